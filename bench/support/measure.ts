@@ -1,0 +1,42 @@
+export function median(values: number[]): number {
+  return percentile(values, 0.5)
+}
+
+export function percentile(values: number[], share: number): number {
+  const sorted = values.toSorted((a, b) => a - b)
+  return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * share))] ?? Number.NaN
+}
+
+/** The median time of `work` in milliseconds, after one run that warms it up. */
+export async function time(work: () => unknown, runs = 5): Promise<number> {
+  await work()
+  const times: number[] = []
+  for (let run = 0; run < runs; run++) {
+    const start = performance.now()
+    await work()
+    times.push(performance.now() - start)
+  }
+  return median(times)
+}
+
+const figure = (value: number) => (value >= 100 ? value.toFixed(0) : value.toPrecision(3))
+const verdict = (value: number, aim?: number) =>
+  aim === undefined ? '' : `  (aim ${aim}: ${value <= aim ? 'met' : 'MISSED'})`
+
+/** Prints a time as a multiple of the floor measured beside it. */
+export function reportRatio(
+  name: string,
+  ms: number,
+  floor: { name: string; ms: number },
+  aim?: number,
+): void {
+  const ratio = ms / floor.ms
+  console.log(
+    `${name.padEnd(48)} ${figure(ms).padStart(8)} ms = ${figure(ratio)} x ${floor.name} (${figure(floor.ms)} ms)${verdict(ratio, aim)}`,
+  )
+}
+
+/** Prints a figure that has no floor, such as a frame time or a size. */
+export function reportValue(name: string, value: number, unit: string, aim?: number): void {
+  console.log(`${name.padEnd(48)} ${figure(value).padStart(8)} ${unit}${verdict(value, aim)}`)
+}
