@@ -1,0 +1,49 @@
+/** Any object but a list; errors and dates count. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export function recordField(input: unknown, field: string): unknown {
+  return isRecord(input) ? input[field] : undefined
+}
+
+export function stringField(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+export function trimmedStringField(value: unknown): string {
+  return stringField(value).trim()
+}
+
+export function numberField(value: unknown): number | undefined {
+  return typeof value === 'number' ? value : undefined
+}
+
+export function finiteNumberField(value: unknown): number | undefined {
+  return typeof value === 'number' && Number.isFinite(value) ? value : undefined
+}
+
+export function finiteNumberFieldOrZero(value: unknown): number {
+  return finiteNumberField(value) ?? 0
+}
+
+/** The member of a closed vocabulary that equals the value exactly, or null. */
+export function memberOf<Member>(members: readonly Member[], value: unknown): Member | null {
+  return members.find((member) => member === value) ?? null
+}
+
+export function uniqueNonEmptyStrings(values: readonly (string | null | undefined)[]): string[] {
+  return [...new Set(values.filter((value): value is string => Boolean(value)))]
+}
+
+export function uniqueTrimmedStrings(values: readonly (string | null | undefined)[]): string[] {
+  return uniqueNonEmptyStrings(values.map((value) => value?.trim()))
+}
+
+export function errorMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+export function errorMessageOrFallback(error: unknown, fallback: string): string {
+  return error instanceof Error && error.message ? error.message : fallback
+}

@@ -1,0 +1,126 @@
+import type { Annotation } from '#shared/annotations.ts'
+import { memberOf } from '#shared/runtime-guards.ts'
+import type { EpubBookIndex } from './epub-index.ts'
+import type { ReaderChatState } from './reader-chat.ts'
+
+export const ARTICLE_SOURCE_TYPES = ['web', 'ebook', 'pdf', 'text'] as const
+export const ebookFormats = ['epub', 'mobi', 'azw3'] as const
+export const textFormats = ['plain', 'markdown'] as const
+
+export type ArticleSourceType = (typeof ARTICLE_SOURCE_TYPES)[number]
+export type EbookFormat = (typeof ebookFormats)[number]
+export type TextFormat = (typeof textFormats)[number]
+
+export function normalizeArticleSourceType(value: unknown): ArticleSourceType {
+  return memberOf(ARTICLE_SOURCE_TYPES, value) ?? 'web'
+}
+
+export type ArticleReadingProgress = { updatedAt: string } & (
+  | { kind: 'scroll'; progress: number }
+  | { kind: 'page'; pageIndex: number; pageCount: number }
+  | { kind: 'chapter'; chapterIndex: number; chapterProgress: number; bookProgress: number }
+)
+
+export interface EbookMetadata {
+  format: EbookFormat
+  fileName: string
+  fileSize: number
+  displayTitle?: string
+  originalTitle?: string
+  description?: string
+}
+
+export interface EbookChapter {
+  id: string
+  title: string
+  href?: string
+  html: string
+}
+
+export interface PdfMetadata {
+  fileName: string
+  fileSize: number
+  pageCount: number
+  title?: string
+  author?: string
+}
+
+export interface ArticleIdentity {
+  id: string
+  url: string
+  canonicalUrl: string
+}
+
+/** What a whole item and its list form have in common. */
+export interface ArticleBase extends ArticleIdentity {
+  sourceType: ArticleSourceType
+  title: string
+  byline?: string
+  excerpt?: string
+  siteName?: string
+  themeColor?: string
+  contentHash?: string
+  readingProgress?: ArticleReadingProgress
+  ebook?: { metadata: EbookMetadata }
+  pdf?: { metadata: PdfMetadata }
+  text?: { format: TextFormat }
+  createdAt: string
+  updatedAt: string
+}
+
+/** A library item of any source type, whole. */
+export interface Article extends ArticleBase {
+  ebook?: { metadata: EbookMetadata; chapters: EbookChapter[]; index?: EpubBookIndex }
+  siteIconUrl?: string
+  leadImageUrl?: string
+  contentHtml?: string
+  focusCoReadingPlan?: unknown
+  readerChatState?: ReaderChatState
+  annotations: Annotation[]
+}
+
+export interface ArticleCounts {
+  annotationCount: number
+  thoughtCount: number
+  discussionCommentCount: number
+  aiCommentCount: number
+  distillationCount: number
+}
+
+/** The time of each counted thing. */
+export interface ArticleActivityDates {
+  annotations: string[]
+  thoughts: string[]
+  discussionComments: string[]
+  aiComments: string[]
+  distillations: string[]
+}
+
+/** The list form of an item: no text, notes, cover or icon. */
+export interface ArticleSummary extends ArticleBase {
+  counts: ArticleCounts
+  activityDates?: ArticleActivityDates
+}
+
+export interface ArticleMetadataInput {
+  articleId: string
+  title: string
+  byline?: string
+}
+
+export interface ArticleLibraryRequest {
+  source: ArticleSourceType
+  query?: string
+  page?: number
+  pageSize?: number
+}
+
+export interface ArticleLibraryPage {
+  articles: ArticleSummary[]
+  page: number
+  pageSize: number
+  query: string
+  source: ArticleSourceType
+  sourceCounts: Record<ArticleSourceType, number>
+  totalCount: number
+}
