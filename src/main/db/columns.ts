@@ -1,0 +1,27 @@
+import { customType } from 'drizzle-orm/sqlite-core'
+
+/** Stored JSON text as a value; anything that does not parse counts as absent. */
+export function parseStoredJson(text: unknown): unknown {
+  if (typeof text !== 'string') return null
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+// Both types pass null through themselves: drizzle skips the encoder for a null value, but not for a null
+// given to the placeholder of a prepared query.
+
+/** Unlike drizzle's JSON mode, one damaged row does not fail the whole query. */
+export const json = customType<{ data: unknown; driverData: string | null }>({
+  dataType: () => 'text',
+  toDriver: (value) => (value === null || value === undefined ? null : JSON.stringify(value)),
+  fromDriver: parseStoredJson,
+})
+
+export const flag = customType<{ data: boolean; driverData: number | null }>({
+  dataType: () => 'integer',
+  toDriver: (value) => (typeof value === 'boolean' ? Number(value) : null),
+  fromDriver: (value) => value === 1,
+})

@@ -1,0 +1,92 @@
+import { join, resolve } from 'node:path'
+import { executorOf, type SqliteExecutor } from './executor.ts'
+import type { StoreDatabase } from './handle.ts'
+import { openDatabaseFile } from './open.ts'
+
+export type { StoreDatabase, StoreQueries } from './handle.ts'
+
+export interface DatabaseLifecycle {
+  /** Draining refuses new leases; replacing refuses the database itself. */
+  state: 'open' | 'draining' | 'replacing'
+  /** Counts the connections opened so far. */
+  generation: number
+  leases: number
+}
+
+const lifecycle: DatabaseLifecycle = { state: 'open', generation: 0, leases: 0 }
+let dataDirectory: string | undefined
+let handle: StoreDatabase | undefined
+let onLeasesDrained: (() => void) | undefined
+
+/** Names the folder of the library; called at start-up, before anything reads the store. */
+export function setDataDirectoryPath(path: string): void {
+  closeDatabase()
+  dataDirectory = resolve(path)
+}
+
+export function getDataDirectoryPath(): string {
+  if (!dataDirectory) throw new Error('DATA_MANAGEMENT_DATABASE_NOT_OPEN')
+  return dataDirectory
+}
+
+export function getDatabasePath(): string {
+  return join(getDataDirectoryPath(), 'varelith.sqlite')
+}
+
+/** The one connection of the main process, opened on first use. Do not keep it past a lease. */
+export function getDatabase(): StoreDatabase {
+  if (lifecycle.state === 'replacing') throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
+  if (!handle) {
+    handle = openDatabaseFile(getDatabasePath())
+    lifecycle.generation++
+  }
+  return handle
+}
+
+export function getSqliteExecutor(): SqliteExecutor {
+  return executorOf(getDatabase())
+}
+
+export const getReadingMemorySqliteExecutor = getSqliteExecutor
+
+export function closeDatabase(): void {
+  handle?.$client.close()
+  handle = undefined
+}
+
+export function readDatabaseLifecycle(): DatabaseLifecycle {
+  return { ...lifecycle }
+}
+
+/**
+ * Keeps a restore waiting while `work` runs: hold it for database steps, never for a wait on a person or the
+ * network. With a `generation` read earlier, the work is refused when the database was replaced since.
+ */
+export async function withDatabaseLease<T>(work: () => T | Promise<T>, generation?: number): Promise<T> {
+  if (lifecycle.state !== 'open' || (generation !== undefined && generation !== lifecycle.generation)) {
+    throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
+  }
+  lifecycle.leases++
+  try {
+    return await work()
+  } finally {
+    if (--lifecycle.leases === 0) onLeasesDrained?.()
+  }
+}
+
+/** For maintenance only. */
+export function setDatabaseState(state: DatabaseLifecycle['state']): void {
+  lifecycle.state = state
+}
+
+/** For maintenance only: whether the last lease ended in time. */
+export async function waitForLeases(timeoutMs: number): Promise<boolean> {
+  if (lifecycle.leases === 0) return true
+  const { promise, resolve: settle } = Promise.withResolvers<boolean>()
+  const timer = setTimeout(settle, timeoutMs, false)
+  onLeasesDrained = () => settle(true)
+  const drained = await promise
+  clearTimeout(timer)
+  onLeasesDrained = undefined
+  return drained
+}
