@@ -1,0 +1,99 @@
+import { createMessageReader, encodeMessage, SOCKET_PATH } from '#shell/wire.ts'
+import type { Frame, Message, Port } from '#shell/wire.ts'
+import { keepPageInWindow, reportWindowState } from './window-manners.ts'
+
+type Listener = (...args: unknown[]) => void
+
+export interface PageConnection {
+  platform: string
+  invoke: (channel: string, ...args: unknown[]) => Promise<unknown>
+  send: (channel: string, ...args: unknown[]) => void
+  on: (channel: string, listener: Listener) => () => void
+}
+
+declare global {
+  var varelithPort: Port | undefined
+}
+
+const RECONNECT_DELAY_MS = 250
+
+/** Connects this page to the main process, once; nothing outside a window of the shell. */
+export function connectPage(): PageConnection | undefined {
+  const port = globalThis.varelithPort
+  if (!port) return undefined
+  delete globalThis.varelithPort
+
+  const requests = new Map<number, PromiseWithResolvers<unknown>>()
+  const subscriptions = new Set<{ channel: string; listener: Listener }>()
+  let lastId = 0
+
+  function receive(message: Message): void {
+    if (message.type === 'event') {
+      for (const { channel, listener } of Array.from(subscriptions)) {
+        try {
+          if (channel === message.channel) listener(...message.args)
+        } catch (error) {
+          reportError(error)
+        }
+      }
+    } else if (message.type === 'reply' || message.type === 'failure') {
+      const request = requests.get(message.id)
+      requests.delete(message.id)
+      if (message.type === 'reply') request?.resolve(message.value)
+      else request?.reject(new Error(message.reason))
+    }
+  }
+
+  const post = openSocket(port.token, receive, () => {
+    for (const request of requests.values()) request.reject(new Error('The main process did not answer'))
+    requests.clear()
+  })
+  keepPageInWindow((url) => post({ type: 'link', url }))
+  reportWindowState(post)
+
+  return {
+    platform: port.platform,
+    async invoke(channel, ...args) {
+      const id = ++lastId
+      post({ type: 'request', id, channel, args })
+      const request = Promise.withResolvers<unknown>()
+      requests.set(id, request)
+      return request.promise
+    },
+    send: (channel, ...args) => post({ type: 'event', channel, args }),
+    on(channel, listener) {
+      const subscription = { channel, listener }
+      subscriptions.add(subscription)
+      return () => void subscriptions.delete(subscription)
+    },
+  }
+}
+
+/** Browsers drop their sockets when the machine sleeps, so a lost one is opened again. */
+function openSocket(token: string, receive: (message: Message) => void, onLost: () => void) {
+  let socket: WebSocket
+  let waiting: Frame[] = []
+
+  function connect(): void {
+    const read = createMessageReader(receive)
+    socket = new WebSocket(`ws://${location.host}${SOCKET_PATH}`, token)
+    socket.binaryType = 'arraybuffer'
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => read(data)
+    socket.onopen = () => {
+      for (const frame of waiting.splice(0)) socket.send(frame)
+    }
+    socket.onclose = () => {
+      waiting = []
+      onLost()
+      setTimeout(connect, RECONNECT_DELAY_MS)
+    }
+  }
+  connect()
+
+  return (message: Message): void => {
+    for (const frame of encodeMessage(message)) {
+      if (socket.readyState === WebSocket.OPEN) socket.send(frame)
+      else waiting.push(frame)
+    }
+  }
+}

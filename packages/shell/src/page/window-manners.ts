@@ -1,0 +1,66 @@
+import type { Message } from '#shell/wire.ts'
+
+const page = globalThis
+const RESIZE_SETTLE_MS = 250
+
+/**
+ * Takes the browser's habits from the page: links, dropped files and scripts neither replace it nor open
+ * other windows. Listeners of the page come first; what they prevent is left alone.
+ */
+export function keepPageInWindow(leave: (url: string) => void): void {
+  const isForeign = (url: string) => URL.parse(url)?.origin !== location.origin
+
+  function followLink(event: MouseEvent): void {
+    const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement)
+    if (!link?.href || event.defaultPrevented || event.button > 1) return
+    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || event.altKey
+    if (isForeign(link.href)) leave(link.href)
+    else if (!wantsWindow && !link.target) return
+    event.preventDefault()
+  }
+  page.addEventListener('click', followLink)
+  page.addEventListener('auxclick', followLink)
+
+  page.open = (url = '') => {
+    const target = URL.parse(url, location.href)?.href
+    if (target && isForeign(target)) leave(target)
+    return null
+  }
+
+  // Addresses such as mailto: cause no request, so the guard in the main process never sees them.
+  page.navigation.addEventListener('navigate', (event) => {
+    if (!isForeign(event.destination.url) || !event.cancelable) return
+    event.preventDefault()
+    leave(event.destination.url)
+  })
+
+  function refuseDrop(event: DragEvent): void {
+    const hasFiles = event.dataTransfer?.types.includes('Files')
+    if (event.defaultPrevented || (isEditable(event.target) && !hasFiles)) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  }
+  page.addEventListener('dragover', refuseDrop)
+  page.addEventListener('drop', refuseDrop)
+
+  page.addEventListener('contextmenu', (event) => {
+    if (!isEditable(event.target)) event.preventDefault()
+  })
+}
+
+function isEditable(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && target.matches(':read-write')
+}
+
+/** The browser tells the main process nothing of focus, minimising and size; the page does. */
+export function reportWindowState(post: (message: Message) => void): void {
+  const report = () => post({ type: 'state', focused: page.document.hasFocus() })
+  for (const event of ['focus', 'blur', 'visibilitychange']) page.addEventListener(event, report)
+  report()
+
+  let settling: ReturnType<typeof setTimeout> | undefined
+  page.addEventListener('resize', () => {
+    clearTimeout(settling)
+    settling = setTimeout(() => post({ type: 'resized' }), RESIZE_SETTLE_MS)
+  })
+}

@@ -1,0 +1,107 @@
+import { constants } from 'node:fs'
+import { appendFile, copyFile, mkdir, open, readFile, rename, stat, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { setImmediate as breathe } from 'node:timers/promises'
+import { recordField, stringField } from '#shared/runtime-guards.ts'
+
+/** A capped file of lines. Its operations run one after another, in the order of the calls. */
+export interface LogFile {
+  append(line: string): Promise<void>
+  read(): Promise<string>
+  clear(): Promise<void>
+  prune(retentionDays: number): Promise<void>
+  /** Completes when every operation asked for so far has ended. */
+  settled(): Promise<void>
+}
+
+export const MAX_LOG_FILE_BYTES = 10 * 1024 * 1024
+export const RETAINED_LOG_FILE_BYTES = 5 * 1024 * 1024
+const DAY_MS = 24 * 60 * 60 * 1000
+const LINES_PER_TURN = 2000
+
+export function createLogFile(path: string, legacyPath: string): LogFile {
+  let chain = Promise.resolve()
+  let prepared = false
+  let trackedSize = 0
+
+  function enqueue<T>(operation: () => Promise<T>): Promise<T> {
+    const result = chain.then(prepare).then(operation)
+    chain = result.then(
+      () => {},
+      () => void (prepared = false),
+    )
+    return result
+  }
+
+  async function prepare(): Promise<void> {
+    if (prepared) return
+    await mkdir(dirname(path), { recursive: true })
+    await copyFile(legacyPath, path, constants.COPYFILE_EXCL).catch(() => {})
+    await appendFile(path, '')
+    trackedSize = await actualSize()
+    prepared = true
+  }
+
+  async function actualSize(): Promise<number> {
+    return (await stat(path).catch(() => undefined))?.size ?? 0
+  }
+
+  // By way of a second file, so that nobody ever reads half of it.
+  async function rewrite(content: string): Promise<void> {
+    await writeFile(`${path}.tmp`, content)
+    await rename(`${path}.tmp`, path)
+    trackedSize = Buffer.byteLength(content)
+  }
+
+  async function append(entry: string): Promise<void> {
+    const entrySize = Buffer.byteLength(entry)
+    if (trackedSize + entrySize > MAX_LOG_FILE_BYTES) trackedSize = await actualSize()
+    if (trackedSize + entrySize > MAX_LOG_FILE_BYTES) {
+      const tail = await readLogTailText(path, trackedSize, RETAINED_LOG_FILE_BYTES - entrySize)
+      return rewrite(tail + (tail && !tail.endsWith('\n') ? '\n' : '') + entry)
+    }
+    await appendFile(path, entry)
+    trackedSize += entrySize
+  }
+
+  async function prune(retentionDays: number): Promise<void> {
+    const size = await actualSize()
+    const text = await readLogTailText(path, size, size > MAX_LOG_FILE_BYTES ? RETAINED_LOG_FILE_BYTES : size)
+    const cutoff = Date.now() - retentionDays * DAY_MS
+    let kept = ''
+    for (const [index, line] of text.split('\n').entries()) {
+      if (line.trim() && !(lineTime(line) < cutoff)) kept += `${line}\n`
+      if (index % LINES_PER_TURN === 0) await breathe()
+    }
+    if (size === 0 || Buffer.byteLength(kept) !== size) await rewrite(kept)
+  }
+
+  return {
+    append: (line) => enqueue(() => append(`${line}\n`)),
+    read: () => enqueue(() => appendFile(path, '').then(() => readFile(path, 'utf8'))),
+    clear: () => enqueue(() => rewrite('')),
+    prune: (retentionDays) => enqueue(() => prune(retentionDays)),
+    settled: () => chain,
+  }
+}
+
+/** NaN for a line that names no time. */
+function lineTime(line: string): number {
+  try {
+    return Date.parse(stringField(recordField(JSON.parse(line), 'at')))
+  } catch {
+    return Number.NaN
+  }
+}
+
+/** The file's last whole lines, at most `maxTailBytes` of them. */
+async function readLogTailText(path: string, fileSize: number, maxTailBytes: number): Promise<string> {
+  if (fileSize <= 0 || maxTailBytes <= 0) return ''
+  // One byte more shows whether the tail already begins at a line's start.
+  const length = Math.min(fileSize, maxTailBytes + 1)
+  await using file = await open(path)
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, fileSize - length)
+  if (fileSize <= maxTailBytes) return buffer.toString('utf8', 0, bytesRead)
+  const lineFeed = buffer.indexOf('\n')
+  return lineFeed < 0 ? '' : buffer.toString('utf8', lineFeed + 1, bytesRead)
+}
