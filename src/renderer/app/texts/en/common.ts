@@ -1,0 +1,20 @@
+import type { Texts } from '#renderer/app/texts/zh-CN.ts'
+
+export const common = {
+  cancel: 'Cancel',
+  done: 'Done',
+  copied: 'Copied',
+  me: 'Me',
+  assistant: 'Assistant',
+  cjkEtAl: 'et al.',
+  listSeparator: ', ',
+  backToLibrary: 'Back to library',
+  openOriginalLink: 'Open original link',
+  originalLinkUnavailable: 'Original link unavailable',
+  send: 'Send',
+  sending: 'Sending',
+  save: 'Save',
+  saveFailed: 'Save failed.',
+  articleReadingStatsLine:
+    '{{annotations}} highlights · {{comments}} thoughts · {{aiContributions}} assistant contributions',
+} satisfies Texts['common']

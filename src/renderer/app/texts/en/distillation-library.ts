@@ -1,0 +1,26 @@
+import type { Texts } from '#renderer/app/texts/zh-CN.ts'
+
+export const distillationLibrary = {
+  title: 'Distillations',
+  description: 'Revisit your published thinking across books and articles.',
+  totalLabel: 'distilled',
+  searchLabel: 'Search distillations',
+  searchPlaceholder: 'Search your thinking…',
+  clearSearch: 'Clear search',
+  loading: 'Loading distillations',
+  resultCount: '{{count}} distillations found',
+  emptyTitle: 'No published distillations yet',
+  emptyDescription: 'Finish and publish a distillation from an annotation to see it here.',
+  noResultsTitle: 'No results for “{{query}}”',
+  noResultsDescription: 'Try a shorter keyword or a different phrase.',
+  loadFailed: 'Distillations could not be loaded',
+  loadFailedDescription: 'Your local data is safe. Please try again.',
+  refreshFailed: 'Refresh failed. Showing the previous results.',
+  retry: 'Retry',
+  originalText: 'Original text',
+  openOriginal: 'Open original',
+  pagination: 'Distillation pages',
+  previousPage: 'Previous',
+  nextPage: 'Next',
+  pageCount: 'Page {{page}} of {{total}}',
+} satisfies Texts['distillationLibrary']

@@ -1,0 +1,20 @@
+import type { Texts } from '#renderer/app/texts/zh-CN.ts'
+
+export const common = {
+  cancel: 'キャンセル',
+  done: '完了',
+  copied: 'コピーしました',
+  me: '自分',
+  assistant: 'アシスタント',
+  cjkEtAl: '他',
+  listSeparator: '、',
+  backToLibrary: 'ライブラリに戻る',
+  openOriginalLink: '元のリンクを開く',
+  originalLinkUnavailable: '元のリンクは利用できません',
+  send: '送信',
+  sending: '送信中',
+  save: '保存',
+  saveFailed: '保存に失敗しました。',
+  articleReadingStatsLine:
+    'ハイライト {{annotations}} 件 · 考え {{comments}} 件 · アシスタントの参加 {{aiContributions}} 回',
+} satisfies Texts['common']

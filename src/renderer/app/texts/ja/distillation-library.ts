@@ -1,0 +1,26 @@
+import type { Texts } from '#renderer/app/texts/zh-CN.ts'
+
+export const distillationLibrary = {
+  title: '蒸留',
+  description: '公開した考えを、本や記事をまたいで読み返せます。',
+  totalLabel: '蒸留済み',
+  searchLabel: '蒸留を検索',
+  searchPlaceholder: '自分の考えを検索…',
+  clearSearch: '検索をクリア',
+  loading: '蒸留を読み込んでいます',
+  resultCount: '{{count}} 件の蒸留が見つかりました',
+  emptyTitle: '公開された蒸留はまだありません',
+  emptyDescription: '注釈からの蒸留を完了して公開すると、ここで確認できます。',
+  noResultsTitle: '「{{query}}」の結果はありません',
+  noResultsDescription: '短いキーワードまたは別のフレーズを試してください。',
+  loadFailed: '蒸留をロードできませんでした',
+  loadFailedDescription: 'ローカル データは安全です。もう一度試してください。',
+  refreshFailed: '更新に失敗しました。以前の結果を表示します。',
+  retry: '再試行',
+  originalText: '原文',
+  openOriginal: '原文を開く',
+  pagination: '蒸留のページ',
+  previousPage: '前へ',
+  nextPage: '次へ',
+  pageCount: '{{page}} / {{total}} ページ',
+} satisfies Texts['distillationLibrary']

@@ -1,0 +1,81 @@
+import { normalizeUiLanguage, type UiLanguage } from '#shared/settings-types.ts'
+
+export type TextTree = { [key: string]: string | TextTree }
+export type TextValues = Record<string, string | number | null | undefined>
+
+type Options = {
+  /** Simplified Chinese: there without a load, and the fallback of every lookup. */
+  builtIn: TextTree
+  load: (language: UiLanguage) => Promise<TextTree>
+  /** Called when a request takes effect, also one for the language already active. */
+  onApplied: () => void
+}
+
+function textAt(tree: TextTree | undefined, key: string): string | undefined {
+  let node: string | TextTree | undefined = tree
+  for (const name of key.split('.')) {
+    node = typeof node === 'object' && Object.hasOwn(node, name) ? node[name] : undefined
+  }
+  return typeof node === 'string' ? node : undefined
+}
+
+function fill(text: string, values: TextValues): string {
+  return text.replace(/\{\{(\w+)\}\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name] ?? '') : placeholder,
+  )
+}
+
+/** The languages of one window: each is loaded once, and the latest request wins. */
+export function createTextRuntime({ builtIn, load, onApplied }: Options) {
+  const loadedLanguages = new Map<UiLanguage, TextTree>([['zh-CN', builtIn]])
+  const pendingLanguageLoads = new Map<UiLanguage, Promise<UiLanguage>>()
+  let latestRequestedLanguage: UiLanguage = 'zh-CN'
+  let active: UiLanguage = 'zh-CN'
+  let plurals: Intl.PluralRules | undefined
+
+  function apply(language: UiLanguage) {
+    if (language !== latestRequestedLanguage) return
+    if (language !== active) plurals = undefined
+    active = language
+    onApplied()
+  }
+
+  function ensure(requested: unknown): Promise<UiLanguage> {
+    const language = normalizeUiLanguage(requested)
+    if (loadedLanguages.has(language)) return Promise.resolve(language)
+    const loading =
+      pendingLanguageLoads.get(language) ??
+      load(language)
+        .then((texts) => {
+          loadedLanguages.set(language, texts)
+          return language
+        })
+        .finally(() => pendingLanguageLoads.delete(language))
+    pendingLanguageLoads.set(language, loading)
+    return loading
+  }
+
+  function change(requested: unknown): UiLanguage {
+    const language = normalizeUiLanguage(requested)
+    latestRequestedLanguage = language
+    if (loadedLanguages.has(language)) apply(language)
+    else
+      ensure(language).then(apply, (error) => console.warn(`Could not load the texts for ${language}`, error))
+    return language
+  }
+
+  function pluralText(key: string, count: unknown): string | undefined {
+    const text = typeof count === 'number' ? textAt(loadedLanguages.get(active), `${key}_other`) : undefined
+    if (text === undefined) return undefined
+    plurals ??= new Intl.PluralRules(active)
+    return plurals.select(Number(count)) === 'one' ? undefined : text
+  }
+
+  function lookUp(key: string, values?: TextValues): string | undefined {
+    const text =
+      pluralText(key, values?.count) ?? textAt(loadedLanguages.get(active), key) ?? textAt(builtIn, key)
+    return text && values ? fill(text, values) : text
+  }
+
+  return { ensure, change, lookUp, language: () => active }
+}

@@ -1,0 +1,17 @@
+export const common = {
+  cancel: '取消',
+  done: '完成',
+  copied: '已复制',
+  me: '我',
+  assistant: '助手',
+  cjkEtAl: '等',
+  listSeparator: '、',
+  backToLibrary: '返回阅读库',
+  openOriginalLink: '打开原文链接',
+  originalLinkUnavailable: '原文链接不可用',
+  send: '发送',
+  sending: '发送中',
+  save: '保存',
+  saveFailed: '保存失败。',
+  articleReadingStatsLine: '{{annotations}} 条划线 · {{comments}} 条想法 · 助手参与 {{aiContributions}} 次',
+}

@@ -1,0 +1,15 @@
+export const markdownExport = {
+  aiTag: 'AI',
+  author: '作者',
+  copied: '已复制 Markdown',
+  copyAction: '复制 Markdown',
+  copyFailed: '复制 Markdown 失败',
+  distillation: '沉淀',
+  menuAria: '导出或复制 Markdown',
+  otherNotes: '其他想法',
+  saveAction: '导出 Markdown（.md）',
+  saved: 'Markdown 文件已保存',
+  saveFailed: '导出 Markdown 文件失败',
+  shortAction: '导出 Markdown',
+  source: '来源',
+}

@@ -1,0 +1,15 @@
+export const nav = {
+  readingMemory: '阅读记忆',
+  collapseSidebar: '收起侧边栏',
+  expandSidebar: '展开侧边栏',
+  main: '主导航',
+  library: '阅读库',
+  agents: '助手',
+  stats: '统计',
+  settings: '设置',
+  profile: '打开个人资料设置',
+  updateAvailable: '有新版本',
+  updateDownloading: '正在下载',
+  updateReady: '已准备好',
+  updateFailed: '下载失败',
+}

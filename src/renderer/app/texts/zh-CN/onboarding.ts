@@ -1,0 +1,21 @@
+export const onboarding = {
+  ariaLabel: '开始第一次阅读',
+  titleStart: '读一段，',
+  titleEnd: '留下一点想法',
+  description: '划出一段原文，写下想法，再和阅读助手聊一聊。',
+  enter: '进入阅读库',
+  skipShow: '跳过',
+  muteMusic: '关闭音乐',
+  unmuteMusic: '打开音乐',
+  entering: '正在进入',
+  enterFailed: '进入应用失败。',
+  languageFailed: '切换语言失败。',
+  aiNote: '不用 AI 也能阅读和划线。想和助手讨论时，再到设置里连接自己的模型。',
+  demo: {
+    before: '书页四周留着空白，手按在那里，不会遮住字。后来，有人在空白处写下了自己的话。',
+    highlight: '从那时起，一本书里就不只有一个声音。',
+    after: '多年以后再翻开，那些字还在等人回答。',
+    thought: '原来页边是留给读者说话的地方。',
+    reply: '那就从这一句开始：你想回答作者什么？',
+  },
+}
