@@ -1,3 +1,6 @@
+import { hashText } from './ids.ts'
+import { findAllOfEach } from './text-search.ts'
+
 /** Where a quote sits in a text. Offsets count UTF-16 code units; spans are half-open. */
 export interface TextAnchor {
   exact: string
@@ -37,4 +40,172 @@ export type AnnotationAnchor = TextAnchor | PdfTextAnchor
 export interface TextSpan {
   start: number
   end: number
+}
+
+export type WhitespaceMode = 'collapse-to-last-whitespace' | 'collapse-to-next-character' | 'remove'
+
+/** A text with its white space folded and, for each of its code units, the index that it had before. */
+export interface NormalizedTextWithMap {
+  readonly text: string
+  readonly map: readonly number[]
+}
+
+const CONTEXT_LENGTH = 48
+/** So many units away from the stored start cost as much as one unit of agreeing context. */
+const DISTANCE_PER_CONTEXT_UNIT = 100
+
+export function createTextAnchor(text: string, from: number, to: number): TextAnchor {
+  const start = Math.min(Math.max(from, 0), text.length)
+  const end = Math.min(Math.max(to, start), text.length)
+  const exact = text.slice(start, end)
+  return {
+    exact,
+    prefix: text.slice(Math.max(0, start - CONTEXT_LENGTH), start),
+    suffix: text.slice(end, end + CONTEXT_LENGTH),
+    start,
+    end,
+    ...(exact ? { quoteHash: textAnchorQuoteHash(exact) } : {}),
+  }
+}
+
+export function createPdfTextAnchor(
+  input: { pageText: string } & TextSpan &
+    Pick<PdfTextAnchor, 'pageIndex' | 'pageWidth' | 'pageHeight' | 'rects'>,
+): PdfTextAnchor {
+  const { pageText, start, end, pageIndex, pageWidth, pageHeight, rects } = input
+  return {
+    ...createTextAnchor(pageText, start, end),
+    kind: 'pdf-text',
+    pageIndex,
+    pageWidth,
+    pageHeight,
+    rects,
+  }
+}
+
+export function isPdfTextAnchor(anchor: AnnotationAnchor): anchor is PdfTextAnchor {
+  return 'kind' in anchor && anchor.kind === 'pdf-text'
+}
+
+/** The text with one blank for each run of white space, and none at its ends. */
+export function normalizeAnchorQuote(text: string): string {
+  return text.replace(/\s{2,}|[^\S ]/g, ' ').trim()
+}
+
+export function textAnchorQuoteHash(text: string): string {
+  return hashText(normalizeAnchorQuote(text))
+}
+
+/** Whether `candidate` is the anchor's quote, white space aside. */
+export function textAnchorQuoteMatches(anchor: TextAnchor, candidate: string): boolean {
+  if (candidate === anchor.exact) return true
+  const folded = normalizeAnchorQuote(candidate)
+  return folded === normalizeAnchorQuote(anchor.exact) || anchor.quoteHash === hashText(folded)
+}
+
+/**
+ * Finds an anchor again: at its stored span, else at an occurrence of its quote, else at one that differs
+ * in white space. Among several, agreeing context and nearness to the stored start decide.
+ */
+export function resolveTextAnchor(text: string, anchor: TextAnchor): TextSpan | null {
+  return resolveTextAnchors(text, [anchor])[0] ?? null
+}
+
+/** `resolveTextAnchor` for each anchor, searching the text for all of them together. */
+export function resolveTextAnchors(text: string, anchors: readonly TextAnchor[]): (TextSpan | null)[] {
+  const spans = anchors.map((anchor) => storedSpan(text, anchor))
+  for (const findMatches of [findExactMatches, findWhitespaceNormalizedMatches]) {
+    const lost = [...anchors.entries()].filter(([i, anchor]) => anchor.exact && !spans[i])
+    if (lost.length === 0) break
+    const quotes = lost.map(([, anchor]) => anchor.exact)
+    const matchesOf = findMatches(text, quotes)
+    for (const [i, anchor] of lost) spans[i] = selectTextAnchorMatch(text, anchor, matchesOf(anchor.exact))
+  }
+  return spans
+}
+
+function storedSpan(text: string, anchor: TextAnchor): TextSpan | null {
+  const { start, end } = anchor
+  return anchor.exact && textAnchorQuoteMatches(anchor, text.slice(start, end)) ? { start, end } : null
+}
+
+function findExactMatches(text: string, quotes: string[]): (quote: string) => TextSpan[] {
+  const found = findAllOfEach(text, quotes)
+  return (quote) => (found.get(quote) ?? []).map((start) => ({ start, end: start + quote.length }))
+}
+
+function findWhitespaceNormalizedMatches(text: string, quotes: string[]): (quote: string) => TextSpan[] {
+  const normalized = normalizeTextWithMap(text)
+  const found = findAllOfEach(normalized.text, quotes.map(normalizeAnchorQuote))
+  return (quote) => {
+    const folded = normalizeAnchorQuote(quote)
+    return (found.get(folded) ?? []).map((at) => sourceSpan(normalized, at, folded.length))
+  }
+}
+
+function selectTextAnchorMatch(text: string, anchor: TextAnchor, matches: TextSpan[]): TextSpan | null {
+  const { prefix, suffix } = anchor
+  let best = matches[0] ?? null
+  if (matches.length < 2) return best
+  let bestScore = -Infinity
+  for (const match of matches) {
+    const context =
+      commonSuffixLength(text.slice(Math.max(0, match.start - prefix.length), match.start), prefix) +
+      commonPrefixLength(text.slice(match.end, match.end + suffix.length), suffix)
+    const score = context * DISTANCE_PER_CONTEXT_UNIT - Math.abs(match.start - anchor.start)
+    if (score > bestScore) {
+      best = match
+      bestScore = score
+    }
+  }
+  return best
+}
+
+export function commonPrefixLength(a: string, b: string): number {
+  const limit = Math.min(a.length, b.length)
+  let length = 0
+  while (length < limit && a.charCodeAt(length) === b.charCodeAt(length)) length++
+  return length
+}
+
+export function commonSuffixLength(a: string, b: string): number {
+  const limit = Math.min(a.length, b.length)
+  let length = 0
+  while (length < limit && a.charCodeAt(a.length - 1 - length) === b.charCodeAt(b.length - 1 - length))
+    length++
+  return length
+}
+
+/** The span of the source text that `length` units of its normalised form, from `at` on, come from. */
+export function sourceSpan({ map }: NormalizedTextWithMap, at: number, length: number): TextSpan {
+  return { start: map[at] ?? 0, end: (map[at + length - 1] ?? 0) + 1 }
+}
+
+let lastNormalizedText: { source: string; mode: WhitespaceMode; result: NormalizedTextWithMap } | undefined
+
+/** Remembers its last result, so that many searches in one long text fold it once. */
+export function normalizeTextWithMap(
+  text: string,
+  mode: WhitespaceMode = 'collapse-to-last-whitespace',
+): NormalizedTextWithMap {
+  if (lastNormalizedText?.mode !== mode || lastNormalizedText.source !== text) {
+    lastNormalizedText = { source: text, mode, result: buildNormalizedTextWithMap(text, mode) }
+  }
+  return lastNormalizedText.result
+}
+
+function buildNormalizedTextWithMap(source: string, mode: WhitespaceMode): NormalizedTextWithMap {
+  const text = mode === 'remove' ? source.replace(/\s+/g, '') : normalizeAnchorQuote(source)
+  const map: number[] = []
+  map.length = text.length
+  const blankShift = mode === 'collapse-to-last-whitespace' ? 1 : 0
+  let from = 0
+  for (let i = 0; i < text.length; i++) {
+    // All that the source holds before the next kept unit is white space.
+    const isBlank = text.charCodeAt(i) === 0x20
+    const nextKept = text.charCodeAt(isBlank ? i + 1 : i)
+    while (source.charCodeAt(from) !== nextKept) from++
+    map[i] = isBlank ? from - blankShift : from++
+  }
+  return { text, map }
 }
