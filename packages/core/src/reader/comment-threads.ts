@@ -1,0 +1,68 @@
+import type { Annotation, Comment } from '#shared/annotations.ts'
+import { annotationAuthorsMatch } from './authors.ts'
+import { timeOrEpoch } from './time.ts'
+
+export interface AnnotationCommentThread {
+  root: Comment
+  replies: Comment[]
+}
+
+/** The note that was typed together with the highlight. */
+export function annotationPrimaryComment({ comments, author, createdAt }: Annotation): Comment | null {
+  const first = comments[0]
+  return first && first.createdAt === createdAt && annotationAuthorsMatch(first.author, author) ? first : null
+}
+
+/** The discussion: every comment but the primary one. */
+export function annotationThreadComments(annotation: Annotation): Comment[] {
+  return annotationPrimaryComment(annotation) ? annotation.comments.slice(1) : annotation.comments
+}
+
+/** The comments that answer no other. */
+export function annotationThoughtComments({ comments }: Annotation): Comment[] {
+  return comments.filter((comment) => !comment.replyTo)
+}
+
+export function compareCommentsOldestFirst(a: Comment, b: Comment): number {
+  return timeOrEpoch(a.createdAt) - timeOrEpoch(b.createdAt)
+}
+
+/**
+ * Each root with all replies below it, in list order. A reply whose parent is gone heads a thread of its
+ * own, and so does the first member of a cycle.
+ */
+export function annotationCommentThreads(comments: readonly Comment[]): AnnotationCommentThread[] {
+  const byId = new Map(comments.map((comment) => [comment.id, comment]))
+  const positions = new Map(comments.map((comment, position) => [comment.id, position]))
+  const byPosition = (a: string, b: string) => (positions.get(a) ?? 0) - (positions.get(b) ?? 0)
+  const rootIds = new Map<string, string>()
+
+  function rootIdOf(commentId: string): string {
+    const path = new Set<string>()
+    let id = commentId
+    let rootId = rootIds.get(id)
+    while (rootId === undefined) {
+      path.add(id)
+      const parentId = byId.get(id)?.replyTo
+      if (!parentId || !byId.has(parentId)) {
+        rootId = id
+      } else if (path.has(parentId)) {
+        const walked = [...path]
+        rootId = walked.slice(walked.indexOf(parentId)).toSorted(byPosition)[0]
+      } else {
+        id = parentId
+        rootId = rootIds.get(id)
+      }
+    }
+    for (const walkedId of path) rootIds.set(walkedId, rootId)
+    return rootId
+  }
+
+  const members = Map.groupBy(comments, (comment) => rootIdOf(comment.id))
+  return [...members]
+    .toSorted(([a], [b]) => byPosition(a, b))
+    .flatMap(([rootId, thread]) => {
+      const root = byId.get(rootId)
+      return root ? [{ root, replies: thread.filter((comment) => comment.id !== rootId) }] : []
+    })
+}

@@ -1,0 +1,123 @@
+import { parseAssistantReference } from './assistant-reference.ts'
+
+/** A block that consists of all neighbouring lines that begin with `marker`. */
+interface LineRun {
+  marker: RegExp
+  render(lines: string[]): string
+}
+
+const FENCE = '```'
+const heading = /^(#{1,6})\s/
+const lineRuns: LineRun[] = [
+  { marker: /^\s*>\s?/, render: (lines) => `<blockquote>${renderMarkdownParagraph(lines)}</blockquote>` },
+  { marker: /^\s*[-*+]\s+/, render: (lines) => `<ul>${renderListItems(lines)}</ul>` },
+  { marker: /^\s*\d+\.\s+/, render: (lines) => `<ol>${renderListItems(lines)}</ol>` },
+]
+
+/**
+ * Renders the small subset of Markdown that notes and answers use: fenced code, headings, quotes, flat
+ * lists, code spans, links, strong and emphasis. HTML in the text comes out as text.
+ */
+export function renderMarkdown(content: string): string {
+  const lines = content.split(/\r\n?|\n/)
+  let position = 0
+  const takeWhile = (belongs: (line: string) => boolean) => {
+    const from = position
+    while (position < lines.length && belongs(lines[position] ?? '')) position++
+    return lines.slice(from, position)
+  }
+
+  let html = ''
+  for (let line = lines[0]; line !== undefined; line = lines[position]) {
+    const level = heading.exec(line)?.[1]?.length
+    const run = lineRunOf(line)
+    if (!line.trim()) {
+      position++
+    } else if (line.startsWith(FENCE)) {
+      position++
+      const code = takeWhile((next) => !next.startsWith(FENCE))
+      position++
+      html += `<pre><code>${escapeMarkdownHtml(code.join('\n'))}</code></pre>`
+    } else if (level) {
+      position++
+      html += `<h${level}>${renderMarkdownInline(line.slice(level).trim())}</h${level}>`
+    } else if (run) {
+      html += run.render(
+        takeWhile((next) => run.marker.test(next)).map((next) => next.replace(run.marker, '')),
+      )
+    } else {
+      html += `<p>${renderMarkdownParagraph(takeWhile(isParagraphLine))}</p>`
+    }
+  }
+  return html
+}
+
+function lineRunOf(line: string): LineRun | undefined {
+  return lineRuns.find(({ marker }) => marker.test(line))
+}
+
+function isParagraphLine(line: string): boolean {
+  return line.trim() !== '' && !line.startsWith(FENCE) && !heading.test(line) && !lineRunOf(line)
+}
+
+function renderMarkdownParagraph(lines: string[]): string {
+  return lines.map(renderMarkdownInline).join('<br>')
+}
+
+function renderListItems(lines: string[]): string {
+  return lines.map((line) => `<li>${renderMarkdownInline(line)}</li>`).join('')
+}
+
+const TOKEN_MARK = 'VARELITHMD'
+const token = /@@VARELITHMD(\d+)@@/g
+
+/** Code spans and links are set aside behind tokens while the rest is escaped and emphasised. */
+function renderMarkdownInline(line: string): string {
+  const fragments: { source: string; html: string }[] = []
+  const setAside = (source: string, html: string) =>
+    `@@${TOKEN_MARK}${fragments.push({ source, html }) - 1}@@`
+  const restore = (text: string, form: 'source' | 'html') =>
+    text.replace(token, (found, index: string) => fragments[Number(index)]?.[form] ?? found)
+  const toHtml = (text: string) => restore(escapeMarkdownHtml(text), 'html')
+
+  // The line's own token marks are set aside too, so that nothing typed can pose as a token.
+  const withoutCode = line.replace(/`([^`]+)`|VARELITHMD/g, (source, code?: string) =>
+    setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`),
+  )
+  const withoutLinks = replaceLinks(withoutCode, (label, written) => {
+    const target = restore(written, 'source')
+    const href = `href="${escapeMarkdownHtml(target)}"`
+    if (parseAssistantReference(target)) return setAside(label, `<a ${href}>${toHtml(label)}</a>`)
+    if (!/^(?:https?:\/\/|mailto:)/i.test(target)) return label
+    return setAside(label, `<a ${href} target="_blank" rel="noreferrer">${toHtml(label)}</a>`)
+  })
+  const emphasised = escapeMarkdownHtml(withoutLinks)
+    .replace(/\*\*([^*]+)\*\*/g, '<strong>$1</strong>')
+    .replace(/__([^_]+)__/g, '<strong>$1</strong>')
+    .replace(/(^|[^*])\*([^*]+)\*/g, '$1<em>$2</em>')
+    .replace(/(^|[^_])_([^_]+)_/g, '$1<em>$2</em>')
+  return restore(emphasised, 'html')
+}
+
+/** A label that no target follows is matched as well, or a line full of "[" would take quadratic time. */
+function replaceLinks(line: string, replace: (label: string, target: string) => string): string {
+  const end = line.lastIndexOf(')') + 1
+  const replaced = line
+    .slice(0, end)
+    .replace(/\[([^\]]+)(?:\]\(([^)\s]+)\))?/g, (text, label: string, target?: string) =>
+      target ? replace(label, target) : text,
+    )
+  return replaced + line.slice(end)
+}
+
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+export function escapeMarkdownHtml(text: string): string {
+  return text.replace(/[&<>"']/g, (character) => entities[character] ?? character)
+}

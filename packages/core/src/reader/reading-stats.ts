@@ -1,0 +1,114 @@
+import { articleActivityDates, type CountedArticle } from './article-counts.ts'
+
+export interface ReadingPeriodCounts {
+  articles: number
+  annotations: number
+  thoughts: number
+  /** Discussion comments. */
+  comments: number
+  aiComments: number
+  distillations: number
+}
+
+export interface ReadingStats {
+  today: ReadingPeriodCounts
+  week: ReadingPeriodCounts
+  total: ReadingPeriodCounts
+}
+
+export interface ReadingActivityDay extends ReadingPeriodCounts {
+  /** The local date, as 2026-03-07. */
+  date: string
+  /** Month and day, as 3/7. */
+  label: string
+  score: number
+  /** 0 to 4, relative to the busiest day. */
+  level: number
+}
+
+type DatedArticle = CountedArticle & { updatedAt: string }
+type Activity = [kind: keyof ReadingPeriodCounts, time: string, amount: number]
+
+const TOP_LEVEL = 4
+
+export function countReadingStats(
+  articles: readonly DatedArticle[],
+  since?: Date | null,
+): ReadingPeriodCounts {
+  const counts = noCounts()
+  for (const [kind, time, amount] of articles.flatMap(activitiesOf)) {
+    if (!since || Date.parse(time) >= since.getTime()) counts[kind] += amount
+  }
+  return counts
+}
+
+/** Days are local, and a week begins on Monday. */
+export function computeReadingStats(articles: readonly DatedArticle[], now = new Date()): ReadingStats {
+  const daysSinceMonday = (now.getDay() + 6) % 7
+  return {
+    today: countReadingStats(articles, midnight(now, 0)),
+    week: countReadingStats(articles, midnight(now, daysSinceMonday)),
+    total: countReadingStats(articles),
+  }
+}
+
+/** The activity calendar up to today, oldest day first. */
+export function computeReadingActivityDays(
+  articles: readonly DatedArticle[],
+  days = 70,
+  now = new Date(),
+): ReadingActivityDay[] {
+  const calendar = Array.from({ length: days }, (_, i): ReadingActivityDay => {
+    const day = midnight(now, days - 1 - i)
+    const label = `${day.getMonth() + 1}/${day.getDate()}`
+    return { date: localDate(day), label, ...noCounts(), score: 0, level: 0 }
+  })
+  const byDate = new Map(calendar.map((day) => [day.date, day]))
+  for (const [kind, time, amount] of articles.flatMap(activitiesOf)) {
+    const day = byDate.get(localDate(new Date(time)))
+    if (day) day[kind] += amount
+  }
+
+  for (const day of calendar) day.score = day.articles + day.annotations + day.comments + day.distillations
+  const maxScore = Math.max(1, ...calendar.map((day) => day.score))
+  for (const day of calendar) day.level = Math.ceil((TOP_LEVEL * day.score) / maxScore)
+  return calendar
+}
+
+/** A summary that has counts but no dates puts them all on the time of its last change. */
+function activitiesOf(article: DatedArticle): Activity[] {
+  const { counts, updatedAt } = article
+  if (counts && !article.activityDates) {
+    return [
+      ['articles', updatedAt, 1],
+      ['annotations', updatedAt, counts.annotationCount],
+      ['thoughts', updatedAt, counts.thoughtCount],
+      ['comments', updatedAt, counts.discussionCommentCount],
+      ['aiComments', updatedAt, counts.aiCommentCount],
+      ['distillations', updatedAt, counts.distillationCount],
+    ]
+  }
+  const dates = articleActivityDates(article)
+  const each = (kind: Activity[0], times: readonly string[]) => times.map((time): Activity => [kind, time, 1])
+  return [
+    ['articles', updatedAt, 1],
+    ...each('annotations', dates.annotations),
+    ...each('thoughts', dates.thoughts),
+    ...each('comments', dates.discussionComments),
+    ...each('aiComments', dates.aiComments),
+    ...each('distillations', dates.distillations),
+  ]
+}
+
+function noCounts(): ReadingPeriodCounts {
+  return { articles: 0, annotations: 0, thoughts: 0, comments: 0, aiComments: 0, distillations: 0 }
+}
+
+function midnight(now: Date, daysAgo: number): Date {
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
+}
+
+function localDate(time: Date): string {
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`
+}

@@ -1,0 +1,24 @@
+/** The absolute form of a web address; null for every scheme but http and https. */
+export function resolveHttpUrl(value: unknown, baseUrl: string): string | null {
+  if (typeof value !== 'string' || !value.trim()) return null
+  const url = URL.parse(value.trim(), baseUrl)
+  return url?.protocol === 'http:' || url?.protocol === 'https:' ? url.href : null
+}
+
+/** Like `resolveHttpUrl`, but an image may also be embedded. */
+export function resolveImageUrl(value: string | null | undefined, baseUrl: string): string | null {
+  const trimmed = value?.trim()
+  return trimmed?.startsWith('data:image/') ? trimmed : resolveHttpUrl(trimmed, baseUrl)
+}
+
+/** Image servers put commas into addresses, so as in a browser only one at an address's end separates. */
+const srcsetCandidate = /([^\s,]\S*(?<!,))(?:,+|([^,]*))/g
+
+/** The candidates of a `srcset` that are web addresses, made absolute; empty when there is none. */
+export function resolveSrcset(srcset: string, baseUrl: string): string {
+  const candidates = [...srcset.matchAll(srcsetCandidate)].flatMap(([, address, descriptors = '']) => {
+    const url = resolveHttpUrl(address, baseUrl)
+    return url ? [[url, ...(descriptors.match(/\S+/g) ?? [])].join(' ')] : []
+  })
+  return candidates.join(', ')
+}
