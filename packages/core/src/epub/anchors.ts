@@ -1,0 +1,104 @@
+import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import {
+  commonPrefixLength,
+  commonSuffixLength,
+  createTextAnchor,
+  normalizeAnchorQuote,
+  normalizeTextWithMap,
+  sourceSpan,
+  type TextAnchor,
+  type TextSpan,
+  type WhitespaceMode,
+} from '#shared/text-anchor.ts'
+import { findAll } from '#shared/text-search.ts'
+import { locateEpubOffset, prepareEpubBookIndex } from './prepared-index.ts'
+import type { ReadingContextTextRange } from './text-ranges.ts'
+
+/** Where to search for a quote (the narrowest entry that exists), and the text that the reader saw around it. */
+export interface EpubQuoteOptions {
+  paragraphId?: string
+  segmentId?: string
+  chapterId?: string
+  prefix?: string
+  suffix?: string
+}
+
+const MIN_CONTEXT_WINDOW = 120
+
+/** An anchor over the book text that also names the chapter, segment and paragraph of its start. */
+export function createEpubTextAnchor(
+  index: EpubBookIndex,
+  text: string,
+  start: number,
+  end: number,
+): TextAnchor {
+  const anchor = createTextAnchor(text, start, end)
+  const inBook = { textStartInBook: anchor.start, textEndInBook: anchor.end }
+  const location = locateEpubOffset(index, anchor.start)
+  if (!location?.paragraph) return { ...anchor, ...inBook }
+
+  const { chapter, segment, paragraph } = location
+  return {
+    ...anchor,
+    paragraphId: paragraph.id,
+    chapterId: chapter.id,
+    segmentId: segment.id,
+    textStartInParagraph: anchor.start - paragraph.textStart,
+    ...(anchor.end <= paragraph.textEnd ? { textEndInParagraph: anchor.end - paragraph.textStart } : {}),
+    ...inBook,
+  }
+}
+
+/** Anchors a selection in a rendered book, which knows its text but not its offsets. */
+export function createEpubTextAnchorFromQuote(
+  index: EpubBookIndex,
+  text: string,
+  quote: string,
+  options: EpubQuoteOptions = {},
+): TextAnchor | null {
+  const folded = normalizeAnchorQuote(quote)
+  if (!folded) return null
+  const range = anchorSearchRange(index, options) ?? { textStart: 0, textEnd: text.length }
+  // Between CJK characters, page and book text often disagree on whether there is white space at all.
+  const span =
+    bestQuoteMatch(text, range, folded, 'collapse-to-next-character', options) ??
+    bestQuoteMatch(text, range, folded.replaceAll(' ', ''), 'remove', options)
+  return span && createEpubTextAnchor(index, text, span.start, span.end)
+}
+
+function anchorSearchRange(index: EpubBookIndex, options: EpubQuoteOptions): ReadingContextTextRange | null {
+  const book = prepareEpubBookIndex(index)
+  const { paragraphId = '', segmentId = '', chapterId = '' } = options
+  return book.paragraph(paragraphId) ?? book.segment(segmentId) ?? book.chapter(chapterId)
+}
+
+function bestQuoteMatch(
+  text: string,
+  { textStart, textEnd }: ReadingContextTextRange,
+  quote: string,
+  mode: WhitespaceMode,
+  options: EpubQuoteOptions,
+): TextSpan | null {
+  const normalized = normalizeTextWithMap(text.slice(textStart, textEnd), mode)
+  const prefix = normalizeAnchorQuote(options.prefix ?? '')
+  const suffix = normalizeAnchorQuote(options.suffix ?? '')
+  let best: TextSpan | null = null
+  let bestScore = -1
+  for (const at of findAll(normalized.text, quote)) {
+    const { start, end } = sourceSpan(normalized, at, quote.length)
+    const span = { start: textStart + start, end: textStart + end }
+    const score = anchorMatchScore(text, span, prefix, suffix)
+    if (score > bestScore) {
+      best = span
+      bestScore = score
+    }
+  }
+  return best
+}
+
+function anchorMatchScore(text: string, { start, end }: TextSpan, prefix: string, suffix: string): number {
+  const reach = (context: string) => Math.max(MIN_CONTEXT_WINDOW, 3 * context.length)
+  const before = normalizeAnchorQuote(text.slice(Math.max(0, start - reach(prefix)), start))
+  const after = normalizeAnchorQuote(text.slice(end, end + reach(suffix)))
+  return commonSuffixLength(before, prefix) + commonPrefixLength(after, suffix)
+}

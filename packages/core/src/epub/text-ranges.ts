@@ -1,0 +1,76 @@
+import { firstIndexWhere } from '#core/reader/bisect.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+
+/** A half-open range of a source's text; for an e-book, of its book text. */
+export interface ReadingContextTextRange {
+  textStart: number
+  textEnd: number
+}
+
+export interface ReadingContextRangeLookup {
+  /** The pieces of `target` that lie inside the ranges, in order. */
+  intersections(target: ReadingContextTextRange): ReadingContextTextRange[]
+}
+
+export function anchorTextRange(anchor: TextAnchor): ReadingContextTextRange | null {
+  const range = {
+    textStart: anchor.textStartInBook ?? anchor.start,
+    textEnd: anchor.textEndInBook ?? anchor.end,
+  }
+  return isWholeRange(range) ? range : null
+}
+
+/** Sorted ranges that neither overlap nor touch; each keeps the further fields of its first range. */
+export function mergeReadingContextTextRanges<T extends ReadingContextTextRange>(ranges: readonly T[]): T[] {
+  const valid = ranges.filter(
+    ({ textStart, textEnd }) => Number.isFinite(textStart) && Number.isFinite(textEnd) && textEnd > textStart,
+  )
+  const merged: T[] = []
+  for (const range of valid.sort((a, b) => a.textStart - b.textStart)) {
+    const last = merged.at(-1)
+    if (last && range.textStart <= last.textEnd) last.textEnd = Math.max(last.textEnd, range.textEnd)
+    else merged.push({ ...range })
+  }
+  return merged
+}
+
+/** No visible ranges means no limit; an empty list means that nothing is visible. */
+export function isTextRangeWithinVisibleRanges(
+  target: ReadingContextTextRange | null | undefined,
+  visibleRanges: readonly ReadingContextTextRange[] | null | undefined,
+): boolean {
+  if (!visibleRanges) return true
+  if (!target || !isWholeRange(target)) return false
+  return mergeReadingContextTextRanges(visibleRanges).some(
+    ({ textStart, textEnd }) => textStart <= target.textStart && target.textEnd <= textEnd,
+  )
+}
+
+export function createMergedReadingContextRangeLookup(
+  merged: readonly ReadingContextTextRange[],
+): ReadingContextRangeLookup {
+  return {
+    intersections: (target) =>
+      overlappingSortedRanges(merged, target)
+        .map((range) => ({
+          textStart: Math.max(range.textStart, target.textStart),
+          textEnd: Math.min(range.textEnd, target.textEnd),
+        }))
+        .filter((piece) => piece.textEnd > piece.textStart),
+  }
+}
+
+/** The ranges that overlap `target`, from a list in which neither starts nor ends ever decrease. */
+export function overlappingSortedRanges<T extends ReadingContextTextRange>(
+  ranges: readonly T[],
+  target: ReadingContextTextRange,
+): T[] {
+  return ranges.slice(
+    firstIndexWhere(ranges, (range) => range.textEnd > target.textStart),
+    firstIndexWhere(ranges, (range) => range.textStart >= target.textEnd),
+  )
+}
+
+function isWholeRange({ textStart, textEnd }: ReadingContextTextRange): boolean {
+  return Number.isInteger(textStart) && Number.isInteger(textEnd) && textEnd > textStart
+}
