@@ -1,0 +1,98 @@
+import createDOMPurify, { type Config, type DOMPurify } from 'dompurify'
+import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
+import { isElement } from './nodes.ts'
+
+const names = (list: string) => list.trim().split(/\s+/)
+
+/**
+ * Text, images and formulas. Whatever is not listed gives way to its children: custom elements, forms and
+ * players too, so that only an image can make a request. There is no `style`, `width` or `height`.
+ */
+const readerHtmlPurifyConfig = {
+  ALLOWED_TAGS: names(`
+    a abbr acronym address article aside b bdi bdo big blockquote br caption center cite code col colgroup
+    dd del details dfn div dl dt em figcaption figure footer h1 h2 h3 h4 h5 h6 header hgroup hr i img ins
+    kbd li main mark nav ol p picture pre q rp rt ruby s samp section small source span strike strong sub
+    summary sup table tbody td tfoot th thead time tr tt u ul var wbr
+    math annotation menclose merror mfenced mfrac mi mmultiscripts mn mo mover mpadded mphantom mprescripts
+    mroot mrow ms mspace msqrt mstyle msub msubsup msup mtable mtd mtext mtr munder munderover semantics`),
+  ALLOWED_ATTR: names(`
+    align alt cite class colspan datetime decoding dir headers hidden href id lang loading media name open
+    rel reversed role rowspan scope sizes span src srcset start title type valign value
+    accent accentunder columnalign columnspan display displaystyle encoding fence form largeop linethickness
+    lspace mathvariant maxsize minsize movablelimits notation rspace scriptlevel separator stretchy
+    symmetric xmlns`),
+  ALLOWED_URI_REGEXP: /^(?:https?:|data:image\/|[^:/?#]+(?:[/?#]|$)|[/?#])/i,
+  // These hold a colon without being addresses.
+  ADD_URI_SAFE_ATTR: ['datetime', 'media', 'sizes'],
+  ADD_FORBID_CONTENTS: ['select', 'textarea'],
+  RETURN_DOM: true,
+} satisfies Config
+
+const imageAddressAttributes = ['src', 'data-src', 'data-original', 'data-lazy-src', 'data-actualsrc']
+
+/**
+ * Makes outside HTML safe to store and show, with absolute image addresses. `container` is a detached
+ * element of `articleDocument` that holds the result.
+ */
+export function sanitizeArticleContent(
+  articleDocument: Document,
+  html: string,
+  baseUrl: string,
+): { html: string; container: HTMLDivElement } {
+  const cleaned = sanitizeArticleContentHtml(articleDocument, html, baseUrl)
+  const container = articleDocument.createElement('div')
+  container.innerHTML = cleaned
+  return { html: cleaned, container }
+}
+
+export function sanitizeArticleContentHtml(articleDocument: Document, html: string, baseUrl: string): string {
+  // The tree stays in the sanitiser's inert document: in a live one even a detached image starts to load.
+  const body = purifierFor(articleDocument).sanitize(html, readerHtmlPurifyConfig)
+  if (!body || !isElement(body)) return ''
+  for (const element of body.querySelectorAll('img, source')) normalizeReaderElementUrls(element, baseUrl)
+  return body.innerHTML
+}
+
+const purifiers = new WeakMap<Document, DOMPurify>()
+
+function purifierFor(articleDocument: Document): DOMPurify {
+  const known = purifiers.get(articleDocument)
+  if (known) return known
+  const purifier = createDOMPurify(articleDocument.defaultView ?? undefined)
+  // Without a window DOMPurify would hand its input back untouched.
+  if (!purifier.isSupported) throw new Error('HTML can only be cleaned with the document of a window')
+  purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    if (isRefused(attribute.attrName, attribute.attrValue)) attribute.keepAttr = false
+  })
+  purifiers.set(articleDocument, purifier)
+  return purifier
+}
+
+/** What the configuration can't say: the reader's own marks, and embedded data other than a shown image. */
+function isRefused(name: string, value: string): boolean {
+  if (name.startsWith('data-reader-')) return true
+  if (name !== 'href' && name !== 'src') return false
+  const isEmbedded = URL.parse(value)?.protocol === 'data:'
+  return isEmbedded && (name === 'href' || !/^data:image\//i.test(value))
+}
+
+function normalizeReaderElementUrls(element: Element, baseUrl: string): void {
+  normalizeSrcsetAttribute(element, 'srcset', baseUrl)
+  if (element.localName !== 'img') return
+  normalizeSrcsetAttribute(element, 'data-srcset', baseUrl)
+  for (const attribute of imageAddressAttributes) normalizeUrlAttribute(element, attribute, baseUrl)
+}
+
+function normalizeUrlAttribute(element: Element, attribute: string, baseUrl: string): void {
+  const url = resolveImageUrl(element.getAttribute(attribute), baseUrl)
+  if (url) element.setAttribute(attribute, url)
+}
+
+function normalizeSrcsetAttribute(element: Element, attribute: string, baseUrl: string): void {
+  const srcset = element.getAttribute(attribute)
+  if (!srcset || srcset.trim().startsWith('data:image/')) return
+  const resolved = resolveSrcset(srcset, baseUrl)
+  if (resolved) element.setAttribute(attribute, resolved)
+  else element.removeAttribute(attribute)
+}

@@ -1,0 +1,34 @@
+import { nearestElement } from './nodes.ts'
+
+const ACTION_MENU_WIDTH = 124
+const CANVAS_MARGIN = 4
+
+/** The selection of the article's shadow root where that has one, else of its document. */
+export function getArticleSelection(article: Element): Selection | null {
+  const root: Node & { getSelection?(): Selection | null } = article.getRootNode()
+  return root.getSelection?.() ?? article.ownerDocument.getSelection()
+}
+
+export function isRangeInsideArticle(range: AbstractRange, article: Element): boolean {
+  return [range.startContainer, range.endContainer].every((node) => article.contains(nearestElement(node)))
+}
+
+/** Where on the canvas the menu of a selection goes: just after the selection's last rectangle. */
+export function selectionActionPosition(
+  lastRect: Pick<DOMRect, 'right' | 'bottom'>,
+  canvasRect: Pick<DOMRect, 'left' | 'top' | 'width'>,
+): { x: number; y: number } {
+  const x = Math.min(lastRect.right - canvasRect.left + 2, canvasRect.width - ACTION_MENU_WIDTH)
+  const y = lastRect.bottom - canvasRect.top - 6
+  return { x: Math.max(CANVAS_MARGIN, x), y: Math.max(CANVAS_MARGIN, y) }
+}
+
+/** Scrolls until the rectangle's top lies `offset` pixels below the surface's. */
+export function scrollReaderSurfaceToRect(
+  surface: Element,
+  rect: Pick<DOMRect, 'top'>,
+  offset: number,
+): void {
+  const top = surface.scrollTop + rect.top - surface.getBoundingClientRect().top - offset
+  surface.scrollTo({ top: Math.max(0, top), behavior: 'smooth' })
+}

@@ -1,0 +1,128 @@
+import { firstIndexWhere } from '#core/reader/bisect.ts'
+import { documentOf, textNodes } from './nodes.ts'
+
+/** Describes the page as it was when prepared: prepare a new one after the page has changed. */
+export interface TextOffsetRangeResolver {
+  /** The text that the offsets count in. */
+  text: string
+  range(start: number, end: number): Range | null
+}
+
+interface PlacedText {
+  node: Text
+  start: number
+  end: number
+}
+
+/** Inserted translations: the offsets of an article's own text leave them out. */
+export const bilingualTranslationSelector = '[data-reader-translation]'
+
+/** Walks the text nodes once, so that any number of ranges can then be found by bisection. */
+export function prepareTextOffsetRangeResolver(
+  root: Node,
+  ignoredSelector?: string,
+): TextOffsetRangeResolver {
+  const placed = [...placeTextNodes(root, acceptsTextOutside(ignoredSelector))]
+  return {
+    text: placed.map(({ node }) => node.data).join(''),
+    range: (start, end) => rangeIn(placed, start, end),
+  }
+}
+
+export function rangeFromOffsets(root: Node, start: number, end: number): Range | null {
+  return rangeFromOffsetsWithFilter(root, start, end, () => true)
+}
+
+export function rangeFromOffsetsIgnoringSelector(
+  root: Node,
+  start: number,
+  end: number,
+  ignoredSelector: string,
+): Range | null {
+  return rangeFromOffsetsWithFilter(root, start, end, acceptsTextOutside(ignoredSelector))
+}
+
+function rangeFromOffsetsWithFilter(
+  root: Node,
+  start: number,
+  end: number,
+  acceptTextNode: (node: Text) => boolean,
+): Range | null {
+  const placed: PlacedText[] = []
+  for (const entry of placeTextNodes(root, acceptTextNode)) {
+    placed.push(entry)
+    if (entry.end >= end) break
+  }
+  return rangeIn(placed, start, end)
+}
+
+/** On the border of two nodes a start falls into the later one, an end into the earlier one. */
+function rangeIn(placed: PlacedText[], start: number, end: number): Range | null {
+  if (!(start >= 0 && end >= start)) return null
+  const first = placed[firstIndexWhere(placed, (entry) => entry.end > start)]
+  const last = placed[firstIndexWhere(placed, (entry) => entry.end >= end)]
+  if (!first || !last || last.end <= start) return null
+  const range = first.node.ownerDocument.createRange()
+  range.setStart(first.node, start - first.start)
+  range.setEnd(last.node, end - last.start)
+  return range
+}
+
+function* placeTextNodes(root: Node, accept: (node: Text) => boolean): Generator<PlacedText> {
+  let end = 0
+  for (const node of textNodes(root)) {
+    if (!accept(node)) continue
+    const start = end
+    end += node.length
+    yield { node, start, end }
+  }
+}
+
+/** A test for one walk over text nodes: it remembers its answer for each parent. */
+export function acceptsTextOutside(ignoredSelector?: string): (node: Text) => boolean {
+  if (!ignoredSelector) return () => true
+  const answers = new Map<Element, boolean>()
+  return ({ parentElement }) => {
+    if (!parentElement) return true
+    const accepted = answers.get(parentElement) ?? !parentElement.closest(ignoredSelector)
+    answers.set(parentElement, accepted)
+    return accepted
+  }
+}
+
+export function offsetFromArticleStart(root: Node, node: Node, offset: number): number {
+  return rangeUpTo(root, node, offset).toString().length
+}
+
+/** Subtracts the ignored elements: a copy of the page without them would cost far more with each selection. */
+export function offsetFromArticleStartIgnoringSelector(
+  root: Element,
+  node: Node,
+  offset: number,
+  selector: string,
+): number {
+  let length = offsetFromArticleStart(root, node, offset)
+  const before = rangeUpTo(root, node, offset)
+  let counted: Element | undefined
+  for (const ignored of root.querySelectorAll(selector)) {
+    if (counted?.contains(ignored)) continue
+    if (ignored.contains(node)) return length - offsetFromArticleStart(ignored, node, offset)
+    if (before.comparePoint(ignored, 0) > 0) break
+    length -= ignored.textContent.length
+    counted = ignored
+  }
+  return length
+}
+
+function rangeUpTo(root: Node, node: Node, offset: number): Range {
+  const range = documentOf(root).createRange()
+  range.selectNodeContents(root)
+  range.setEnd(node, offset)
+  return range
+}
+
+/** The text of `root` without its inserted translations. */
+export function sourceTextContent(root: Element, ignoredSelector = bilingualTranslationSelector): string {
+  if (!root.querySelector(ignoredSelector)) return root.textContent
+  return prepareTextOffsetRangeResolver(root, ignoredSelector).text
+}

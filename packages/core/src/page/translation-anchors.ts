@@ -1,0 +1,50 @@
+import { createTextAnchor, resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
+import { nearestElement } from './nodes.ts'
+import { bilingualTranslationSelector, offsetFromArticleStart, rangeFromOffsets } from './text-offsets.ts'
+
+const BLOCK_ID = 'data-reader-translation-block-id'
+
+/** The translation that holds both ends of a range. */
+export function translationElementForRange(range: AbstractRange): HTMLElement | null {
+  const element = translationAround(range.startContainer)
+  return element === translationAround(range.endContainer) ? element : null
+}
+
+export function rangeIntersectsBilingualTranslation(range: Range): boolean {
+  if (translationAround(range.startContainer) || translationAround(range.endContainer)) return true
+  const nearby = nearestElement(range.commonAncestorContainer)?.querySelectorAll(bilingualTranslationSelector)
+  return [...(nearby ?? [])].some((element) => range.intersectsNode(element))
+}
+
+/** An anchor over one translation's own text; its `segmentId` names the block. */
+export function createTranslationTextAnchor(range: AbstractRange, element: Element): TextAnchor | null {
+  const blockId = element.getAttribute(BLOCK_ID)
+  if (!blockId) return null
+  const anchor = createTextAnchor(
+    element.textContent,
+    offsetFromArticleStart(element, range.startContainer, range.startOffset),
+    offsetFromArticleStart(element, range.endContainer, range.endOffset),
+  )
+  return anchor.exact.trim() ? { ...anchor, segmentId: blockId } : null
+}
+
+export function rangeForTranslationTextAnchor(root: Element, anchor: TextAnchor): Range | null {
+  const element = translationOf(root, anchor)
+  const span = element && resolveTextAnchor(element.textContent, anchor)
+  return span && rangeFromOffsets(element, span.start, span.end)
+}
+
+/** The whole text of the translation that an anchor belongs to; empty while that is not shown. */
+export function textForTranslationAnchor(root: Element, anchor: TextAnchor): string {
+  return translationOf(root, anchor)?.textContent ?? ''
+}
+
+function translationAround(node: Node): HTMLElement | null {
+  return nearestElement(node)?.closest<HTMLElement>(bilingualTranslationSelector) ?? null
+}
+
+function translationOf(root: Element, { segmentId }: TextAnchor): Element | null {
+  if (!segmentId) return null
+  const translations = [...root.querySelectorAll(bilingualTranslationSelector)]
+  return translations.find((element) => element.getAttribute(BLOCK_ID) === segmentId) ?? null
+}
