@@ -1,0 +1,61 @@
+/** The words of an exported document; the windows pass those of the interface language. */
+export interface MarkdownExportLabels {
+  aiTag: string
+  author: string
+  chapterFallback: (chapterUid: number) => string
+  distillation: string
+  otherNotes: string
+  source: string
+  untitled: string
+}
+
+export function withDefaultLabels({
+  aiTag = 'AI',
+  author = '作者',
+  chapterFallback = (chapterUid) => `第 ${chapterUid} 章`,
+  distillation = '沉淀',
+  otherNotes = '其他想法',
+  source = '来源',
+  untitled = '未命名文章',
+}: Partial<MarkdownExportLabels> = {}): MarkdownExportLabels {
+  return { aiTag, author, chapterFallback, distillation, otherNotes, source, untitled }
+}
+
+/** The title, the author and source lines, then the sections. */
+export function formatDocument(
+  head: { title: string; author?: string; sourceUrl?: string },
+  sections: string[],
+  labels: MarkdownExportLabels,
+): string {
+  const author = head.author?.trim()
+  const sourceUrl = head.sourceUrl?.trim()
+  const metadata = [
+    author && `- ${labels.author}: ${author}`,
+    sourceUrl && `- ${labels.source}: ${sourceUrl}`,
+  ]
+  return `${joinParts([`# ${head.title.trim() || labels.untitled}`, joinParts(metadata, '\n'), ...sections])}\n`
+}
+
+/** Joins the parts that are not blank. */
+export function joinParts(parts: (string | undefined)[], separator = '\n\n'): string {
+  return parts.filter((part) => part?.trim()).join(separator)
+}
+
+/** Empty for a blank text. Punctuation is escaped, since a quote from a source is not Markdown. */
+export function formatBlockquote(text: string): string {
+  if (!text.trim()) return ''
+  return linesOf(text.replace(/[!-/:-@[-`{-~]/g, '\\$&'))
+    .map((line) => (line ? `> ${line}` : '>'))
+    .join('\n')
+}
+
+/** Empty lines stay empty. */
+export function indentLines(text: string, indent: string): string {
+  return linesOf(text)
+    .map((line) => line && indent + line)
+    .join('\n')
+}
+
+export function linesOf(text: string): string[] {
+  return text.split(/\r\n?|\n/)
+}

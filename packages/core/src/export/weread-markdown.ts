@@ -1,0 +1,56 @@
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import {
+  formatBlockquote,
+  formatDocument,
+  joinParts,
+  linesOf,
+  withDefaultLabels,
+  type MarkdownExportLabels,
+} from './markdown-document.ts'
+import { groupWeReadNotes, type WeReadNoteGroup } from './weread-notes.ts'
+
+type GroupsByChapter = Map<number | undefined, WeReadNoteGroup[]>
+
+/** The highlights and thoughts of a WeRead book, chapter by chapter. */
+export function formatWeReadBookMarkdown(input: {
+  detail: WeReadBookDetail
+  labels?: Partial<MarkdownExportLabels>
+}): string {
+  const { detail } = input
+  const labels = withDefaultLabels(input.labels)
+  const groupsByChapter = Map.groupBy(groupWeReadNotes(detail), (group) => group.chapterUid)
+  const sections = [...orderedWeReadChapters(detail, groupsByChapter, labels)].map(([chapterUid, title]) => {
+    const blocks = joinParts((groupsByChapter.get(chapterUid) ?? []).map(formatWeReadNoteGroup))
+    return blocks && `## ${title}\n\n${blocks}`
+  })
+  return formatDocument({ title: detail.book.title, author: detail.book.author }, sections, labels)
+}
+
+/** Titles by chapter: the book's own chapters, then those that only notes name, then notes without one. */
+function orderedWeReadChapters(
+  detail: WeReadBookDetail,
+  groupsByChapter: GroupsByChapter,
+  labels: MarkdownExportLabels,
+): Map<number | undefined, string> {
+  const titles = new Map<number | undefined, string>()
+  for (const { chapterUid, title } of detail.chapters.toSorted((a, b) => a.chapterIdx - b.chapterIdx)) {
+    titles.set(chapterUid, title.trim() || labels.chapterFallback(chapterUid))
+  }
+  const noted = [...groupsByChapter.keys()].filter((chapterUid) => chapterUid !== undefined)
+  for (const chapterUid of noted.toSorted((a, b) => a - b)) {
+    if (titles.has(chapterUid)) continue
+    const thoughts = (groupsByChapter.get(chapterUid) ?? []).flatMap((group) => group.thoughts)
+    const name = thoughts.map((thought) => thought.chapterName?.trim()).find(Boolean)
+    titles.set(chapterUid, name ?? labels.chapterFallback(chapterUid))
+  }
+  return titles.set(undefined, labels.otherNotes)
+}
+
+function formatWeReadNoteGroup({ highlight, thoughts }: WeReadNoteGroup): string {
+  const items = thoughts
+    .filter((thought) => thought.content.trim())
+    .flatMap((thought) =>
+      linesOf(thought.content).map((line, i) => (i === 0 ? `- ${line}` : line && `  ${line}`)),
+    )
+  return joinParts([formatBlockquote(highlight?.markText || thoughts[0]?.abstract || ''), items.join('\n')])
+}
