@@ -1,4 +1,4 @@
-export type WindowRole = 'main' | 'annotation'
+export type RendererRole = 'main' | 'annotation'
 
 /** Why the library could not be opened. */
 export interface DesktopStoreLoadErrorInfo {

@@ -1,0 +1,14 @@
+import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
+
+/** The library could not be opened, as opposed to a request that was refused. */
+export class DesktopStoreLoadError extends Error {
+  override name = 'DesktopStoreLoadError'
+  readonly code: DesktopStoreLoadErrorInfo['code']
+  readonly info: DesktopStoreLoadErrorInfo
+
+  constructor(info: DesktopStoreLoadErrorInfo) {
+    super(info.message || info.code)
+    this.code = info.code
+    this.info = info
+  }
+}

@@ -1,0 +1,12 @@
+import { isSourceImportError } from '#ipc/article-import-boundary.ts'
+import { DesktopIpcError, isDesktopIpcErrorLike } from './desktop-ipc-error.ts'
+
+/** Lets an import's failure cross to the window under its own code. */
+export async function withSourceImportIpcErrors<Result>(operation: () => Promise<Result>): Promise<Result> {
+  try {
+    return await operation()
+  } catch (error) {
+    if (isDesktopIpcErrorLike(error) || !isSourceImportError(error)) throw error
+    throw new DesktopIpcError(error.importCode, error.importCode, { cause: error })
+  }
+}

@@ -1,0 +1,114 @@
+import { z } from 'zod'
+import { agentKinds, annotationDensities, type Agent } from '#shared/agents/agents.ts'
+import {
+  assistantExecutionStatuses,
+  assistantExecutionTaskTypes,
+  type ArticleTextSnapshot,
+  type AssistantChannel,
+} from '#shared/agents/assistant-runtime-types.ts'
+import { modelInputModes, providerPresetIds, providerTypes, reasoningEfforts } from '#shared/providers.ts'
+import { assistantExecutionModes } from '#shared/settings-types.ts'
+import {
+  avatarSchema,
+  boundedStringSchema,
+  colorSchema,
+  idSchema,
+  nonnegativeIntegerSchema,
+  timestampSchema,
+} from './scalars.ts'
+
+const modelNameSchema = z.string().max(512)
+
+export const agentShapeSchema = z.object({
+  id: idSchema,
+  kind: z.enum(agentKinds),
+  presetId: idSchema.optional(),
+  enabled: z.boolean(),
+  providerId: idSchema,
+  nickname: z.string().max(256),
+  username: idSchema,
+  avatar: avatarSchema,
+  annotationColor: colorSchema,
+  annotationDensity: z.enum(annotationDensities),
+  temperature: z.number(),
+  soul: boundedStringSchema,
+  createdAt: timestampSchema,
+  updatedAt: timestampSchema,
+}) satisfies z.ZodType<Agent>
+
+export const providerPatchSchema = z
+  .object({
+    id: idSchema,
+    name: z.string().max(256),
+    type: z.enum(providerTypes),
+    presetId: z.enum(providerPresetIds),
+    logo: z.string().max(4096),
+    baseUrl: z.string().max(4096),
+    apiKey: z.string().max(16_384),
+    hasApiKey: z.boolean(),
+    modelName: modelNameSchema,
+    modelNames: z.array(modelNameSchema).max(10_000),
+    modelInputMode: z.enum(modelInputModes),
+    reasoningEffort: z.enum(reasoningEfforts),
+    createdAt: timestampSchema,
+    updatedAt: timestampSchema,
+    cloneApiKeyFromProviderId: idSchema,
+    removeApiKey: z.boolean(),
+  })
+  .partial()
+
+export const assistantExecutionQuerySchema = z.object({
+  from: timestampSchema,
+  to: timestampSchema,
+  agentId: idSchema.optional(),
+  providerId: idSchema.optional(),
+  modelName: modelNameSchema.optional(),
+  taskType: z.enum(assistantExecutionTaskTypes).optional(),
+  status: z.enum([...assistantExecutionStatuses, 'all']).optional(),
+  requestedMode: z.enum(assistantExecutionModes).optional(),
+  effectiveMode: z.enum(assistantExecutionModes).optional(),
+  limit: z.int().min(1).max(10_000).optional(),
+})
+
+export const articleTextSnapshotSchema = z.object({
+  text: z.string().max(50_000_000),
+  sections: z
+    .array(
+      z.object({
+        id: idSchema,
+        title: z.string().max(2000),
+        depth: z.int().min(0).max(32).optional(),
+        start: nonnegativeIntegerSchema,
+        end: nonnegativeIntegerSchema,
+      }),
+    )
+    .max(100_000),
+}) satisfies z.ZodType<ArticleTextSnapshot>
+
+export const assistantChannelSchema = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('thread'), annotationId: idSchema, threadId: idSchema }),
+  z.object({ kind: z.literal('annotation'), annotationId: idSchema }),
+  z.object({ kind: z.literal('chat'), sessionId: idSchema }),
+]) satisfies z.ZodType<AssistantChannel>
+
+export const annotationWindowOpenSchema = z.object({
+  articleId: idSchema,
+  annotationId: idSchema,
+  sourceRect: z
+    .object({ x: z.number(), y: z.number(), width: z.number().min(0), height: z.number().min(0) })
+    .optional(),
+})
+
+const blockIdSchema = z.string().min(1).max(160)
+
+export const articleTranslationRequestSchema = z.object({
+  articleId: idSchema,
+  force: z.boolean().optional(),
+  sourceId: idSchema.optional(),
+  sourceBlocks: z
+    .array(z.object({ id: blockIdSchema, text: boundedStringSchema.min(1) }))
+    .max(500)
+    .optional(),
+  sourceBlockIds: z.array(blockIdSchema).optional(),
+  targetLanguage: z.string().min(1).max(80).optional(),
+})

@@ -1,0 +1,27 @@
+import type { z } from 'zod'
+import type { DesktopIpcArgs, DesktopIpcChannel, DesktopIpcChannels } from '#ipc/contract.ts'
+import { appIpcInvokeSchemas } from './app.ts'
+import { articleIpcInvokeSchemas } from './article.ts'
+import { parseInput } from './invalid-args.ts'
+import { libraryCollectionIpcInvokeSchemas } from './library.ts'
+import type { Schemas } from './schemas.ts'
+import { sourceImportIpcInvokeSchemas } from './source-import.ts'
+import { storeIpcInvokeSchemas } from './store.ts'
+
+const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<unknown[]>>> = {
+  ...appIpcInvokeSchemas,
+  ...articleIpcInvokeSchemas,
+  ...sourceImportIpcInvokeSchemas,
+  ...libraryCollectionIpcInvokeSchemas,
+  ...storeIpcInvokeSchemas,
+} satisfies Schemas<DesktopIpcChannels>
+
+/** The arguments as the handler receives them. Those of a channel that takes none pass unread. */
+export function validateDesktopIpcInvokeArgs<Channel extends DesktopIpcChannel>(
+  channel: Channel,
+  args: unknown[],
+): DesktopIpcArgs<Channel> {
+  const schema = desktopIpcInvokeSchemaLookup[channel]
+  // `satisfies` above ties each schema to its channel's arguments.
+  return (schema ? parseInput(channel, schema, args) : args) as DesktopIpcArgs<Channel>
+}

@@ -1,0 +1,66 @@
+import { z } from 'zod'
+import type { StoreChannels } from '#ipc/store.ts'
+import {
+  bilingualTranslationStyles,
+  defaultLibraryContentSourceOrder,
+  libraryPageSizes,
+  logRetentionDayChoices,
+  messageSendShortcuts,
+  themePreferences,
+  uiLanguages,
+} from '#shared/settings-types.ts'
+import { avatarSchema, colorSchema, idSchema, ratioSchema, timestampSchema } from './scalars.ts'
+import type { Schemas } from './schemas.ts'
+
+const shortcutSchema = z.string().max(80)
+
+const settingsSchema = z
+  .object({
+    uiLanguage: z.enum(uiLanguages),
+    themeId: z.enum(themePreferences),
+    soundEffectsEnabled: z.boolean(),
+    soundEffectsVolume: ratioSchema,
+    appLockEnabled: z.boolean(),
+    appLockLocked: z.boolean(),
+    appLockLockOnStartup: z.boolean(),
+    appLockShortcut: shortcutSchema,
+    libraryPageSize: z.literal(libraryPageSizes),
+    libraryContentSources: z
+      .array(z.object({ id: z.enum(defaultLibraryContentSourceOrder), enabled: z.boolean() }))
+      .max(defaultLibraryContentSourceOrder.length),
+    defaultProviderId: idSchema,
+    readingAssistantProviderId: idSchema,
+    reviewAssistantProviderId: idSchema,
+    bilingualTranslationProviderId: idSchema,
+    bilingualTranslationTargetLanguage: z.string().max(80),
+    bilingualTranslationStyle: z.enum(bilingualTranslationStyles),
+    bilingualTranslationAiContextAware: z.boolean(),
+    messageSendShortcut: z.enum(messageSendShortcuts),
+    selectionActionShortcuts: z
+      .object({ copy: shortcutSchema, annotate: shortcutSchema, ask: shortcutSchema })
+      .partial(),
+    saveArticleImages: z.boolean(),
+    readingMemoryRemoteConsent: z.boolean(),
+    telemetryEnabled: z.boolean(),
+    developerModeEnabled: z.boolean(),
+    logRetentionDays: z.literal(logRetentionDayChoices),
+    onboardingCompletedAt: timestampSchema,
+    lastSeenVersion: z.string().max(128),
+  })
+  .partial()
+
+const userPatchSchema = z
+  .object({
+    id: idSchema,
+    nickname: z.string().max(256),
+    username: z.string().max(256),
+    avatar: avatarSchema,
+    annotationColor: colorSchema,
+    updatedAt: timestampSchema,
+  })
+  .partial()
+
+export const storeIpcInvokeSchemas: Schemas<StoreChannels> = {
+  'settings:save': z.tuple([settingsSchema]),
+  'user:save': z.tuple([userPatchSchema]),
+}

@@ -1,0 +1,27 @@
+import { appIpcInvokeDescriptors, type AppChannels } from './app.ts'
+import { articleIpcInvokeDescriptors, type ArticleChannels } from './article.ts'
+import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
+import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
+import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
+import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
+
+/** Every request channel with its arguments and reply. Handlers, schemas and the bridge take their types from here. */
+export type DesktopIpcChannels = AppChannels &
+  ArticleChannels &
+  SourceImportChannels &
+  LogChannels &
+  LibraryChannels &
+  StoreChannels
+
+export const desktopIpcInvokeDescriptors = {
+  ...appIpcInvokeDescriptors,
+  ...articleIpcInvokeDescriptors,
+  ...sourceImportIpcInvokeDescriptors,
+  ...logIpcInvokeDescriptors,
+  ...libraryCollectionIpcInvokeDescriptors,
+  ...storeIpcInvokeDescriptors,
+}
+
+export type DesktopIpcChannel = keyof DesktopIpcChannels
+export type DesktopIpcArgs<Channel extends DesktopIpcChannel> = Parameters<DesktopIpcChannels[Channel]>
+export type DesktopIpcReply<Channel extends DesktopIpcChannel> = ReturnType<DesktopIpcChannels[Channel]>

@@ -1,0 +1,26 @@
+import type { RendererRole } from '#shared/app.ts'
+
+export const mainOnly: readonly RendererRole[] = ['main']
+export const annotationAndMain: readonly RendererRole[] = ['annotation', 'main']
+export const noArgs = { exempt: 'no-args' } as const
+
+type DatabaseFlags =
+  /** The handler takes the database over itself, so the request holds no lease at all. */
+  | { databaseLifecycle?: true; databaseIndependent?: never }
+  /** The lease covers the lock check only; the handler takes the leases it needs. */
+  | { databaseIndependent?: true; databaseLifecycle?: never }
+
+export type DesktopIpcInvokeDescriptor = DatabaseFlags & {
+  /** Where the channel's method stands on the bridge object. */
+  route: readonly [string, string] | readonly [string, string, string]
+  roles: readonly RendererRole[]
+  validation: 'schema' | typeof noArgs
+  appLockBypass?: true
+}
+
+/** One descriptor for each channel of a family; exactly the channels without arguments go without a schema. */
+export type Descriptors<Channels> = {
+  [Channel in keyof Channels]: DesktopIpcInvokeDescriptor & {
+    validation: Channels[Channel] extends () => unknown ? typeof noArgs : 'schema'
+  }
+}

@@ -1,0 +1,40 @@
+import type { RendererRole } from '#shared/app.ts'
+import type {
+  ArticleStorePatch,
+  CollectionStorePatch,
+  DesktopStore,
+  LibraryPinPatch,
+} from '#shared/library.ts'
+import { annotationAndMain, mainOnly } from './descriptor.ts'
+import type { DesktopIpcStreamChannel } from './streams.ts'
+
+/** One-way messages from a window to the main process, with their arguments. */
+export interface DesktopIpcMainEvents {
+  'app:renderer-ready': []
+  'agent:stream-cancel': [stream: { channel: DesktopIpcStreamChannel; requestId: string }]
+}
+
+export const desktopIpcMainEventRoles = {
+  'app:renderer-ready': mainOnly,
+  'agent:stream-cancel': annotationAndMain,
+  'agent:distillation-review:stream': annotationAndMain,
+} satisfies Record<keyof DesktopIpcMainEvents | DesktopIpcStreamChannel, readonly RendererRole[]>
+
+/** One-way messages from the main process to windows, with their payload. */
+export interface DesktopIpcRendererEvents {
+  'store:updated': DesktopStore
+  'article:patched': ArticleStorePatch
+  'collection:patched': CollectionStorePatch
+  'library-pin:patched': LibraryPinPatch
+}
+
+/** Who hears of a change. The window that caused it has the reply already, and is left out unless said otherwise. */
+export const eventPolicies: Record<
+  keyof DesktopIpcRendererEvents,
+  { roles: readonly RendererRole[]; includesSource?: true }
+> = {
+  'store:updated': { roles: mainOnly },
+  'article:patched': { roles: annotationAndMain },
+  'collection:patched': { roles: mainOnly },
+  'library-pin:patched': { roles: mainOnly },
+}

@@ -1,0 +1,44 @@
+import {
+  DesktopIpcError,
+  desktopIpcErrorCodes,
+  type SerializedDesktopIpcError,
+} from '#ipc-errors/desktop-ipc-error.ts'
+import type { DistillationReviewStreamRequest } from '#ipc-event-schemas/distillation-review.ts'
+import type { DistillationReviewItem, DistillationReviewMessage } from '#shared/annotations.ts'
+
+/** Requests that are answered by a run of frames: their payload, the frames on the way, and the last one. */
+export interface DesktopIpcStreams {
+  'agent:distillation-review:stream': {
+    payload: DistillationReviewStreamRequest
+    progress:
+      | { type: 'start'; message: DistillationReviewMessage }
+      | { type: 'item'; item: DistillationReviewItem }
+    done: { type: 'done'; message: DistillationReviewMessage }
+  }
+}
+
+export type DesktopIpcStreamChannel = keyof DesktopIpcStreams
+
+export interface DesktopIpcStreamRequest<Channel extends DesktopIpcStreamChannel> {
+  requestId: string
+  payload: DesktopIpcStreams[Channel]['payload']
+}
+
+export interface DesktopIpcStreamErrorFrame {
+  type: 'error'
+  message: string
+  error?: SerializedDesktopIpcError
+}
+
+export type DesktopIpcStreamEvent<Channel extends DesktopIpcStreamChannel> =
+  | DesktopIpcStreams[Channel]['progress' | 'done']
+  | DesktopIpcStreamErrorFrame
+
+export function isDesktopIpcStreamRequestId(value: unknown): value is string {
+  return typeof value === 'string' && /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/.test(value)
+}
+
+export function desktopIpcStreamResponseChannel(channel: DesktopIpcStreamChannel, requestId: string): string {
+  if (!isDesktopIpcStreamRequestId(requestId)) throw new DesktopIpcError(desktopIpcErrorCodes.invalidArgs)
+  return `${channel}:${requestId}`
+}

@@ -1,0 +1,11 @@
+import type { ShellWindow } from '#shell/types.ts'
+import type { DesktopIpc } from './desktop-ipc.ts'
+import type { RendererPublisher } from './publisher.ts'
+
+export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
+
+/** What every family of handlers is registered with. */
+export interface DesktopIpcHandlerContext extends DesktopIpc, RendererPublisher {
+  startupStoreInitialization: Promise<StartupStoreResult>
+  getMainWindow: () => ShellWindow | undefined
+}

@@ -1,0 +1,36 @@
+import { validateDesktopIpcMainEventArgs } from '#ipc-event-schemas/validate.ts'
+import { desktopIpcMainEventRoles, type DesktopIpcMainEvents } from '#ipc/events.ts'
+import { logError } from '#main/app/logger.ts'
+import type { ShellWindow } from '#shell/types.ts'
+import type { DesktopIpcPorts } from './ports.ts'
+import { refuseSender } from './sender-guard.ts'
+
+/** Listens to a one-way channel; messages of senders whose role it does not serve are dropped. */
+export function listenToAuthorized(
+  { shell, roles }: DesktopIpcPorts,
+  channel: keyof typeof desktopIpcMainEventRoles,
+  listener: (sender: ShellWindow, args: unknown[]) => void,
+): void {
+  const allowedRoles = desktopIpcMainEventRoles[channel]
+  shell.listen(channel, (sender, ...args) => {
+    if (!refuseSender(roles, sender, { kind: 'event', channel, allowedRoles })) listener(sender, args)
+  })
+}
+
+export function createEventDispatch(ports: DesktopIpcPorts) {
+  return function onDesktopIpcMainEvent<Channel extends keyof DesktopIpcMainEvents>(
+    channel: Channel,
+    listener: (sender: ShellWindow, ...args: DesktopIpcMainEvents[Channel]) => void,
+  ): void {
+    listenToAuthorized(ports, channel, (sender, input) => {
+      let args: DesktopIpcMainEvents[Channel]
+      try {
+        args = validateDesktopIpcMainEventArgs(channel, input)
+      } catch (error) {
+        logError('ipc.input_rejected', error, { channel, kind: 'event' })
+        return
+      }
+      listener(sender, ...args)
+    })
+  }
+}

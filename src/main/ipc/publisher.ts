@@ -1,0 +1,44 @@
+import { isAppLockSettingsLocked, rendererStoreForAppLockState } from '#app-store/desktop-store.ts'
+import { eventPolicies, type DesktopIpcRendererEvents } from '#ipc/events.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import type { ShellWindow } from '#shell/types.ts'
+import type { RendererRoleRegistry } from './renderer-roles.ts'
+
+export type RendererPublisher = ReturnType<typeof createRendererPublisher>
+
+/** Tells the open windows of changes. `source` is the window that caused one, if any did. */
+export function createRendererPublisher(roles: RendererRoleRegistry) {
+  let locked = false
+
+  function dispatch<Channel extends keyof DesktopIpcRendererEvents>(
+    source: ShellWindow | undefined,
+    channel: Channel,
+    payload: DesktopIpcRendererEvents[Channel],
+  ) {
+    const policy = eventPolicies[channel]
+    for (const { role, window } of roles.liveEntries())
+      if (policy.roles.includes(role) && (policy.includesSource || window.id !== source?.id))
+        window.send(channel, payload)
+  }
+
+  // Dropped, not queued: an unlock brings a fresh snapshot.
+  const unlessLocked =
+    <Channel extends keyof DesktopIpcRendererEvents>(channel: Channel) =>
+    (source: ShellWindow | undefined, payload: DesktopIpcRendererEvents[Channel]) => {
+      if (!locked) dispatch(source, channel, payload)
+    }
+
+  return {
+    sendArticlePatched: unlessLocked('article:patched'),
+    sendCollectionPatched: unlessLocked('collection:patched'),
+    sendLibraryPinPatched: unlessLocked('library-pin:patched'),
+    sendFullStoreUpdated: (source: ShellWindow | undefined, store: DesktopStore) => {
+      const visible = rendererStoreForAppLockState(store)
+      locked = isAppLockSettingsLocked(visible.settings)
+      dispatch(source, 'store:updated', visible)
+    },
+    setSensitiveRendererEventsLocked: (value: boolean) => {
+      locked = value
+    },
+  }
+}

@@ -1,0 +1,88 @@
+import { desktopIpcErrorCodes, serializeDesktopIpcError } from '#ipc-errors/desktop-ipc-error.ts'
+import { validateDesktopIpcStreamRequest } from '#ipc-event-schemas/validate.ts'
+import {
+  desktopIpcStreamResponseChannel,
+  isDesktopIpcStreamRequestId,
+  type DesktopIpcStreamChannel,
+  type DesktopIpcStreamErrorFrame,
+  type DesktopIpcStreamEvent,
+  type DesktopIpcStreamRequest,
+} from '#ipc/streams.ts'
+import { logError } from '#main/app/logger.ts'
+import { recordField } from '#shared/runtime-guards.ts'
+import type { ShellWindow } from '#shell/types.ts'
+import { createEventDispatch, listenToAuthorized } from './events.ts'
+import type { DesktopIpcPorts } from './ports.ts'
+
+export interface AgentStreamSender<Channel extends DesktopIpcStreamChannel> {
+  /** Drops the frame once the stream is cancelled. */
+  send: (frame: DesktopIpcStreamEvent<Channel>) => void
+  signal: AbortSignal
+}
+
+type AgentStreamHandler<Channel extends DesktopIpcStreamChannel> = (
+  request: DesktopIpcStreamRequest<Channel>,
+  stream: AgentStreamSender<Channel>,
+  sender: ShellWindow,
+) => Promise<void>
+
+/** Runs one task for each stream request. A window's cancel, its closing or a repeat of the request id ends it. */
+export function createStreamGateway(ports: DesktopIpcPorts) {
+  const tasks = new Map<string, AbortController>()
+  const taskKey = (sender: ShellWindow, channel: string, requestId: string) =>
+    `${sender.id}:${channel}:${requestId}`
+
+  createEventDispatch(ports)('agent:stream-cancel', (sender, { channel, requestId }) =>
+    tasks.get(taskKey(sender, channel, requestId))?.abort(),
+  )
+
+  async function runTask(key: string, owner: ShellWindow, work: (signal: AbortSignal) => Promise<void>) {
+    const task = new AbortController()
+    tasks.get(key)?.abort()
+    tasks.set(key, task)
+    const release = owner.on('closed', () => task.abort())
+    await work(task.signal)
+    release()
+    if (tasks.get(key) === task) tasks.delete(key)
+  }
+
+  return function runAgentStreamIpc<Channel extends DesktopIpcStreamChannel>(
+    channel: Channel,
+    fallbackMessage: string,
+    handler: AgentStreamHandler<Channel>,
+  ): void {
+    listenToAuthorized(ports, channel, (sender, [input]) => {
+      const reply = (requestId: string, frame: DesktopIpcStreamEvent<Channel>) =>
+        sender.send(desktopIpcStreamResponseChannel(channel, requestId), frame)
+
+      let request: DesktopIpcStreamRequest<Channel>
+      try {
+        request = validateDesktopIpcStreamRequest(channel, input)
+      } catch (error) {
+        logError('ipc.input_rejected', error, { channel, kind: 'stream' })
+        const requestId = recordField(input, 'requestId')
+        if (isDesktopIpcStreamRequestId(requestId)) reply(requestId, errorFrame(error, fallbackMessage))
+        return
+      }
+
+      void runTask(taskKey(sender, channel, request.requestId), sender, async (signal) => {
+        const send = (frame: DesktopIpcStreamEvent<Channel>) => {
+          if (!signal.aborted) reply(request.requestId, frame)
+        }
+        try {
+          await ports.assertUnlocked()
+          signal.throwIfAborted()
+          await handler(request, { send, signal }, sender)
+        } catch (error) {
+          send(errorFrame(error, fallbackMessage))
+        }
+      })
+    })
+  }
+}
+
+function errorFrame(failure: unknown, fallbackMessage: string): DesktopIpcStreamErrorFrame {
+  const error = serializeDesktopIpcError(failure)
+  const message = error.code === desktopIpcErrorCodes.handlerFailed ? fallbackMessage : error.message
+  return { type: 'error', message, error }
+}

@@ -1,0 +1,61 @@
+import { DesktopStoreLoadError } from '#app-store-errors/store-load-error.ts'
+import type { DesktopIpcRendererEvents } from '#ipc/events.ts'
+import type { DesktopIpcStreams } from '#ipc/streams.ts'
+import { createDesktopIpcInvokeApi } from './invoke-api.ts'
+import { requestDesktopIpcStream } from './stream-client.ts'
+import { subscribe, type Transport } from './transport.ts'
+
+/** A window's only door to the main process. */
+export type VarelithDesktopApi = ReturnType<typeof createVarelithDesktopApi>
+
+declare global {
+  interface Window {
+    varelithDesktop?: VarelithDesktopApi
+  }
+}
+
+type ReviewStream = DesktopIpcStreams['agent:distillation-review:stream']
+
+export function createVarelithDesktopApi(transport: Transport) {
+  const api = createDesktopIpcInvokeApi(transport)
+  const on =
+    <Channel extends keyof DesktopIpcRendererEvents>(channel: Channel) =>
+    (callback: (payload: DesktopIpcRendererEvents[Channel]) => void) =>
+      subscribe(transport, channel, callback)
+
+  async function getState() {
+    const result = await api.store.getStateResult()
+    if (!result.ok) throw new DesktopStoreLoadError(result.error)
+    return result.store
+  }
+
+  async function requestDistillationReviewStream(
+    payload: ReviewStream['payload'],
+    onEvent: (frame: ReviewStream['progress']) => void,
+    signal?: AbortSignal,
+  ) {
+    const done = await requestDesktopIpcStream(
+      transport,
+      'agent:distillation-review:stream',
+      payload,
+      onEvent,
+      signal,
+    )
+    return done.message
+  }
+
+  return {
+    platform: transport.platform,
+    startupTiming: { preloadLoadedAt: performance.now() },
+    ...api,
+    agent: { requestDistillationReviewStream },
+    app: { ...api.app, showMainWindow: () => transport.send('app:renderer-ready') },
+    article: { ...api.article, onPatched: on('article:patched') },
+    library: {
+      ...api.library,
+      collections: { ...api.library.collections, onPatched: on('collection:patched') },
+      pins: { ...api.library.pins, onPatched: on('library-pin:patched') },
+    },
+    store: { ...api.store, getState, onUpdated: on('store:updated') },
+  }
+}
