@@ -1,0 +1,55 @@
+import type { DesktopStore } from '#shared/library.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import { defaultUserProfile } from '#shared/user-profile.ts'
+import { normalizeAppSettings } from './settings.ts'
+
+/** Stores derived from this one share its lists: the catalog revision relies on their sameness. */
+export const emptyDesktopStore: DesktopStore = {
+  user: defaultUserProfile,
+  settings: normalizeAppSettings(),
+  providers: [],
+  agents: [],
+  articles: [],
+  collections: [],
+  collectionMembers: [],
+  pins: [],
+}
+
+/** The settings that the lock screen needs. */
+export const lockedRendererSettingKeys = [
+  'appLockEnabled',
+  'appLockLocked',
+  'appLockLockOnStartup',
+  'appLockShortcut',
+  'onboardingCompletedAt',
+  'soundEffectsEnabled',
+  'soundEffectsVolume',
+  'themeId',
+  'uiLanguage',
+] as const satisfies (keyof AppSettings)[]
+
+export function isAppLockSettingsLocked(
+  settings: Partial<Pick<AppSettings, 'appLockEnabled' | 'appLockLocked'>>,
+): boolean {
+  return Boolean(settings.appLockEnabled && settings.appLockLocked)
+}
+
+/** What a window may hold of a store: while the application is locked, nothing but the lock screen's settings. */
+export function rendererStoreForAppLockState(store: DesktopStore): DesktopStore {
+  if (!isAppLockSettingsLocked(store.settings)) return store
+  const kept = Object.fromEntries(lockedRendererSettingKeys.map((key) => [key, store.settings[key]]))
+  return { ...emptyDesktopStore, settings: normalizeAppSettings(kept) }
+}
+
+export function lockedRendererStoreFromStatus(status: {
+  enabled: boolean
+  locked: boolean
+  shortcut?: string
+}): DesktopStore {
+  const settings = normalizeAppSettings({
+    appLockEnabled: status.enabled,
+    appLockLocked: status.locked,
+    appLockShortcut: status.shortcut,
+  })
+  return { ...emptyDesktopStore, settings }
+}

@@ -1,0 +1,36 @@
+import { recordField, trimmedStringField } from '#shared/runtime-guards.ts'
+import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
+
+export const defaultMessageSendShortcut: MessageSendShortcut = 'enter'
+
+export const defaultSelectionActionShortcuts: Readonly<SelectionActionShortcuts> = {
+  copy: 'C',
+  annotate: 'A',
+  ask: 'Q',
+}
+
+export function normalizeMessageSendShortcut(value: unknown): MessageSendShortcut {
+  return value === 'mod-enter' ? value : defaultMessageSendShortcut
+}
+
+export function normalizeSelectionActionShortcutKey(value: unknown, fallback: string): string {
+  const key = trimmedStringField(value).toUpperCase()
+  return /^[A-Z]$/.test(key) ? key : fallback
+}
+
+/** The form that an editor works on: a clash between two actions stays visible. */
+export function normalizeSelectionActionShortcutDraft(value: unknown): SelectionActionShortcuts {
+  const key = (action: keyof SelectionActionShortcuts) =>
+    normalizeSelectionActionShortcutKey(recordField(value, action), defaultSelectionActionShortcuts[action])
+  return { copy: key('copy'), annotate: key('annotate'), ask: key('ask') }
+}
+
+export function selectionActionShortcutsConflict({ copy, annotate, ask }: SelectionActionShortcuts): boolean {
+  return new Set([copy, annotate, ask]).size < 3
+}
+
+/** The form that key presses are matched with: three distinct letters. */
+export function normalizeSelectionActionShortcuts(value: unknown): SelectionActionShortcuts {
+  const draft = normalizeSelectionActionShortcutDraft(value)
+  return selectionActionShortcutsConflict(draft) ? defaultSelectionActionShortcuts : draft
+}
