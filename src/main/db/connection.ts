@@ -1,4 +1,5 @@
 import { join, resolve } from 'node:path'
+import { getUserDataPath } from '#main/app/environment.ts'
 import { executorOf, type SqliteExecutor } from './executor.ts'
 import type { StoreDatabase } from './handle.ts'
 import { openDatabaseFile } from './open.ts'
@@ -14,19 +15,11 @@ export interface DatabaseLifecycle {
 }
 
 const lifecycle: DatabaseLifecycle = { state: 'open', generation: 0, leases: 0 }
-let dataDirectory: string | undefined
 let handle: StoreDatabase | undefined
 let onLeasesDrained: (() => void) | undefined
 
-/** Names the folder of the library; called at start-up, before anything reads the store. */
-export function setDataDirectoryPath(path: string): void {
-  closeDatabase()
-  dataDirectory = resolve(path)
-}
-
 export function getDataDirectoryPath(): string {
-  if (!dataDirectory) throw new Error('DATA_MANAGEMENT_DATABASE_NOT_OPEN')
-  return dataDirectory
+  return resolve(getUserDataPath())
 }
 
 export function getDatabasePath(): string {

@@ -1,0 +1,56 @@
+import { eq } from 'drizzle-orm'
+import { logError } from '#main/app/logger.ts'
+import { saveProviderApiKey } from '#main/app/secrets.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { emptyWriteAheadLog } from '#main/db/files.ts'
+import { providers } from '#main/db/schema.ts'
+import { withinKeychainWait } from '#main/providers/keychain-wait.ts'
+import { readProviderRows } from '#main/providers/provider-repository.ts'
+
+const runs = new WeakMap<StoreDatabase, Promise<void>>()
+
+/**
+ * Moves provider keys that lie in the database in the clear into the keychain. Callers share one run for each
+ * connection; after a key was left behind, the next call tries again.
+ */
+export function migrateProviderApiKeys(db: StoreDatabase): Promise<void> {
+  return runs.getOrInsertComputed(db, () =>
+    withinKeychainWait(
+      moveKeys(db).then(
+        (complete) => {
+          if (!complete) runs.delete(db)
+        },
+        (error: unknown) => {
+          runs.delete(db)
+          throw error
+        },
+      ),
+    ),
+  )
+}
+
+async function moveKeys(db: StoreDatabase): Promise<boolean> {
+  const rows = readProviderRows(db).filter((row) => row.apiKey.trim())
+  let moved = 0
+  for (const { id, apiKey } of rows) {
+    try {
+      const apiKeyRef = await saveProviderApiKey(id, apiKey.trim())
+      db.update(providers).set({ apiKey: '', apiKeyRef }).where(eq(providers.id, id)).run()
+      moved++
+    } catch (error) {
+      logError('provider.migrate_api_key_failed', error, { providerId: id, legacySecretRetained: true })
+    }
+  }
+  if (moved > 0) eraseFreedPages(db)
+  return moved === rows.length
+}
+
+/** The vacuum comes first: it writes through the log, and the old pages stay in the file until the checkpoint. */
+function eraseFreedPages(db: StoreDatabase): void {
+  try {
+    db.$client.exec('vacuum')
+    emptyWriteAheadLog(db.$client)
+  } catch (error) {
+    logError('provider.migrate_api_key_cleanup_failed', error)
+  }
+}
