@@ -9,3 +9,43 @@ export interface DesktopStoreLoadErrorInfo {
   supportedReaderLevel?: number
   logPath?: string
 }
+
+export type AppMenuCommand =
+  | 'backup-database'
+  | 'check-updates'
+  | 'import-ebook'
+  | 'import-pdf'
+  | 'import-text'
+  | 'import-web'
+  | 'open-about'
+  | 'open-help-docs'
+  | 'open-model-settings'
+  | 'open-release-notes'
+  | 'open-settings'
+  | 'report-issue'
+  | 'restore-database'
+  | 'sync-weread'
+
+export interface AppUpdateState {
+  status:
+    | 'idle'
+    | 'checking'
+    | 'available'
+    | 'not-available'
+    | 'downloading'
+    | 'downloaded'
+    | 'download-error'
+    | 'error'
+    | 'unsupported'
+  availableVersion?: string
+  checkedAt?: string
+  trigger?: 'manual' | 'auto'
+  progress?: { percent: number }
+  message?: string
+}
+
+export interface ReleaseNoteHighlight {
+  type: string
+  title: string
+  description?: string
+}
