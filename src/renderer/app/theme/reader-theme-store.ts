@@ -1,0 +1,83 @@
+import { createStore, type StoreApi } from 'zustand'
+import type { DesktopStore } from '#shared/library.ts'
+import type { AppSettings, ThemePreference } from '#shared/settings-types.ts'
+import { applyAppTheme } from './css-variables.ts'
+import { readerBackgroundForTone } from './papers.ts'
+import {
+  readDesktopReaderBackgroundsByTone,
+  readDesktopReaderSettings,
+  writeDesktopReaderSettings,
+} from './reader-settings.ts'
+import {
+  readCachedThemePreference,
+  themeIdForPreference,
+  watchSystemThemeTone,
+  writeCachedThemePreference,
+  type ThemeId,
+} from './theme-preference.ts'
+import { themeRegistry } from './themes.ts'
+
+export interface ReaderThemeState {
+  activeThemeId: ThemeId
+  themePreference: ThemePreference
+  /** The user's choice: shown at once, then saved. */
+  selectThemePreference: (preference: ThemePreference) => void
+  syncFromSettings: (settings: Pick<AppSettings, 'themeId'>) => void
+}
+
+export type ReaderThemeStore = StoreApi<ReaderThemeState>
+
+type Options<Snapshot> = {
+  saveSettings: (patch: Pick<AppSettings, 'themeId'>) => Promise<Snapshot>
+  applyStore: (store: Snapshot) => unknown
+}
+
+function bringPaperInto(tone: ThemeId) {
+  const settings = readDesktopReaderSettings()
+  const backgroundColor = readerBackgroundForTone(
+    tone,
+    settings.backgroundColor,
+    readDesktopReaderBackgroundsByTone(),
+  )
+  if (backgroundColor !== settings.backgroundColor)
+    writeDesktopReaderSettings({ ...settings, backgroundColor })
+}
+
+/** Starts from the cached preference, whose theme the window's entry has already applied. */
+export function createReaderThemeStore<Snapshot = DesktopStore>({
+  saveSettings,
+  applyStore,
+}: Options<Snapshot>): ReaderThemeStore {
+  const startupPreference = readCachedThemePreference()
+  let latestSave = 0
+
+  const store = createStore<ReaderThemeState>(() => ({
+    activeThemeId: themeIdForPreference(startupPreference),
+    themePreference: startupPreference,
+    selectThemePreference(themeId) {
+      adopt(themeId)
+      const save = ++latestSave
+      saveSettings({ themeId })
+        .then((snapshot) => save === latestSave && applyStore(snapshot))
+        .catch((error: unknown) => console.warn('Could not save the theme', error))
+    },
+    syncFromSettings: ({ themeId }) => adopt(themeId),
+  }))
+
+  function switchTo(themePreference: ThemePreference) {
+    const theme = themeRegistry[themeIdForPreference(themePreference)]
+    if (theme.meta.id !== store.getState().activeThemeId) applyAppTheme(theme)
+    store.setState({ activeThemeId: theme.meta.id, themePreference })
+    bringPaperInto(theme.meta.tone)
+  }
+
+  function adopt(preference: ThemePreference) {
+    switchTo(preference)
+    writeCachedThemePreference(preference)
+  }
+
+  watchSystemThemeTone(() => {
+    if (store.getState().themePreference === 'system') switchTo('system')
+  })
+  return store
+}
