@@ -1,0 +1,125 @@
+import { basename, dirname } from 'node:path'
+import { findProgram } from '#shell/find-program.ts'
+import type { FileDialog } from '#shell/types.ts'
+
+/** Titles and paths travel as arguments or variables, never inside a script's text. */
+export interface Command {
+  program: string
+  args: string[]
+  env?: Record<string, string>
+}
+
+export type FileChoice = 'open' | 'save' | 'folder'
+
+/** Each command prints the chosen path; a cancelled one prints nothing. */
+export interface DialogCommands {
+  choose(choice: FileChoice, dialog: FileDialog): Command
+  message(title: string, text: string): Command
+}
+
+/** The dialogs of this system; none on a Linux without zenity and kdialog. */
+export function findDialogCommands(): DialogCommands | undefined {
+  if (process.platform === 'darwin') return appleScript
+  if (process.platform === 'win32') return powerShell
+  if (findProgram('zenity')) return zenity
+  return findProgram('kdialog') ? kdialog : undefined
+}
+
+const patterns = (extensions: string[], separator: string) =>
+  extensions.map((extension) => `*.${extension}`).join(separator)
+
+const zenity: DialogCommands = {
+  choose: (choice, { title, defaultPath, filters = [] }) => ({
+    program: 'zenity',
+    args: [
+      '--file-selection',
+      ...{ open: [], save: ['--save', '--confirm-overwrite'], folder: ['--directory'] }[choice],
+      ...(title ? [`--title=${title}`] : []),
+      ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+      ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions, ' ')}`),
+    ],
+  }),
+  message: (title, text) => ({
+    program: 'zenity',
+    args: ['--error', '--no-markup', `--title=${title}`, `--text=${text}`],
+  }),
+}
+
+const kdialog: DialogCommands = {
+  choose: (choice, { title, defaultPath = '.', filters = [] }) => ({
+    program: 'kdialog',
+    args: [
+      ...(title ? [`--title=${title}`] : []),
+      { open: '--getopenfilename', save: '--getsavefilename', folder: '--getexistingdirectory' }[choice],
+      '--',
+      defaultPath,
+      filters.map(({ name, extensions }) => `${name} (${patterns(extensions, ' ')})`).join('\n'),
+    ],
+  }),
+  message: (title, text) => ({ program: 'kdialog', args: [`--title=${title}`, `--error=${text}`] }),
+}
+
+const osascript = (script: string, input: object): Command => ({
+  program: 'osascript',
+  args: [
+    '-l',
+    'JavaScript',
+    '-e',
+    `function run([json]) {
+      const input = JSON.parse(json), app = Application.currentApplication()
+      app.includeStandardAdditions = true
+      app.activate()
+      try { return String(${script}) } catch (error) { if (error.errorNumber !== -128) throw error }
+    }`,
+    JSON.stringify(input),
+  ],
+})
+
+const appleScript: DialogCommands = {
+  choose(choice, { title, defaultPath, filters }) {
+    const method = { open: 'chooseFile', save: 'chooseFileName', folder: 'chooseFolder' }[choice]
+    const isSave = choice === 'save' && defaultPath
+    return osascript(`app.${method}(input)`, {
+      withPrompt: title,
+      defaultLocation: isSave ? dirname(defaultPath) : defaultPath,
+      defaultName: isSave ? basename(defaultPath) : undefined,
+      ofType: choice === 'open' ? filters?.flatMap(({ extensions }) => extensions) : undefined,
+    })
+  },
+  message: (title, text) =>
+    osascript('app.displayAlert(input.title, { message: input.text })', { title, text }),
+}
+
+const windowsForms = (script: string, env: Record<string, string>): Command => ({
+  program: 'powershell.exe',
+  args: [
+    '-NoProfile',
+    '-STA',
+    '-Command',
+    `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; ${script}`,
+  ],
+  env,
+})
+
+const powerShell: DialogCommands = {
+  choose(choice, { title = '', defaultPath = '', filters = [] }) {
+    const form = { open: 'OpenFileDialog', save: 'SaveFileDialog', folder: 'FolderBrowserDialog' }[choice]
+    const [caption, path] = choice === 'folder' ? ['Description', 'SelectedPath'] : ['Title', 'FileName']
+    return windowsForms(
+      `$d = New-Object Windows.Forms.${form}; $d.${caption} = $env:DIALOG_TITLE; $d.${path} = $env:DIALOG_PATH;
+       if ($env:DIALOG_FILTER) { $d.Filter = $env:DIALOG_FILTER }; if ($d.ShowDialog() -eq 'OK') { $d.${path} }`,
+      {
+        DIALOG_TITLE: title,
+        DIALOG_PATH: defaultPath,
+        DIALOG_FILTER: filters
+          .map(({ name, extensions }) => `${name}|${patterns(extensions, ';')}`)
+          .join('|'),
+      },
+    )
+  },
+  message: (title, text) =>
+    windowsForms('[Windows.Forms.MessageBox]::Show($env:DIALOG_TEXT, $env:DIALOG_TITLE)', {
+      DIALOG_TITLE: title,
+      DIALOG_TEXT: text,
+    }),
+}

@@ -1,0 +1,73 @@
+import { execFile, spawn } from 'node:child_process'
+import { dirname, resolve } from 'node:path'
+import type { Desktop, FileDialog } from '#shell/types.ts'
+import { findDialogCommands } from './dialog-commands.ts'
+import type { Command, DialogCommands, FileChoice } from './dialog-commands.ts'
+
+const NO_HANDLER = 'No application found'
+const HANDOVER_MS = 2000
+
+/** Dialogs, links and folders by way of the programs that each system has for them. */
+export function createSystemDesktop(appName: string): Desktop {
+  const choose = (choice: FileChoice) => async (dialog: FileDialog) =>
+    (await showDialog(dialogs().choose(choice, dialog))) || null
+
+  return {
+    openLink: openWithSystem,
+    openFolder: (path) =>
+      openWithSystem(resolve(path)).then(
+        () => '',
+        (error: Error) => error.message,
+      ),
+    revealFile: (path) => void reveal(resolve(path)).catch(() => {}),
+    openFile: choose('open'),
+    saveFile: choose('save'),
+    chooseFolder: choose('folder'),
+    async message(text) {
+      await showDialog(dialogs().message(appName, text))
+    },
+  }
+}
+
+function dialogs(): DialogCommands {
+  const commands = findDialogCommands()
+  if (!commands) throw new Error('Dialogs need zenity or kdialog, and neither is installed.')
+  return commands
+}
+
+function showDialog({ program, args, env }: Command): Promise<string> {
+  return new Promise((answer, fail) => {
+    const options = { env: { ...process.env, ...env }, windowsHide: true }
+    const dialog = execFile(program, args, options, (error, output) => {
+      process.off('exit', dismiss)
+      // 1 is how they all say "cancelled".
+      if (error && error.code !== 1) fail(error)
+      else answer(output.replace(/\r?\n$/, ''))
+    })
+    const dismiss = () => dialog.kill()
+    process.once('exit', dismiss)
+  })
+}
+
+function openWithSystem(target: string): Promise<void> {
+  if (process.platform === 'darwin') return handOver('open', [target])
+  if (process.platform === 'win32') return handOver('rundll32', ['url.dll,FileProtocolHandler', target])
+  return handOver('xdg-open', [target])
+}
+
+function reveal(path: string): Promise<void> {
+  if (process.platform === 'darwin') return handOver('open', ['-R', path])
+  if (process.platform === 'win32') return handOver('explorer.exe', ['/select,', path])
+  return openWithSystem(dirname(path))
+}
+
+/** An opener may run for as long as the application that it starts, so a silent one has succeeded. */
+function handOver(program: string, args: string[]): Promise<void> {
+  return new Promise((accept, fail) => {
+    const opener = spawn(program, args, { stdio: 'ignore', detached: true })
+    opener.unref()
+    opener.once('error', (cause) => fail(new Error(NO_HANDLER, { cause })))
+    opener.once('exit', (code) => (code === 0 ? accept() : fail(new Error(NO_HANDLER, { cause: code }))))
+    setTimeout(accept, HANDOVER_MS).unref()
+  })
+}

@@ -1,0 +1,154 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { evaluate, ignoreIfGone } from './browser/devtools.ts'
+import type { DevTools, Session } from './browser/devtools.ts'
+import { launchBrowser } from './browser/launch.ts'
+import { temporaryProfile } from './browser/profile.ts'
+import { oneAtATime } from './one-at-a-time.ts'
+import type { RenderedPage, RenderOptions, Shell } from './types.ts'
+
+type RenderFailure = 'timeout' | 'too-large' | 'load-failed'
+
+export class RenderError extends Error {
+  override name = 'RenderError'
+  readonly reason: RenderFailure
+
+  constructor(reason: RenderFailure, cause?: unknown) {
+    super(`The page could not be rendered: ${reason}`, { cause })
+    this.reason = reason
+  }
+}
+
+const TOTAL_MS = 30_000
+const LOAD_MS = 12_000
+const SETTLE_MS = 12_000
+const STABLE_TEXT_MS = 800
+/** A page without any text is probably still fetching it. */
+const STABLE_EMPTY_MS = 4000
+const POLL_MS = 200
+const MAX_HTML_BYTES = 5 * 1024 * 1024
+
+/** Renders one page at a time, each in a new headless browser: hidden pages of a visible one never paint. */
+export function createPageRenderer(program: string): {
+  render: Shell['renderPage']
+  stop: () => Promise<void>
+} {
+  const inTurn = oneAtATime()
+  const stopping = new AbortController()
+  return {
+    render(url, callerSignal, options = {}) {
+      const signal = AbortSignal.any([callerSignal, stopping.signal])
+      const result = Promise.withResolvers<RenderedPage>()
+      // The caller has its answer before the browser has been cleared away.
+      inTurn(() => renderInNewBrowser(program, url, signal, options, result)).catch(result.reject)
+      signal.addEventListener('abort', () => result.reject(signal.reason), { once: true })
+      return result.promise
+    },
+    stop() {
+      stopping.abort()
+      return inTurn(async () => {})
+    },
+  }
+}
+
+async function renderInNewBrowser(
+  program: string,
+  url: string,
+  signal: AbortSignal,
+  options: RenderOptions,
+  result: PromiseWithResolvers<RenderedPage>,
+): Promise<void> {
+  signal.throwIfAborted()
+  const profile = temporaryProfile()
+  const browser = launchBrowser(program, profile.path, [
+    '--headless',
+    '--mute-audio',
+    '--block-new-web-contents',
+    '--no-startup-window',
+  ])
+  const limit = setTimeout(() => result.reject(new RenderError('timeout')), TOTAL_MS)
+  render(browser.devtools, url, options, result.reject).then(result.resolve, (error: unknown) =>
+    result.reject(error instanceof RenderError ? error : new RenderError('load-failed', error)),
+  )
+  await Promise.allSettled([result.promise])
+  clearTimeout(limit)
+  await browser.stop()
+  await profile.release()
+}
+
+async function render(
+  browser: DevTools,
+  url: string,
+  { checkAddress, acceptLanguage }: RenderOptions,
+  refuse: (reason: unknown) => void,
+): Promise<RenderedPage> {
+  const [{ targetId }, { userAgent }] = await Promise.all([
+    browser.send('Target.createTarget', { url: 'about:blank' }),
+    browser.send('Browser.getVersion'),
+    browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+  ])
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  const page = browser.attached(sessionId)
+
+  page.on('Page.javascriptDialogOpening', () =>
+    ignoreIfGone(page.send('Page.handleJavaScriptDialog', { accept: false })),
+  )
+  page.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId }) => {
+    let allowed = resourceType === 'Document'
+    try {
+      if (allowed) await checkAddress?.(request.url)
+    } catch (error) {
+      allowed = false
+      if (frameId === targetId) refuse(error)
+    }
+    ignoreIfGone(
+      allowed
+        ? page.send('Fetch.continueRequest', { requestId })
+        : page.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' }),
+    )
+  })
+  await Promise.all([
+    page.send('Page.enable', {}),
+    page.send('Fetch.enable', {
+      patterns: [{ resourceType: 'Document' }, { resourceType: 'Font' }, { resourceType: 'Media' }],
+    }),
+    page.send('Emulation.setUserAgentOverride', {
+      userAgent: userAgent.replace('Headless', ''),
+      acceptLanguage,
+    }),
+    page.send('Emulation.setDeviceMetricsOverride', {
+      width: 1280,
+      height: 1600,
+      deviceScaleFactor: 1,
+      mobile: false,
+    }),
+  ])
+
+  const loaded = new Promise((resolve) => page.on('Page.loadEventFired', resolve))
+  const { errorText } = await page.send('Page.navigate', { url })
+  if (errorText) throw new RenderError('load-failed', errorText)
+  await Promise.race([loaded, sleep(LOAD_MS, undefined, { ref: false })])
+  await waitForStableText(page)
+  return readDocument(page)
+}
+
+async function waitForStableText(page: Session): Promise<void> {
+  const deadline = performance.now() + SETTLE_MS
+  let lastLength: unknown
+  let since = performance.now()
+  while (performance.now() < deadline) {
+    // Fails while the page moves on to another one, which counts as a change.
+    const length = await evaluate(page, 'document.body.innerText.trim().length').catch(() => Number.NaN)
+    if (length !== lastLength) [lastLength, since] = [length, performance.now()]
+    else if (performance.now() - since >= (length ? STABLE_TEXT_MS : STABLE_EMPTY_MS)) return
+    await sleep(POLL_MS, undefined, { ref: false })
+  }
+}
+
+async function readDocument(page: Session): Promise<RenderedPage> {
+  const { frame } = (await page.send('Page.getFrameTree')).frameTree
+  if (frame.unreachableUrl) throw new RenderError('load-failed')
+  const markup = await evaluate(page, `document.documentElement.outerHTML.slice(0, ${MAX_HTML_BYTES + 1})`)
+  const html = `<!doctype html>${String(markup)}`
+  if (Buffer.byteLength(html) > MAX_HTML_BYTES) throw new RenderError('too-large')
+  return { url: frame.url + (frame.urlFragment ?? ''), html }
+}

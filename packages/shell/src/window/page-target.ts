@@ -1,0 +1,69 @@
+import { evaluate, ignoreIfGone } from '#shell/browser/devtools.ts'
+import type { Session } from '#shell/browser/devtools.ts'
+import { ORIGIN } from '#shell/origin.ts'
+import type { ConsoleMessage, Rect, Unsubscribe, WindowOptions } from '#shell/types.ts'
+import type { Port } from '#shell/wire.ts'
+
+/** A page that the browser has just created. */
+export interface PageTarget {
+  /** Also the id of its main frame. */
+  id: string
+  browser: Session
+  page: Session
+  /** A paused page loads nothing, and answers no command, until it is told to run. */
+  paused: boolean
+  gone: Promise<unknown>
+}
+
+/** Hands the port to the top page only: frames, which show books, run such scripts too. */
+export function injectPort({ page }: PageTarget, port: Port, title: string): Promise<unknown> {
+  return page.send('Page.addScriptToEvaluateOnNewDocument', {
+    source: `if (window === top && location.origin === ${JSON.stringify(ORIGIN)}) {
+      globalThis.varelithPort = ${JSON.stringify(port)}
+      document.addEventListener('readystatechange', () => { document.title = ${JSON.stringify(title)} }, { once: true })
+    }`,
+  })
+}
+
+/** Only a window that a page opens comes without tabs and address bar. */
+export async function openPopup({ id, page }: PageTarget, url: string, size: WindowOptions): Promise<void> {
+  // The page's own world has lost `window.open`.
+  const { executionContextId } = await page.send('Page.createIsolatedWorld', { frameId: id })
+  const features = `popup,noopener,width=${size.width},height=${size.height}`
+  await page.send('Runtime.evaluate', {
+    contextId: executionContextId,
+    expression: `open(${JSON.stringify(url)}, '_blank', ${JSON.stringify(features)})`,
+    userGesture: true,
+  })
+}
+
+export async function readContentBounds({ page }: PageTarget): Promise<Rect & { zoom: number }> {
+  const [{ cssVisualViewport }, measures] = await Promise.all([
+    page.send('Page.getLayoutMetrics'),
+    evaluate(page, '[screenX, screenY, outerWidth, outerHeight, innerWidth, innerHeight]'),
+  ])
+  const [left = 0, top = 0, outerWidth = 0, outerHeight = 0, innerWidth = 0, innerHeight = 0] = [measures]
+    .flat()
+    .map(Number)
+  const zoom = cssVisualViewport.zoom ?? 1
+  const width = Math.round(innerWidth * zoom)
+  const height = Math.round(innerHeight * zoom)
+  // The frame is as thick below the page as beside it; the rest is the title bar.
+  const border = Math.round((outerWidth - width) / 2)
+  return { x: left + border, y: top + outerHeight - height - border, width, height, zoom }
+}
+
+export function watchConsole({ page }: PageTarget, listener: (message: ConsoleMessage) => void): Unsubscribe {
+  const subscriptions = [
+    page.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+      const [place] = stackTrace?.callFrames ?? []
+      const text = args.map((arg) => arg.description ?? String(arg.value)).join(' ')
+      listener({ level: type, source: place?.url ?? '', line: (place?.lineNumber ?? -1) + 1, text })
+    }),
+    page.on('Runtime.exceptionThrown', ({ exceptionDetails: { url = '', lineNumber, exception, text } }) =>
+      listener({ level: 'error', source: url, line: lineNumber + 1, text: exception?.description ?? text }),
+    ),
+  ]
+  ignoreIfGone(page.send('Runtime.enable'))
+  return () => subscriptions.forEach((unsubscribe) => unsubscribe())
+}

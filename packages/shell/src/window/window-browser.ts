@@ -1,0 +1,92 @@
+import { ignoreIfGone } from '#shell/browser/devtools.ts'
+import { launchBrowser } from '#shell/browser/launch.ts'
+import { HOST, ORIGIN } from '#shell/origin.ts'
+import type { PageTarget } from './page-target.ts'
+
+export interface WindowBrowserOptions {
+  program: string
+  profile: string
+  /** Of the page server. */
+  port: number
+  headless: boolean
+}
+
+/** The browser that shows the windows. Pages that nobody expects are closed at once. */
+export interface WindowBrowser {
+  firstPage: Promise<PageTarget>
+  /** The page that `open` makes the browser create. */
+  expectPage(open: () => Promise<void>): Promise<PageTarget>
+  userAgent(): Promise<string>
+  stop(): Promise<void>
+}
+
+const PAGE_TIMEOUT_MS = 15_000
+
+export function launchWindowBrowser({
+  program,
+  profile,
+  port,
+  headless,
+}: WindowBrowserOptions): WindowBrowser {
+  const browser = launchBrowser(program, profile, [
+    `--app=${ORIGIN}/`,
+    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port}`,
+    // Without it a bar warns of the resolver rule.
+    '--test-type',
+    '--autoplay-policy=no-user-gesture-required',
+    '--disable-backgrounding-occluded-windows',
+    '--class=Varelith',
+    ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
+  ])
+  const { devtools } = browser
+  const first = Promise.withResolvers<PageTarget>()
+  const endings = new Map<string, () => void>()
+  let expected: typeof first | undefined = first
+
+  devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger: paused }) => {
+    const { targetId, url } = targetInfo
+    const page = devtools.attached(sessionId)
+    const isDevTools = url.startsWith('devtools:')
+    if (expected && !isDevTools) {
+      const gone = new Promise<void>((resolve) => endings.set(sessionId, resolve))
+      expected.resolve({ id: targetId, browser: devtools, page, paused, gone })
+      expected = undefined
+      return
+    }
+    if (!isDevTools) ignoreIfGone(devtools.send('Target.closeTarget', { targetId }))
+    // Its opener stands still for as long as it is paused.
+    ignoreIfGone(page.send('Runtime.runIfWaitingForDebugger'))
+  })
+  devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
+    endings.get(sessionId)?.()
+    endings.delete(sessionId)
+  })
+  void browser.exited.then((lastWords) => {
+    expected?.reject(new Error(`The browser ended before it showed a window. ${lastWords}`.trim()))
+    for (const end of endings.values()) end()
+  })
+  ignoreIfGone(first.promise)
+  ignoreIfGone(
+    devtools.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    }),
+  )
+
+  return {
+    firstPage: first.promise,
+    async expectPage(open) {
+      const next = (expected = Promise.withResolvers<PageTarget>())
+      const limit = setTimeout(() => next.reject(new Error('The browser opened no window')), PAGE_TIMEOUT_MS)
+      open().catch(next.reject)
+      return next.promise.finally(() => {
+        clearTimeout(limit)
+        expected = undefined
+      })
+    },
+    userAgent: async () => (await devtools.send('Browser.getVersion')).userAgent.replace('Headless', ''),
+    stop: () => browser.stop(),
+  }
+}
