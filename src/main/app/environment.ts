@@ -26,6 +26,11 @@ export function appInfo(): AppInfo {
   return { name: 'Varelith', version: manifest.version, packaged: process.env['VARELITH_PACKAGED'] === '1' }
 }
 
+/** Whether the windows come from their sources, with hot reload, and not from the last build. */
+export function usesDevServer(): boolean {
+  return process.env['VARELITH_DEV'] === '1' && !appInfo().packaged
+}
+
 /** A run with a user-data directory of its own also keeps its secrets apart. */
 export function getDesktopAppProfile(): DesktopAppProfile {
   const profile = appInfo().packaged ? profiles.production : profiles.development

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
 
 export interface SecretStore {
   /** The empty text when there is no entry. */
@@ -12,14 +13,12 @@ const WINDOWS_SECRET_LENGTH = 1200
 
 // A call that waits for the user's password holds a thread of Node's pool; four of them would stop all
 // file access. So the process makes one call at a time.
-let queue: Promise<unknown> = Promise.resolve()
+const queue = oneAtATime()
 let openCalls = 0
 
 function inTurn<T>(call: () => Promise<T>): Promise<T> {
   openCalls++
-  const result = queue.then(call).finally(() => openCalls--)
-  queue = result.catch(() => {})
-  return result
+  return queue(call).finally(() => openCalls--)
 }
 
 /** While this is true, `process.exit` may hang. */

@@ -1,14 +1,14 @@
-import { appIpcInvokeDescriptors } from '#ipc/app.ts'
 import { articleIpcInvokeDescriptors } from '#ipc/article.ts'
 import { libraryCollectionIpcInvokeDescriptors } from '#ipc/library.ts'
-import { logIpcInvokeDescriptors } from '#ipc/log.ts'
 import { sourceImportIpcInvokeDescriptors } from '#ipc/source-import.ts'
-import { storeIpcInvokeDescriptors } from '#ipc/store.ts'
+import { getStartupPersistenceModules } from '#main/app/startup-store.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { assertAppLockSettingsUnlocked } from './app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from './context.ts'
 import { createDesktopIpc } from './desktop-ipc.ts'
-import { lazy } from './lazy.ts'
+import { registerAppIpc } from './handlers/app.ts'
+import { registerLogIpc } from './handlers/log.ts'
+import { registerStoreIpc } from './handlers/store.ts'
 import type { DesktopIpcPorts } from './ports.ts'
 import type { RendererPublisher } from './publisher.ts'
 
@@ -17,13 +17,7 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
     publisher: RendererPublisher
   }
 
-const storeSettings = lazy(() => import('#main/store/store-settings.ts'))
-
 const pendingFamilies = [
-  appIpcInvokeDescriptors,
-  logIpcInvokeDescriptors,
-  storeIpcInvokeDescriptors,
-
   articleIpcInvokeDescriptors,
 
   libraryCollectionIpcInvokeDescriptors,
@@ -38,12 +32,12 @@ export function registerIpc({
   publisher,
   startupStoreInitialization,
   getMainWindow,
-}: RegisterOptions): void {
+}: RegisterOptions): DesktopIpcHandlerContext {
   async function assertUnlocked() {
     // The lock on start-up is applied by the initialization.
     await startupStoreInitialization
-    const { readAppLockSettings } = await storeSettings()
-    assertAppLockSettingsUnlocked(await readAppLockSettings())
+    const { storeSettings } = await getStartupPersistenceModules()
+    assertAppLockSettingsUnlocked(storeSettings.readAppLockSettings())
   }
 
   const context: DesktopIpcHandlerContext = {
@@ -53,5 +47,10 @@ export function registerIpc({
     getMainWindow,
   }
 
+  registerAppIpc(context)
+  registerStoreIpc(context)
+  registerLogIpc(context)
+
   context.assertDesktopIpcRegistrationComplete(pendingFamilies.flatMap((family) => Object.keys(family)))
+  return context
 }

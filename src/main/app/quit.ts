@@ -1,0 +1,49 @@
+export interface QuitSteps {
+  /** Ends the running work; given a few seconds at most. */
+  dispose(): Promise<void>
+  /** Runs whatever became of the disposal. */
+  finalize(): Promise<void> | void
+  exit(code: number): void
+  logError(event: string, error: unknown): void
+}
+
+export interface Quitter {
+  /** Only the first request counts, but a later one can still turn it into a failure. */
+  quit: (exitCode?: number) => void
+  isQuitting: () => boolean
+}
+
+const DEFAULT_DISPOSE_TIMEOUT_MS = 5000
+
+export function createBeforeQuitHandler(steps: QuitSteps, timeoutMs = DEFAULT_DISPOSE_TIMEOUT_MS): Quitter {
+  let exitCode: number | undefined
+
+  async function shutDown(): Promise<void> {
+    const limit = Promise.withResolvers<'late'>()
+    const timer = setTimeout(limit.resolve, timeoutMs, 'late')
+    try {
+      if ((await Promise.race([steps.dispose(), limit.promise])) === 'late')
+        steps.logError(
+          'app.shutdown_timeout',
+          new Error(`Application disposal timed out after ${timeoutMs}ms`),
+        )
+    } catch (error) {
+      steps.logError('app.shutdown_failed', error)
+    }
+    clearTimeout(timer)
+    try {
+      await steps.finalize()
+    } catch (error) {
+      steps.logError('app.shutdown_finalize_failed', error)
+    }
+    steps.exit(exitCode ?? 0)
+  }
+
+  return {
+    quit(code = 0) {
+      if (exitCode === undefined) queueMicrotask(() => void shutDown())
+      exitCode ||= code
+    },
+    isQuitting: () => exitCode !== undefined,
+  }
+}
