@@ -15,6 +15,7 @@ export const common = {
   sending: 'Sending',
   save: 'Save',
   saveFailed: 'Save failed.',
+  viewFailed: 'This view could not be shown.',
   articleReadingStatsLine:
     '{{annotations}} highlights · {{comments}} thoughts · {{aiContributions}} assistant contributions',
 } satisfies Texts['common']

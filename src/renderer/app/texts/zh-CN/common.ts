@@ -13,5 +13,6 @@ export const common = {
   sending: '发送中',
   save: '保存',
   saveFailed: '保存失败。',
+  viewFailed: '这个页面没能打开。',
   articleReadingStatsLine: '{{annotations}} 条划线 · {{comments}} 条想法 · 助手参与 {{aiContributions}} 次',
 }

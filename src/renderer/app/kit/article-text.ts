@@ -1,0 +1,28 @@
+import type { Article } from '#shared/sources/article-types.ts'
+import { formatDate } from '#renderer/app/texts/dates.ts'
+
+export type ArticleAddresses = Partial<Pick<Article, 'url' | 'canonicalUrl'>>
+
+export function urlHost(value: string): string {
+  return URL.parse(value)?.host ?? value
+}
+
+/** The item's address on the web, or the empty text. */
+export function articleExternalUrl({ canonicalUrl, url }: ArticleAddresses): string {
+  const addresses = [canonicalUrl, url].map((address) => URL.parse(address ?? ''))
+  return (
+    addresses.find((address) => address?.protocol === 'http:' || address?.protocol === 'https:')?.href ?? ''
+  )
+}
+
+/** The line under an item's title. */
+export function articleIdentityLine(article: Pick<Article, 'sourceType' | 'byline' | 'updatedAt'>): string {
+  if (article.sourceType === 'text') return article.byline ?? ''
+  return [article.byline, formatDate(article.updatedAt)].filter(Boolean).join(' / ')
+}
+
+export function articlePlainText({ contentHtml, excerpt }: Pick<Article, 'contentHtml' | 'excerpt'>): string {
+  // A parsed document is inert: it runs no script and loads no image.
+  const text = contentHtml ? new DOMParser().parseFromString(contentHtml, 'text/html').body.textContent : ''
+  return text.replace(/\s+/g, ' ').trim() || excerpt || ''
+}

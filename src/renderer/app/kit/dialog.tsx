@@ -1,0 +1,45 @@
+import { Dialog as Base } from '@base-ui/react/dialog'
+import type { ComponentProps, ReactNode } from 'react'
+import { classNames, type WithClassName } from './class-names.ts'
+import './dialog.css'
+
+type DialogProps = {
+  open: boolean
+  /** A dismissal is only a wish: the dialog stays until `open` turns false. */
+  onOpenChange?: (open: boolean) => void
+  children: ReactNode
+}
+
+export function Dialog({ onOpenChange, ...props }: DialogProps) {
+  return (
+    <Base.Root
+      {...props}
+      onOpenChange={(open, details) => {
+        // An Escape that something inside has used (to end a keyboard drag, say) is not for the dialog.
+        if (details.event.defaultPrevented) details.cancel()
+        else onOpenChange?.(open)
+      }}
+    />
+  )
+}
+
+export const DialogPortal = Base.Portal
+
+export function DialogOverlay({ className, ...props }: WithClassName<ComponentProps<typeof Base.Backdrop>>) {
+  return <Base.Backdrop forceRender className={classNames('ui-dialog-overlay', className)} {...props} />
+}
+
+export function DialogContent({ className, ...props }: WithClassName<ComponentProps<typeof Base.Popup>>) {
+  return <Base.Popup className={classNames('ui-dialog', className)} {...props} />
+}
+
+export function DialogTitle({ className, ...props }: WithClassName<ComponentProps<typeof Base.Title>>) {
+  return <Base.Title className={classNames('ui-dialog-title', className)} {...props} />
+}
+
+export function DialogDescription({
+  className,
+  ...props
+}: WithClassName<ComponentProps<typeof Base.Description>>) {
+  return <Base.Description className={classNames('ui-dialog-description', className)} {...props} />
+}

@@ -1,0 +1,87 @@
+import { Select as Base } from '@base-ui/react/select'
+import { Check, ChevronDown } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { classNames, type WithClassName } from './class-names.ts'
+import './field.css'
+import './popup.css'
+import './select.css'
+
+/** Shows the raw value unless the root has `items` or it is given the label as children. */
+export const SelectValue = Base.Value
+export const SelectGroup = Base.Group
+
+export function Select<Value>({
+  onValueChange,
+  ...props
+}: Omit<Base.Root.Props<Value>, 'onValueChange'> & { onValueChange?: (value: Value) => void }) {
+  return (
+    <Base.Root<Value>
+      {...props}
+      onValueChange={(value) => {
+        if (value !== null) onValueChange?.(value)
+      }}
+    />
+  )
+}
+
+export function SelectTrigger({
+  className,
+  children,
+  ...props
+}: WithClassName<ComponentProps<typeof Base.Trigger>>) {
+  return (
+    <Base.Trigger className={classNames('ui-input ui-select-trigger', className)} {...props}>
+      {children}
+      <Base.Icon className="ui-select-icon">
+        <ChevronDown size={16} />
+      </Base.Icon>
+    </Base.Trigger>
+  )
+}
+
+type SelectContentProps = Pick<Base.Positioner.Props, 'align' | 'side' | 'sideOffset'> & {
+  /** `popper` stands beside the trigger, `item-aligned` lays the selected item over it. */
+  position?: 'popper' | 'item-aligned'
+  className?: string
+  children: ReactNode
+}
+
+export function SelectContent({
+  position = 'popper',
+  align = 'start',
+  sideOffset = 4,
+  side,
+  className,
+  children,
+}: SelectContentProps) {
+  return (
+    <Base.Portal>
+      <Base.Positioner
+        className="ui-positioner"
+        align={align}
+        side={side}
+        sideOffset={sideOffset}
+        alignItemWithTrigger={position !== 'popper'}
+      >
+        <Base.Popup className={classNames('ui-popup ui-select-popup', className)}>
+          <Base.List className="ui-select-list">{children}</Base.List>
+        </Base.Popup>
+      </Base.Positioner>
+    </Base.Portal>
+  )
+}
+
+export function SelectItem({
+  className,
+  children,
+  ...props
+}: WithClassName<ComponentProps<typeof Base.Item>>) {
+  return (
+    <Base.Item className={classNames('ui-menu-item', className)} {...props}>
+      <Base.ItemText>{children}</Base.ItemText>
+      <Base.ItemIndicator className="ui-menu-tick">
+        <Check size={14} />
+      </Base.ItemIndicator>
+    </Base.Item>
+  )
+}

@@ -1,0 +1,46 @@
+import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#settings/shortcuts.ts'
+import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
+
+/** A key event of the page or of React. */
+type KeyPress = Pick<KeyboardEvent, 'key'> &
+  Partial<Pick<KeyboardEvent, 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'repeat' | 'isComposing'>> & {
+    nativeEvent?: { isComposing?: boolean }
+  }
+
+const isComposing = (event: KeyPress) => event.isComposing || event.nativeEvent?.isComposing
+const isApple = (platform = navigator.platform) => /mac|iphone|ipad|ipod/i.test(platform)
+
+export function isMessageSendShortcutEvent(
+  event: KeyPress,
+  shortcut?: MessageSendShortcut,
+  platform?: string,
+): boolean {
+  if (event.key !== 'Enter' || isComposing(event)) return false
+  if (normalizeMessageSendShortcut(shortcut) === 'mod-enter')
+    return Boolean(isApple(platform) ? event.metaKey : event.ctrlKey)
+  return !(event.metaKey || event.ctrlKey || event.altKey || event.shiftKey)
+}
+
+/** The action that a key press asks for while text is selected in a reader. */
+export function selectionActionShortcut(
+  event: KeyPress,
+  shortcuts?: Partial<SelectionActionShortcuts>,
+): keyof SelectionActionShortcuts | null {
+  if (event.repeat || isComposing(event) || event.metaKey || event.ctrlKey || event.altKey) return null
+  const letters = normalizeSelectionActionShortcuts(shortcuts)
+  return (
+    (['ask', 'annotate', 'copy'] as const).find((action) => letters[action] === event.key.toUpperCase()) ??
+    null
+  )
+}
+
+export function getShortcutModifier(): string {
+  return isApple() ? '⌘' : 'Ctrl'
+}
+
+export function messageSendShortcutKeys(
+  shortcut?: MessageSendShortcut,
+  modifier = getShortcutModifier(),
+): string[] {
+  return normalizeMessageSendShortcut(shortcut) === 'mod-enter' ? [modifier, '⏎'] : ['⏎']
+}

@@ -1,0 +1,76 @@
+import { Tooltip as Base } from '@base-ui/react/tooltip'
+import type { ComponentProps, ReactElement, ReactNode } from 'react'
+import { classNames, type WithClassName } from './class-names.ts'
+import './tooltip.css'
+
+type Placement = Pick<Base.Positioner.Props, 'align' | 'side' | 'sideOffset'>
+
+export const Tooltip = Base.Root
+export const TooltipTrigger = Base.Trigger
+
+export function TooltipProvider({
+  delayDuration,
+  skipDelayDuration,
+  delay = delayDuration,
+  timeout = skipDelayDuration,
+  ...props
+}: Base.Provider.Props & { delayDuration?: number; skipDelayDuration?: number }) {
+  return <Base.Provider delay={delay} timeout={timeout} {...props} />
+}
+
+export function ReaderTooltipProvider({ children }: { children: ReactNode }) {
+  return (
+    <TooltipProvider delayDuration={360} skipDelayDuration={80}>
+      {children}
+    </TooltipProvider>
+  )
+}
+
+function openState({ open, instant }: Base.Popup.State) {
+  if (!open) return 'closed'
+  return instant ? 'instant-open' : 'delayed-open'
+}
+
+export function TooltipContent({
+  align,
+  side,
+  sideOffset = 7,
+  className,
+  ...props
+}: WithClassName<ComponentProps<typeof Base.Popup>> & Placement) {
+  return (
+    <Base.Portal>
+      <Base.Positioner
+        className="ui-tooltip-positioner"
+        align={align}
+        side={side}
+        sideOffset={sideOffset}
+        collisionPadding={10}
+      >
+        <Base.Popup
+          role="tooltip"
+          className={classNames('ui-tooltip', className)}
+          render={(popup, state) => <div {...popup} data-state={openState(state)} />}
+          {...props}
+        />
+      </Base.Positioner>
+    </Base.Portal>
+  )
+}
+
+type ReaderTooltipProps = Pick<Placement, 'side'> & {
+  /** Becomes the trigger itself, so it has to pass its properties and reference on. */
+  children: ReactElement
+  content: ReactNode
+  disabled?: boolean
+}
+
+export function ReaderTooltip({ children, content, disabled = false, side = 'top' }: ReaderTooltipProps) {
+  // Disabled in place: leaving the wrapper out would mount the trigger anew and lose its focus.
+  return (
+    <Tooltip disabled={disabled} disableHoverablePopup>
+      <TooltipTrigger render={children} />
+      <TooltipContent side={side}>{content}</TooltipContent>
+    </Tooltip>
+  )
+}

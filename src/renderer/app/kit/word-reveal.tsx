@@ -1,0 +1,80 @@
+import { useCallback, useMemo, useRef, type CSSProperties } from 'react'
+import {
+  advanceReveal,
+  scheduleWords,
+  splitAtWords,
+  type ScheduledWord,
+  type StreamingReveal,
+} from './word-schedule.ts'
+import './word-reveal.css'
+
+const delayText = (ms: number) => `${Math.round(ms)}ms`
+
+/** A text known in advance that appears word by word; times in milliseconds. */
+export function WordReveal({
+  text,
+  delay = 0,
+  spread = 650,
+}: {
+  text: string
+  delay?: number
+  spread?: number
+}) {
+  return useMemo(
+    () =>
+      splitAtWords(text, 0, scheduleWords(text, delay, spread)).map((piece, index) =>
+        piece.startsAt === undefined ? (
+          piece.text
+        ) : (
+          <span key={index} className="word-reveal" style={{ animationDelay: delayText(piece.startsAt) }}>
+            {piece.text}
+          </span>
+        ),
+      ),
+    [text, delay, spread],
+  )
+}
+
+function wrapWords(element: HTMLElement, words: ScheduledWord[], now: number) {
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  const nodes: Text[] = []
+  while (walker.nextNode()) if (walker.currentNode instanceof Text) nodes.push(walker.currentNode)
+
+  let offset = 0
+  for (const node of nodes) {
+    const pieces = splitAtWords(node.data, offset, words)
+    offset += node.length
+    if (pieces.every((piece) => piece.startsAt === undefined)) continue
+    node.replaceWith(
+      ...pieces.map(({ text, startsAt }) => {
+        if (startsAt === undefined) return text
+        const span = Object.assign(document.createElement('span'), {
+          className: 'word-reveal',
+          textContent: text,
+        })
+        // A negative delay lets a word that was already under way go on where it stood.
+        span.style.animationDelay = delayText(startsAt - now)
+        return span
+      }),
+    )
+  }
+}
+
+/** A reference for the element that shows a growing text. Each change of the text needs a fresh element. */
+export function useStreamingWordReveal(messageId: string, streaming: boolean) {
+  const reveal = useRef<StreamingReveal>(null)
+  return useCallback(
+    (element: HTMLElement | null) => {
+      if (!element || !streaming) return
+      const now = performance.now()
+      reveal.current = advanceReveal(reveal.current, messageId, element.textContent, now)
+      if (reveal.current.words.length > 0) wrapWords(element, reveal.current.words, now)
+    },
+    [messageId, streaming],
+  )
+}
+
+/** The style that tints the revealing words inside a container. */
+export function wordRevealAccent(color: string): CSSProperties {
+  return { '--word-reveal-accent': color }
+}
