@@ -1,0 +1,96 @@
+/** A text prepared for keyword search. */
+export interface LexicalDocument {
+  normalizedText: string
+  terms: Map<string, number>
+  length: number
+}
+
+export type RankedDocument<Document> = Document & { score: number; matchedTerms: string[] }
+
+const BM25_K1 = 1.2
+const BM25_B = 0.75
+const PHRASE_BONUS = 1.2
+const MAX_PHRASE_LENGTH = 40
+const MAX_WHOLE_RUN_LENGTH = 8
+
+const STOP_TERMS = new Set([
+  ...'一个 这个 那个 这些 那些 我们 他们 你们 它们 可以 因为 所以 但是'.split(' '),
+  ...'如果 不是 就是 以及 或者 关于 什么 哪里 这里 那里 前面 提过'.split(' '),
+  ...'the and for with that this'.split(' '),
+])
+
+/** An ASCII word or a run of ideographs, of two characters at least. */
+const RUN = /[a-z0-9]{2,}|[\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff]{2,}/g
+
+export function normalizeLexicalText(text: string): string {
+  return text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/\s{2,}|[^\S ]/g, ' ')
+    .trim()
+}
+
+export function tokenizeLexicalText(text: string): string[] {
+  return tokenizeNormalizedLexicalText(normalizeLexicalText(text))
+}
+
+export function tokenizeNormalizedLexicalText(text: string): string[] {
+  const tokens: string[] = []
+  for (const run of text.match(RUN) ?? []) {
+    if (run.charCodeAt(0) > 0x7f) for (const token of cjkTokens(run)) tokens.push(token)
+    else if (!STOP_TERMS.has(run)) tokens.push(run)
+  }
+  return tokens
+}
+
+/** Chinese has no blanks between words, so a short run counts whole and every run by its pairs and triples. */
+export function cjkTokens(run: string): string[] {
+  const tokens = run.length >= 2 && run.length <= MAX_WHOLE_RUN_LENGTH ? [run] : []
+  for (const size of [2, 3])
+    for (let at = 0; at + size <= run.length; at++) tokens.push(run.slice(at, at + size))
+  return tokens.filter((token) => !STOP_TERMS.has(token))
+}
+
+export function lexicalDocument(text: string): LexicalDocument | null {
+  const normalizedText = normalizeLexicalText(text)
+  const tokens = tokenizeNormalizedLexicalText(normalizedText)
+  return tokens.length > 0 ? { normalizedText, terms: termCounts(tokens), length: tokens.length } : null
+}
+
+/** Okapi BM25 with a bonus for the whole query as a phrase; best first, ties in the given order. */
+export function rankLexicalDocuments<Document extends LexicalDocument>(
+  documents: readonly Document[],
+  query: string,
+): RankedDocument<Document>[] {
+  const asked = lexicalDocument(query)
+  if (!asked) return []
+
+  const averageLength = documents.reduce((sum, { length }) => sum + length, 0) / documents.length || 1
+  const phrase = asked.normalizedText.length <= MAX_PHRASE_LENGTH ? asked.normalizedText : undefined
+  const weights = [...asked.terms].map(([term, count]) => {
+    const holders = documents.filter(({ terms }) => terms.has(term)).length
+    const idf = Math.log(1 + (documents.length - holders + 0.5) / (holders + 0.5))
+    return { term, weight: idf * Math.sqrt(count) }
+  })
+
+  return documents
+    .flatMap((candidate) => {
+      const damping = BM25_K1 * (1 - BM25_B + (BM25_B * candidate.length) / averageLength)
+      const matchedTerms: string[] = []
+      let score = phrase && candidate.normalizedText.includes(phrase) ? PHRASE_BONUS : 0
+      for (const { term, weight } of weights) {
+        const count = candidate.terms.get(term)
+        if (!count) continue
+        matchedTerms.push(term)
+        score += (weight * count * (BM25_K1 + 1)) / (count + damping)
+      }
+      return score > 0 ? [{ ...candidate, score, matchedTerms }] : []
+    })
+    .sort((a, b) => b.score - a.score)
+}
+
+function termCounts(tokens: string[]): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const token of tokens) counts.set(token, (counts.get(token) ?? 0) + 1)
+  return counts
+}

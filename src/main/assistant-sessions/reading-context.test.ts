@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { buildEpubBookIndex, epubIndexText } from '#core/epub/book-index.ts'
+import { prepareEpubBookIndex } from '#core/epub/prepared-index.ts'
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import { createTextAnchor } from '#shared/text-anchor.ts'
+import { epubReadableTextRanges, visibleRanges } from './reading-context.ts'
+import { selectionThreadSpoilerPolicy, type SpoilerPolicy } from './spoiler-policy.ts'
+
+// A cover and a plate have no text, so the index leaves them out.
+const chapters = [[], ['First part'], ['Next piece'], [], ['The ending']].map((paragraphs) => ({
+  title: '',
+  paragraphs,
+}))
+const ebookIndex = buildEpubBookIndex({ articleId: 'book', chapters })
+const snapshot = { text: epubIndexText(chapters), sections: [] }
+const anchor = createTextAnchor(snapshot.text, 12, 16)
+
+const texts = (ranges: { textStart: number; textEnd: number }[] | null) =>
+  ranges?.map(({ textStart, textEnd }) => snapshot.text.slice(textStart, textEnd))
+const at = (chapterIndex: number, chapterProgress: number): ArticleReadingProgress => ({
+  kind: 'chapter',
+  chapterIndex,
+  chapterProgress,
+  bookProgress: 0,
+  updatedAt: '',
+})
+
+test('only an indexed book with its text is limited', () => {
+  expect(visibleRanges(snapshot, anchor, {})).toBeNull()
+  expect(visibleRanges(undefined, anchor, { ebookIndex })).toBeNull()
+})
+
+test('a highlight opens its chapter and all before it; a lost one only its old place', () => {
+  expect(texts(visibleRanges(snapshot, anchor, { ebookIndex }))).toEqual(['First part', 'Next piece'])
+  expect(texts(visibleRanges(snapshot, createTextAnchor('other words', 0, 5), { ebookIndex }))).toEqual([
+    'First',
+  ])
+})
+
+test.for<[string, ArticleReadingProgress, string[]]>([
+  ['on the cover', at(0, 1), []],
+  ['at the start of a chapter', at(2, 0), ['First part']],
+  ['inside a chapter', at(2, 0.4), ['First part', 'Next']],
+  ['on a plate', at(3, 0), ['First part', 'Next piece']],
+  ['at a position of another kind', { kind: 'scroll', progress: 1, updatedAt: '' }, []],
+])('a reader %s is never read ahead of', ([, readingProgress, readable]) => {
+  expect(texts(visibleRanges(snapshot, undefined, { ebookIndex, readingProgress }))).toEqual(readable)
+})
+
+test.for<[Partial<SpoilerPolicy>, string[]]>([
+  [{ allowedScope: 'whole-book', userOverride: true }, [snapshot.text]],
+  [{ allowedScope: 'whole-book', allowFuturePlotEvents: true }, ['Next']],
+  [{ allowedScope: 'current-segment' }, ['Next']],
+  [{ allowedScope: 'current-chapter', allowFuturePlotEvents: true }, ['Next piece']],
+  [{ allowedScope: 'current-chapter-so-far', allowFuturePlotEvents: true }, ['Next']],
+  [{}, ['First part', 'Next']],
+])('the policy %j', ([policy, readable]) => {
+  const spoilerPolicy = { ...selectionThreadSpoilerPolicy, ...policy }
+  const input = { articleText: snapshot.text, targetAnchor: anchor, spoilerPolicy }
+  expect(texts(epubReadableTextRanges(prepareEpubBookIndex(ebookIndex), input))).toEqual(readable)
+})

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import type { Comment } from '#shared/annotations.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import { createTextAnchor } from '#shared/text-anchor.ts'
+import {
+  excerpt,
+  resolveArticleReplyLinks,
+  resolveReplyLinks,
+  resolveReplyLinksAsync,
+} from './reply-links.ts'
+
+const snapshot = { text: 'One.\nTwo.\nThree.', sections: [] }
+const anchor = createTextAnchor(snapshot.text, 10, 15)
+const discussion = { annotationId: 'annotation_a', quote: 'Three', anchor }
+const find = (id: string) => (['comment_c', 'annotation_a'].includes(id) ? discussion : undefined)
+
+test.for([
+  ['see [b2]', 'see [「Two.」](#passage:5-9)'],
+  ['B1–b3', '[「One.」](#passage:0-16)'],
+  ['[this](#b1), [block b1](#b1)', '[this](#passage:0-4), [「One.」](#passage:0-4)'],
+  ['as in comment_c.', 'as in [「Three」](#discussion:annotation_a).'],
+  ['[my words](#b9)', 'my words'],
+  ['b3-b1, b01, [b9], /comment_c, #comment_c, [saved](#passage:0-999)', null],
+])('rewrites %j', ([written, rewritten]) => {
+  expect(resolveReplyLinks(written ?? '', snapshot, find)).toBe(rewritten ?? written)
+})
+
+test('nothing links beyond what may be read', () => {
+  const written = 'b1 b3 [later](#passage:10-15) [talk](#discussion:annotation_a) comment_c'
+  expect(resolveReplyLinks(written, snapshot, find, [{ textStart: 0, textEnd: 9 }])).toBe(
+    '[「One.」](#passage:0-4) b3 later talk comment_c',
+  )
+})
+
+test('each discussion is looked up once', async () => {
+  const asked: string[] = []
+  const rewritten = await resolveReplyLinksAsync(
+    'b1 comment_x comment_c comment_x',
+    undefined,
+    async (id) => {
+      asked.push(id)
+      return find(id)
+    },
+  )
+  expect(asked).toEqual(['comment_x', 'comment_c'])
+  expect(rewritten).toBe('b1 comment_x [「Three」](#discussion:annotation_a) comment_x')
+})
+
+test('only what agents wrote is rewritten in an article', () => {
+  const times = { createdAt: '', updatedAt: '' }
+  const user = { kind: 'user', username: 'me' } as const
+  const comments: Comment[] = [
+    { id: 'comment_c', author: user, content: 'b1', createdAt: '' },
+    {
+      id: 'comment_d',
+      author: { kind: 'agent', agentId: 'a', username: 'a' },
+      content: 'comment_c',
+      createdAt: '',
+    },
+  ]
+  const annotations = [{ id: 'annotation_a', anchor, author: user, color: '#000', comments, ...times }]
+  const article: Article = {
+    id: 'a',
+    url: '',
+    canonicalUrl: '',
+    sourceType: 'web',
+    title: '',
+    annotations,
+    ...times,
+  }
+  expect(
+    resolveArticleReplyLinks(article, snapshot).annotations[0]?.comments.map(({ content }) => content),
+  ).toEqual(['b1', '[「Three」](#discussion:annotation_a)'])
+})
+
+test('an excerpt counts what a reader sees as one character', () => {
+  expect(excerpt(`[${'👍🏽'.repeat(16)}]`)).toBe(`「${'👍🏽'.repeat(16)}」`)
+  expect(excerpt(` a\n\n${'b'.repeat(15)}`)).toBe(`「a ${'b'.repeat(14)}…」`)
+})

@@ -1,0 +1,164 @@
+import { createArticleTextIndex, type ArticleTextIndex } from '#core/articles/text-index.ts'
+import {
+  anchorTextRange,
+  isTextRangeWithinVisibleRanges,
+  type ReadingContextTextRange,
+} from '#core/epub/text-ranges.ts'
+import {
+  assistantReferenceHref,
+  parseAssistantReference,
+  type AssistantReference,
+} from '#core/reader/assistant-reference.ts'
+import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import { normalizeAnchorQuote, type TextAnchor } from '#shared/text-anchor.ts'
+import { visibleRanges } from './reading-context.ts'
+
+/** The highlight that an annotation id or a comment id belongs to. */
+export interface Discussion {
+  annotationId: string
+  quote: string
+  anchor?: TextAnchor
+}
+
+type Visible = readonly ReadingContextTextRange[] | null | undefined
+
+interface Citation {
+  id: string
+  /** Only a citation written as a link has one. */
+  label?: string
+}
+
+const EXCERPT_LENGTH = 16
+const BLOCK_ID = String.raw`b\d+(?:\s*[-–—]\s*b?\d+)?`
+const CITED_ID = String.raw`${BLOCK_ID}|(?:comment|annotation)_\w+`
+const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
+const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`, 'i')
+const CITATION = new RegExp(
+  [
+    String.raw`\[([^\]\n]+)\]\(#([\w:\-–—]+)\)`,
+    String.raw`\[(${CITED_ID})\](?!\()`,
+    String.raw`(?<![\w#:/.-])(${CITED_ID})(?!\w)`,
+  ].join('|'),
+  'gi',
+)
+
+/** Rewrites an agent's citations into in-app links. One that points at nothing, or beyond `visible`, gets none. */
+export function replyLinkResolver(
+  snapshot: ArticleTextSnapshot | undefined,
+  findDiscussion: (id: string) => Discussion | undefined,
+  visible?: Visible,
+): (text: string) => string {
+  let index: ArticleTextIndex | undefined
+
+  function resolve(cited: string): { reference: AssistantReference; quote: string } | undefined {
+    const target = citedTarget(cited)
+    if (typeof target !== 'string') {
+      const { start, end } = target
+      const isReadable = isTextRangeWithinVisibleRanges({ textStart: start, textEnd: end }, visible)
+      if (!snapshot || end > snapshot.text.length || !isReadable) return undefined
+      return { reference: target, quote: snapshot.text.slice(start, end) }
+    }
+    if (ONLY_BLOCK_ID.test(target)) {
+      index ??= snapshot && createArticleTextIndex(snapshot, visible)
+      const blocks = (target.match(/\d+/g) ?? []).map(
+        (number) => index?.readBlocks(`b${number}`, 1)?.blocks[0],
+      )
+      const [first, last] = [blocks[0], blocks.at(-1)]
+      if (!first || !last || first.start > last.start) return undefined
+      return { reference: { kind: 'passage', start: first.start, end: last.end }, quote: first.text }
+    }
+    const found = findDiscussion(target)
+    if (!found || (found.anchor && !isTextRangeWithinVisibleRanges(anchorTextRange(found.anchor), visible)))
+      return undefined
+    return { reference: { kind: 'discussion', annotationId: found.annotationId }, quote: found.quote }
+  }
+
+  return (text) =>
+    text.replace(CITATION, (written, ...groups: (string | undefined)[]) => {
+      const citation = citationOf(groups)
+      if (isSettled(citation, visible)) return written
+      const resolved = resolve(citation.id)
+      if (!resolved) return isSavedLink(citation, visible) ? written : (citation.label ?? written)
+      const label =
+        citation.label && !ID_IN_LABEL.test(citation.label) ? citation.label : excerpt(resolved.quote)
+      return `[${label}](${assistantReferenceHref(resolved.reference)})`
+    })
+}
+
+export function resolveReplyLinks(
+  text: string,
+  snapshot: ArticleTextSnapshot | undefined,
+  findDiscussion: (id: string) => Discussion | undefined,
+  visible?: Visible,
+): string {
+  return replyLinkResolver(snapshot, findDiscussion, visible)(text)
+}
+
+export async function resolveReplyLinksAsync(
+  text: string,
+  snapshot: ArticleTextSnapshot | undefined,
+  findDiscussion: (id: string) => Promise<Discussion | undefined>,
+  visible?: Visible,
+): Promise<string> {
+  const discussions = new Map<string, Discussion | undefined>()
+  for (const [, ...groups] of text.matchAll(CITATION)) {
+    const citation = citationOf(groups)
+    const target = citedTarget(citation.id)
+    if (isSettled(citation, visible) || typeof target !== 'string' || ONLY_BLOCK_ID.test(target)) continue
+    if (!discussions.has(target)) discussions.set(target, await findDiscussion(target))
+  }
+  return resolveReplyLinks(text, snapshot, (id) => discussions.get(id), visible)
+}
+
+/** The article with the citations of every agent comment rewritten. */
+export function resolveArticleReplyLinks(
+  article: Article,
+  snapshot: ArticleTextSnapshot | undefined,
+): Article {
+  function findDiscussion(id: string): Discussion | undefined {
+    const found = article.annotations.find(
+      (annotation) => annotation.id === id || annotation.comments.some((comment) => comment.id === id),
+    )
+    return found && { annotationId: found.id, quote: found.anchor.exact, anchor: found.anchor }
+  }
+
+  const annotations = article.annotations.map((annotation) => {
+    if (!annotation.comments.some(({ author }) => author.kind === 'agent')) return annotation
+    const visible = visibleRanges(snapshot, annotation.anchor, {
+      ebookIndex: article.ebook?.index,
+      readingProgress: article.readingProgress,
+    })
+    const rewrite = replyLinkResolver(snapshot, findDiscussion, visible)
+    const comments = annotation.comments.map((comment) =>
+      comment.author.kind === 'agent' ? { ...comment, content: rewrite(comment.content) } : comment,
+    )
+    return { ...annotation, comments }
+  })
+  return { ...article, annotations }
+}
+
+export function excerpt(text: string): string {
+  const cleaned = normalizeAnchorQuote(text.replace(/[[\]]/g, ''))
+  const cut = new Intl.Segmenter().segment(cleaned)[Symbol.iterator]().drop(EXCERPT_LENGTH).next().value
+  return `「${cut ? `${cleaned.slice(0, cut.index)}…` : cleaned}」`
+}
+
+function citationOf([label, linked, bracketed, bare]: (string | undefined)[]): Citation {
+  return { id: linked ?? bracketed ?? bare ?? '', label }
+}
+
+/** A passage, or the id of a block, an annotation or a comment. */
+function citedTarget(id: string) {
+  const reference = parseAssistantReference(`#${id}`)
+  return reference?.kind === 'passage' ? reference : (reference?.annotationId ?? id)
+}
+
+/** Without a limit on what may be read, a link written by an earlier pass is trusted. */
+function isSavedLink({ id, label }: Citation, visible: Visible): boolean {
+  return !visible && label !== undefined && parseAssistantReference(`#${id}`) !== null
+}
+
+function isSettled(citation: Citation, visible: Visible): boolean {
+  return isSavedLink(citation, visible) && !ID_IN_LABEL.test(citation.label ?? '')
+}

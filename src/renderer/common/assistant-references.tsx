@@ -1,0 +1,46 @@
+import type { MouseEvent, ReactNode } from 'react'
+import { parseAssistantReference } from '#core/reader/assistant-reference.ts'
+import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { AnnotationIds } from '#shared/annotations.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
+
+/** The bridge as far as references need it. Where a route is missing, its references do nothing. */
+interface ReferenceRoutes {
+  platform: string
+  assistant?: { revealPassage(passage: TextSpan & { articleId: string }): Promise<unknown> }
+  annotations?: { discussion: { open(ids: AnnotationIds): Promise<unknown> } }
+}
+
+/** Plain text in which only the links to passages and discussions are links. */
+export function AssistantReferenceText({ text }: { text: string }): ReactNode {
+  return text.split(/(\[[^\]\n]+\]\(#[^)\s]+\))/).map((piece, index) => {
+    const [, label, href] = (index % 2 === 1 && /^\[([^\]]+)\]\((.+)\)$/.exec(piece)) || []
+    return href && parseAssistantReference(href) ? (
+      <a key={index} href={href}>
+        {label}
+      </a>
+    ) : (
+      piece
+    )
+  })
+}
+
+/** Starts opening a reference; false when `href` is none. */
+export function openAssistantReference(articleId: string, href: string): boolean {
+  const reference = parseAssistantReference(href)
+  if (!reference) return false
+  const routes: ReferenceRoutes | undefined = getOptionalDesktopApi()
+  const opening =
+    reference.kind === 'passage'
+      ? routes?.assistant?.revealPassage({ articleId, start: reference.start, end: reference.end })
+      : routes?.annotations?.discussion.open({ articleId, annotationId: reference.annotationId })
+  opening?.catch((error: unknown) =>
+    console.warn('[assistant] reference open failed', { articleId, href, error }),
+  )
+  return true
+}
+
+export function openAssistantReferenceFromClick(event: MouseEvent, articleId: string): void {
+  const href = event.target instanceof Element && event.target.closest('a[href^="#"]')?.getAttribute('href')
+  if (href && openAssistantReference(articleId, href)) event.preventDefault()
+}
