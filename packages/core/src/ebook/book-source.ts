@@ -1,0 +1,84 @@
+export type Bytes = Uint8Array<ArrayBuffer>
+
+export interface BookMetadata {
+  title?: string
+  creators: string[]
+  language?: string
+  /** As the publisher wrote it, which is often HTML. */
+  description?: string
+}
+
+export interface ManifestItem {
+  /** The path inside the book. */
+  href: string
+  mediaType: string
+}
+
+/** One XHTML or HTML document of the reading order. */
+export interface BookSection {
+  /** The path inside the book. */
+  id: string
+  mediaType: string
+  size: number
+  linear?: 'no'
+  layout: 'reflowable' | 'pre-paginated'
+  pageSpread?: 'left' | 'right' | 'center'
+}
+
+export interface TocNode {
+  label: string
+  /** A section's path, perhaps followed by "#" and an element's id. */
+  href: string
+  subitems: TocNode[]
+}
+
+export interface BookTarget {
+  index: number
+  fragment?: string
+}
+
+/** An opened book of any format. Import and reader both take their sections from it, so the two agree. */
+export interface BookSource {
+  format: 'epub' | 'mobi' | 'azw3'
+  direction: 'ltr' | 'rtl'
+  /** When fixed pages may stand side by side. */
+  spread: 'auto' | 'none' | 'landscape' | 'both'
+  metadata: BookMetadata
+  /** The path of the cover picture. */
+  cover?: string
+  sections: BookSection[]
+  toc: TocNode[]
+  resources: ManifestItem[]
+  findResource(path: string): ManifestItem | undefined
+  /** Where a contents entry leads, or a link written in the document at `base`. */
+  locate(href: string, base?: string): BookTarget | null
+  loadText(path: string): Promise<string | null>
+  loadBlob(path: string, type: string): Promise<Blob | null>
+  getSize(path: string): number
+}
+
+export type BookErrorCode =
+  | 'EBOOK_IMPORT_DRM_PROTECTED'
+  | 'EBOOK_IMPORT_ENTRY_TOO_LARGE'
+  | 'EBOOK_IMPORT_INVALID_CDIC'
+  | 'EBOOK_IMPORT_INVALID_FILE'
+  | 'EBOOK_IMPORT_INVALID_HUFF'
+  | 'EBOOK_IMPORT_MISSING_CONTAINER'
+  | 'EBOOK_IMPORT_MISSING_OPF'
+  | 'EBOOK_IMPORT_NO_READABLE_CHAPTERS'
+  | 'EBOOK_IMPORT_OPF_UNREADABLE'
+  | 'EBOOK_IMPORT_PARSE_FAILED'
+  | 'EBOOK_IMPORT_UNSUPPORTED_COMPRESSION'
+
+export class BookError extends Error {
+  override readonly name = 'BookError'
+  readonly code: BookErrorCode
+
+  constructor(code: BookErrorCode, options?: ErrorOptions) {
+    super(code, options)
+    this.code = code
+  }
+}
+
+/** The most that one entry of an archive, or the text of a Kindle book, may unpack to. */
+export const MAX_UNPACKED_BYTES = 256 * 1024 * 1024

@@ -1,0 +1,62 @@
+import type { TocNode } from '#core/ebook/book-source.ts'
+import type { EpubFiles } from './container.ts'
+import type { PackageDocument } from './package-document.ts'
+import { childElements, find, findAll, textOf, tokensOf, type XmlElement } from './xml.ts'
+
+/** The target of a link written at `base`, as a contents entry names it; null when it leads to no section. */
+type ResolveLink = (href: string, base: string) => string | null
+
+/** A heading without a target of its own leads where its first entry does. */
+function tocNodes(label: string, href: string | null, subitems: TocNode[]): TocNode[] {
+  const target = href ?? subitems[0]?.href
+  return label && target ? [{ label, href: target, subitems }] : subitems
+}
+
+const isList = (element: XmlElement) => element.name === 'ol' || element.name === 'ul'
+
+function navEntries(parent: XmlElement, resolve: (href?: string) => string | null): TocNode[] {
+  return findAll(parent, 'li').flatMap((item) => {
+    const own = {
+      ...item,
+      children: item.children.filter((child) => typeof child === 'string' || !isList(child)),
+    }
+    const link = find(own, 'a')
+    const label = textOf(link ?? own) || find(own, 'img')?.attributes.alt || link?.attributes.title || ''
+    return tocNodes(label, resolve(link?.attributes.href), navEntries(item, resolve))
+  })
+}
+
+function ncxEntries(parent: XmlElement | undefined, resolve: (href?: string) => string | null): TocNode[] {
+  return findAll(parent, 'navpoint').flatMap((point) => {
+    const child = (name: string) => childElements(point).find((element) => element.name === name)
+    return tocNodes(
+      textOf(child('navlabel')),
+      resolve(child('content')?.attributes.src),
+      ncxEntries(point, resolve),
+    )
+  })
+}
+
+/** The navigation document's table of contents, else that of the NCX. */
+export async function readContents(
+  files: EpubFiles,
+  opf: PackageDocument,
+  resolveLink: ResolveLink,
+): Promise<TocNode[]> {
+  const resolverAt = (base: string) => (href?: string) =>
+    href ? (resolveLink(href, base) ?? resolveLink(href, opf.path)) : null
+
+  const navItem = opf.items.find((item) => item.properties.includes('nav'))
+  if (navItem) {
+    const navs = findAll(await files.readXml(navItem.href, { html: true }), 'nav')
+    const nav =
+      navs.find(
+        ({ attributes }) => tokensOf(attributes.type).includes('toc') || attributes.role === 'doc-toc',
+      ) ?? navs.find(({ attributes }) => !attributes.type)
+    const entries = nav ? navEntries(nav, resolverAt(navItem.href)) : []
+    if (entries.length > 0) return entries
+  }
+  return opf.ncx
+    ? ncxEntries(find(await files.readXml(opf.ncx.href), 'navmap'), resolverAt(opf.ncx.href))
+    : []
+}

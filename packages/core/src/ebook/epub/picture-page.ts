@@ -1,0 +1,42 @@
+import type { ManifestItem } from '#core/ebook/book-source.ts'
+import { SVG } from '#core/ebook/media-types.ts'
+import type { EpubFiles } from './container.ts'
+
+const STYLE =
+  'html, body { height: 100%; margin: 0 } ' +
+  'body > img, body > svg { display: block; width: 100%; height: 100%; object-fit: contain }'
+
+const page = (head: string, body: string) =>
+  `<html xmlns="http://www.w3.org/1999/xhtml"><head><title></title><style>${STYLE}</style>${head}</head>` +
+  `<body>${body}</body></html>`
+
+/** A drawing is set into the page, not linked: its text stays selectable, and its own pictures and fonts load. */
+function drawingPage(source: string): string {
+  const start = Math.max(0, source.search(/<([\w-]+:)?svg[\s>]/))
+  const prolog = source.slice(0, start)
+  const entities = new Map(
+    prolog.matchAll(/<!ENTITY\s+(\w+)\s+"([^"]{0,1000})"/g).map(([, name, value]) => [name, value]),
+  )
+  const drawing = source.slice(start).replace(/&(\w+);/g, (all, name: string) => entities.get(name) ?? all)
+  const styleSheets = [...prolog.matchAll(/<\?xml-stylesheet[^>]*?(href\s*=\s*("[^"]*"|'[^']*'))/g)]
+    .map(([, href]) => `<link rel="stylesheet" ${href}/>`)
+    .join('')
+  const box = /viewBox\s*=\s*["'][\s\d.-]+?[\s,]+[\d.-]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(drawing)
+  const viewport = box ? `<meta name="viewport" content="width=${box[1]}, height=${box[2]}"/>` : ''
+  return page(viewport + styleSheets, drawing)
+}
+
+/** Beside the picture, so that references inside a drawing keep their meaning. */
+export function picturePagePath(picture: ManifestItem): string {
+  return `${picture.href}.xhtml`
+}
+
+/** The XHTML page for a picture that stands in the reading order by itself. */
+export async function picturePage(picture: ManifestItem, files: EpubFiles): Promise<string | null> {
+  if (picture.mediaType !== SVG) {
+    const name = picture.href.slice(picture.href.lastIndexOf('/') + 1)
+    return page('', `<img src="${encodeURIComponent(name)}" alt=""/>`)
+  }
+  const source = await files.readText(picture.href)
+  return source && drawingPage(source)
+}

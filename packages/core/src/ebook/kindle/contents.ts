@@ -1,0 +1,36 @@
+import type { TocNode } from '#core/ebook/book-source.ts'
+import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
+import type { KindleHeader } from './header.ts'
+import { type IndexEntry, readIndexTable } from './index-table.ts'
+
+export const ContentsTag = { position: 1, label: 3, fragmentPosition: 6, parent: 21 } as const
+
+const MAX_DEPTH = 32
+
+function readTree(header: KindleHeader, first: number, hrefOf: (entry: IndexEntry) => string): TocNode[] {
+  const table = readIndexTable(header, first)
+  const roots: TocNode[] = []
+  const placed: { subitems: TocNode[]; depth: number }[] = []
+  for (const entry of table.entries) {
+    const [label] = entry.tags.get(ContentsTag.label) ?? []
+    const node = {
+      label: label === undefined ? '' : normalizeAnchorQuote(table.textAt(label)),
+      href: hrefOf(entry),
+      subitems: [],
+    }
+    const named = placed[entry.tags.get(ContentsTag.parent)?.[0] ?? -1]
+    const parent = named && named.depth < MAX_DEPTH ? named : { subitems: roots, depth: 0 }
+    parent.subitems.push(node)
+    placed.push({ subitems: node.subitems, depth: parent.depth + 1 })
+  }
+  return roots
+}
+
+/** The book's contents list. A book whose list is damaged can still be read, so that counts as none. */
+export function readKindleContents(header: KindleHeader, hrefOf: (entry: IndexEntry) => string): TocNode[] {
+  try {
+    return header.contentsIndex ? readTree(header, header.contentsIndex, hrefOf) : []
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,112 @@
+import { BookError } from '#core/ebook/book-source.ts'
+import { hasMark, viewOf } from '#core/ebook/bytes.ts'
+
+interface Phrase {
+  bytes: Uint8Array
+  /** A packed phrase is itself a string of codes, and is unpacked when first used. */
+  packed: boolean
+}
+
+const CDIC_HEADER_BYTES = 16
+const MAX_CODE_BITS = 32
+/** Far beyond real books (a text record holds 4 KiB); they stop phrases that double at every level. */
+const MAX_EXPANSION_BYTES = 64 * 1024
+const MAX_PHRASE_TOTAL_BYTES = 64 * 1024 * 1024
+const MAX_NESTING = 64
+
+const badHuff = () => new BookError('EBOOK_IMPORT_INVALID_HUFF')
+const badCdic = () => new BookError('EBOOK_IMPORT_INVALID_CDIC')
+
+function readCodeTables(record: Uint8Array | undefined) {
+  if (!record || record.length < 16 || !hasMark(record, 'HUFF')) throw badHuff()
+  const view = viewOf(record)
+  const table = (start: number, length: number) => {
+    if (start + 4 * length > record.length) throw badHuff()
+    return Uint32Array.from({ length }, (_, index) => view.getUint32(start + 4 * index))
+  }
+  return {
+    /** By a code's first byte: its least length, whether that is final, and the highest code of that length. */
+    byFirstByte: table(view.getUint32(8), 256),
+    /** For each length from 1 on: its lowest and its highest code. */
+    bounds: table(view.getUint32(12), 2 * MAX_CODE_BITS),
+  }
+}
+
+function readPhrases(records: Uint8Array[]): Phrase[] {
+  const phrases: Phrase[] = []
+  for (const record of records) {
+    if (record.length < CDIC_HEADER_BYTES || !hasMark(record, 'CDIC')) throw badCdic()
+    const view = viewOf(record)
+    const u16 = (at: number) => {
+      if (at + 2 > record.length) throw badCdic()
+      return view.getUint16(at)
+    }
+    const count = Math.min(2 ** view.getUint32(12), view.getUint32(8) - phrases.length)
+    for (let index = 0; index < count; index++) {
+      const start = CDIC_HEADER_BYTES + u16(CDIC_HEADER_BYTES + 2 * index) + 2
+      const head = u16(start - 2)
+      const end = start + (head & 0x7fff)
+      if (end > record.length) throw badCdic()
+      phrases.push({ bytes: record.subarray(start, end), packed: (head & 0x8000) === 0 })
+    }
+  }
+  return phrases
+}
+
+/** The 32 bits from bit `position` on, filled up with zeros. */
+function peek(data: Uint8Array, position: number): number {
+  const at = position >>> 3
+  const shift = position & 7
+  const word =
+    ((data[at] ?? 0) << 24) | ((data[at + 1] ?? 0) << 16) | ((data[at + 2] ?? 0) << 8) | (data[at + 3] ?? 0)
+  return ((word << shift) | ((data[at + 4] ?? 0) >>> (8 - shift))) >>> 0
+}
+
+/** Makes the function that unpacks a Huffman-coded text record, from the HUFF record and the CDIC records. */
+export function createHuffCdicDecoder([huff, ...cdics]: Uint8Array[]): (record: Uint8Array) => Uint8Array {
+  const { byFirstByte, bounds } = readCodeTables(huff)
+  const phrases = readPhrases(cdics)
+  const scratch: Uint8Array[] = []
+  let phraseTotal = 0
+
+  function phraseBytes(index: number, depth: number): Uint8Array {
+    const phrase = phrases[index]
+    if (!phrase) throw badCdic()
+    if (phrase.packed) {
+      // A phrase that contains itself ends here too.
+      if (depth >= MAX_NESTING || phraseTotal > MAX_PHRASE_TOTAL_BYTES) throw badCdic()
+      phrase.bytes = unpack(phrase.bytes, depth + 1)
+      phrase.packed = false
+      phraseTotal += phrase.bytes.length
+    }
+    return phrase.bytes
+  }
+
+  function unpack(data: Uint8Array, depth: number): Uint8Array {
+    const out = (scratch[depth] ??= new Uint8Array(MAX_EXPANSION_BYTES))
+    const bitCount = data.length * 8
+    let length = 0
+    for (let position = 0; position < bitCount;) {
+      const bits = peek(data, position)
+      const first = byFirstByte[bits >>> 24] ?? 0
+      let codeBits = first & 0x1f
+      let highest = first >>> 8
+      if (codeBits === 0) throw badHuff()
+      if ((first & 0x80) === 0) {
+        while (codeBits <= MAX_CODE_BITS && bits >>> (32 - codeBits) < (bounds[2 * codeBits - 2] ?? 0))
+          codeBits++
+        highest = bounds[2 * codeBits - 1] ?? 0
+      }
+      position += codeBits
+      if (position > bitCount) break
+      const index = highest - (bits >>> (32 - codeBits))
+      if (codeBits > MAX_CODE_BITS || index < 0) throw badHuff()
+      const bytes = phraseBytes(index, depth)
+      if (length + bytes.length > out.length) throw badCdic()
+      for (let at = 0; at < bytes.length; at++) out[length++] = bytes[at] ?? 0
+    }
+    return out.slice(0, length)
+  }
+
+  return (record) => unpack(record, 0)
+}

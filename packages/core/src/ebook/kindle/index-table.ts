@@ -1,0 +1,110 @@
+import { BookError, type Bytes } from '#core/ebook/book-source.ts'
+import { byteString, hasMark, viewOf } from '#core/ebook/bytes.ts'
+import type { KindleHeader } from './header.ts'
+import { recordAt } from './records.ts'
+
+export interface IndexEntry {
+  name: string
+  tags: Map<number, number[]>
+}
+
+/** An INDX table: the contents list, or the skeletons or fragments of an AZW3 book. */
+export interface IndexTable {
+  entries: IndexEntry[]
+  /** The text to which a tag's value points. */
+  textAt(offset: number): string
+}
+
+interface TagRule {
+  tag: number
+  valuesPerGroup: number
+  mask: number
+  controlByte: number
+}
+
+function createCursor(bytes: Bytes, start: number) {
+  const view = viewOf(bytes)
+  const cursor = {
+    at: start,
+    take: (length: number) => bytes.subarray(cursor.at, (cursor.at += length)),
+    /** Seven bits a byte, the last byte marked. */
+    number(): number {
+      for (let value = 0; ;) {
+        const byte = view.getUint8(cursor.at++)
+        value = value * 128 + (byte & 0x7f)
+        if (byte & 0x80) return value
+      }
+    },
+  }
+  return cursor
+}
+
+function marked(bytes: Bytes, mark: string): DataView {
+  if (!hasMark(bytes, mark)) throw new BookError('EBOOK_IMPORT_PARSE_FAILED')
+  return viewOf(bytes)
+}
+
+function readTagRules(tagx: DataView): TagRule[] {
+  const rules: TagRule[] = []
+  let controlByte = 0
+  for (let at = 12; at < tagx.getUint32(4); at += 4) {
+    if (tagx.getUint8(at + 3) & 1) controlByte++
+    else {
+      const [tag, valuesPerGroup, mask] = [tagx.getUint8(at), tagx.getUint8(at + 1), tagx.getUint8(at + 2)]
+      rules.push({ tag, valuesPerGroup, mask, controlByte })
+    }
+  }
+  return rules
+}
+
+function readEntry(record: Bytes, start: number, rules: TagRule[], controlByteCount: number): IndexEntry {
+  const cursor = createCursor(record, start + 1)
+  const name = byteString(cursor.take(record[start] ?? 0))
+  const control = cursor.take(controlByteCount)
+
+  // A mask of several bits, all set, means that the values' length in bytes is written instead of their number.
+  const present = rules.flatMap(({ tag, valuesPerGroup, mask, controlByte }) => {
+    const bits = (control[controlByte] ?? 0) & mask
+    const lowestBit = mask & -mask
+    if (bits === 0) return []
+    return bits === mask && mask !== lowestBit
+      ? [{ tag, count: Infinity, byteLength: cursor.number() }]
+      : [{ tag, count: (bits / lowestBit) * valuesPerGroup, byteLength: Infinity }]
+  })
+
+  const tags = new Map<number, number[]>()
+  for (const { tag, count, byteLength } of present) {
+    const values: number[] = []
+    for (const end = cursor.at + byteLength; values.length < count && cursor.at < end;)
+      values.push(cursor.number())
+    tags.set(tag, values)
+  }
+  return { name, tags }
+}
+
+export function readIndexTable(header: KindleHeader, first: number): IndexTable {
+  const head = recordAt(header.records, first)
+  const headView = marked(head, 'INDX')
+  const tagx = marked(head.subarray(headView.getUint32(4)), 'TAGX')
+  const rules = readTagRules(tagx)
+  const firstTextRecord = first + 1 + headView.getUint32(24)
+
+  const entries = header.records.slice(first + 1, firstTextRecord).flatMap((record) => {
+    const view = marked(record, 'INDX')
+    const offsets = view.getUint32(20) + 4
+    return Array.from({ length: Math.min(view.getUint32(24), record.length) }, (_, index) =>
+      readEntry(record, view.getUint16(offsets + 2 * index), rules, tagx.getUint32(8)),
+    )
+  })
+
+  return {
+    entries,
+    textAt(offset) {
+      const cursor = createCursor(
+        recordAt(header.records, firstTextRecord + (offset >>> 16)),
+        offset & 0xffff,
+      )
+      return header.decode(cursor.take(cursor.number()))
+    },
+  }
+}

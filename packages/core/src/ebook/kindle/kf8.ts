@@ -1,0 +1,120 @@
+import { BookError, type Bytes } from '#core/ebook/book-source.ts'
+import { byteString, hasMark, viewOf } from '#core/ebook/bytes.ts'
+import { CSS, SVG, XHTML } from '#core/ebook/media-types.ts'
+import { ContentsTag, readKindleContents } from './contents.ts'
+import type { KindleDocument, KindleDocuments, ResourcePath } from './documents.ts'
+import type { KindleHeader } from './header.ts'
+import { type IndexEntry, readIndexTable } from './index-table.ts'
+import { createKindleParts, type RawPart } from './parts.ts'
+
+interface Fragment {
+  /** Where it stands in the text once its document is put together. */
+  position: number
+  length: number
+}
+
+const FRAGMENT_COUNT_TAG = 1
+const SPAN_TAG = 6
+const LINK = /kindle:pos:fid:([\da-v]+):off:([\da-v]+)/gi
+const REFERENCE = /kindle:(embed|flow):([\da-v]+)(\?mime=[\w.+/-]*)?/gi
+const FLOW_PICTURE = /<img\b[^<>]*?kindle:flow:([\da-v]+)[^<>]*>(\s*<\/img>)?/gi
+const DRAWING_START = /<svg[\s>]/i
+
+const base32 = (digits = '') => Number.parseInt(digits, 32)
+
+/** The text is cut into flows: the documents first, then one for each style sheet and drawing. */
+function splitFlows(header: KindleHeader, text: Bytes): Bytes[] {
+  const table = header.records[header.flowTable ?? -1]
+  if (!table || !hasMark(table, 'FDST')) return [text]
+  const view = viewOf(table)
+  return Array.from({ length: Math.min(view.getUint32(8), table.length) }, (_, index) =>
+    text.subarray(view.getUint32(12 + 8 * index), view.getUint32(16 + 8 * index)),
+  )
+}
+
+/** Each document is stored as its skeleton, followed by the fragments that are to be set into it. */
+function assembleParts(text: Bytes, skeletons: IndexEntry[], fragments: Fragment[]): RawPart[] {
+  let nextFragment = 0
+  let total = 0
+  return skeletons.map(({ tags }) => {
+    const [start = 0, skeletonLength = 0] = tags.get(SPAN_TAG) ?? []
+    const own = fragments.slice(nextFragment, (nextFragment += tags.get(FRAGMENT_COUNT_TAG)?.[0] ?? 0))
+    const stored = text.subarray(
+      start,
+      own.reduce((end, { length }) => end + length, start + skeletonLength),
+    )
+    total += stored.length
+    if (total > text.length) throw new BookError('EBOOK_IMPORT_PARSE_FAILED')
+
+    const bytes = new Uint8Array(stored)
+    let done = Math.min(skeletonLength, stored.length)
+    for (const { position, length } of own) {
+      const fragment = stored.subarray(done, done + length)
+      const at = Math.max(0, Math.min(done, position - start))
+      bytes.copyWithin(at + fragment.length, at, done).set(fragment, at)
+      done += fragment.length
+    }
+    return { start, bytes }
+  })
+}
+
+/** An AZW3 book is an EPUB taken apart. */
+export function readKf8(header: KindleHeader, text: Bytes, resourcePath: ResourcePath): KindleDocuments {
+  const entriesOf = (first?: number) => (first ? readIndexTable(header, first).entries : [])
+  const fragments = entriesOf(header.fragmentIndex).map(({ name, tags }) => ({
+    position: Number(name),
+    length: tags.get(SPAN_TAG)?.[1] ?? 0,
+  }))
+  const positionOf = (fragment: number, offset: number) => (fragments[fragment]?.position ?? 0) + offset
+
+  const [documents = text, ...others] = splitFlows(header, text)
+  const skeletons = entriesOf(header.skeletonIndex)
+  const parts = createKindleParts(
+    skeletons.length > 0 ? assembleParts(documents, skeletons, fragments) : [{ start: 0, bytes: documents }],
+    'xhtml',
+    (markup) =>
+      markup.matchAll(LINK).map(([, fragment, offset]) => positionOf(base32(fragment), base32(offset))),
+  )
+
+  const withPaths = (source: string) =>
+    source
+      .replace(LINK, (_, fragment: string, offset: string) =>
+        parts.hrefAt(positionOf(base32(fragment), base32(offset))),
+      )
+      .replace(REFERENCE, (_, kind: string, number: string) =>
+        /embed/i.test(kind) ? resourcePath(base32(number)) : (flows[base32(number) - 1]?.href ?? ''),
+      )
+
+  const flows = others.map((bytes, index): KindleDocument => {
+    const isDrawing = /^\s*</.test(byteString(bytes.subarray(0, 64))) && DRAWING_START.test(byteString(bytes))
+    return {
+      href: `flow-${index + 1}.${isDrawing ? 'svg' : 'css'}`,
+      mediaType: isDrawing ? SVG : CSS,
+      size: bytes.length,
+      read: () => withPaths(header.decode(bytes)),
+    }
+  })
+
+  // A drawing shown by `img` may load nothing, and most of them only frame a picture, such as the cover.
+  const withFramedPictures = (source: string) =>
+    source.replace(FLOW_PICTURE, (all, number: string) => {
+      const drawing = flows[base32(number) - 1]?.read() ?? ''
+      return drawing.includes('<image') ? drawing.slice(drawing.search(DRAWING_START)) : all
+    })
+
+  return {
+    pages: parts.list.map((part) => ({
+      href: part.path,
+      mediaType: XHTML,
+      size: part.size,
+      read: () => withPaths(withFramedPictures(header.decode(part.withAnchors()))),
+    })),
+    flows,
+    toc: readKindleContents(header, ({ tags }) => {
+      const [fragment, offset = 0] = tags.get(ContentsTag.fragmentPosition) ?? []
+      return parts.hrefAt(
+        fragment === undefined ? (tags.get(ContentsTag.position)?.[0] ?? 0) : positionOf(fragment, offset),
+      )
+    }),
+  }
+}

@@ -1,0 +1,80 @@
+import type { Bytes, TocNode } from '#core/ebook/book-source.ts'
+import { byteString } from '#core/ebook/bytes.ts'
+import { findAll, parseXml, textOf } from '#core/ebook/epub/xml.ts'
+import { HTML } from '#core/ebook/media-types.ts'
+import { ContentsTag, readKindleContents } from './contents.ts'
+import type { KindleDocument, KindleDocuments, ResourcePath } from './documents.ts'
+import type { KindleHeader } from './header.ts'
+import { createKindleParts, type RawPart } from './parts.ts'
+
+const FILE_POSITION = /\bfilepos\s*=\s*["']?(\d+)["']?/gi
+const RECORD_INDEX = /\srecindex\s*=\s*["']?(\d+)["']?/i
+const VOID_ELEMENT = /^(area|br|col|hr|img|wbr)$/i
+const SPACING = /\s(height|width)\s*=\s*["']?(-?[\d.]+)(em|pt|px|%)?["']?/gi
+/** MOBI indents with quotations and spaces its paragraphs by attributes. */
+const STYLE = 'blockquote { margin-block: 0; margin-inline: 1em 0 }'
+
+function splitAtPageBreaks(text: Bytes, markup: string): RawPart[] {
+  const starts = [0, ...markup.matchAll(/<mbp:pagebreak/gi).map((match) => match.index)]
+  return starts.map((start, index) => ({ start, bytes: text.subarray(start, starts[index + 1]) }))
+}
+
+function withSpacingAsStyle(attributes: string): string {
+  const style = [...attributes.matchAll(SPACING)]
+    .map(
+      ([, name = '', size, unit = 'px']) =>
+        `${/^h/i.test(name) ? 'margin-top' : 'text-indent'}: ${size}${unit}`,
+    )
+    // A negative indent is a hanging one, which would be cut off at the page's edge.
+    .flatMap((rule) =>
+      rule.startsWith('text-indent: -') ? [rule, rule.replace('text-indent: -', 'padding-left: ')] : rule,
+    )
+  return style.length > 0 ? `${attributes.replace(SPACING, '')} style="${style.join('; ')}"` : attributes
+}
+
+function toHtml(markup: string, hrefAt: (position: number) => string, resourcePath: ResourcePath): string {
+  const body = markup
+    .replace(/^.*?<\/head\s*>/is, '')
+    .replace(/<\/?(html|body|mbp:[\w-]+)\b[^<>]*>/gi, '')
+    .replace(/<([a-z][\w:-]*)([^<>]*?)(\/?)>/gi, (_, name: string, given: string, selfClosing: string) => {
+      let attributes = given.replace(
+        FILE_POSITION,
+        (_all, position: string) => `href="${hrefAt(Number(position))}"`,
+      )
+      const picture = RECORD_INDEX.exec(attributes)?.[1]
+      // Of two attributes of one name the first counts, and the old `src` names a file of the book's author.
+      if (picture) attributes = ` src="${resourcePath(Number(picture))}"${attributes}`
+      if (/^(p|div|blockquote|h\d)$/i.test(name)) attributes = withSpacingAsStyle(attributes)
+      return `<${name}${attributes}>${selfClosing && !VOID_ELEMENT.test(name) ? `</${name}>` : ''}`
+    })
+  return `<!DOCTYPE html><html><head><meta charset="utf-8"><style>${STYLE}</style></head><body>${body}</body></html>`
+}
+
+/** Older books have no contents list, only a page of links that their guide names. */
+function linksOfContentsPage(page: KindleDocument | undefined): TocNode[] {
+  return findAll(page && parseXml(page.read(), { html: true }), 'a')
+    .map((link) => ({ label: textOf(link), href: link.attributes.href ?? '', subitems: [] }))
+    .filter(({ label, href }) => label && href.startsWith('part-'))
+}
+
+/** A MOBI book is one long piece of HTML with page breaks. */
+export function readMobi(header: KindleHeader, text: Bytes, resourcePath: ResourcePath): KindleDocuments {
+  const markup = byteString(text)
+  const positionsIn = (source: string) => source.matchAll(FILE_POSITION).map((match) => Number(match[1]))
+  const parts = createKindleParts(splitAtPageBreaks(text, markup), 'html', positionsIn)
+  const hrefAt = (position: number) => parts.hrefAt(position)
+  const pages = parts.list.map((part) => ({
+    href: part.path,
+    mediaType: HTML,
+    size: part.size,
+    read: () => toHtml(header.decode(part.withAnchors()), hrefAt, resourcePath),
+  }))
+
+  const toc = readKindleContents(header, (entry) => hrefAt(entry.tags.get(ContentsTag.position)?.[0] ?? 0))
+  if (toc.length > 0) return { pages, flows: [], toc }
+  const [contentsPosition] = positionsIn(
+    /<reference[^<>]*type\s*=\s*["']?toc\b[^<>]*>/i.exec(markup)?.[0] ?? '',
+  )
+  const contentsPath = contentsPosition === undefined ? '' : hrefAt(contentsPosition).replace(/#.*/, '')
+  return { pages, flows: [], toc: linksOfContentsPage(pages.find((page) => page.href === contentsPath)) }
+}

@@ -1,0 +1,123 @@
+import type { Bytes } from '#core/ebook/book-source.ts'
+import { byteString, createByteCollector } from '#core/ebook/bytes.ts'
+
+/** A document of the book, and the position in the book's text at which it begins. */
+export interface RawPart {
+  start: number
+  bytes: Bytes
+}
+
+export interface KindlePart {
+  path: string
+  size: number
+  /** The part's bytes with an id at every place to which `hrefAt` has made a link. */
+  withAnchors(): Bytes
+}
+
+export interface KindleParts {
+  list: KindlePart[]
+  /** The link to a position in the book's text. Kindle books link to positions, documents to ids. */
+  hrefAt(position: number): string
+}
+
+interface Anchor {
+  id: string
+  insertion?: { at: number; markup: string }
+}
+
+const OPEN = 0x3c
+const CLOSE = 0x3e
+const TAG_WINDOW_BYTES = 2048
+const SHOWN = /<(img|svg|image|video|audio)\b|(^|>)[\s\0]*[^\s\0<]/i
+const NEXT_START_TAG = /^((?:\s|<\/[^<>]*>|<mbp:[^<>]*>)*<[a-z][\w:-]*)([^<>]*)/i
+
+function anchorAt(bytes: Bytes, offset: number): Anchor {
+  const windowStart = Math.max(0, offset - TAG_WINDOW_BYTES)
+  const before = bytes.subarray(windowStart, offset)
+  const tagStart = before.lastIndexOf(OPEN)
+  let at = tagStart > before.lastIndexOf(CLOSE) ? windowStart + tagStart : offset
+
+  const [, head, attributes = ''] =
+    NEXT_START_TAG.exec(byteString(bytes.subarray(at, at + TAG_WINDOW_BYTES))) ?? []
+  if (head) {
+    at += head.length
+    const ownId = /\sid\s*=\s*["']([^"']+)/.exec(attributes)?.[1]
+    if (ownId && /^[\w.:-]+$/.test(ownId)) return { id: ownId }
+    if (!ownId) return { id: `pos-${at}`, insertion: { at, markup: ` id="pos-${at}"` } }
+    at = bytes.lastIndexOf(OPEN, at - 1)
+  }
+  // Never between the bytes of one character.
+  while (at > 0 && ((bytes[at] ?? 0) & 0xc0) === 0x80) at--
+  return { id: `pos-${at}`, insertion: { at, markup: `<span id="pos-${at}"></span>` } }
+}
+
+function withInsertions(bytes: Bytes, insertions: Map<number, string>): Bytes {
+  const result = createByteCollector(Infinity)
+  const encoder = new TextEncoder()
+  let done = 0
+  for (const [at, markup] of [...insertions].toSorted(([a], [b]) => a - b)) {
+    result.add(bytes.subarray(done, at))
+    result.add(encoder.encode(markup))
+    done = at
+  }
+  result.add(bytes.subarray(done))
+  return result.join()
+}
+
+/**
+ * Names the parts that show something and gives every link's target an id.
+ * `linkTargets` tells the positions to which a part's markup links.
+ */
+export function createKindleParts(
+  rawParts: RawPart[],
+  extension: string,
+  linkTargets: (markup: string) => Iterable<number>,
+): KindleParts {
+  const targets = new Set<number>()
+  const parts = rawParts
+    .flatMap((raw) => {
+      const markup = byteString(raw.bytes)
+      const bodyStart = Math.max(0, markup.search(/<body[\s>]/i))
+      const firstShown = markup.slice(bodyStart).search(SHOWN)
+      for (const target of linkTargets(markup)) targets.add(target)
+      return firstShown < 0 ? [] : [{ ...raw, firstShown: bodyStart + firstShown }]
+    })
+    .map((part, index) => ({
+      ...part,
+      path: `part-${index + 1}.${extension}`,
+      insertions: new Map<number, string>(),
+    }))
+
+  function partAt(position: number) {
+    let [low, high] = [0, parts.length - 1]
+    while (low < high) {
+      const middle = (low + high) >>> 1
+      const part = parts[middle]
+      if (part && position < part.start + part.bytes.length) high = middle
+      else low = middle + 1
+    }
+    return parts[low]
+  }
+
+  function hrefAt(position: number): string {
+    const part = partAt(position)
+    if (!part) return ''
+    const offset = position - part.start
+    if (offset <= part.firstShown || offset >= part.bytes.length) return part.path
+    const { id, insertion } = anchorAt(part.bytes, offset)
+    if (insertion) part.insertions.set(insertion.at, insertion.markup)
+    return `${part.path}#${id}`
+  }
+
+  // A part may be shown before the one that links into it.
+  for (const target of targets) hrefAt(target)
+
+  return {
+    list: parts.map(({ path, bytes, insertions }) => ({
+      path,
+      size: bytes.length,
+      withAnchors: () => withInsertions(bytes, insertions),
+    })),
+    hrefAt,
+  }
+}

@@ -1,0 +1,30 @@
+import { BookError, type BookSource, type Bytes } from './book-source.ts'
+import { hasMark } from './bytes.ts'
+import { openEpub } from './epub/open-epub.ts'
+import { openKindle } from './kindle/open-kindle.ts'
+import { makeZipLoader } from './zip/zip-loader.ts'
+
+const HEAD_BYTES = 68
+
+/** Tells from a file's first bytes how it is packed; fails for what is no e-book. */
+export function bookContainerOf(head: Bytes): 'zip' | 'kindle' {
+  // A Kindle file begins with its title, which may well begin with "PK".
+  if (hasMark(head, 'BOOKMOBI', 60)) return 'kindle'
+  if (hasMark(head, 'PK\x03\x04')) return 'zip'
+  const isLockedKindleDownload = hasMark(head, '\xeaDRMION\xee')
+  throw new BookError(isLockedKindleDownload ? 'EBOOK_IMPORT_DRM_PROTECTED' : 'EBOOK_IMPORT_INVALID_FILE')
+}
+
+async function open(file: Blob): Promise<BookSource> {
+  const container = bookContainerOf(await file.slice(0, HEAD_BYTES).bytes())
+  return container === 'zip' ? openEpub(await makeZipLoader(file)) : openKindle(await file.bytes())
+}
+
+const books = new WeakMap<Blob, Promise<BookSource>>()
+
+/** Opens an EPUB, MOBI or AZW3 file, once for each file object. */
+export function openBookFile(file: Blob): Promise<BookSource> {
+  const book = books.get(file) ?? open(file)
+  books.set(file, book)
+  return book
+}

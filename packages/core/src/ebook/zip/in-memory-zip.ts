@@ -1,0 +1,107 @@
+import { BookError, type Bytes, MAX_UNPACKED_BYTES } from '#core/ebook/book-source.ts'
+import { createByteCollector } from '#core/ebook/bytes.ts'
+import { type ArchiveReader, createArchiveReader, type Eventually, STORED } from './archive-reader.ts'
+import { readCentralDirectory, type ZipEntry } from './central-directory.ts'
+
+/** Inflates into `out` when given, cutting what does not fit; else fails with a `BookError` past `maxBytes`. */
+export type InflateRawSync = (data: Bytes, options: { out?: Bytes; maxBytes: number }) => Bytes
+
+export interface ZipOptions {
+  maxEntryBytes?: number
+  /** Whether large entries go through the system's streaming decompression; by default wherever it exists. */
+  streaming?: boolean
+}
+
+export const SYNC_INFLATE_MAX_BYTES = 96 * 1024
+const PRESET_OUTPUT_MAX_BYTES = 8 * 1024 * 1024
+const CACHE_BYTES = 24 * 1024 * 1024
+const STREAM_SLICE_BYTES = 64 * 1024
+
+function createDecodedCache() {
+  const cached = new Map<ZipEntry, Bytes>()
+  let total = 0
+  return {
+    take(entry: ZipEntry): Bytes | undefined {
+      const bytes = cached.get(entry)
+      if (bytes && cached.delete(entry)) cached.set(entry, bytes)
+      return bytes
+    },
+    remember(entry: ZipEntry, bytes: Bytes): Bytes {
+      if (bytes.length > CACHE_BYTES / 2) return bytes
+      total += bytes.length - (cached.get(entry)?.length ?? 0)
+      cached.delete(entry)
+      for (const [oldest, { length }] of cached) {
+        if (total <= CACHE_BYTES) break
+        cached.delete(oldest)
+        total -= length
+      }
+      cached.set(entry, bytes)
+      return bytes
+    },
+  }
+}
+
+async function inflateStreaming(data: Bytes, maxBytes: number): Promise<Bytes> {
+  const output = createByteCollector(maxBytes)
+  let offset = 0
+  // Fed in slices: a browser unpacks all of a chunk before anyone can count it.
+  const slices = new ReadableStream<BufferSource>({
+    pull(controller) {
+      if (offset >= data.length) controller.close()
+      else controller.enqueue(data.subarray(offset, (offset += STREAM_SLICE_BYTES)))
+    },
+  })
+  await slices
+    .pipeThrough(new DecompressionStream('deflate-raw'))
+    .pipeTo(new WritableStream({ write: (piece) => output.add(piece) }))
+  return output.join()
+}
+
+function inflateAtOnce(inflate: InflateRawSync, data: Bytes, declared: number, maxBytes: number): Bytes {
+  // Data far longer than its declared size would be unpacked to its end, however little of it is kept.
+  if (declared > 0 && declared < PRESET_OUTPUT_MAX_BYTES && data.length < 2 * declared + 64) {
+    const bytes = inflate(data, { out: new Uint8Array(declared + 1), maxBytes })
+    if (bytes.length <= declared) return bytes
+  }
+  return inflate(data, { maxBytes })
+}
+
+/** Reads a plain ZIP archive straight from its bytes; null when it needs a ZIP library. */
+export function tryParseInMemoryZip(
+  bytes: Bytes,
+  inflateRawSync: InflateRawSync | null,
+  options: ZipOptions = {},
+): ArchiveReader<ZipEntry> | null {
+  const { maxEntryBytes = MAX_UNPACKED_BYTES, streaming = 'DecompressionStream' in globalThis } = options
+  const entries = inflateRawSync || streaming ? readCentralDirectory(bytes) : null
+  if (!entries) return null
+  const cache = createDecodedCache()
+  const inFlight = new Map<ZipEntry, Promise<Bytes>>()
+
+  function inflateLater(entry: ZipEntry, data: Bytes): Promise<Bytes> {
+    const pending =
+      inFlight.get(entry) ??
+      inflateStreaming(data, maxEntryBytes)
+        .then((decoded) => cache.remember(entry, decoded))
+        .finally(() => inFlight.delete(entry))
+    inFlight.set(entry, pending)
+    return pending
+  }
+
+  return createArchiveReader(entries, (entry): Eventually<Bytes> => {
+    const data = bytes.subarray(entry.dataStart, entry.dataEnd)
+    const declared = entry.method === STORED ? data.length : entry.uncompressedSize
+    if (declared > maxEntryBytes) return Promise.reject(new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE'))
+    if (entry.method === STORED || data.length === 0) return data
+    const cached = cache.take(entry)
+    if (cached) return cached
+    if (inflateRawSync && (!streaming || (declared > 0 && declared <= SYNC_INFLATE_MAX_BYTES))) {
+      try {
+        return cache.remember(entry, inflateAtOnce(inflateRawSync, data, declared, maxEntryBytes))
+      } catch (error) {
+        if (error instanceof BookError || !streaming) return Promise.reject(error)
+      }
+    }
+    return inflateLater(entry, data)
+  })
+}
