@@ -1,0 +1,50 @@
+import { elapsedMs } from '#main/app/timing.ts'
+import { getDatabase, withDatabaseLease } from './connection.ts'
+import { afterDatabaseMaintenance } from './maintenance.ts'
+
+interface BackgroundMaintenanceOptions {
+  logInfo: (event: string, data?: unknown) => void
+  logError: (event: string, error: unknown) => void
+  delayMs?: number
+}
+
+const fullTextTables = [
+  'library_catalog_fts',
+  'distillation_library_fts',
+  'reading_memory_entry_fts',
+  'reading_memory_evidence_fts',
+]
+
+/** Tidies the indexes and the log once, a while after the start. Gives the function that calls it off. */
+export function scheduleBackgroundSqliteMaintenance({
+  logInfo,
+  logError,
+  delayMs = 30_000,
+}: BackgroundMaintenanceOptions): () => void {
+  let cancelled = false
+
+  async function run(): Promise<void> {
+    try {
+      // An ordinary lease, so that no request of the reader is refused.
+      const result = await afterDatabaseMaintenance(() => (cancelled ? undefined : withDatabaseLease(tidy)))
+      if (!cancelled) logInfo('sqlite.background_maintenance', result)
+    } catch (error) {
+      if (!cancelled) logError('sqlite.background_maintenance_failed', error)
+    }
+  }
+
+  const timer = setTimeout(() => void run(), delayMs).unref()
+  return () => {
+    cancelled = true
+    clearTimeout(timer)
+  }
+}
+
+function tidy(): { durationMs: number } {
+  const startedAt = performance.now()
+  const connection = getDatabase().$client
+  for (const table of fullTextTables)
+    connection.exec(`insert into ${table} (${table}, rank) values ('merge', 200)`)
+  connection.pragma('wal_checkpoint(truncate)')
+  return { durationMs: elapsedMs(startedAt) }
+}

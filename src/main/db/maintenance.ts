@@ -1,0 +1,34 @@
+import { logInfo } from '#main/app/logger.ts'
+import { readDatabaseLifecycle, setDatabaseState, waitForLeases } from './connection.ts'
+
+const drainTimeoutMs = 5000
+
+let settled: Promise<void> | undefined
+
+/** Runs `work` with the database to itself: running leases end first, and new ones are refused meanwhile. */
+export async function withDatabaseMaintenance<T>(work: () => T | Promise<T>): Promise<T> {
+  const { state, leases, generation } = readDatabaseLifecycle()
+  if (state !== 'open') throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
+  const run = Promise.withResolvers<void>()
+  settled = run.promise
+  setDatabaseState('draining')
+  logInfo('store.database_maintenance_started', { leases, generation })
+  try {
+    if (!(await waitForLeases(drainTimeoutMs))) {
+      logInfo('store.database_replace_drain_timeout', { leases: readDatabaseLifecycle().leases })
+      throw new Error('DATA_MANAGEMENT_DATABASE_BUSY')
+    }
+    return await work()
+  } finally {
+    setDatabaseState('open')
+    settled = undefined
+    run.resolve()
+    logInfo('store.database_maintenance_settled', { generation: readDatabaseLifecycle().generation })
+  }
+}
+
+/** For background work that should wait for a restore rather than be refused. */
+export async function afterDatabaseMaintenance<T>(work: () => T | Promise<T>): Promise<T> {
+  while (settled) await settled
+  return work()
+}
