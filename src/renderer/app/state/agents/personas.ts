@@ -1,0 +1,42 @@
+import { t } from '#renderer/app/texts/i18n.ts'
+import {
+  agentPersonalityCore,
+  localizedAgentPersonality,
+  resolveAgentPersonalityPresentation,
+  resolveAgentPresetId,
+} from '#shared/agents/agent-presentations.ts'
+import { agentPersonalities } from '#shared/agents/agent-presets.ts'
+import type { Agent, AgentKind } from '#shared/agents/agents.ts'
+
+/** Stands for an agent whose soul is none of the built-in ones. */
+export const customPersonalityId = 'custom'
+
+type AgentPersona = Pick<Agent, 'presetId' | 'soul'>
+
+export function localizedAgentPersonalitiesForKind(kind: string, locale?: string) {
+  return agentPersonalities
+    .filter((personality) => personality.kind === kind)
+    .map((personality) => localizedAgentPersonality(personality, locale))
+}
+
+export function personalitiesForKind(kind: AgentKind = 'annotation', language?: string) {
+  return localizedAgentPersonalitiesForKind(kind, language)
+}
+
+export function findAgentPersonalityId(soul: string) {
+  return resolveAgentPresetId({ soul }) ?? customPersonalityId
+}
+
+export function agentPersonalityName(agent: AgentPersona, language?: string) {
+  return (
+    resolveAgentPersonalityPresentation(resolveAgentPresetId(agent), language)?.name ??
+    agentPersonalityCore(findAgentPersonalityId(agent.soul))?.name ??
+    t('settings.agents.customPersonality')
+  )
+}
+
+/** Undefined for a custom persona. */
+export function localizedPersonalityForAgent(agent: AgentPersona, language?: string) {
+  const personality = agentPersonalityCore(resolveAgentPresetId(agent))
+  return personality && localizedAgentPersonality(personality, language)
+}

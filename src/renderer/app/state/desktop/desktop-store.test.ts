@@ -1,0 +1,125 @@
+import { describe, expect, it } from 'vitest'
+import { DesktopStoreLoadError } from '#app-store-errors/store-load-error.ts'
+import type { CollectionMember, ContentRef, LibraryPin } from '#shared/library.ts'
+import {
+  collection,
+  desktopStoreWith,
+  LOCKED,
+  snapshot,
+  summary,
+  TIME,
+} from '#tests/fixtures/window-state.ts'
+import { createDesktopStore, type DesktopStoreSource } from './desktop-store.ts'
+
+const member = (
+  collectionId: string,
+  id: string,
+  kind: ContentRef['kind'] = 'article',
+): CollectionMember => ({
+  collectionId,
+  member: { kind, id },
+  addedAt: TIME,
+})
+const pin = (targetKind: LibraryPin['targetKind'], targetId: string) => ({
+  targetKind,
+  targetId,
+  pinnedAt: TIME,
+})
+
+describe('patches', () => {
+  const library = snapshot({
+    articles: [summary('a'), summary('b')],
+    collections: [collection('one'), collection('two')],
+    collectionMembers: [member('one', 'a'), member('one', 'a', 'weread'), member('two', 'b')],
+    pins: [pin('article', 'a'), pin('weread', 'a'), pin('collection', 'one')],
+  })
+
+  it('replace a known article in its place and put a new one first', () => {
+    const { receiveArticlePatch, getStore } = desktopStoreWith(library).getState()
+    receiveArticlePatch({ type: 'article-upsert', article: summary('b', { title: 'renamed' }) })
+    receiveArticlePatch({ type: 'article-upsert', article: summary('c') })
+    expect(getStore()?.articles.map(({ title }) => title)).toEqual(['c', 'a', 'renamed'])
+  })
+
+  it('take memberships and the pin along with what is deleted, and nothing of another kind', () => {
+    const { receiveArticlePatch, receiveCollectionPatch, getStore } = desktopStoreWith(library).getState()
+    receiveArticlePatch({ type: 'article-delete', articleId: 'a' })
+    expect(getStore()).toMatchObject({
+      articles: [{ id: 'b' }],
+      collectionMembers: [member('one', 'a', 'weread'), member('two', 'b')],
+      pins: [pin('weread', 'a'), pin('collection', 'one')],
+    })
+    receiveCollectionPatch({ type: 'collection-delete', collectionId: 'one' })
+    expect(getStore()).toMatchObject({
+      collections: [{ id: 'two' }],
+      collectionMembers: [member('two', 'b')],
+      pins: [pin('weread', 'a')],
+    })
+  })
+
+  it('replace the members of one collection and renew a pin', () => {
+    const { receiveCollectionPatch, receiveLibraryPinPatch, getStore } = desktopStoreWith(library).getState()
+    receiveCollectionPatch({ type: 'collection-members', collectionId: 'one', members: [member('one', 'b')] })
+    receiveLibraryPinPatch({ type: 'library-pin', pin: pin('collection', 'one'), pinned: true })
+    receiveLibraryPinPatch({ type: 'library-pin', pin: pin('article', 'a'), pinned: false })
+    expect(getStore()).toMatchObject({
+      collectionMembers: [member('one', 'b'), member('two', 'b')],
+      pins: [pin('collection', 'one'), pin('weread', 'a')],
+    })
+  })
+
+  it('raise the catalog revision, even for an article that is not held; other changes do not', () => {
+    const desktop = desktopStoreWith(library)
+    desktop.getState().applySettingsPatch({ agents: [] })
+    expect(desktop.getState().libraryCatalogRevision).toBe(1)
+    desktop
+      .getState()
+      .receiveArticlePatch({ type: 'article-reader-chat-state', articleId: 'z', updatedAt: TIME })
+    expect(desktop.getState().libraryCatalogRevision).toBe(2)
+  })
+
+  it('never put data into a locked store', () => {
+    const desktop = desktopStoreWith({ ...library, settings: snapshot({}, LOCKED).settings })
+    desktop.getState().receiveArticlePatch({ type: 'article-upsert', article: summary('c') })
+    desktop.getState().receiveCollectionPatch({ type: 'collection-upsert', collection: collection('three') })
+    expect(desktop.getState()).toMatchObject({
+      store: { articles: [], collections: [], pins: [] },
+      libraryCatalogRevision: 1,
+    })
+  })
+})
+
+describe('refreshStore', () => {
+  const tooNew = { code: 'DATABASE_TOO_NEW', requiredReaderLevel: 5, supportedReaderLevel: 4 } as const
+  const refusedByLock = () => Promise.reject({ code: 'APP_LOCK_REQUIRED', message: 'locked' })
+
+  it.each<[string, DesktopStoreSource, object]>([
+    ['a refusal', { readState: async () => ({ ok: false, error: tooNew }) }, tooNew],
+    ['a thrown load error', { readState: () => Promise.reject(new DesktopStoreLoadError(tooNew)) }, tooNew],
+    [
+      'any other failure',
+      { readState: () => Promise.reject(new Error('gone')) },
+      { code: 'DATABASE_UNAVAILABLE', detail: 'gone' },
+    ],
+    [
+      'a lock whose status cannot be read',
+      { readState: refusedByLock, readLockedStore: () => Promise.reject(new Error('no status')) },
+      { code: 'DATABASE_UNAVAILABLE', detail: 'no status' },
+    ],
+  ])('turns %s into the load error, until a store arrives', async (_name, source, loadError) => {
+    const desktop = createDesktopStore(source)
+    expect(await desktop.getState().refreshStore()).toBeNull()
+    expect(desktop.getState().loadError).toEqual(loadError)
+    desktop.getState().receiveStore(snapshot())
+    expect(desktop.getState().loadError).toBeNull()
+  })
+
+  it('holds the locked store when the lock refuses the snapshot', async () => {
+    const desktop = createDesktopStore({
+      readState: refusedByLock,
+      readLockedStore: async () => snapshot({}, LOCKED),
+    })
+    await desktop.getState().refreshStore()
+    expect(desktop.getState()).toMatchObject({ store: { settings: LOCKED }, loadError: null })
+  })
+})

@@ -1,0 +1,134 @@
+import { createStore, type StoreApi } from 'zustand'
+import { rendererStoreForAppLockState } from '#app-store/desktop-store.ts'
+import { recordStartupTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
+import type {
+  ArticleStorePatch,
+  CollectionStorePatch,
+  DesktopStore,
+  LibraryPinPatch,
+} from '#shared/library.ts'
+import { recordField } from '#shared/runtime-guards.ts'
+import { articleStorePatchCommit, createArticleStore, type ArticleStore } from './article-store.ts'
+import { desktopStoreLoadErrorInfo } from './load-error.ts'
+import { isStoreLocked, requireDesktopStore, type DesktopStoreAccess } from './store-access.ts'
+import { applyCollectionStorePatch, applyLibraryPinPatch } from './store-patches.ts'
+
+/** The window's copy of the snapshot, kept in step by events and by the replies to its own requests. */
+export interface DesktopStoreState extends DesktopStoreAccess {
+  store: DesktopStore | null
+  loadError: DesktopStoreLoadErrorInfo | null
+  /** Profile and settings of the last store that arrived whole; a new record each time. */
+  settingsSyncSnapshot: Pick<DesktopStore, 'user' | 'settings'> | null
+  /** Grows whenever the catalog's pages may have changed. */
+  libraryCatalogRevision: number
+  articleStore: ArticleStore
+  applySettingsPatch: (patch: Partial<DesktopStore>) => DesktopStore
+  /** Never fails: a failure becomes `loadError`, and the answer is null. */
+  refreshStore: () => Promise<DesktopStore | null>
+  receiveStore: (store: DesktopStore) => void
+  receiveArticlePatch: (patch: ArticleStorePatch) => void
+  receiveCollectionPatch: (patch: CollectionStorePatch) => void
+  receiveLibraryPinPatch: (patch: LibraryPinPatch) => void
+}
+
+export type DesktopStoreApi = StoreApi<DesktopStoreState>
+
+export interface DesktopStoreSource {
+  readState: () => Promise<
+    { ok: true; store: DesktopStore } | { ok: false; error: DesktopStoreLoadErrorInfo }
+  >
+  /** The store to hold when the snapshot is refused because the application is locked. */
+  readLockedStore?: () => Promise<DesktopStore>
+}
+
+const catalogFacts = ['articles', 'collectionMembers', 'collections', 'pins'] as const
+
+export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi {
+  return createStore<DesktopStoreState>((set, get) => {
+    const getStore = () => get().store
+    const articleStore = createArticleStore({ getStore, applyStore })
+
+    function applyStore(next: DesktopStore) {
+      const store = rendererStoreForAppLockState(next)
+      const { store: current, libraryCatalogRevision: revision } = get()
+      set({
+        store,
+        libraryCatalogRevision: libraryCatalogFactsChanged(current, store) ? revision + 1 : revision,
+      })
+      return store
+    }
+
+    function receiveStore(next: DesktopStore) {
+      const { user, settings } = applyStore(next)
+      set({ settingsSyncSnapshot: { user, settings }, loadError: null })
+    }
+
+    function receivePatch<Patch>(apply: (store: DesktopStore, patch: Patch) => DesktopStore, patch: Patch) {
+      const store = getStore()
+      if (!store || isStoreLocked(store)) return
+      applyStore(apply(store, patch))
+      set({ loadError: null })
+    }
+
+    return {
+      store: null,
+      loadError: null,
+      settingsSyncSnapshot: null,
+      libraryCatalogRevision: 0,
+      articleStore,
+      getStore,
+      applyStore,
+      applySettingsPatch: (patch) => applyStore({ ...requireDesktopStore(getStore()), ...patch }),
+      async refreshStore() {
+        const result = await readSnapshot(source)
+        if (result.ok) receiveStore(result.store)
+        else set({ store: null, loadError: result.error })
+        return result.ok ? result.store : null
+      },
+      receiveStore,
+      receiveArticlePatch(patch) {
+        if (articleStore.commit(articleStorePatchCommit(patch))) set({ loadError: null })
+      },
+      receiveCollectionPatch: (patch) => receivePatch(applyCollectionStorePatch, patch),
+      receiveLibraryPinPatch: (patch) => receivePatch(applyLibraryPinPatch, patch),
+    }
+  })
+}
+
+function libraryCatalogFactsChanged(current: DesktopStore | null, next: DesktopStore) {
+  return !current || catalogFacts.some((fact) => current[fact] !== next[fact])
+}
+
+async function readSnapshot({
+  readState,
+  readLockedStore,
+}: DesktopStoreSource): ReturnType<DesktopStoreSource['readState']> {
+  const startedAt = performance.now()
+  const record = (outcome: string, data?: object) =>
+    recordStartupTiming(`store.refresh_${outcome}`, {
+      durationMs: rendererPerformanceElapsedMs(startedAt),
+      ...data,
+    })
+
+  async function read() {
+    const result = await readState()
+    if (result.ok) record('success', { articleCount: result.store.articles.length })
+    else record('error', { code: result.error.code })
+    return result
+  }
+
+  async function readWhileLocked(error: unknown) {
+    if (!readLockedStore || recordField(error, 'code') !== 'APP_LOCK_REQUIRED') throw error
+    return { ok: true, store: await readLockedStore() } as const
+  }
+
+  recordStartupTiming('store.refresh_start')
+  try {
+    return await read().catch(readWhileLocked)
+  } catch (error) {
+    record('exception')
+    const detail = error instanceof Error ? error.message : undefined
+    return { ok: false, error: desktopStoreLoadErrorInfo(error) ?? { code: 'DATABASE_UNAVAILABLE', detail } }
+  }
+}

@@ -1,0 +1,103 @@
+import { hashKey, queryOptions, type Query, type QueryClient } from '@tanstack/react-query'
+import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
+import type { LibraryCatalogRequest, LibraryCatalogResult } from '#shared/library.ts'
+
+export const LIBRARY_CATALOG_KEY = ['library', 'catalog'] as const
+export const CATALOG_SEARCH_DEBOUNCE_MS = 180
+
+/** The desktop store's catalog revision; a caller may mix a retry counter of its own into it. */
+export type CatalogRevision = number | string
+export type ListCatalog = (request: LibraryCatalogRequest) => Promise<LibraryCatalogResult>
+
+type Scope = LibraryCatalogRequest['scope']
+type CatalogKey = readonly [...typeof LIBRARY_CATALOG_KEY, Scope, LibraryCatalogRequest, CatalogRevision]
+type CatalogQuery = Query<LibraryCatalogResult, unknown, LibraryCatalogResult, CatalogKey>
+
+let initialCatalogReadyRecorded = false
+
+/**
+ * The cache entry of one page. It never ages: a change to the library gives a new revision and so a new key.
+ * Only a new search text over a page that is already shown waits for the typing to pause.
+ */
+export function libraryCatalogQuery(
+  queryClient: QueryClient,
+  list: ListCatalog | undefined,
+  input: LibraryCatalogRequest,
+  revision: CatalogRevision,
+) {
+  const request = catalogRequest(input)
+  const queryKey: CatalogKey = [...LIBRARY_CATALOG_KEY, request.scope, request, revision]
+  return queryOptions({
+    queryKey,
+    staleTime: Infinity,
+    queryFn({ signal }) {
+      const shown = latestScopeQuery(queryClient, request.scope)
+      const debounce = shown !== undefined && latestRequest(shown).query !== request.query
+      return listCatalog(list, request, debounce, signal)
+    },
+  })
+}
+
+/** Of the cached pages of this scope, the one that arrived last. */
+export function latestScopeQuery(queryClient: QueryClient, scope: Scope) {
+  return scopeQueries(queryClient, scope)
+    .filter(({ state }) => state.data !== undefined)
+    .sort((left, right) => left.state.dataUpdatedAt - right.state.dataUpdatedAt)
+    .at(-1)
+}
+
+/** The page of this input that a screen is showing, unless it is still being fetched. */
+export function observedLibraryCatalogResult(queryClient: QueryClient, input: LibraryCatalogRequest) {
+  const wanted = hashKey([catalogRequest(input)])
+  const state = scopeQueries(queryClient, input.scope).find(
+    (query) => query.getObserversCount() > 0 && hashKey([latestRequest(query)]) === wanted,
+  )?.state
+  return state?.status === 'success' && state.fetchStatus === 'idle' ? (state.data ?? null) : null
+}
+
+export function invalidateLibraryCatalog(queryClient: QueryClient) {
+  return queryClient.invalidateQueries({ queryKey: LIBRARY_CATALOG_KEY })
+}
+
+function catalogRequest(input: LibraryCatalogRequest): LibraryCatalogRequest {
+  return { ...input, query: input.query ?? '' }
+}
+
+function latestRequest({ queryKey: [, , , request] }: CatalogQuery) {
+  return request
+}
+
+function scopeQueries(queryClient: QueryClient, scope: Scope) {
+  const queryKey = [...LIBRARY_CATALOG_KEY, scope]
+  // The cache forgets the types of its entries; all under this key are made by `libraryCatalogQuery`.
+  return queryClient.getQueryCache().findAll({ queryKey }) as unknown[] as CatalogQuery[]
+}
+
+async function listCatalog(
+  list: ListCatalog | undefined,
+  request: LibraryCatalogRequest,
+  debounce: boolean,
+  signal: AbortSignal,
+) {
+  if (!list) throw new Error('LIBRARY_CATALOG_API_UNAVAILABLE')
+  if (debounce) await delay(CATALOG_SEARCH_DEBOUNCE_MS, signal)
+  const page = await list(request)
+  if (!initialCatalogReadyRecorded) {
+    initialCatalogReadyRecorded = true
+    recordStartupTiming('library.catalog_ready', {
+      entityCount: page.entities.length,
+      totalCount: page.totalCount,
+    })
+  }
+  return page
+}
+
+function delay(ms: number, signal: AbortSignal) {
+  return new Promise<void>((resolve, reject) => {
+    const timer = setTimeout(resolve, ms)
+    signal.addEventListener('abort', () => {
+      clearTimeout(timer)
+      reject(signal.reason)
+    })
+  })
+}

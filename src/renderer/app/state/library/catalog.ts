@@ -1,0 +1,43 @@
+import { useQuery, useQueryClient, type QueryClient } from '@tanstack/react-query'
+import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { LibraryCatalogRequest, LibraryCatalogResult } from '#shared/library.ts'
+import { latestScopeQuery, libraryCatalogQuery, type CatalogRevision } from './catalog-cache.ts'
+
+/** While a page loads or has failed, `result` is the last page of the same scope, so the grid never blanks. */
+export type LibraryCatalogState =
+  | { status: 'loading'; result: LibraryCatalogResult | null; error: null }
+  | { status: 'error'; result: LibraryCatalogResult | null; error: Error }
+  | { status: 'ready'; result: LibraryCatalogResult; error: null }
+
+export function useLibraryCatalog(
+  input: LibraryCatalogRequest,
+  revision: CatalogRevision,
+  enabled = true,
+): LibraryCatalogState {
+  const queryClient = useQueryClient()
+  const { data, error, isError, isFetching } = useQuery({
+    ...pageQuery(queryClient, input, revision),
+    enabled,
+  })
+  const result = data ?? latestScopeQuery(queryClient, input.scope)?.state.data ?? null
+
+  if (isError && !isFetching) {
+    const reason = error instanceof Error ? error : new Error('LIBRARY_CATALOG_LOAD_FAILED')
+    return { status: 'error', result, error: reason }
+  }
+  if (isFetching || !data) return { status: 'loading', result, error: null }
+  return { status: 'ready', result: data, error: null }
+}
+
+/** Has the page in the cache by the time the library screen asks for it. */
+export function prefetchLibraryCatalog(
+  queryClient: QueryClient,
+  input: LibraryCatalogRequest,
+  revision: CatalogRevision,
+) {
+  return queryClient.prefetchQuery(pageQuery(queryClient, input, revision))
+}
+
+function pageQuery(queryClient: QueryClient, input: LibraryCatalogRequest, revision: CatalogRevision) {
+  return libraryCatalogQuery(queryClient, getOptionalDesktopApi()?.library.catalog.list, input, revision)
+}

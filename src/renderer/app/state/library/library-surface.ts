@@ -1,0 +1,41 @@
+import type { ArticleActions } from '#renderer/app/state/actions/article-actions.ts'
+import type { CollectionActions } from '#renderer/app/state/actions/collection-actions.ts'
+import type { ArticleStore } from '#renderer/app/state/desktop/article-store.ts'
+import type { EvidenceSourceTarget } from '#renderer/app/state/session/navigation.ts'
+import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
+import type { Agent } from '#shared/agents/agents.ts'
+import type { Collection, CollectionMember } from '#shared/library.ts'
+import type {
+  AppSettings,
+  AppSettingsPatch,
+  MessageSendShortcut,
+  SelectionActionShortcuts,
+} from '#shared/settings-types.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+/** What the frame gives the library surface. The actions keep their identity for the life of the window. */
+export interface ReadingLibraryProps {
+  agents: Agent[]
+  articleActions: ArticleActions
+  articleStore: ArticleStore
+  catalogRevision: number
+  collections: Collection[]
+  collectionMembers: CollectionMember[]
+  settings: AppSettings
+  userProfile: UserProfile
+  readerTheme: ReaderTheme
+  messageSendShortcut: MessageSendShortcut
+  selectionActionShortcuts: SelectionActionShortcuts
+  /** An article to open when the surface mounts. */
+  openArticleTarget: EvidenceSourceTarget | null
+  onArticleOpened: (articleId: string) => void
+  /** While reading, the sidebar is hidden and the surface fills the window. */
+  onReadingModeChange: (open: boolean) => void
+  onCreateCollection: CollectionActions['createCollection']
+  onRenameCollection: CollectionActions['renameCollection']
+  onDeleteCollection: CollectionActions['deleteCollection']
+  onAddCollectionMembers: CollectionActions['addCollectionMembers']
+  onRemoveCollectionMember: CollectionActions['removeCollectionMember']
+  onSetLibraryPin: CollectionActions['setLibraryPin']
+  onSaveSettings: (settings: AppSettingsPatch) => Promise<unknown>
+}

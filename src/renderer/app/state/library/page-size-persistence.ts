@@ -1,0 +1,44 @@
+import type { LibraryPageSize } from '#shared/settings-types.ts'
+import { DEFAULT_LIBRARY_PAGE_SIZE } from './query-session.ts'
+
+/** Saves page sizes one after another and knows the last size that the store confirmed. */
+export interface PageSizePersistence {
+  observeConfirmed: (pageSize: LibraryPageSize) => void
+  hasPendingSave: () => boolean
+  /** `onLatestFailure` hears only of the newest save's failure: an older one has been overtaken anyway. */
+  enqueue: (
+    pageSize: LibraryPageSize,
+    save: () => unknown,
+    onLatestFailure: (confirmed: LibraryPageSize) => void,
+  ) => void
+}
+
+export function createPageSizePersistence(): PageSizePersistence {
+  let confirmed: LibraryPageSize = DEFAULT_LIBRARY_PAGE_SIZE
+  let latest = 0
+  let settled = 0
+  let lastSave = Promise.resolve()
+
+  return {
+    observeConfirmed(pageSize) {
+      confirmed = pageSize
+    },
+    hasPendingSave: () => latest > settled,
+    enqueue(pageSize, save, onLatestFailure) {
+      const generation = ++latest
+      async function run() {
+        try {
+          await save()
+          confirmed = pageSize
+        } catch {
+          if (generation === latest) onLatestFailure(confirmed)
+        } finally {
+          settled = generation
+        }
+      }
+      lastSave = lastSave.then(run).catch(console.error)
+    },
+  }
+}
+
+export const libraryPageSizePersistence = createPageSizePersistence()

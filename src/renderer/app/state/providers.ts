@@ -1,0 +1,32 @@
+import { textOr } from '#renderer/app/texts/i18n.ts'
+import { findProviderPreset } from '#shared/provider-presets.ts'
+import type { Provider } from '#shared/providers.ts'
+
+const thinkingEffortOrder = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max']
+
+export function providerPresetDisplayName(presetId: string, fallback: string) {
+  return textOr(`settings.models.providerPresets.${presetId}`, fallback)
+}
+
+/** A provider that keeps its preset's name follows the interface language; a name of the reader's own stays. */
+export function providerDisplayName({ presetId, name }: Pick<Provider, 'presetId' | 'name'>) {
+  const preset = findProviderPreset(presetId)
+  return preset?.name === name ? providerPresetDisplayName(preset.id, name) : name
+}
+
+/** The effort to show as selected: the setting, else the next stronger supported one, else the next weaker. */
+export function resolveThinkingEffort<Effort extends string>(
+  supported: readonly Effort[],
+  current: string | undefined,
+  defaultEffort: Effort,
+) {
+  if (!current || current === 'default' || current === 'auto') return defaultEffort
+  const rank = thinkingEffortOrder.indexOf(current)
+  const candidates =
+    rank < 0
+      ? [current]
+      : [...thinkingEffortOrder.slice(rank), ...thinkingEffortOrder.slice(0, rank).reverse()]
+  return (
+    candidates.flatMap((candidate) => supported.filter((effort) => effort === candidate))[0] ?? defaultEffort
+  )
+}

@@ -1,0 +1,69 @@
+import { libraryQuerySessionReducer } from '#renderer/app/state/library/query-session.ts'
+import type { WeReadState } from '#shared/sources/weread.ts'
+import type { LibraryImportKind } from './navigation.ts'
+import { navigate, sliceDispatcher } from './session-slices.ts'
+import type { AppSessionStoreApi, LibrarySessionActions, LibraryViewHandle } from './session-state.ts'
+
+export interface LibrarySessionPorts {
+  /** Syncs the whole WeRead library and tells the reader how it went; null after a failure. */
+  syncWeRead?: () => Promise<WeReadState | null>
+  onWeReadStateSynced?: (state: WeReadState) => unknown
+}
+
+export function createLibrarySessionActions(session: AppSessionStoreApi, ports: LibrarySessionPorts) {
+  let view: LibraryViewHandle | null = null
+  let importBusy = false
+  let revealToken = 0
+
+  const actions: LibrarySessionActions = {
+    openLibrary: () => navigate(session, { type: 'open-surface', surface: 'library' }),
+    dispatchLibraryQuery: sliceDispatcher(session, 'libraryQuery', libraryQuerySessionReducer),
+    registerLibraryView(next) {
+      view = next
+      return () => {
+        if (view === next) view = null
+      }
+    },
+    setLibraryImportBusy(busy) {
+      importBusy = busy
+    },
+    openLibraryImport(kind) {
+      if (!importBusy) navigate(session, { type: 'import-dialog-opened', kind })
+    },
+    closeLibraryImport() {
+      if (!importBusy) navigate(session, { type: 'import-dialog-closed' })
+    },
+    openEvidenceSource: (target) => navigate(session, { type: 'open-article', target }),
+    setPendingArticleOpened: () => navigate(session, { type: 'article-opened' }),
+    setReaderOpen: (open) => navigate(session, { type: 'set-reader-open', open }),
+    revealPassage(request) {
+      const { articleId } = request
+      session.setState({ pendingRevealPassage: { ...request, token: ++revealToken } })
+      if (!view || session.getState().navigation.surface !== 'library') {
+        actions.openEvidenceSource({ articleId, view: 'source' })
+      } else if (!view.isReadingArticle(articleId)) {
+        view.openArticle(articleId)
+      }
+    },
+    consumePendingRevealPassage(token) {
+      if (session.getState().pendingRevealPassage?.token !== token) return
+      session.setState({ pendingRevealPassage: null })
+    },
+    async syncWeReadLibrary() {
+      if (!ports.syncWeRead || session.getState().weReadLibrarySyncing) return
+      session.setState({ weReadLibrarySyncing: true })
+      const synced = await ports.syncWeRead().finally(() => session.setState({ weReadLibrarySyncing: false }))
+      const receive = ports.onWeReadStateSynced ?? view?.receiveWeReadState
+      if (synced) await receive?.(synced)
+    },
+  }
+
+  /** Opens an import dialog from wherever the reader is. */
+  function startImport(kind: LibraryImportKind) {
+    actions.openLibrary()
+    view?.showHome()
+    actions.openLibraryImport(kind)
+  }
+
+  return { actions, startImport }
+}

@@ -1,0 +1,104 @@
+import type { StoreApi } from 'zustand'
+import type {
+  LibraryQueryEvent,
+  LibraryQuerySessionState,
+} from '#renderer/app/state/library/query-session.ts'
+import type { UpdateDialogEvent, UpdateDialogState } from '#renderer/app/state/updates/update-dialog.ts'
+import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
+import type { ArticleSummary } from '#shared/sources/article-types.ts'
+import type { WeReadState } from '#shared/sources/weread.ts'
+import type { DialogSourceRect } from './dialog-origin.ts'
+import type { AppNavigationState, EvidenceSourceTarget, LibraryImportKind } from './navigation.ts'
+
+export type SettingsSection =
+  | 'collection'
+  | 'models'
+  | 'dataSources'
+  | 'shortcuts'
+  | 'data'
+  | 'aiTrace'
+  | 'about'
+export type SettingsAnchor = 'local-memory'
+
+export interface PassageReveal {
+  articleId: string
+  start: number
+  end: number
+}
+
+/** The token keeps the consumer of an older reveal from clearing a newer one. */
+export interface PendingRevealPassage extends PassageReveal {
+  token: number
+}
+
+/** What the mounted library screen lets the session do with it. */
+export interface LibraryViewHandle {
+  isReadingArticle: (articleId: string) => boolean
+  openArticle: (articleId: string) => unknown
+  showHome: () => void
+  receiveWeReadState?: (state: WeReadState) => unknown
+}
+
+export interface LibrarySessionActions {
+  openLibrary: () => void
+  dispatchLibraryQuery: (event: LibraryQueryEvent) => void
+  registerLibraryView: (view: LibraryViewHandle) => () => void
+  /** While an import is busy its dialog can be neither closed nor replaced. */
+  setLibraryImportBusy: (busy: boolean) => void
+  openLibraryImport: (kind: LibraryImportKind) => void
+  closeLibraryImport: () => void
+  openEvidenceSource: (target: EvidenceSourceTarget) => void
+  setPendingArticleOpened: () => void
+  setReaderOpen: (open: boolean) => void
+  revealPassage: (request: PassageReveal) => void
+  consumePendingRevealPassage: (token: number) => void
+  syncWeReadLibrary: () => Promise<void>
+}
+
+export interface ScreenSessionActions {
+  openReadingMemory: () => void
+  openAgents: () => void
+  openStats: () => Promise<void>
+  refreshStatsArticles: () => void
+  openSettings: () => void
+  openSettingsSection: (section: SettingsSection, anchor?: SettingsAnchor) => void
+  changeSettingsSection: (section: SettingsSection) => void
+  clearSettingsAnchor: () => void
+  closeModelSettingsDialog: () => void
+  openProfileDialog: (source?: Element) => void
+  closeProfileDialog: () => void
+  startOnboarding: () => void
+  completeOnboarding: () => void
+  dispatchUpdateDialog: (event: UpdateDialogEvent) => void
+  requestUpdateDialog: (updateState: AppUpdateState | null) => void
+}
+
+export interface AppSessionActions extends LibrarySessionActions, ScreenSessionActions {
+  runMenuCommand: (command: AppMenuCommand) => void
+  resetForLock: () => void
+}
+
+/** The main window's passing state: none of it outlives the page. */
+export interface AppSessionState {
+  libraryQuery: LibraryQuerySessionState
+  navigation: AppNavigationState
+  pendingRevealPassage: PendingRevealPassage | null
+  requestedSettingsAnchor: SettingsAnchor | null
+  requestedSettingsSection: SettingsSection
+  onboardingForced: boolean
+  onboardingFlowKey: number
+  statsArticles: readonly ArticleSummary[] | null
+  statsNavigationStartedAt: number | null
+  modelSettingsDialogOpen: boolean
+  profileDialogOpen: boolean
+  profileDialogSourceRect: DialogSourceRect | null
+  updateDialog: UpdateDialogState
+  weReadLibrarySyncing: boolean
+  actions: AppSessionActions
+}
+
+export type AppSessionStoreApi = StoreApi<AppSessionState>
+
+export function visibleSettingsSection(section: SettingsSection, developerModeEnabled: boolean) {
+  return section === 'aiTrace' && !developerModeEnabled ? 'about' : section
+}

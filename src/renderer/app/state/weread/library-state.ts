@@ -1,0 +1,59 @@
+import { skipToken, useQuery, type QueryClient } from '@tanstack/react-query'
+import { invalidateLibraryCatalog } from '#renderer/app/state/library/catalog-cache.ts'
+import type { LibraryContentSourceId } from '#shared/settings-types.ts'
+import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
+import type { WeReadBook, WeReadState } from '#shared/sources/weread.ts'
+
+export const WEREAD_STATE_KEY = ['weread', 'library-state'] as const
+
+const SOURCE_TYPES_WITH_WEREAD = [...ARTICLE_SOURCE_TYPES, 'weread'] as const
+
+/** The WeRead settings and books; undefined until the first answer, and for good without `getState`. */
+export function useWeReadLibraryState(getState?: () => Promise<WeReadState>) {
+  return useQuery({ queryKey: WEREAD_STATE_KEY, queryFn: getState ? () => getState() : skipToken }).data
+}
+
+export function cachedWeReadState(queryClient: QueryClient) {
+  return queryClient.getQueryData<WeReadState>(WEREAD_STATE_KEY)
+}
+
+/** Null while the state is unknown. */
+export function weReadAvailable(state: WeReadState | undefined) {
+  return state ? state.books.length > 0 || state.settings.configured : null
+}
+
+export function libraryCatalogTypes(
+  state: WeReadState | undefined,
+): readonly LibraryContentSourceId[] | null {
+  if (!state) return null
+  return weReadAvailable(state) ? SOURCE_TYPES_WITH_WEREAD : ARTICLE_SOURCE_TYPES
+}
+
+export async function applyWeReadLibraryState(
+  queryClient: QueryClient,
+  { settings, books }: WeReadState,
+  isLocked?: () => boolean,
+) {
+  if (isLocked?.()) return
+  await queryClient.cancelQueries({ queryKey: WEREAD_STATE_KEY })
+  if (isLocked?.()) return
+  queryClient.setQueryData<WeReadState>(WEREAD_STATE_KEY, { settings, books })
+  await invalidateLibraryCatalog(queryClient)
+}
+
+/** Takes over the outcome of one book's sync; without `synced` the book has no notes left and is gone. */
+export function applySyncedWeReadBook(
+  queryClient: QueryClient,
+  bookId: string,
+  synced: WeReadBook | undefined,
+) {
+  void invalidateLibraryCatalog(queryClient)
+  queryClient.setQueryData<WeReadState>(
+    WEREAD_STATE_KEY,
+    (state) =>
+      state && {
+        ...state,
+        books: state.books.flatMap((book) => (book.bookId === bookId ? (synced ?? []) : book)),
+      },
+  )
+}

@@ -1,0 +1,90 @@
+import type { QueryClient } from '@tanstack/react-query'
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import { changeAppI18nLanguage } from '#renderer/app/texts/i18n.ts'
+import { writeCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
+import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import type { WeReadState } from '#shared/sources/weread.ts'
+import type { DesktopStoreApi } from './desktop/desktop-store.ts'
+import { isStoreLocked } from './desktop/store-access.ts'
+import { bindLibraryQueryEvents } from './library/query-events.ts'
+import type { AppSessionStoreApi, PassageReveal } from './session/session-state.ts'
+import { applyAppUpdateState, bindUpdateDialogEvents } from './updates/update-state.ts'
+import { applyWeReadLibraryState } from './weread/library-state.ts'
+
+type Unsubscribe = () => void
+type Subscribe<Payload> = (listener: (payload: Payload) => void) => Unsubscribe
+
+export interface MainWindowEvents {
+  onMenuCommand?: Subscribe<AppMenuCommand>
+  onRevealPassage?: Subscribe<PassageReveal>
+  onUpdateStatus?: Subscribe<AppUpdateState>
+  onWeReadState?: Subscribe<WeReadState>
+}
+
+export interface MainWindowStores {
+  desktopStore: DesktopStoreApi
+  queryClient: QueryClient
+  sessionStore: AppSessionStoreApi
+  themeStore: { getState: () => { syncFromSettings: (settings: AppSettings) => void } }
+}
+
+/** These events carry the changes made elsewhere: the window applies the replies to its own requests itself. */
+export function bindDesktopStoreEvents(desktopStore: DesktopStoreApi, events: VarelithDesktopApi) {
+  const state = desktopStore.getState()
+  return together([
+    events.store.onUpdated(state.receiveStore),
+    events.article.onPatched(state.receiveArticlePatch),
+    events.library.collections.onPatched(state.receiveCollectionPatch),
+    events.library.pins.onPatched(state.receiveLibraryPinPatch),
+  ])
+}
+
+/** Lets the session, the query cache, the theme and the language follow the store and the main process. */
+export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindowEvents = {}) {
+  const { desktopStore, queryClient, sessionStore } = stores
+  const { actions } = sessionStore.getState()
+  const isLocked = () => isStoreLocked(desktopStore.getState().store)
+  const unlessLocked =
+    <Payload>(listener: (payload: Payload) => void) =>
+    (payload: Payload) => {
+      if (!isLocked()) listener(payload)
+    }
+
+  return together([
+    bindLibraryQueryEvents(desktopStore, queryClient, sessionStore),
+    bindUpdateDialogEvents(queryClient, sessionStore),
+    desktopStore.subscribe(({ store }, { store: previous }) => {
+      if (store && store !== previous) followStore(stores, store, previous)
+    }),
+    events.onMenuCommand?.(unlessLocked(actions.runMenuCommand)),
+    events.onRevealPassage?.(unlessLocked(actions.revealPassage)),
+    events.onUpdateStatus?.((state) => applyAppUpdateState(queryClient, state)),
+    events.onWeReadState?.((state) => void applyWeReadLibraryState(queryClient, state, isLocked)),
+  ])
+}
+
+function followStore(
+  { queryClient, sessionStore, themeStore }: MainWindowStores,
+  store: DesktopStore,
+  previous: DesktopStore | null,
+) {
+  const wasLocked = isStoreLocked(previous)
+  if (isStoreLocked(store)) {
+    if (wasLocked) return
+    sessionStore.getState().actions.resetForLock()
+    queryClient.clear()
+    return
+  }
+  const { settings } = store
+  if (settings !== previous?.settings) themeStore.getState().syncFromSettings(settings)
+  if (wasLocked || settings.uiLanguage !== previous?.settings.uiLanguage) {
+    writeCachedUiLanguage(settings.uiLanguage)
+    changeAppI18nLanguage(settings.uiLanguage)
+  }
+}
+
+function together(subscriptions: (Unsubscribe | undefined)[]): Unsubscribe {
+  return () => subscriptions.forEach((unsubscribe) => unsubscribe?.())
+}
