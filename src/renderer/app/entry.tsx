@@ -1,0 +1,33 @@
+import '#preload/index.ts'
+import '#renderer/app/styles/base.css'
+import { Suspense } from 'react'
+import { createRoot } from 'react-dom/client'
+import { createMainWindow } from './frame/main-window.tsx'
+import { getOptionalDesktopApi } from './kit/desktop-api.ts'
+import { recordStartupTiming } from './kit/timing.ts'
+import { ensureAppI18nLanguage, initializeAppI18n } from './texts/i18n.ts'
+import { readCachedUiLanguage } from './texts/language-cache.ts'
+import { applyAppTheme } from './theme/css-variables.ts'
+import { readCachedThemeId } from './theme/theme-preference.ts'
+import { themeRegistry } from './theme/themes.ts'
+
+// Theme and language come from the page's own cache, so the first frame is right before any data has arrived.
+applyAppTheme(themeRegistry[readCachedThemeId()])
+const startupUiLanguage = readCachedUiLanguage()
+initializeAppI18n(startupUiLanguage)
+
+recordStartupTiming('renderer.module_loaded', {
+  preloadLoadedAt: getOptionalDesktopApi()?.startupTiming.preloadLoadedAt,
+  rendererModuleLoadedAt: performance.now(),
+})
+
+if (startupUiLanguage === 'zh-CN') mountRoot()
+else void ensureAppI18nLanguage(startupUiLanguage).then(mountRoot, mountRoot)
+
+function mountRoot() {
+  const container = document.getElementById('root')
+  if (!container) throw new Error('The page has no root element')
+  const mainWindow = createMainWindow()
+  createRoot(container).render(<Suspense>{mainWindow}</Suspense>)
+  recordStartupTiming('react.render_scheduled')
+}

@@ -1,0 +1,19 @@
+import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { scheduleIdlePreload, scheduleIdlePreloadQueue } from '#renderer/app/state/modules/idle-queue.ts'
+import { loadAppIsland } from '#renderer/common/island/app-island-host.tsx'
+
+let idlePreloadStarted = false
+
+/** Once a page, after the frame first shows: loads in idle time what the first frame did not need. */
+export function IdleModulePreload() {
+  useMountEffect(() => (idlePreloadStarted ? undefined : scheduleIdlePreload(preloadIdleModules)))
+  return null
+}
+
+function preloadIdleModules() {
+  idlePreloadStarted = true
+  recordStartupTiming('secondary_modules.preload_start')
+  recordStartupTiming('secondary_modules.preload_scheduled')
+  void scheduleIdlePreloadQueue([loadAppIsland])
+}

@@ -1,0 +1,57 @@
+import { useAppArticleStoreActions } from '#renderer/app/state/actions/article-actions.ts'
+import { useAppCollectionStoreActions } from '#renderer/app/state/actions/collection-actions.ts'
+import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
+import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
+import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import { LazyScreen, libraryModule } from './screens.tsx'
+
+interface LibrarySurfaceProps {
+  store: DesktopStore
+  session: AppSession
+  readerTheme: ReaderTheme
+}
+
+/** Connects the library screen to the window's stores. */
+export function LibrarySurface({ store, session, readerTheme }: LibrarySurfaceProps) {
+  const desktop = useDesktopStore(({ articleStore, libraryCatalogRevision, getStore, applyStore }) => ({
+    articleStore,
+    libraryCatalogRevision,
+    getStore,
+    applyStore,
+  }))
+  const articleActions = useAppArticleStoreActions(desktop.articleStore)
+  const collectionActions = useAppCollectionStoreActions(desktop)
+  const saveSettings = useSettingsSaver()
+
+  return (
+    <LazyScreen module={libraryModule}>
+      {({ ReadingLibrary }) => (
+        <ReadingLibrary
+          agents={store.agents}
+          articleActions={articleActions}
+          articleStore={desktop.articleStore}
+          catalogRevision={desktop.libraryCatalogRevision}
+          collections={store.collections}
+          collectionMembers={store.collectionMembers}
+          settings={store.settings}
+          userProfile={store.user}
+          readerTheme={readerTheme}
+          messageSendShortcut={store.settings.messageSendShortcut}
+          selectionActionShortcuts={store.settings.selectionActionShortcuts}
+          openArticleTarget={session.pendingOpenArticle}
+          onArticleOpened={session.actions.setPendingArticleOpened}
+          onReadingModeChange={session.actions.setReaderOpen}
+          onCreateCollection={collectionActions.createCollection}
+          onRenameCollection={collectionActions.renameCollection}
+          onDeleteCollection={collectionActions.deleteCollection}
+          onAddCollectionMembers={collectionActions.addCollectionMembers}
+          onRemoveCollectionMember={collectionActions.removeCollectionMember}
+          onSetLibraryPin={collectionActions.setLibraryPin}
+          onSaveSettings={saveSettings}
+        />
+      )}
+    </LazyScreen>
+  )
+}

@@ -1,0 +1,56 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { DesktopStoreProvider } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import { createDesktopStore } from '#renderer/app/state/desktop/desktop-store.ts'
+import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
+import { prefetchLibraryCatalog } from '#renderer/app/state/library/catalog.ts'
+import { libraryCatalogInput } from '#renderer/app/state/library/query-rules.ts'
+import { createAppQueryClient } from '#renderer/app/state/query-client.ts'
+import { AppSessionStoreProvider } from '#renderer/app/state/session/session-context.tsx'
+import { createAppSessionStore } from '#renderer/app/state/session/session-store.ts'
+import {
+  bindDesktopStoreEvents,
+  bindMainWindowEvents,
+  type MainWindowStores,
+} from '#renderer/app/state/window-events.ts'
+import { ReaderThemeStoreProvider } from '#renderer/app/theme/reader-theme-context.tsx'
+import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.ts'
+import { App } from './app.tsx'
+import { preloadReadingLibrary } from './screens.tsx'
+
+/** Builds the main window's stores, which live as long as the page, and starts loading the library. */
+export function createMainWindow() {
+  const bridge = getDesktopApi()
+  const desktopStore = createDesktopStore({ readState: bridge.store.getStateResult })
+  const queryClient = createAppQueryClient()
+  const sessionStore = createAppSessionStore(desktopStore)
+  const themeStore = createReaderThemeStore({
+    applyStore: desktopStore.getState().applyStore,
+    saveSettings: bridge.store.saveSettings,
+  })
+  const stores = { desktopStore, queryClient, sessionStore, themeStore }
+
+  bindDesktopStoreEvents(desktopStore, bridge)
+  bindMainWindowEvents(stores)
+  preloadReadingLibrary()
+  void loadLibrary(stores)
+
+  return (
+    <QueryClientProvider client={queryClient}>
+      <DesktopStoreProvider store={desktopStore}>
+        <AppSessionStoreProvider store={sessionStore}>
+          <ReaderThemeStoreProvider store={themeStore}>
+            <App />
+          </ReaderThemeStoreProvider>
+        </AppSessionStoreProvider>
+      </DesktopStoreProvider>
+    </QueryClientProvider>
+  )
+}
+
+async function loadLibrary({ desktopStore, queryClient, sessionStore }: MainWindowStores) {
+  const store = await desktopStore.getState().refreshStore()
+  if (!store || isStoreLocked(store)) return
+  const input = libraryCatalogInput(sessionStore.getState().libraryQuery)
+  await prefetchLibraryCatalog(queryClient, input, desktopStore.getState().libraryCatalogRevision)
+}

@@ -1,0 +1,54 @@
+import { Library } from 'lucide-react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { ThemeSelector } from '#renderer/app/kit/theme-selector.tsx'
+import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
+import { useAppSession } from '#renderer/app/state/session/session-context.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
+import { AppIslandHost } from '#renderer/common/island/app-island-host.tsx'
+import type { DesktopStore } from '#shared/library.ts'
+import { AppContent, AppShell } from './app-shell.tsx'
+import { IdleModulePreload } from './idle-module-preload.tsx'
+import { LanguageMenu } from './language-menu.tsx'
+import { LibrarySurface } from './library-surface.tsx'
+import { AppMasthead, SettingsNavButton } from './masthead.tsx'
+import { AppSidebarToggle, useAppSidebar } from './sidebar.tsx'
+
+/** The application frame: the sidebar around the active surface. */
+export function ReadyApp({ store }: { store: DesktopStore }) {
+  const { t } = useTexts()
+  const { settings } = store
+  const sidebar = useAppSidebar()
+  const theme = useReaderThemeController()
+  const session = useAppSession({
+    appLocked: isStoreLocked(store),
+    developerModeEnabled: settings.developerModeEnabled,
+    onboardingCompletedAt: settings.onboardingCompletedAt,
+  })
+
+  return (
+    <AppShell className={classNames(session.readerOpen && 'is-reader-open', ...sidebar.className)}>
+      <IdleModulePreload />
+      <AppMasthead settings={settings}>
+        <SettingsNavButton
+          active={session.surface === 'library'}
+          icon={<Library />}
+          label={t('nav.library')}
+          onClick={session.actions.openLibrary}
+        />
+        <div className="app-nav-actions">
+          <ThemeSelector
+            themePreference={theme.themePreference}
+            onSelectThemePreference={theme.selectThemePreference}
+          />
+          <LanguageMenu language={settings.uiLanguage} />
+        </div>
+      </AppMasthead>
+      <AppContent onTransitionEnd={sidebar.onContentTransitionEnd}>
+        <LibrarySurface store={store} session={session} readerTheme={theme.readerTheme} />
+      </AppContent>
+      <AppSidebarToggle collapsed={sidebar.collapsed} onToggle={sidebar.toggle} />
+      <AppIslandHost />
+    </AppShell>
+  )
+}

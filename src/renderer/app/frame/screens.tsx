@@ -1,0 +1,43 @@
+import { Suspense, useEffect, useState, type ComponentType, type ReactNode } from 'react'
+import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
+import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
+import { createLazyModule, type LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { LibrarySkeleton } from './library-skeleton.tsx'
+
+export const libraryModule = createLazyModule<{ ReadingLibrary: ComponentType<ReadingLibraryProps> }>(
+  async () => ({ ReadingLibrary: LibrarySkeleton }),
+)
+
+/** A failure is left to `LazyScreen`, which loads again and shows it. */
+export function preloadReadingLibrary() {
+  void Promise.allSettled([libraryModule.load()])
+}
+
+interface LazyScreenProps<Module> {
+  module: LazyModule<Module>
+  children: (module: Module) => ReactNode
+}
+
+/** Shows a screen once its module is there. A failure stays inside the panel and can be retried. */
+export function LazyScreen<Module>(props: LazyScreenProps<Module>) {
+  return (
+    <ErrorBoundary>
+      <Suspense fallback={<LibrarySkeleton />}>
+        <LoadedScreen {...props} />
+      </Suspense>
+    </ErrorBoundary>
+  )
+}
+
+// Not `lazy`: it never retries, and React holds a fallback for 300 ms even when the module is there sooner.
+function LoadedScreen<Module>({ module, children }: LazyScreenProps<Module>) {
+  const [loaded, setLoaded] = useState(module.loaded)
+  const [failure, setFailure] = useState<{ error: unknown }>()
+
+  useEffect(() => {
+    module.load().then(setLoaded, (error: unknown) => setFailure({ error }))
+  }, [module])
+
+  if (failure) throw failure.error
+  return loaded ? children(loaded) : <LibrarySkeleton />
+}

@@ -1,0 +1,20 @@
+import { Library } from 'lucide-react'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { AppContent, AppShell } from './app-shell.tsx'
+import { LibrarySkeleton } from './library-skeleton.tsx'
+import { AppMasthead, SettingsNavButton } from './masthead.tsx'
+
+/** Stands where the frame will, from the first paint until the library has opened. */
+export function StartupShell() {
+  const { t } = useTexts()
+  return (
+    <AppShell>
+      <AppMasthead>
+        <SettingsNavButton active icon={<Library />} label={t('startup.library')} />
+      </AppMasthead>
+      <AppContent>
+        <LibrarySkeleton />
+      </AppContent>
+    </AppShell>
+  )
+}

@@ -1,0 +1,88 @@
+import { Database, ExternalLink, RefreshCw } from 'lucide-react'
+import { useId } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { TextKey } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
+import './store-load-error.css'
+
+const LATEST_RELEASE_URL: string =
+  import.meta.env.VITE_LATEST_RELEASE_URL ?? 'https://varelith.example/releases/latest'
+
+const textsByCode = {
+  DATABASE_TOO_NEW: {
+    kicker: 'storeLoadError.databaseTooNewKicker',
+    title: 'storeLoadError.databaseTooNewTitle',
+    message: 'storeLoadError.databaseTooNewMessage',
+  },
+  DATABASE_UNAVAILABLE: {
+    kicker: 'storeLoadError.keepDataKicker',
+    title: 'storeLoadError.loadFailedTitle',
+    message: 'storeLoadError.loadFailedMessage',
+  },
+} as const satisfies Record<DesktopStoreLoadErrorInfo['code'], Record<string, TextKey>>
+
+interface StoreLoadErrorScreenProps {
+  error: DesktopStoreLoadErrorInfo
+  onRetry: () => unknown
+}
+
+/** Shown instead of the application when the library cannot be opened. The details are in the log. */
+export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenProps) {
+  const { t } = useTexts()
+  const titleId = useId()
+  const { requiredReaderLevel, supportedReaderLevel, logPath } = error
+  const texts = textsByCode[error.code]
+
+  return (
+    <main className="store-load-error" role="alert" aria-labelledby={titleId}>
+      <div className="store-load-error-panel">
+        <span className="store-load-error-icon">
+          <Database size={22} aria-hidden />
+        </span>
+        <p className="store-load-error-kicker">{t(texts.kicker)}</p>
+        <h1 id={titleId}>{t(texts.title)}</h1>
+        <p className="store-load-error-message">{t(texts.message)}</p>
+        <dl className="store-load-error-facts">
+          {requiredReaderLevel !== undefined && supportedReaderLevel !== undefined && (
+            <>
+              <div>
+                <dt>{t('storeLoadError.requiredLevel')}</dt>
+                <dd>Level {requiredReaderLevel}</dd>
+              </div>
+              <div>
+                <dt>{t('storeLoadError.supportedLevel')}</dt>
+                <dd>Level {supportedReaderLevel}</dd>
+              </div>
+            </>
+          )}
+          {logPath && (
+            <div>
+              <dt>{t('storeLoadError.logFile')}</dt>
+              <dd>
+                <code>{logPath}</code>
+                <CopyIconButton label={t('storeLoadError.copyLogPath')} value={logPath} />
+              </dd>
+            </div>
+          )}
+        </dl>
+        <div className="store-load-error-actions">
+          <Button variant="secondary" onClick={() => void onRetry()}>
+            <RefreshCw size={16} aria-hidden />
+            {t('storeLoadError.retry')}
+          </Button>
+          <Button onClick={openLatestRelease}>
+            <ExternalLink size={16} aria-hidden />
+            {t('storeLoadError.openLatest')}
+          </Button>
+        </div>
+      </div>
+    </main>
+  )
+}
+
+function openLatestRelease() {
+  getDesktopApi().app.openUrl(LATEST_RELEASE_URL).catch(console.error)
+}
