@@ -1,0 +1,169 @@
+import type { Annotation, Comment } from '#shared/annotations.ts'
+import type {
+  ReadingAuthorKind,
+  ReadingEvidence,
+  ReadingEvidenceAssetType,
+  ReadingEvidenceSource,
+  ReadingReviewFold,
+} from '#shared/reading-memory.ts'
+import type { ArticleBase } from '#shared/sources/article-types.ts'
+
+/** The reviewed judgments of a thread, by the id of their evidence. */
+export type ReadingReviewFolds = ReadonlyMap<string, ReadingReviewFold>
+
+/** What is indexed of one passage or judgment. */
+export interface ReadingEvidenceEntry {
+  id: string
+  assetType: ReadingEvidenceAssetType
+  sourceCommentId?: string
+  sourceVersion: string
+  projectorVersion: string
+  isJudgment: boolean
+  isUserAuthored: boolean
+  searchText: string
+  sourceCreatedAt: string
+  sourceUpdatedAt: string
+}
+
+interface Thread {
+  annotation: Annotation
+  reviews?: ReadingReviewFolds
+}
+
+type EvidenceArticle = Pick<ArticleBase, 'id' | 'sourceType' | 'title' | 'byline'>
+type Judgment = Pick<ReadingEvidence, 'content' | 'authorKind' | 'updatedAt' | 'review'>
+type ThreadAsset = Judgment & Pick<ReadingEvidence, 'id' | 'assetType' | 'createdAt'> & { commentId?: string }
+
+export function readingEvidenceId(assetType: ReadingEvidenceAssetType, assetId: string): string {
+  return `reading_evidence_${assetType}:${assetId}`
+}
+
+export function readingEvidenceSource({
+  id,
+  sourceType,
+  title,
+  byline,
+}: EvidenceArticle): ReadingEvidenceSource {
+  return { ref: { kind: 'article', id }, sourceType, title, ...(byline && { byline }) }
+}
+
+/** Null for a comment that is pending or blank. */
+export function projectableReadingCommentAuthorKind(
+  comment: Pick<Comment, 'content' | 'pending'> & { author: { kind: Comment['author']['kind'] } },
+): ReadingAuthorKind | null {
+  if (comment.pending || !comment.content.trim()) return null
+  return comment.author.kind === 'user' ? 'user' : 'ai'
+}
+
+/** What counts as judgment in a thread: an agent's comments only where the reader took part. */
+export function selectProjectableReadingJudgments(thread: Pick<Annotation, 'comments' | 'distillation'>): {
+  comments: Comment[]
+  distillationContent: string
+} {
+  const comments = thread.comments.filter(projectableReadingCommentAuthorKind)
+  return {
+    comments: comments.some(({ author }) => author.kind === 'user') ? comments : [],
+    distillationContent:
+      thread.distillation?.status === 'published' ? thread.distillation.content.trim() : '',
+  }
+}
+
+export function currentJudgment(
+  base: Omit<Judgment, 'review'>,
+  fold: ReadingReviewFold | undefined,
+): Judgment {
+  const authorKind = fold?.authorKind ?? base.authorKind
+  const review = fold?.latestReview
+  return {
+    content: (fold ?? base).content.trim(),
+    ...(authorKind && { authorKind }),
+    updatedAt: review?.createdAt ?? base.updatedAt,
+    ...(review && { review: { decision: review.decision, reviewedAt: review.createdAt } }),
+  }
+}
+
+export function projectReadingEvidenceThread(
+  input: Thread & Pick<ReadingEvidenceEntry, 'sourceVersion' | 'projectorVersion'>,
+): ReadingEvidenceEntry[] {
+  const { prefix, exact, suffix } = input.annotation.anchor
+  return threadAssets(input).map((asset) => ({
+    id: asset.id,
+    assetType: asset.assetType,
+    ...(asset.commentId && { sourceCommentId: asset.commentId }),
+    sourceVersion: input.sourceVersion,
+    projectorVersion: input.projectorVersion,
+    isJudgment: asset.assetType !== 'annotation',
+    isUserAuthored: asset.authorKind === 'user',
+    searchText: searchText(
+      asset.assetType === 'annotation' ? [prefix, exact, suffix] : [asset.content, exact],
+    ),
+    sourceCreatedAt: asset.createdAt,
+    sourceUpdatedAt: asset.updatedAt,
+  }))
+}
+
+/** Null when the thread no longer holds what the entry was projected from. */
+export function materializeReadingEvidence(
+  input: Thread & { projected: ReadingEvidenceEntry; article: EvidenceArticle },
+): ReadingEvidence | null {
+  const { projected, annotation } = input
+  const found = threadAssets(input).find(
+    ({ id, assetType, commentId }) =>
+      id === projected.id && assetType === projected.assetType && commentId === projected.sourceCommentId,
+  )
+  if (!found) return null
+  const { commentId, ...asset } = found
+  return {
+    ...asset,
+    role: asset.assetType === 'annotation' ? 'source' : 'judgment',
+    sourceVersion: projected.sourceVersion,
+    source: readingEvidenceSource(input.article),
+    location: { annotationId: annotation.id, anchor: annotation.anchor, ...(commentId && { commentId }) },
+  }
+}
+
+/** The passage, the comments and the distillation, as far as each is evidence. */
+function threadAssets({ annotation, reviews }: Thread): ThreadAsset[] {
+  const { comments, distillationContent } = selectProjectableReadingJudgments(annotation)
+  const { author, createdAt, updatedAt, distillation } = annotation
+  const quote = annotation.anchor.exact.trim()
+  const assets: ThreadAsset[] = []
+
+  if (quote && (author.kind === 'user' || comments.length > 0 || distillationContent)) {
+    const id = readingEvidenceId('annotation', annotation.id)
+    const authorKind = author.kind === 'user' ? 'user' : 'ai'
+    assets.push({ id, assetType: 'annotation', content: quote, authorKind, createdAt, updatedAt })
+  }
+  for (const comment of comments) {
+    const id = readingEvidenceId('comment', comment.id)
+    const authorKind = projectableReadingCommentAuthorKind(comment) ?? undefined
+    const current = currentJudgment(
+      { content: comment.content, authorKind, updatedAt: comment.createdAt },
+      reviews?.get(id),
+    )
+    assets.push({ id, assetType: 'comment', commentId: comment.id, createdAt: comment.createdAt, ...current })
+  }
+  if (distillation && distillationContent) {
+    const id = readingEvidenceId('distillation', annotation.id)
+    const base = {
+      content: distillationContent,
+      updatedAt: distillation.updatedAt ?? distillation.publishedAt ?? updatedAt,
+    }
+    const current = currentJudgment(base, reviews?.get(id))
+    assets.push({
+      id,
+      assetType: 'distillation',
+      createdAt: distillation.publishedAt ?? createdAt,
+      ...current,
+    })
+  }
+  return assets
+}
+
+function searchText(parts: string[]): string {
+  return parts
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(' ')
+    .normalize('NFC')
+}

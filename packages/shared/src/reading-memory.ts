@@ -1,0 +1,77 @@
+import type { ArticleSourceType } from './sources/article-types.ts'
+import type { AnnotationAnchor } from './text-anchor.ts'
+
+export type ReadingAuthorKind = 'user' | 'ai'
+export type ReadingReviewDecision = 'still_agree' | 'changed' | 'need_evidence'
+export type ReadingReviewAssetType = 'comment' | 'distillation'
+export type ReadingEvidenceAssetType = 'annotation' | ReadingReviewAssetType
+
+export interface ReadingEvidenceSource {
+  ref: { kind: 'article'; id: string }
+  sourceType: ArticleSourceType
+  title: string
+  byline?: string
+}
+
+export interface ReadingEvidenceLocation {
+  annotationId: string
+  commentId?: string
+  anchor: AnnotationAnchor
+}
+
+/** A highlighted passage, or a judgment on it, as answers and screens receive it. */
+export interface ReadingEvidence {
+  id: string
+  assetType: ReadingEvidenceAssetType
+  role: 'source' | 'judgment'
+  sourceVersion: string
+  source: ReadingEvidenceSource
+  location: ReadingEvidenceLocation
+  content: string
+  authorKind?: ReadingAuthorKind
+  review?: { decision: ReadingReviewDecision; reviewedAt: string }
+  createdAt: string
+  updatedAt: string
+}
+
+export interface ReadingReviewAssetRef {
+  articleId: string
+  annotationId: string
+  assetType: ReadingReviewAssetType
+  /** The comment's id; for a distillation the annotation's. */
+  assetId: string
+}
+
+/** A judgment as stored, before any review. */
+export interface ReadingReviewBase extends ReadingReviewAssetRef {
+  content: string
+  authorKind?: ReadingAuthorKind
+  formedAt: string
+  assetVersion: string
+}
+
+export interface ReadingReviewEvent extends ReadingReviewAssetRef {
+  id: string
+  assetVersion: string
+  judgmentSnapshot: string
+  judgmentDigest: string
+  previousReviewId: string | null
+  decision: ReadingReviewDecision
+  answer: string
+  createdAt: string
+}
+
+/** A judgment with the reader's reviews applied. */
+export interface ReadingReviewFold {
+  content: string
+  authorKind?: ReadingAuthorKind
+  latestReview: Pick<ReadingReviewEvent, 'id' | 'decision' | 'createdAt'> | null
+}
+
+/** One of the reader's judgments that can be put before them again. */
+export interface ReadingReviewAsset {
+  base: ReadingReviewBase
+  source: ReadingEvidenceSource
+  location: ReadingEvidenceLocation
+  current: ReadingReviewFold
+}
