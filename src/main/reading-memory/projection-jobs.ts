@@ -1,0 +1,90 @@
+import type { SqliteExecutor } from '#main/db/executor.ts'
+
+/** The wish that a thread be projected as it now stands, or that its evidence be removed. */
+export interface ReadingMemoryProjectionJob {
+  targetType: 'annotation_thread'
+  targetId: string
+  articleId: string
+  sourceVersion: string
+  operation: 'upsert' | 'delete'
+  queuedAt: string
+}
+
+export interface StoredReadingMemoryProjectionJob extends ReadingMemoryProjectionJob {
+  attemptCount: number
+  availableAt: string
+  lastErrorAt: string | null
+}
+
+const firstRetryDelayMs = 5000
+const maxRetryDelayMs = 300_000
+
+// A job whose thread changed since it was read is another job, and stays.
+const isSameJob = 'target_type = @targetType and target_id = @targetId and source_version = @sourceVersion'
+
+/** A thread has one job. Asking for the same work again neither moves it nor cuts its back-off short. */
+export function queueReadingMemoryProjectionJob(
+  executor: SqliteExecutor,
+  job: ReadingMemoryProjectionJob,
+): void {
+  executor.run(
+    `insert into reading_memory_projection_jobs
+       (target_type, target_id, article_id, source_version, operation, queued_at, available_at)
+     values (@targetType, @targetId, @articleId, @sourceVersion, @operation, @queuedAt, @queuedAt)
+     on conflict (target_type, target_id) do update set article_id = @articleId, source_version = @sourceVersion,
+       operation = @operation, queued_at = @queuedAt, available_at = @queuedAt, attempt_count = 0, last_error_at = null
+     where (article_id, source_version, operation) <> (@articleId, @sourceVersion, @operation)`,
+    job,
+  )
+}
+
+export function readDueReadingMemoryProjectionJobs(
+  executor: SqliteExecutor,
+  now: string,
+  limit: number,
+): StoredReadingMemoryProjectionJob[] {
+  if (!Number.isSafeInteger(limit) || limit < 1) return []
+  return executor.all(
+    `select target_type as targetType, target_id as targetId, article_id as articleId, source_version as sourceVersion,
+       operation, queued_at as queuedAt, attempt_count as attemptCount, available_at as availableAt,
+       last_error_at as lastErrorAt
+     from reading_memory_projection_jobs where available_at <= ?
+     order by available_at, queued_at, target_type, target_id limit ?`,
+    now,
+    limit,
+  )
+}
+
+export function completeReadingMemoryProjectionJob(
+  executor: SqliteExecutor,
+  job: ReadingMemoryProjectionJob,
+): void {
+  executor.run(`delete from reading_memory_projection_jobs where ${isSameJob}`, job)
+}
+
+export function deferFailedReadingMemoryProjectionJob(
+  executor: SqliteExecutor,
+  job: ReadingMemoryProjectionJob,
+  retry: { availableAt: string; failedAt: string },
+): void {
+  executor.run(
+    `update reading_memory_projection_jobs
+     set attempt_count = min(attempt_count + 1, 2147483647), available_at = @availableAt, last_error_at = @failedAt
+     where ${isSameJob}`,
+    { ...job, ...retry },
+  )
+}
+
+export function readNextReadingMemoryProjectionJobAvailableAt(executor: SqliteExecutor): string | null {
+  const next = executor.get<{ at: string | null }>(
+    'select min(available_at) as at from reading_memory_projection_jobs',
+  )
+  return next?.at ?? null
+}
+
+/** When a job may run again after a failure, given its earlier failures. */
+export function retryDate(failedAt: Date, attemptCount: number): Date {
+  return new Date(
+    failedAt.getTime() + Math.min(firstRetryDelayMs * 2 ** Math.max(0, attemptCount), maxRetryDelayMs),
+  )
+}

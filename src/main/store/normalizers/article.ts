@@ -1,0 +1,175 @@
+import { parseStoredJson } from '#main/db/columns.ts'
+import type { articleBodies, articles } from '#main/db/schema.ts'
+import { normalizeReaderChatState } from '#reader-chat-state/state.ts'
+import { optionalText, validRecords, wholeNumber } from '#reader-chat-state/stored-fields.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import { isRecord, memberOf, recordField, stringField } from '#shared/runtime-guards.ts'
+import {
+  ebookFormats,
+  normalizeArticleSourceType,
+  textFormats,
+  type Article,
+  type ArticleCounts,
+  type ArticleSourceType,
+  type ArticleSummary,
+  type EbookChapter,
+  type EbookMetadata,
+  type PdfMetadata,
+} from '#shared/sources/article-types.ts'
+import { normalizeEpubBookIndex } from './ebook-index.ts'
+import { normalizeArticleReadingProgress } from './reading-progress.ts'
+
+type ArticleRow = typeof articles.$inferSelect
+type ArticleBodyRow = Omit<typeof articleBodies.$inferSelect, 'articleId'>
+
+/** Its JSON columns may come parsed, from a typed query, or as stored text, from plain SQL. */
+export type ArticleSummaryRow = Omit<ArticleRow, 'siteIconUrl' | 'readerChatState'>
+
+export class ArticleSourcePayloadError extends Error {
+  override readonly name = 'ArticleSourcePayloadError'
+  readonly code = 'ARTICLE_SOURCE_PAYLOAD_INVALID'
+  readonly articleId: string
+  readonly sourceType: ArticleSourceType
+
+  constructor(articleId: string, sourceType: ArticleSourceType) {
+    super(`Article ${articleId} has no valid ${sourceType} source payload`)
+    this.articleId = articleId
+    this.sourceType = sourceType
+  }
+}
+
+export function emptyArticleCounts(): ArticleCounts {
+  return {
+    annotationCount: 0,
+    thoughtCount: 0,
+    discussionCommentCount: 0,
+    aiCommentCount: 0,
+    distillationCount: 0,
+  }
+}
+
+/** Never fails: a damaged item stays in its list with an empty payload, so that it can still be deleted. */
+export function rowToArticleSummary(row: ArticleSummaryRow, counts = emptyArticleCounts()): ArticleSummary {
+  const summary = { ...commonFields(row), counts }
+  switch (summary.sourceType) {
+    case 'web':
+      return summary
+    case 'ebook':
+      return {
+        ...summary,
+        ebook: { metadata: ebookMetadata(row) ?? { format: 'epub', fileName: '', fileSize: 0 } },
+      }
+    case 'pdf':
+      return {
+        ...summary,
+        pdf: { metadata: pdfMetadata(row) ?? { fileName: '', fileSize: 0, pageCount: 1 } },
+      }
+    case 'text':
+      return { ...summary, text: { format: textFormat(row) ?? 'plain' } }
+  }
+}
+
+/** Fails with `ArticleSourcePayloadError` for an item that no reader could show. */
+export function rowToArticle(row: ArticleRow & Partial<ArticleBodyRow>, annotations: Annotation[]): Article {
+  const common = commonFields(row)
+  const payload = sourcePayload(common.sourceType, row)
+  if (!payload) throw new ArticleSourcePayloadError(row.id, common.sourceType)
+  return definedFields({
+    ...common,
+    ...payload,
+    siteIconUrl: optionalText(row.siteIconUrl),
+    leadImageUrl: optionalText(row.leadImageUrl),
+    contentHtml: optionalText(row.contentHtml),
+    focusCoReadingPlan: row.focusCoReadingPlan ?? undefined,
+    readerChatState: normalizeReaderChatState(row.readerChatState, row.id),
+    annotations,
+  })
+}
+
+function commonFields(row: ArticleSummaryRow) {
+  const sourceType = normalizeArticleSourceType(row.sourceType)
+  return definedFields({
+    id: row.id,
+    sourceType,
+    url: stringField(row.url),
+    canonicalUrl: stringField(row.canonicalUrl),
+    title: stringField(row.title),
+    byline: optionalText(row.byline),
+    excerpt: optionalText(row.excerpt),
+    siteName: optionalText(row.siteName),
+    themeColor: optionalText(row.themeColor),
+    contentHash: optionalText(row.contentHash),
+    readingProgress: normalizeArticleReadingProgress(parsed(row.readingProgress), sourceType),
+    createdAt: stringField(row.createdAt),
+    updatedAt: stringField(row.updatedAt),
+  })
+}
+
+function sourcePayload(
+  sourceType: ArticleSourceType,
+  row: ArticleRow & Partial<ArticleBodyRow>,
+): Pick<Article, 'ebook' | 'pdf' | 'text'> | undefined {
+  switch (sourceType) {
+    case 'web':
+      return {}
+    case 'ebook': {
+      const metadata = ebookMetadata(row)
+      const chapters = validRecords(row.ebookChapters, normalizeChapter)
+      if (!metadata || chapters.length === 0) return undefined
+      return { ebook: definedFields({ metadata, chapters, index: normalizeEpubBookIndex(row.ebookIndex) }) }
+    }
+    case 'pdf': {
+      const metadata = pdfMetadata(row)
+      return metadata && { pdf: { metadata } }
+    }
+    case 'text': {
+      const format = textFormat(row)
+      return format ? { text: { format } } : undefined
+    }
+  }
+}
+
+function ebookMetadata(row: ArticleSummaryRow): EbookMetadata | undefined {
+  const stored = parsed(row.ebookMetadata)
+  if (!isRecord(stored)) return undefined
+  const format = memberOf(ebookFormats, stored.format)
+  if (!format) return undefined
+  return definedFields({
+    format,
+    fileName: stringField(stored.fileName),
+    fileSize: wholeNumber(stored.fileSize),
+    displayTitle: optionalText(stored.displayTitle),
+    originalTitle: optionalText(stored.originalTitle),
+    description: optionalText(stored.description),
+  })
+}
+
+function normalizeChapter(chapter: Record<string, unknown>): EbookChapter {
+  return definedFields({
+    id: stringField(chapter.id),
+    title: stringField(chapter.title),
+    href: optionalText(chapter.href),
+    html: stringField(chapter.html),
+  })
+}
+
+function pdfMetadata(row: ArticleSummaryRow): PdfMetadata | undefined {
+  const stored = parsed(row.pdfMetadata)
+  if (!isRecord(stored) || typeof stored.fileName !== 'string') return undefined
+  return definedFields({
+    fileName: stored.fileName,
+    fileSize: wholeNumber(stored.fileSize),
+    pageCount: Math.max(1, wholeNumber(stored.pageCount)),
+    title: optionalText(stored.title),
+    author: optionalText(stored.author),
+  })
+}
+
+function textFormat(row: ArticleSummaryRow) {
+  return memberOf(textFormats, recordField(parsed(row.textMetadata), 'format'))
+}
+
+function parsed(column: unknown): unknown {
+  return typeof column === 'string' ? parseStoredJson(column) : column
+}

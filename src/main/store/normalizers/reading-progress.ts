@@ -1,0 +1,37 @@
+import { optionalText, wholeNumber } from '#reader-chat-state/stored-fields.ts'
+import { finiteNumberFieldOrZero, isRecord, memberOf } from '#shared/runtime-guards.ts'
+import type { ArticleReadingProgress, ArticleSourceType } from '#shared/sources/article-types.ts'
+
+const progressKinds = ['scroll', 'page', 'chapter'] as const
+const kindOfSource = { web: 'scroll', text: 'scroll', pdf: 'page', ebook: 'chapter' } as const
+
+const ratio = (value: unknown) => Math.min(1, Math.max(0, finiteNumberFieldOrZero(value)))
+
+/** A value without a kind is read as the source type would have written it. */
+export function normalizeArticleReadingProgress(
+  value: unknown,
+  sourceType: ArticleSourceType = 'web',
+): ArticleReadingProgress | undefined {
+  if (!isRecord(value)) return undefined
+  const kind = memberOf(progressKinds, value.kind) ?? kindOfSource[sourceType]
+  const updatedAt = optionalText(value.updatedAt) ?? new Date().toISOString()
+  switch (kind) {
+    case 'scroll':
+      return { kind, progress: ratio(value.progress), updatedAt }
+    case 'page':
+      return {
+        kind,
+        pageIndex: wholeNumber(value.pageIndex),
+        pageCount: Math.max(1, wholeNumber(value.pageCount)),
+        updatedAt,
+      }
+    case 'chapter':
+      return {
+        kind,
+        chapterIndex: wholeNumber(value.chapterIndex),
+        chapterProgress: ratio(value.chapterProgress),
+        bookProgress: ratio(value.bookProgress ?? value.progress),
+        updatedAt,
+      }
+  }
+}
