@@ -1,4 +1,3 @@
-import { articleIpcInvokeDescriptors } from '#ipc/article.ts'
 import { libraryCollectionIpcInvokeDescriptors } from '#ipc/library.ts'
 import { sourceImportIpcInvokeDescriptors } from '#ipc/source-import.ts'
 import { getStartupPersistenceModules } from '#main/app/startup-store.ts'
@@ -7,6 +6,7 @@ import { assertAppLockSettingsUnlocked } from './app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from './context.ts'
 import { createDesktopIpc } from './desktop-ipc.ts'
 import { registerAppIpc } from './handlers/app.ts'
+import { registerArticleIpc } from './handlers/articles.ts'
 import { registerLogIpc } from './handlers/log.ts'
 import { registerStoreIpc } from './handlers/store.ts'
 import type { DesktopIpcPorts } from './ports.ts'
@@ -18,8 +18,6 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   }
 
 const pendingFamilies = [
-  articleIpcInvokeDescriptors,
-
   libraryCollectionIpcInvokeDescriptors,
 
   sourceImportIpcInvokeDescriptors,
@@ -50,6 +48,7 @@ export function registerIpc({
   registerAppIpc(context)
   registerStoreIpc(context)
   registerLogIpc(context)
+  registerArticleIpc(context)
 
   context.assertDesktopIpcRegistrationComplete(pendingFamilies.flatMap((family) => Object.keys(family)))
   return context

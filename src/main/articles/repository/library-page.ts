@@ -1,0 +1,62 @@
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { normalizePaging } from '#main/db/paging.ts'
+import { likePattern } from '#main/db/search-text.ts'
+import { rowToArticleSummary, type ArticleSummaryRow } from '#main/store/normalizers/article.ts'
+import {
+  normalizeArticleSourceType,
+  type ArticleLibraryPage,
+  type ArticleLibraryRequest,
+} from '#shared/sources/article-types.ts'
+import { readArticleSummaryCountsForArticles } from './counts.ts'
+import { articleSummarySelectList } from './summaries.ts'
+
+// `like` ignores the case of ASCII letters, and of no others.
+const searchCondition = [
+  'title',
+  'byline',
+  'site_name',
+  'excerpt',
+  'url',
+  'canonical_url',
+  'ebook_metadata',
+  'pdf_metadata',
+]
+  .map((column) => `${column} like @pattern escape '\\'`)
+  .join(' or ')
+
+/** One page of the items of a source type, newest first. */
+export function readArticleLibraryPageRows(
+  db: StoreDatabase,
+  request: ArticleLibraryRequest,
+): ArticleLibraryPage {
+  const executor = executorOf(db)
+  const source = normalizeArticleSourceType(request.source)
+  const { page, pageSize, offset } = normalizePaging(request)
+  const query = request.query?.trim() ?? ''
+
+  // Left to itself the planner takes `articles_recent` and sorts the whole source type.
+  const matching = `articles indexed by articles_source
+    where source_type = @source ${query && `and (${searchCondition})`}`
+  const filter = { source, pattern: likePattern(query) }
+  const rows = executor.all<ArticleSummaryRow>(
+    `select ${articleSummarySelectList} from ${matching}
+     order by created_at desc, updated_at desc, title limit @pageSize offset @offset`,
+    { ...filter, pageSize, offset },
+  )
+  const total = executor.get<{ count: number }>(`select count(*) as count from ${matching}`, filter)
+
+  const sourceCounts = { web: 0, ebook: 0, pdf: 0, text: 0 }
+  for (const { type, count } of executor.all<{ type: string; count: number }>(
+    'select source_type as type, count(*) as count from articles group by source_type',
+  )) {
+    sourceCounts[normalizeArticleSourceType(type)] += count
+  }
+
+  const counts = readArticleSummaryCountsForArticles(
+    db,
+    rows.map(({ id }) => id),
+  )
+  const articles = rows.map((row) => rowToArticleSummary(row, counts.get(row.id)))
+  return { articles, page, pageSize, query, source, sourceCounts, totalCount: total?.count ?? 0 }
+}

@@ -1,0 +1,55 @@
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import {
+  annotationColumns,
+  commentColumns,
+  rowToAnnotation,
+  type AnnotationRow,
+  type CommentRow,
+} from '#main/store/normalizers/annotation.ts'
+import type { Annotation } from '#shared/annotations.ts'
+
+// Rows of one millisecond keep the order they were written in: the first comment is the highlight's own note.
+const selectAnnotations = `select ${annotationColumns.join()} from annotations`
+const selectComments = `select ${commentColumns.map((column) => `c.${column}`).join()} from comments c`
+const selectAnnotation = `${selectAnnotations} where id = ?`
+const selectComment = `${selectComments} where id = ?`
+const selectThreadComments = `${selectComments} where annotation_id = ? order by created_at, rowid`
+const selectItemAnnotations = `${selectAnnotations} where article_id = ? order by created_at, fts_key`
+const selectItemComments = `${selectComments} join annotations a on a.id = c.annotation_id
+  where a.article_id = ? order by c.created_at, c.rowid`
+
+export function readAnnotationRow(db: StoreDatabase, annotationId: string): AnnotationRow | undefined {
+  return executorOf(db).get(selectAnnotation, annotationId)
+}
+
+export function readCommentRow(db: StoreDatabase, commentId: string): CommentRow | undefined {
+  return executorOf(db).get(selectComment, commentId)
+}
+
+export function readThreadCommentRows(db: StoreDatabase, annotationId: string): CommentRow[] {
+  return executorOf(db).all(selectThreadComments, annotationId)
+}
+
+export function readArticleThreadRows(db: StoreDatabase, articleId: string) {
+  return {
+    annotations: executorOf(db).all<AnnotationRow>(selectItemAnnotations, articleId),
+    comments: executorOf(db).all<CommentRow>(selectItemComments, articleId),
+  }
+}
+
+export function readArticleAnnotation(
+  db: StoreDatabase,
+  articleId: string,
+  annotationId: string,
+): Annotation | null {
+  const row = readAnnotationRow(db, annotationId)
+  return row?.article_id === articleId ? rowToAnnotation(row, readThreadCommentRows(db, annotationId)) : null
+}
+
+/** The item's annotations and their comments, oldest first. */
+export function readArticleAnnotations(db: StoreDatabase, articleId: string): Annotation[] {
+  const { annotations, comments } = readArticleThreadRows(db, articleId)
+  const threads = Map.groupBy(comments, (comment) => comment.annotation_id)
+  return annotations.map((row) => rowToAnnotation(row, threads.get(row.id) ?? []))
+}

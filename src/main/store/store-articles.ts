@@ -1,0 +1,163 @@
+import { logError } from '#main/app/logger.ts'
+import {
+  saveAnnotationColorRows,
+  saveAnnotationDistillationRows,
+  upsertAnnotationRows,
+  upsertCommentRows,
+} from '#main/articles/repository/annotation-writes.ts'
+import {
+  readArticleCoverRows,
+  readArticleSiteIconRawRows,
+  touchArticleRows,
+  updateArticleEbookFormatRows,
+  updateArticleMetadataRows,
+  updateArticleSiteIconRows,
+} from '#main/articles/repository/article-fields.ts'
+import {
+  deleteAnnotationRowsWithMemoryLifecycle,
+  deleteArticleRowsWithMemoryLifecycle,
+  deleteCommentRowsWithMemoryLifecycle,
+} from '#main/articles/repository/deletions.ts'
+import { readArticleLibraryPageRows } from '#main/articles/repository/library-page.ts'
+import {
+  saveArticleReaderChatStateRows,
+  saveArticleReadingProgressRows,
+  selectArticleChatAssistantRows,
+} from '#main/articles/repository/reading-state.ts'
+import { readArticleStatsSummaryRows } from '#main/articles/repository/statistics.ts'
+import { readArticleUpsertPatch } from '#main/articles/repository/summaries.ts'
+import {
+  deleteArticleTranslationRows,
+  finalizeArticleTranslationRows,
+  initializeArticleTranslationRows,
+  readCurrentArticleTranslationRows,
+  recoverInterruptedArticleTranslationRows,
+  updateArticleTranslationSegmentRows,
+} from '#main/articles/repository/translations.ts'
+import {
+  findArticleByIdentityRows,
+  readArticleRows,
+  saveArticleRows,
+} from '#main/articles/repository/whole-article.ts'
+import {
+  getDatabase,
+  readDatabaseLifecycle,
+  withDatabaseLease,
+  type StoreDatabase,
+} from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import type { AnnotationIds, CommentIds } from '#shared/annotations.ts'
+import type { ArticleReaderChatStatePatch, ArticleUpsertPatch } from '#shared/library.ts'
+import type {
+  Article,
+  ArticleLibraryPage,
+  ArticleLibraryRequest,
+  ArticleSummary,
+} from '#shared/sources/article-types.ts'
+import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
+import { backfillArticleAnnotationMemory } from './annotation-memory.ts'
+import { ArticleSourcePayloadError } from './normalizers/article.ts'
+import { onOpenDatabase } from './on-open-database.ts'
+import { migrateProviderApiKeys } from './provider-key-migration.ts'
+import * as settings from './settings-repository.ts'
+
+// The way in to library items and their notes. Callers hold a database lease, except for the site icon.
+
+export const findArticleByIdentity = onOpenDatabase(findArticleByIdentityRows)
+export const readArticleCover = onOpenDatabase(readArticleCoverRows)
+export const readImportSettings = onOpenDatabase(settings.readImportSettings)
+
+export const saveArticle = onOpenDatabase(saveArticleRows)
+export const updateArticleMetadata = onOpenDatabase(updateArticleMetadataRows)
+export const updateArticleEbookFormat = onOpenDatabase(updateArticleEbookFormatRows)
+export const saveArticleReadingProgress = onOpenDatabase(saveArticleReadingProgressRows)
+export const deleteArticle = onOpenDatabase(deleteArticleRowsWithMemoryLifecycle)
+
+export const saveArticleAnnotation = onOpenDatabase(upsertAnnotationRows)
+export const saveArticleAnnotationColor = onOpenDatabase(saveAnnotationColorRows)
+export const saveArticleAnnotationDistillation = onOpenDatabase(saveAnnotationDistillationRows)
+export const saveArticleComment = onOpenDatabase(upsertCommentRows)
+
+export const readCurrentArticleTranslation = onOpenDatabase(readCurrentArticleTranslationRows)
+export const initializeArticleTranslation = onOpenDatabase(initializeArticleTranslationRows)
+export const updateArticleTranslationSegment = onOpenDatabase(updateArticleTranslationSegmentRows)
+export const finalizeArticleTranslation = onOpenDatabase(finalizeArticleTranslationRows)
+export const recoverInterruptedArticleTranslation = onOpenDatabase(recoverInterruptedArticleTranslationRows)
+export const deleteCurrentArticleTranslation = onOpenDatabase(deleteArticleTranslationRows)
+
+export async function readArticle(articleId: string): Promise<Article | null> {
+  const db = await migratedDatabase()
+  try {
+    const article = readArticleRows(db, articleId)
+    if (article?.sourceType === 'pdf') backfillArticleAnnotationMemory(db, article)
+    return article
+  } catch (error) {
+    if (error instanceof ArticleSourcePayloadError) {
+      logError('article.source_payload_invalid', error, { articleId, sourceType: error.sourceType })
+    }
+    throw error
+  }
+}
+
+export async function listLibraryArticles(request: ArticleLibraryRequest): Promise<ArticleLibraryPage> {
+  return readArticleLibraryPageRows(await migratedDatabase(), request)
+}
+
+export async function readArticleStatsSummaries(): Promise<ArticleSummary[]> {
+  return readArticleStatsSummaryRows(await migratedDatabase())
+}
+
+/**
+ * The item's site icon as a data URL, or the empty text. An address is fetched once, with no lease held, and
+ * replaced by the outcome, so an icon that cannot be had is not asked for again.
+ */
+export async function ensureArticleSiteIcon(
+  articleId: string,
+  fetchIcon?: (url: string) => Promise<string>,
+): Promise<string> {
+  const { stored, generation } = await withDatabaseLease(() => ({
+    stored: readArticleSiteIconRawRows(getDatabase(), articleId),
+    generation: readDatabaseLifecycle().generation,
+  }))
+  if (stored.startsWith('data:image/')) return stored
+  if (!fetchIcon || !/^https?:\/\//i.test(stored)) return ''
+  const icon = await fetchIcon(stored)
+  await withDatabaseLease(() => updateArticleSiteIconRows(getDatabase(), articleId, icon), generation)
+  return icon
+}
+
+export function saveArticleReaderChatState(input: ReaderChatStateInput): ArticleReaderChatStatePatch {
+  return 'selectedAssistantId' in input
+    ? selectArticleChatAssistantRows(getDatabase(), input)
+    : saveArticleReaderChatStateRows(getDatabase(), input.articleId, input.readerChatState)
+}
+
+export function deleteArticleAnnotation(
+  input: AnnotationIds & { updatedAt?: string },
+): ArticleUpsertPatch | null {
+  return deleteFromArticle(input, deleteAnnotationRowsWithMemoryLifecycle)
+}
+
+export function deleteArticleComment(input: CommentIds & { updatedAt?: string }): ArticleUpsertPatch | null {
+  return deleteFromArticle(input, deleteCommentRowsWithMemoryLifecycle)
+}
+
+/** The item's time moves whether or not anything was left to delete. */
+function deleteFromArticle<Input extends { articleId: string; updatedAt?: string }>(
+  input: Input,
+  deleteRows: (db: StoreDatabase, input: Input & { deletedAt: string }) => unknown,
+): ArticleUpsertPatch | null {
+  const db = getDatabase()
+  const deletedAt = input.updatedAt ?? new Date().toISOString()
+  return executorOf(db).transaction(() => {
+    deleteRows(db, { ...input, deletedAt })
+    touchArticleRows(db, input.articleId, deletedAt)
+    return readArticleUpsertPatch(db, input.articleId)
+  })
+}
+
+async function migratedDatabase(): Promise<StoreDatabase> {
+  const db = getDatabase()
+  await migrateProviderApiKeys(db)
+  return db
+}
