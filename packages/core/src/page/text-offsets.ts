@@ -101,8 +101,8 @@ export function offsetFromArticleStartIgnoringSelector(
   offset: number,
   selector: string,
 ): number {
-  let length = offsetFromArticleStart(root, node, offset)
   const before = rangeUpTo(root, node, offset)
+  let length = before.toString().length
   let counted: Element | undefined
   for (const ignored of root.querySelectorAll(selector)) {
     if (counted?.contains(ignored)) continue

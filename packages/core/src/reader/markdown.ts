@@ -68,20 +68,18 @@ function renderListItems(lines: string[]): string {
   return lines.map((line) => `<li>${renderMarkdownInline(line)}</li>`).join('')
 }
 
-const TOKEN_MARK = 'VARELITHMD'
 const token = /@@VARELITHMD(\d+)@@/g
 
 /** Code spans and links are set aside behind tokens while the rest is escaped and emphasised. */
 function renderMarkdownInline(line: string): string {
   const fragments: { source: string; html: string }[] = []
-  const setAside = (source: string, html: string) =>
-    `@@${TOKEN_MARK}${fragments.push({ source, html }) - 1}@@`
+  const setAside = (source: string, html: string) => `@@VARELITHMD${fragments.push({ source, html }) - 1}@@`
   const restore = (text: string, form: 'source' | 'html') =>
     text.replace(token, (found, index: string) => fragments[Number(index)]?.[form] ?? found)
   const toHtml = (text: string) => restore(escapeMarkdownHtml(text), 'html')
 
-  // The line's own token marks are set aside too, so that nothing typed can pose as a token.
-  const withoutCode = line.replace(/`([^`]+)`|VARELITHMD/g, (source, code?: string) =>
+  // The line's own at signs are set aside too, so that nothing typed can pose as a token.
+  const withoutCode = line.replace(/`([^`]+)`|@/g, (source, code?: string) =>
     setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`),
   )
   const withoutLinks = replaceLinks(withoutCode, (label, written) => {
