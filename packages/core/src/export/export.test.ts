@@ -1,0 +1,141 @@
+import { expect, it } from 'vitest'
+import { agent, agentRef, annotation, comment, NOON, quoteAt, reader } from '#core/reader/test-records.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import { sanitizeMarkdownFileName } from './file-name.ts'
+import { formatArticleNotesMarkdown, formatDistillationMarkdown } from './notes-markdown.ts'
+import { formatWeReadBookMarkdown } from './weread-markdown.ts'
+
+const article: Article = {
+  id: 'article',
+  sourceType: 'web',
+  url: 'https://e.org/a?from=feed',
+  canonicalUrl: 'https://e.org/a',
+  title: ' Tides ',
+  byline: 'Bo',
+  annotations: [],
+  createdAt: NOON,
+  updatedAt: NOON,
+}
+
+it('exports highlights in reading order with published distillations and threads, oldest first', () => {
+  const annotations = [
+    annotation({ anchor: quoteAt(9, 'last'), distillation: { status: 'unpublished', content: 'draft' } }),
+    annotation({ anchor: quoteAt(5, ' '), comments: [comment('blank', { content: ' ' })] }),
+    annotation({
+      anchor: quoteAt(0, '*one*\r\n\n[two]'),
+      distillation: { status: 'published', content: 'The **gist**' },
+      comments: [
+        comment('newer', { createdAt: '2026-04-01' }),
+        comment('root', { content: 'first\n\nsecond' }),
+        comment('deep', { replyTo: 'reply', createdAt: '2026-05-02' }),
+        comment('reply', { replyTo: 'root', createdAt: '2026-05-01', author: agentRef }),
+      ],
+    }),
+  ]
+  const labels = { author: 'Author', source: undefined }
+  expect(
+    formatArticleNotesMarkdown({
+      article: { ...article, annotations },
+      userProfile: reader,
+      agents: [agent],
+      labels,
+    }),
+  ).toBe(String.raw`# Tides
+
+- Author: Bo
+- 来源: https://e.org/a
+
+> \*one\*
+>
+> \[two\]
+
+### 沉淀
+
+The **gist**
+
+- **Ada**:
+
+  first
+
+  second
+  - **林知** (AI):
+
+    reply
+  - **Ada**:
+
+    deep
+- **Ada**:
+
+  newer
+
+---
+
+> last
+`)
+})
+
+it("names a PDF's own author and no source", () => {
+  const pdf = { metadata: { fileName: 'a.pdf', fileSize: 1, pageCount: 1, author: ' Cy ' } }
+  const item: Article = { ...article, sourceType: 'pdf', title: ' ', byline: ' ', pdf }
+  expect(formatArticleNotesMarkdown({ article: item, userProfile: reader })).toBe(
+    '# 未命名文章\n\n- 作者: Cy\n',
+  )
+})
+
+it('exports a distillation below its quote', () => {
+  expect(formatDistillationMarkdown({ articleTitle: 'T', quote: 'q', content: '*c*' })).toBe(
+    '# T\n\n> q\n\n*c*\n',
+  )
+})
+
+it('exports WeRead notes by chapter and passage, and loses no highlight that lacks a range', () => {
+  const note = { bookId: 'b', createTime: 1 }
+  const detail: WeReadBookDetail = {
+    book: {
+      bookId: 'b',
+      title: 'B',
+      reviewCount: 0,
+      noteCount: 0,
+      bookmarkCount: 0,
+      readingProgress: 0,
+      updatedAt: NOON,
+    },
+    chapters: [
+      { chapterUid: 1, chapterIdx: 2, title: ' ', level: 1 },
+      { chapterUid: 2, chapterIdx: 1, title: 'Opening', level: 1 },
+      { chapterUid: 3, chapterIdx: 3, title: 'Without notes', level: 1 },
+    ],
+    highlights: [
+      { ...note, chapterUid: 1, markText: 'loose one' },
+      { ...note, chapterUid: 1, markText: 'loose two' },
+      { ...note, chapterUid: 2, range: '100-110', markText: 'later' },
+      { ...note, chapterUid: 2, range: '20-30', markText: 'earlier' },
+    ],
+    thoughts: [
+      { ...note, reviewId: 'r1', content: 'on the book' },
+      { ...note, reviewId: 'r2', chapterUid: 9, chapterName: 'Extra', abstract: 'seen', content: 'hm' },
+      { ...note, reviewId: 'r3', chapterUid: 2, range: '20-30', content: 'two\nlines' },
+    ],
+  }
+  expect(formatWeReadBookMarkdown({ detail }).split('\n\n')).toEqual(
+    [
+      ['# B', '## Opening', '> earlier', '- two\n  lines', '> later'],
+      ['## 第 1 章', '> loose one', '> loose two'],
+      ['## Extra', '> seen', '- hm'],
+      ['## 其他想法', '- on the book\n'],
+    ].flat(),
+  )
+})
+
+it.each([
+  ['Notes.MD', 'Notes.md'],
+  ['../a/b:\0 "c"?', 'a b c.md'],
+  ['. . /:* ..', 'notes.md'],
+  ['x'.repeat(100), `${'x'.repeat(80)}.md`],
+  [`${'x'.repeat(79)}😀`, `${'x'.repeat(79)}.md`],
+  [`${'x'.repeat(79)}. More`, `${'x'.repeat(79)}.md`],
+])('makes a file name of %j that a second pass keeps', (title, name) => {
+  expect(sanitizeMarkdownFileName(title)).toBe(name)
+  expect(sanitizeMarkdownFileName(name)).toBe(name)
+})

@@ -1,0 +1,93 @@
+import { expect, it } from 'vitest'
+import { hashText } from '#shared/ids.ts'
+import { articleOf, pageDocument } from './test-page.ts'
+import { rangeFromOffsets } from './text-offsets.ts'
+import {
+  createTranslationTextAnchor,
+  rangeForTranslationTextAnchor,
+  rangeIntersectsBilingualTranslation,
+  textForTranslationAnchor,
+  translationElementForRange,
+} from './translation-anchors.ts'
+import { extractWebArticleTranslationBlocks } from './translation-blocks.ts'
+import {
+  applyBilingualTranslation,
+  articleHtmlWithBilingualTranslation,
+  clearBilingualTranslation,
+} from './translation-markup.ts'
+
+const html = `<p>一</p><p>二</p><p>${'三'.repeat(49)}</p><p>四</p>`
+const statuses = ['ready', 'ready', 'translating', 'failed'] as const
+const translation = {
+  segments: extractWebArticleTranslationBlocks(pageDocument, html).map((block, i) => ({
+    sourceBlockId: block.id,
+    sourceText: block.text,
+    status: statuses[i] ?? ('idle' as const),
+    translatedText: ' <b>one ',
+  })),
+}
+const blockIds = translation.segments.map((segment) => segment.sourceBlockId)
+
+it('numbers all top-level blocks and takes those worth translating', () => {
+  const blocks = extractWebArticleTranslationBlocks(
+    pageDocument,
+    `<p>Eleven char</p><p>Call the function <code>f</code></p><p>https://e.org/a/long/path</p><h2>A</h2>
+     <h2>Hi</h2><blockquote><ul><li>Nested\n <p>and long</p></li></ul></blockquote><p>书</p><p>かな</p>`,
+  )
+  expect(blocks.map(({ order, text }) => `${order} ${text}`)).toEqual(['4 Hi', '5 Nested and long', '6 书'])
+  expect(blocks[0]?.id).toBe(`block_5_${hashText('Hi')}`)
+})
+
+it('shows text, a tick, a skeleton or a retry button, as each block stands', () => {
+  const options = { retryLabel: 'Again', successBlockIds: new Set(blockIds.slice(1)) }
+  const page = articleOf(articleHtmlWithBilingualTranslation(pageDocument, html, translation, options))
+  const statusesOf = (selector: string) =>
+    [...page.querySelectorAll(selector)].map((element) =>
+      element.getAttribute('data-reader-translation-status'),
+    )
+  expect(statusesOf('p > .reader-bilingual-translation-indicator')).toEqual([
+    'success',
+    'translating',
+    'failed',
+  ])
+  expect(statusesOf('p + [data-reader-translation-style="dashedLine"]')).toEqual([
+    'ready',
+    'ready',
+    'translating',
+  ])
+  expect(page.querySelector('.is-ready')?.textContent).toBe('<b>one')
+  expect(page.querySelectorAll('.reader-bilingual-translation-skeleton-line')).toHaveLength(2)
+  expect(page.querySelector('button[data-reader-translation-action="failed"]')?.ariaLabel).toBe('Again')
+})
+
+it('replaces its earlier output and leaves no trace when cleared', () => {
+  const page = articleOf(html)
+  applyBilingualTranslation(page, translation)
+  const once = page.innerHTML
+  applyBilingualTranslation(page, translation)
+  expect(page.innerHTML).toBe(once)
+  expect([applyBilingualTranslation(page, null), clearBilingualTranslation(page)]).toEqual([true, false])
+  expect(page.innerHTML).toBe(html)
+})
+
+it('tells selections in a translation from those in the source, and anchors them to their block', () => {
+  const page = articleOf(html)
+  applyBilingualTranslation(page, translation)
+  const select = (start: number, end: number) =>
+    rangeFromOffsets(page, start, end) ?? pageDocument.createRange()
+  const selections = [select(0, 1), select(0, 2), select(0, 8), select(2, 10)]
+  expect(selections.map(rangeIntersectsBilingualTranslation)).toEqual([false, true, true, true])
+  expect(selections.map(translationElementForRange)).toEqual([null, null, null, null])
+
+  const inside = select(11, 14)
+  const element = translationElementForRange(inside)
+  const anchor = element && createTranslationTextAnchor(inside, element)
+  if (!anchor) throw new Error('The selection lies in the second translation')
+  expect(anchor).toMatchObject({ exact: 'one', start: 3, segmentId: blockIds[1] })
+  expect(rangeForTranslationTextAnchor(page, anchor)?.startContainer).toBe(inside.startContainer)
+  clearBilingualTranslation(page)
+  expect([rangeForTranslationTextAnchor(page, anchor), textForTranslationAnchor(page, anchor)]).toEqual([
+    null,
+    '',
+  ])
+})

@@ -1,0 +1,54 @@
+import * as fc from 'fast-check'
+import { expect, it } from 'vitest'
+import { renderMarkdown } from './markdown.ts'
+
+const link = (href: string, label: string) =>
+  `<a href="${href}" target="_blank" rel="noreferrer">${label}</a>`
+
+it.each([
+  ['', ''],
+  ['# \n#\n####### seven\r\n## <b> ##', '<h1></h1><p>#<br>####### seven</p><h2>&lt;b&gt; ##</h2>'],
+  [
+    'a\n```js\n**b**\n\n```\nc\n```\nopen',
+    '<p>a</p><pre><code>**b**\n</code></pre><p>c</p><pre><code>open</code></pre>',
+  ],
+  ['> a\n>\n> - b\n\n> c', '<blockquote>a<br><br>- b</blockquote><blockquote>c</blockquote>'],
+  ['- a\n  * b\n3. c', '<ul><li>a</li><li>b</li></ul><ol><li>c</li></ol>'],
+  ['**a** __b__ *c* _d_', '<p><strong>a</strong> <strong>b</strong> <em>c</em> <em>d</em></p>'],
+  ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
+  ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
+  ['[1] [a](#passage:1-5) [b](#passage:5-5)', '<p>[1] <a href="#passage:1-5">a</a> b</p>'],
+  ["[*it's*](javascript:alert)", '<p><em>it&#39;s</em></p>'],
+  ['[a](https://e.org/`"x`@y)', `<p>${link('https://e.org/`&quot;x`@y', 'a')}</p>`],
+  ['`a` @@VARELITHMD0@@ @@VARE[LITHMD](x)0@@', '<p><code>a</code> @@VARELITHMD0@@ @@VARELITHMD0@@</p>'],
+])('renders %j', (markdown, html) => {
+  expect(renderMarkdown(markdown)).toBe(html)
+})
+
+it('writes no markup but its own, whatever is typed', async () => {
+  const pieces = [
+    '[',
+    '](',
+    ')',
+    '`',
+    '*',
+    '_',
+    '"',
+    '<',
+    '>',
+    ' ',
+    '\n',
+    'a',
+    'https://',
+    '@@',
+    'VARELITHMD0',
+  ]
+  const ownMarkup =
+    /<\/?(?:p|br|blockquote|ul|li|pre|code|strong|em|a)>|<a href="https:[^"<>]*" target="_blank" rel="noreferrer">/g
+  await fc.assert(
+    fc.property(fc.array(fc.constantFrom(...pieces), { maxLength: 40, size: 'max' }), (typed) => {
+      expect(renderMarkdown(typed.join('')).replace(ownMarkup, '')).not.toMatch(/[<>"]/)
+    }),
+    { numRuns: 1000 },
+  )
+})
