@@ -1,0 +1,77 @@
+import type { ReadingEvidence } from '#shared/reading-memory.ts'
+
+const candidateLimitPerRoute = 40
+const mergedCandidateLimit = 24
+
+/** Judgments, then sources, then what the reader doubts; no article takes more than its share of the top. */
+export function rankReadingEvidenceCandidates(
+  candidates: readonly ReadingEvidence[],
+  limit: number,
+): ReadingEvidence[] {
+  const { judgments, sources, doubted } = byStanding(uniqueByEvidenceId(candidates))
+  return selectDiverseCandidates([[...judgments, ...sources], doubted], normalizedLimit(limit))
+}
+
+/** Fuses a keyword and a semantic result by reciprocal rank. */
+export function mergeReadingEvidenceCandidates(
+  keyword: readonly ReadingEvidence[],
+  semantic: readonly ReadingEvidence[],
+  limit: number,
+): ReadingEvidence[] {
+  const scored = new Map<string, { evidence: ReadingEvidence; score: number }>()
+  for (const route of [keyword, semantic]) {
+    for (const [position, evidence] of uniqueByEvidenceId(route.slice(0, candidateLimitPerRoute)).entries()) {
+      const entry = scored.get(evidence.id) ?? { evidence, score: 0 }
+      entry.score += 1 / (candidateLimitPerRoute + position + 1)
+      scored.set(evidence.id, entry)
+    }
+  }
+  const fused = [...scored.values()].sort((a, b) => b.score - a.score).map(({ evidence }) => evidence)
+  const { judgments, sources, doubted } = byStanding(fused)
+  return selectDiverseCandidates(
+    [judgments, sources, doubted],
+    Math.min(normalizedLimit(limit), mergedCandidateLimit),
+  )
+}
+
+export function uniqueByEvidenceId(candidates: readonly ReadingEvidence[]): ReadingEvidence[] {
+  const seen = new Set<string>()
+  return candidates.filter(({ id }) => !seen.has(id) && seen.add(id))
+}
+
+export function isUserJudgment({ role, authorKind }: ReadingEvidence): boolean {
+  return role === 'judgment' && authorKind === 'user'
+}
+
+export function needsEvidence({ review }: ReadingEvidence): boolean {
+  return review?.decision === 'need_evidence'
+}
+
+function byStanding(candidates: ReadingEvidence[]) {
+  const {
+    judgment = [],
+    source = [],
+    doubted = [],
+  } = Object.groupBy(candidates, (evidence) => (needsEvidence(evidence) ? 'doubted' : evidence.role))
+  return { judgments: judgment, sources: source, doubted }
+}
+
+/** Within each group, what an article has beyond its share goes to the group's end. */
+function selectDiverseCandidates(groups: ReadingEvidence[][], limit: number): ReadingEvidence[] {
+  const share = Math.max(2, Math.ceil(limit / 3))
+  const counts = new Map<string, number>()
+  return groups
+    .flatMap((group) => {
+      const { within = [], beyond = [] } = Object.groupBy(group, ({ source }) => {
+        const count = (counts.get(source.ref.id) ?? 0) + 1
+        counts.set(source.ref.id, count)
+        return count <= share ? 'within' : 'beyond'
+      })
+      return [...within, ...beyond]
+    })
+    .slice(0, limit)
+}
+
+function normalizedLimit(limit: number): number {
+  return Number.isFinite(limit) && limit > 0 ? Math.floor(limit) : 0
+}
