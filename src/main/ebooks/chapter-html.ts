@@ -1,0 +1,85 @@
+import { escapeText } from 'entities'
+import { Parser } from 'htmlparser2'
+import { EBOOK_TEXT_BLOCKS } from '#core/ebook/book-text.ts'
+import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
+
+export interface CleanChapter {
+  html: string
+  /** The text of its first heading, or the empty text. */
+  heading: string
+}
+
+const names = (list: string) => new Set(list.split(' '))
+
+/** Not `head` itself: where its end tag is missing it would take the chapter along. */
+const UNSHOWN = names(
+  'title desc metadata script style template iframe audio video noembed noframes select textarea',
+)
+const BREAKS = names(
+  'address article aside body caption center dd details div dl dt fieldset figure footer header hr legend main ' +
+    'nav ol section summary svg table text tr ul',
+)
+/** They mean nothing outside their list or table. */
+const STORED_AS_PARAGRAPH = names('li td th')
+
+/** XHTML and SVG may write any element with a prefix. */
+const localName = (name: string) => name.slice(name.indexOf(':') + 1)
+
+/**
+ * Reduces a chapter file to a flat row of text blocks without attributes, so nothing of a stranger's markup is
+ * stored. In that shape the book text neither loses text that stood loose nor counts nested blocks twice.
+ */
+export function cleanChapterHtml(source: string): CleanChapter {
+  const blocks: string[] = []
+  const openBlocks: string[] = []
+  let heading = ''
+  let run = ''
+  let unshownDepth = 0
+
+  function endRun() {
+    const text = normalizeAnchorQuote(run)
+    if (text) {
+      const block = openBlocks.at(-1) ?? 'p'
+      const tag = STORED_AS_PARAGRAPH.has(block) ? 'p' : block
+      blocks.push(`<${tag}>${escapeText(tag === 'pre' ? run : text)}</${tag}>`)
+      if (!heading && tag.startsWith('h')) heading = text
+    }
+    run = ''
+  }
+
+  new Parser(
+    {
+      onopentagname(fullName) {
+        const name = localName(fullName)
+        if (unshownDepth > 0 || UNSHOWN.has(name)) unshownDepth++
+        else if (name === 'br' && openBlocks.length > 0) run += '\n'
+        else if (name === 'br' || BREAKS.has(name)) endRun()
+        else if (EBOOK_TEXT_BLOCKS.has(name)) {
+          endRun()
+          openBlocks.push(name)
+        }
+      },
+      ontext(text) {
+        if (unshownDepth === 0) run += text
+      },
+      onclosetag(fullName) {
+        const name = localName(fullName)
+        if (unshownDepth > 0) unshownDepth--
+        else if (BREAKS.has(name)) endRun()
+        else if (EBOOK_TEXT_BLOCKS.has(name)) {
+          endRun()
+          openBlocks.pop()
+        }
+      },
+    },
+    { recognizeSelfClosing: true, recognizeCDATA: true },
+  ).end(withoutDoctypeSubset(source))
+  endRun()
+
+  return { html: blocks.join('\n'), heading }
+}
+
+/** An HTML parser takes the end of a doctype's own declarations for text. */
+function withoutDoctypeSubset(source: string): string {
+  return source.replace(/^[^[]{0,1000}?<!DOCTYPE[^>[]*\[.*?\]\s*>/is, '')
+}

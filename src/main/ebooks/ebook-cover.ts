@@ -1,0 +1,21 @@
+import type { BookSource } from '#core/ebook/book-source.ts'
+
+const MAX_UNCHANGED_BYTES = 400 * 1024
+const REDUCED = { width: 480, height: 1440, fit: 'inside', withoutEnlargement: true } as const
+
+const dataUrl = (type: string, bytes: Buffer) => `data:${type};base64,${bytes.toString('base64')}`
+
+/** The book's cover as a data address, reduced when it is large. */
+export async function readCoverDataUrl(book: BookSource): Promise<string | undefined> {
+  const type = book.findResource(book.cover ?? '')?.mediaType ?? ''
+  const blob = book.cover && /^image\/[\w.+-]+$/.test(type) ? await book.loadBlob(book.cover, type) : null
+  if (!blob?.size) return undefined
+  const bytes = Buffer.from(await blob.arrayBuffer())
+  if (bytes.length <= MAX_UNCHANGED_BYTES) return dataUrl(type, bytes)
+
+  const { default: sharp } = await import('sharp')
+  const picture = sharp(bytes, { failOn: 'none', autoOrient: true })
+    .resize(REDUCED)
+    .flatten({ background: '#fff' })
+  return dataUrl('image/jpeg', await picture.jpeg({ quality: 80 }).toBuffer())
+}

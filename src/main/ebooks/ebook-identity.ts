@@ -1,0 +1,49 @@
+import { memberOf } from '#shared/runtime-guards.ts'
+import {
+  type Article,
+  type ArticleIdentity,
+  type EbookFormat,
+  ebookFormats,
+} from '#shared/sources/article-types.ts'
+
+/** An imported book, with the id that it would have had before ids were made from the file's hash. */
+export type ParsedEbook = Article & { legacyId: string }
+
+export interface EbookLookup {
+  findArticleByIdentity(identity: ArticleIdentity): unknown
+  readArticle(id: string): Article | null | undefined | Promise<Article | null | undefined>
+}
+
+const formatsByMimeType = new Map<string, EbookFormat>([
+  ['application/epub+zip', 'epub'],
+  ['application/x-mobipocket-ebook', 'mobi'],
+  ['application/vnd.amazon.ebook', 'azw3'],
+  ['application/vnd.amazon.mobi8-ebook', 'azw3'],
+  ['application/x-mobi8-ebook', 'azw3'],
+])
+
+/** The format that a file claims by its name, else by its type. */
+export function ebookFormatOf(fileName: string, mimeType = ''): EbookFormat | null {
+  const extension = /\.(\w+)$/.exec(fileName)?.[1]?.toLowerCase()
+  return memberOf(ebookFormats, extension) ?? formatsByMimeType.get(mimeType.toLowerCase()) ?? null
+}
+
+/** Whether two items are e-books of one format with the same chapters. */
+export function isSameEbook({ ebook: one }: Article, { ebook: other }: Article): boolean {
+  if (!one || one.metadata.format !== other?.metadata.format) return false
+  return (
+    one.chapters.length === other.chapters.length &&
+    one.chapters.every((chapter, index) => chapter.html === other.chapters[index]?.html)
+  )
+}
+
+/** The record to import: the parsed one, unless the library holds the same book under its older id. */
+export async function resolveEbookImportRecord(
+  parsed: ParsedEbook,
+  repository: EbookLookup,
+): Promise<Article> {
+  const { legacyId, ...record } = parsed
+  if (await repository.findArticleByIdentity(record)) return record
+  const legacy = await repository.readArticle(legacyId)
+  return legacy && isSameEbook(legacy, record) ? legacy : record
+}

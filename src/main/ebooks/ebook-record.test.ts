@@ -1,0 +1,99 @@
+import { randomBytes } from 'node:crypto'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { ebookArticleText, ebookChapterParagraphs } from '#core/ebook/book-text.ts'
+import { openBookFile } from '#core/ebook/open-book.ts'
+import { awkwardChapters, makeAwkwardEpub } from '#tests/fixtures/awkward-epub.ts'
+import { type EpubOptions, makeEpub } from '#tests/fixtures/epub.ts'
+import { changeKindleRecords, readKindleFile, withHuffCdic } from '#tests/fixtures/kindle.ts'
+import { zipBomb } from '#tests/fixtures/zip.ts'
+import { resolveEbookImportRecord } from './ebook-identity.ts'
+import { readEbookRecord } from './ebook-record.ts'
+
+const read = (bytes: Uint8Array<ArrayBuffer>) =>
+  readEbookRecord({ bytes, fileName: 'a.epub', format: 'epub' }, () => {})
+
+test('an awkward book keeps all its text, once, in chapters that pair up with the sections of the reader', async () => {
+  const bytes = makeAwkwardEpub()
+  const { chapters, index } = (await read(bytes)).ebook
+  const { sections } = await openBookFile(new Blob([bytes]))
+
+  expect(chapters.map(({ html }) => ebookChapterParagraphs(html))).toEqual(
+    awkwardChapters.map((one) => one.paragraphs),
+  )
+  expect(chapters.map(({ href }) => href)).toEqual(sections.map(({ id }) => id))
+  expect(chapters.slice(0, 3).map(({ title }) => title)).toEqual(['', 'Lists and quotes', 'Tables'])
+  expect(chapters.map(({ html }) => html).join('')).not.toMatch(/<(?!\/?(p|h\d|blockquote)>)/)
+
+  const text = ebookArticleText(chapters)
+  expect(index.textLength).toBe(text.length)
+  expect(index.paragraphs.map(({ textStart, textEnd }) => text.slice(textStart, textEnd))).toEqual(
+    awkwardChapters.flatMap((one) => one.paragraphs),
+  )
+})
+
+test('a large cover is reduced, and a broken one does not cost the book', async () => {
+  const raw = { width: 600, height: 900, channels: 3 } as const
+  const noise = await sharp(randomBytes(600 * 900 * 3), { raw })
+    .png()
+    .toBuffer()
+  const [type, data = ''] = (await read(makeEpub({ cover: noise }))).leadImageUrl?.split(',') ?? []
+  expect(type).toBe('data:image/jpeg;base64')
+  expect(await sharp(Buffer.from(data, 'base64')).metadata()).toMatchObject({ width: 480, height: 720 })
+  expect((await read(makeEpub({ cover: new Uint8Array(500_000) }))).leadImageUrl).toBeUndefined()
+})
+
+const CHAPTER = 'OEBPS/text/chapter-1.xhtml'
+const epub = (entries: EpubOptions['entries']) => () => makeEpub({ entries })
+const mobi = (change: (header: Buffer) => void) => () =>
+  changeKindleRecords(readKindleFile('book.mobi'), change)
+const huff = (fromEnd: number, change: (record: Buffer) => void) => () =>
+  changeKindleRecords(withHuffCdic(readKindleFile('book.mobi')), (header, records) =>
+    change(records.at(-fromEnd) ?? header),
+  )
+const encryption = `<encryption><EncryptedData><EncryptionMethod Algorithm="http://www.w3.org/2001/04/xmlenc#aes128-cbc"/>
+  <CipherData><CipherReference URI="${CHAPTER}"/></CipherData></EncryptedData></encryption>`
+
+test.each([
+  ['INVALID_FILE', 'a text that begins with "PK"', () => new TextEncoder().encode('PK is no archive')],
+  ['PARSE_FAILED', 'an EPUB cut off', () => makeEpub().slice(0, 900)],
+  ['PARSE_FAILED', 'a MOBI cut off', () => readKindleFile('book.mobi').slice(0, 6000)],
+  ['MISSING_CONTAINER', 'a ZIP of something else', epub({ 'META-INF/container.xml': null })],
+  ['MISSING_OPF', 'no package named', epub({ 'META-INF/container.xml': { data: '<container/>' } })],
+  ['MISSING_OPF', 'no package there', epub({ 'OEBPS/content.opf': null })],
+  ['OPF_UNREADABLE', 'a package that is no XML', epub({ 'OEBPS/content.opf': { data: '{}' } })],
+  ['OPF_UNREADABLE', 'an empty spine', () => makeEpub({ chapters: [] })],
+  ['DRM_PROTECTED', 'a licence file', epub({ 'META-INF/rights.xml': { data: '<rights/>' } })],
+  ['DRM_PROTECTED', 'an encrypted chapter', epub({ 'META-INF/encryption.xml': { data: encryption } })],
+  ['DRM_PROTECTED', 'a ZIP password', epub({ [CHAPTER]: { flags: 1 } })],
+  ['DRM_PROTECTED', 'a locked MOBI', mobi((header) => header.writeUInt16BE(2, 12))],
+  ['UNSUPPORTED_COMPRESSION', 'bzip2', epub({ [CHAPTER]: { method: 12 } })],
+  ['UNSUPPORTED_COMPRESSION', 'a MOBI of an unknown kind', mobi((header) => header.writeUInt16BE(3, 0))],
+  ['INVALID_HUFF', 'a wrong mark', huff(3, (record) => record.write('HUFX'))],
+  ['INVALID_HUFF', 'a table outside its record', huff(3, (record) => record.writeUInt32BE(9000, 8))],
+  ['INVALID_CDIC', 'a phrase outside its record', huff(1, (record) => record.writeUInt16BE(9000, 16))],
+  [
+    'INVALID_CDIC',
+    'a phrase that contains itself',
+    huff(1, (record) => record.writeUInt16BE((2047 - 128) << 4, 20)),
+  ],
+  ['ENTRY_TOO_LARGE', 'a chapter of gigabytes', epub({ [CHAPTER]: zipBomb(CHAPTER, 3000) })],
+  ['NO_READABLE_CHAPTERS', 'pictures only', () => makeEpub({ chapters: [{ body: '<img src="a.png"/>' }] })],
+])('EBOOK_IMPORT_%s tells of %s', async (code, _, make) => {
+  await expect(read(make())).rejects.toMatchObject({ code: `EBOOK_IMPORT_${code}` })
+})
+
+test('a book stored under its older id is recognised only by identical chapters', async () => {
+  const parsed = await read(makeEpub())
+  const { legacyId, ...record } = parsed
+  const same = { ...record, id: legacyId }
+  const other = { ...(await read(makeAwkwardEpub())), id: legacyId }
+  const resolve = (legacy: typeof same, stored: unknown) =>
+    resolveEbookImportRecord(parsed, {
+      findArticleByIdentity: () => stored,
+      readArticle: (id) => (id === legacyId ? legacy : null),
+    })
+  expect(await resolve(same, null)).toBe(same)
+  expect(await resolve(other, null)).toEqual(record)
+  expect(await resolve(same, record)).toEqual(record)
+})

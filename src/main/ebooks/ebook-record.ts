@@ -1,0 +1,136 @@
+import { hash } from 'node:crypto'
+import {
+  BookError,
+  type BookSource,
+  type Bytes,
+  MAX_UNPACKED_BYTES,
+  type TocNode,
+} from '#core/ebook/book-source.ts'
+import { ebookChapterParagraphs } from '#core/ebook/book-text.ts'
+import { buildEpubBookIndex, epubIndexText } from '#core/epub/book-index.ts'
+import { hashText } from '#shared/ids.ts'
+import type { Article, EbookChapter, EbookFormat } from '#shared/sources/article-types.ts'
+import { cleanEpubDisplayTitle } from '#shared/sources/ebook-title.ts'
+import { cleanChapterHtml } from './chapter-html.ts'
+import { readCoverDataUrl } from './ebook-cover.ts'
+import type { ParsedEbook } from './ebook-identity.ts'
+import { openEbook } from './open-ebook.ts'
+
+export interface EbookFile {
+  bytes: Bytes
+  fileName: string
+  /** The format that its name or type claims. */
+  format: EbookFormat
+}
+
+/** A parsed book of which every part is there. */
+export type EbookRecord = ParsedEbook & { ebook: Required<NonNullable<Article['ebook']>> }
+
+export type EbookImportLogger = (event: string, data: Record<string, unknown>) => void
+
+const MAX_TITLE_LENGTH = 1000
+const MAX_DESCRIPTION_LENGTH = 4000
+const EXCERPT_LENGTH = 200
+const LEGACY_ID_TEXT_LENGTH = 12_000
+
+const cut = (text: string, length: number) => text.slice(0, length).toWellFormed() || undefined
+
+/** The label of the first contents entry that leads to each section. */
+function contentsLabels(book: BookSource): Map<number | undefined, string> {
+  const flatten = (nodes: TocNode[]): TocNode[] => nodes.flatMap((node) => [node, ...flatten(node.subitems)])
+  const entries = flatten(book.toc).filter((node) => node.label)
+  return new Map(entries.toReversed().map((node) => [book.locate(node.href)?.index, node.label]))
+}
+
+/** Every section becomes a chapter, with text or without, so that chapters and the reader's sections pair up. */
+async function readChapters(book: BookSource): Promise<EbookChapter[]> {
+  const labels = contentsLabels(book)
+  const chapters: EbookChapter[] = []
+  let total = 0
+  for (const [index, section] of book.sections.entries()) {
+    const source = (await book.loadText(section.id)) ?? ''
+    total += source.length
+    if (total > MAX_UNPACKED_BYTES) throw new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE')
+    const { html, heading } = cleanChapterHtml(source)
+    const title = cut(labels.get(index) ?? heading, MAX_TITLE_LENGTH) ?? ''
+    chapters.push({ id: `chapter-${index + 1}`, title, href: section.id, html })
+  }
+  return chapters
+}
+
+/** The two Kindle endings are used for either content, so the name stands unless it is of the wrong family. */
+function storedFormat(claimed: EbookFormat, found: EbookFormat): EbookFormat {
+  return claimed === 'epub' || found === 'epub' ? found : claimed
+}
+
+function describe({ metadata }: BookSource, fileName: string) {
+  const separator = /\p{Script=Han}/u.test(metadata.creators.join('')) ? '、' : ', '
+  const byline = cut(metadata.creators.join(separator), MAX_TITLE_LENGTH)
+  const originalTitle = cut(metadata.title ?? '', MAX_TITLE_LENGTH)
+  const description = ebookChapterParagraphs(cleanChapterHtml(metadata.description ?? '').html).join('\n')
+  return {
+    byline,
+    originalTitle,
+    displayTitle: cleanEpubDisplayTitle(originalTitle, fileName, byline),
+    description: cut(description, MAX_DESCRIPTION_LENGTH),
+  }
+}
+
+/** Reads a whole book into a library item. Takes seconds for a large one: never on the main thread. */
+export async function readEbookRecord(file: EbookFile, log: EbookImportLogger): Promise<EbookRecord> {
+  let phaseStart = performance.now()
+  function phaseEnded(phase: string, data: Record<string, unknown>) {
+    const now = performance.now()
+    log(`performance.ebook_import.${phase}`, { ...data, durationMs: Math.round(now - phaseStart) })
+    phaseStart = now
+  }
+
+  const { bytes, fileName } = file
+  const book = await openEbook(bytes)
+  const contentHash = hash('sha256', bytes)
+  const id = `ebook_${contentHash}`
+  phaseEnded('open', { format: book.format, fileSize: bytes.length, sectionCount: book.sections.length })
+
+  const chapters = await readChapters(book)
+  phaseEnded('chapters', { chapterCount: chapters.length })
+
+  const texts = chapters.map((chapter) => ({ ...chapter, paragraphs: ebookChapterParagraphs(chapter.html) }))
+  const index = buildEpubBookIndex({ articleId: id, chapters: texts })
+  if (index.textLength === 0) throw new BookError('EBOOK_IMPORT_NO_READABLE_CHAPTERS')
+  phaseEnded('index', { textLength: index.textLength, paragraphCount: index.paragraphs.length })
+
+  let coverError: string | undefined
+  const cover = await readCoverDataUrl(book).catch((error: unknown) => void (coverError = String(error)))
+  phaseEnded('cover', { found: cover !== undefined, error: coverError })
+
+  const { byline, ...names } = describe(book, fileName)
+  const title = names.originalTitle ?? names.displayTitle
+  const firstParagraphs = texts.flatMap(({ paragraphs }) => paragraphs).slice(0, LEGACY_ID_TEXT_LENGTH)
+  const opening = epubIndexText([{ paragraphs: firstParagraphs }]).slice(0, LEGACY_ID_TEXT_LENGTH)
+  const now = new Date().toISOString()
+  return {
+    id,
+    legacyId: `epub_${hashText([title, byline ?? '', opening].join('\n'))}`,
+    url: `ebook:${id}`,
+    canonicalUrl: `ebook:${id}`,
+    sourceType: 'ebook',
+    title,
+    byline,
+    excerpt: cut((names.description ?? opening).replace(/\n+/g, ' '), EXCERPT_LENGTH),
+    leadImageUrl: cover,
+    contentHash,
+    ebook: {
+      metadata: {
+        format: storedFormat(file.format, book.format),
+        fileName,
+        fileSize: bytes.length,
+        ...names,
+      },
+      chapters,
+      index,
+    },
+    annotations: [],
+    createdAt: now,
+    updatedAt: now,
+  }
+}

@@ -1,0 +1,91 @@
+import { hash } from 'node:crypto'
+import sharp from 'sharp'
+import { describe, expect, test } from 'vitest'
+import { MAX_PDF_IMPORT_BYTES } from '#ipc/article-import-boundary.ts'
+import { makePdf, type PdfPage } from '#tests/fixtures/pdf.ts'
+import { articleRecordFromPdfFile, renderPdfThumbnailFromBuffer } from './pdf-import.ts'
+import { createPdfReader } from './pdf-reader.ts'
+
+const thumbnailOf = async (page: PdfPage) =>
+  sharp((await renderPdfThumbnailFromBuffer(makePdf({ pages: [page] }))) ?? new Uint8Array())
+
+describe('importing a PDF', { timeout: 30_000 }, () => {
+  test('gives an unread item with a picture of its first page', async () => {
+    const data = makePdf({
+      title: ' 潮汐 Tables ',
+      author: 'Ada',
+      pages: [{ draw: '1 0 0 rg 0 0 612 792 re f' }, {}],
+    })
+    const { article, thumbnail } = await articleRecordFromPdfFile({
+      data: data.buffer,
+      fileName: '../tides.PDF',
+    })
+
+    const contentHash = hash('sha256', data)
+    expect(article).toMatchObject({
+      id: `pdf_${contentHash.slice(0, 24)}`,
+      contentHash,
+      title: '潮汐 Tables',
+      byline: 'Ada',
+      pdf: { metadata: { fileName: 'tides.PDF', fileSize: data.length, pageCount: 2 } },
+      readingProgress: { kind: 'page', pageIndex: 0, pageCount: 2, updatedAt: article.createdAt },
+    })
+    const picture = sharp(thumbnail ?? new Uint8Array())
+    expect(await picture.metadata()).toMatchObject({ format: 'jpeg', width: 480 })
+    expect((await picture.stats()).channels.map(({ mean }) => mean > 128)).toEqual([true, false, false])
+  })
+
+  test.each([undefined, 'Untitled', 'Microsoft Word - draft3.docx'])(
+    'prefers the file name to %j',
+    async (title) => {
+      const { article } = await articleRecordFromPdfFile({
+        data: makePdf({ title }),
+        fileName: 'On tides.pdf',
+      })
+      expect(article.title).toBe('On tides')
+    },
+  )
+
+  test.each([
+    ['INVALID_FILE', 'another type', { fileName: 'a.txt', mimeType: 'text/plain' }],
+    ['INVALID_FILE', 'an empty file', { data: new ArrayBuffer(0) }],
+    ['INVALID_FILE', 'a file cut off', { data: makePdf().slice(0, 400) }],
+    ['INVALID_FILE', 'a password', { data: makePdf({ needsPassword: true }) }],
+    ['INVALID_FILE', 'no pages', { data: makePdf({ pages: [] }) }],
+    ['FILE_TOO_LARGE', 'a byte too many', { data: new ArrayBuffer(MAX_PDF_IMPORT_BYTES + 1) }],
+  ])('fails with PDF_IMPORT_%s for %s', async (code, _, file) => {
+    const importing = articleRecordFromPdfFile({ data: makePdf(), fileName: 'a.pdf', ...file })
+    await expect(importing).rejects.toMatchObject({ importCode: `PDF_IMPORT_${code}` })
+  })
+
+  test('draws Chinese without its font, turned pages and the top of long ones', async () => {
+    const chinese = await thumbnailOf({ lines: [{ text: '潮汐', font: 'simplified', size: 200, y: 400 }] })
+    expect((await chinese.stats()).channels[0]?.mean).toBeLessThan(250)
+    expect(await (await thumbnailOf({ width: 300, height: 600, rotate: 90 })).metadata()).toMatchObject({
+      height: 240,
+    })
+    expect(await (await thumbnailOf({ width: 100, height: 14_000 })).metadata()).toMatchObject({
+      height: 1440,
+    })
+  })
+
+  test('draws one content once for all who ask, and nothing for what is no PDF', async () => {
+    const [one, other] = await Promise.all([makePdf(), makePdf()].map(renderPdfThumbnailFromBuffer))
+    expect(one).toBe(other)
+    expect(await renderPdfThumbnailFromBuffer(new Uint8Array(9))).toBeNull()
+  })
+
+  test('goes on with a new worker after one that exits or hangs', async () => {
+    const script = `import { parentPort } from 'node:worker_threads'
+      parentPort.on('message', ([kind]) => { while (kind === 1); kind === 2 ? process.exit(7) : parentPort.postMessage(null) })`
+    const workerUrl = new URL(`data:text/javascript,${encodeURIComponent(script)}`)
+    const read = createPdfReader({ workerUrl, idleMs: 0 })
+    expect(await Promise.all([2, 0].map((kind) => read(Uint8Array.of(kind)).catch(String)))).toEqual([
+      'Error: PDF_IMPORT_WORKER_EXITED (7)',
+      null,
+    ])
+    await expect(createPdfReader({ workerUrl, timeoutMs: 1 })(Uint8Array.of(1))).rejects.toThrow(
+      'PDF_IMPORT_TIMEOUT',
+    )
+  })
+})

@@ -1,0 +1,27 @@
+import { hash } from 'node:crypto'
+import { parentPort, workerData } from 'node:worker_threads'
+import sharp from 'sharp'
+import { type PagePixels, type PdfFacts, readPdfFacts, startPdfium } from './pdf-engine.ts'
+
+/** What the worker answers to a file's bytes; null when it cannot be opened. */
+export interface PdfReading extends Omit<PdfFacts, 'firstPage'> {
+  contentHash: string
+  thumbnail: Uint8Array | null
+}
+
+const pdfium = await startPdfium(String(workerData))
+
+async function toJpeg({ data, width, height }: PagePixels): Promise<Uint8Array> {
+  const picture = sharp(data, { raw: { width, height, channels: 4 } }).flatten({ background: '#fff' })
+  return picture.jpeg({ quality: 80 }).toBuffer()
+}
+
+async function read(bytes: Uint8Array): Promise<PdfReading | null> {
+  const facts = readPdfFacts(pdfium, bytes)
+  if (!facts) return null
+  const { firstPage, ...rest } = facts
+  return { ...rest, contentHash: hash('sha256', bytes), thumbnail: firstPage && (await toJpeg(firstPage)) }
+}
+
+// A failure ends the worker on purpose: after one, PDFium's memory is not to be trusted.
+parentPort?.on('message', async (bytes: Uint8Array) => parentPort?.postMessage(await read(bytes)))
