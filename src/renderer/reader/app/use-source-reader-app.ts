@@ -1,0 +1,115 @@
+import { useRef } from 'react'
+import { createUserAnnotation } from '#core/reader/annotations.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import type { ReaderArticleActions, SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import type { ComposerRequest, SelectionAction } from '#renderer/reader/contract.ts'
+import { useSourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import { useRecentAnnotationFeedback } from '#renderer/reader/session/use-recent-annotation-feedback.ts'
+import {
+  useSourceReaderSession,
+  type SourceReaderSessionInput,
+} from '#renderer/reader/session/use-source-reader-session.ts'
+import type { AppSettings, MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
+import { useSourceReaderPanels } from './use-source-reader-panels.ts'
+import { useSourceReaderSurface } from './use-source-reader-surface.ts'
+import { useSourceReaderWorkspace } from './use-source-reader-workspace.ts'
+
+export interface SourceReaderAppInput {
+  articleActions: ReaderArticleActions
+  beforeOpenAnnotation?: () => void
+  messageSendShortcut?: MessageSendShortcut
+  selectionActionShortcuts?: SelectionActionShortcuts
+  session: SourceReaderSessionInput
+  settings?: AppSettings
+}
+
+export type SourceReaderApp = ReturnType<typeof useSourceReaderApp>
+
+/** The input that follows from what a reader is given; a reader adds its own listeners to it. */
+export function sourceReaderAppInput(props: SourceReaderProps): SourceReaderAppInput {
+  const { messageSendShortcut, selectionActionShortcuts, settings, uiLanguage } = props.presentation
+  const { onArticleChange, onOpenAnnotation } = props.annotationActions
+  return {
+    articleActions: props.articleActions,
+    messageSendShortcut,
+    selectionActionShortcuts,
+    settings,
+    session: {
+      ...props.content,
+      clearPendingOnArticleChange: true,
+      clearPendingOnDeleteAnnotation: true,
+      onArticleChange,
+      onOpenAnnotation,
+      uiLanguage,
+    },
+  }
+}
+
+/** The state of one open article that does not depend on its source. A reader calls it before it measures. */
+export function useSourceReaderApp(input: SourceReaderAppInput) {
+  const { article, onOpenAnnotation, userProfile } = input.session
+  const surface = useSourceReaderSurface()
+  const panels = useSourceReaderPanels(article.id)
+  const selection = useSourceSelectionComposer({
+    canvasRef: surface.canvasRef,
+    onRequestSelectionCopy: surface.requestSelectionCopy,
+  })
+  const openAnnotation = useStableCallback((annotationId: string) => {
+    selection.clearAnnotationUiState()
+    input.beforeOpenAnnotation?.()
+    onOpenAnnotation?.(annotationId)
+  })
+  const session = useSourceReaderSession(input.session, input.articleActions, openAnnotation)
+  const workspace = useSourceReaderWorkspace({ ...input, annotations: session.annotations, selection })
+  const { markAnnotationCreated, newAnnotationIds } = useRecentAnnotationFeedback(article.id, input.settings)
+
+  const latestSelection = useStableCallback(() => selection)
+  const submitted = useRef(new WeakSet<ComposerRequest>())
+
+  /** The new annotation's id; null when the request was saved before or its article is no longer open. */
+  async function saveOnce(request: ComposerRequest, note: string): Promise<string | null> {
+    if (submitted.current.has(request)) return null
+    submitted.current.add(request)
+    const annotation = createUserAnnotation(request.anchor, userProfile, note)
+    try {
+      await session.saveAnnotation(annotation)
+    } catch (error) {
+      submitted.current.delete(request)
+      throw error
+    }
+    return session.isCurrentArticle(article.id) ? annotation.id : null
+  }
+
+  /** Saves the open composer. */
+  async function createAnnotation(note: string) {
+    const { composer } = selection
+    const annotationId = composer && (await saveOnce(composer, note))
+    if (!annotationId) return
+    markAnnotationCreated(annotationId)
+    // Opening closes the composer, and must not close one in which the next thought was begun meanwhile.
+    if ((latestSelection().composer ?? composer) === composer) openAnnotation(annotationId)
+  }
+
+  /** Saves a selection without a thought. True when it was still the current one by then. */
+  async function quickHighlightSelection(action: SelectionAction): Promise<boolean> {
+    const annotationId = await saveOnce(action, '')
+    if (!annotationId || latestSelection().selectionAction?.anchor !== action.anchor) return false
+    window.getSelection()?.removeAllRanges()
+    markAnnotationCreated(annotationId)
+    openAnnotation(annotationId)
+    return true
+  }
+
+  return {
+    ...panels,
+    clearActiveAnnotation: () => onOpenAnnotation?.(null),
+    createAnnotation,
+    isCurrentArticle: session.isCurrentArticle,
+    newAnnotationIds,
+    openAnnotation,
+    quickHighlightSelection,
+    session,
+    surface,
+    workspace,
+  }
+}

@@ -1,0 +1,53 @@
+import { useMemo, useState } from 'react'
+import { articlePublishedDistillationCount } from '#core/reader/article-counts.ts'
+import { getShortcutModifier } from '#renderer/app/kit/shortcuts.ts'
+import { readerUiLabels } from '#renderer/app/texts/reader-ui-labels.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
+import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#settings/shortcuts.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
+
+export type SourceReaderWorkspace = ReturnType<typeof useSourceReaderWorkspace>
+
+/** What a reader works with: labels, display settings, shortcuts and the selection. */
+export function useSourceReaderWorkspace({
+  annotations,
+  messageSendShortcut,
+  selection,
+  selectionActionShortcuts,
+}: {
+  annotations: Annotation[]
+  messageSendShortcut?: MessageSendShortcut
+  selection: SourceSelectionComposer
+  selectionActionShortcuts?: SelectionActionShortcuts
+}) {
+  const [readerSettings, updateReaderSettings] = useDesktopReaderSettings()
+  return {
+    actionShortcuts: useMemo(
+      () => normalizeSelectionActionShortcuts(selectionActionShortcuts),
+      [selectionActionShortcuts],
+    ),
+    annotationTotals: useMemo(
+      () => ({
+        annotations: annotations.length,
+        distillations: articlePublishedDistillationCount(annotations),
+      }),
+      [annotations],
+    ),
+    labels: useReaderLabels(),
+    readerSettings,
+    selection,
+    sendShortcut: normalizeMessageSendShortcut(messageSendShortcut),
+    shortcutModifier: getShortcutModifier(),
+    updateReaderSettings,
+  }
+}
+
+function useReaderLabels() {
+  const { language } = useTexts()
+  const [labels, setLabels] = useState(readerUiLabels)
+  if (labels.dateLocale !== language) setLabels(readerUiLabels())
+  return labels
+}

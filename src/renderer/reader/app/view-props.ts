@@ -1,0 +1,124 @@
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type {
+  ReaderAnnotationActions,
+  ReaderAppViewProps,
+  ReaderSelectionActions,
+  SourceReaderAdapter,
+  SourceReaderViewInput,
+} from '#renderer/reader/contract.ts'
+import { errorMessage, errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { SourceReaderApp } from './use-source-reader-app.ts'
+
+type PersistenceKind = 'create-annotation' | 'update-annotation-color' | 'delete-annotation' | 'edit-comment'
+
+/** Joins the kit's state and a reader's adapter and measurements into the props of the view. */
+export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInput): ReaderAppViewProps {
+  const { adapter, shell, toc } = input
+  const { session, workspace } = app
+  const { composer, highlightChoice, selectionAction } = workspace.selection
+  return {
+    actions: {
+      annotation: annotationActions(app, adapter),
+      selection: selectionActions(app, adapter),
+      shell: {
+        onClose: shell.onClose,
+        onCloseFloatingPanels: shell.onCloseFloatingPanels ?? app.closeSettings,
+        onCloseResponsivePanels: shell.onCloseResponsivePanels ?? toc.onClose ?? app.closeToc,
+        onToggleSettings: shell.onToggleSettings ?? app.toggleSettings,
+        onUpdateReaderSettings: workspace.updateReaderSettings,
+      },
+      toc: {
+        onScrollToHeading: adapter.navigation.onScrollToHeading,
+        onToggleToc: toc.onToggle ?? app.toggleToc,
+      },
+    },
+    agents: {
+      agents: session.annotationAgents,
+      pendingAnnotationAgents: session.pendingAnnotationAgents,
+      personaAgents: session.personaAgents,
+    },
+    annotations: { ...input.annotations, annotationTotals: workspace.annotationTotals },
+    article: input.article,
+    labels: workspace.labels,
+    options: { embedded: true },
+    selection: { composer, highlightChoice, selectionAction },
+    settings: {
+      messageSendShortcut: workspace.sendShortcut,
+      readerSettings: workspace.readerSettings,
+      selectionActionShortcuts: workspace.actionShortcuts,
+      settingsOpen: shell.settingsOpen ?? app.settingsOpen,
+      shortcutModifier: workspace.shortcutModifier,
+      showSettings: shell.showSettings ?? false,
+    },
+    toc: { ...toc, open: toc.open ?? app.tocOpen },
+    toolbar: input.toolbar,
+    userProfile: input.userProfile,
+  }
+}
+
+function annotationActions(app: SourceReaderApp, adapter: SourceReaderAdapter): ReaderAnnotationActions {
+  const { session, workspace } = app
+  const run = (kind: PersistenceKind, operation: () => Promise<void>) =>
+    runReaderPersistenceAction(app.articleId, kind, operation)
+  return {
+    ...adapter.navigation,
+    onAnnotationLayoutChange: adapter.onAnnotationLayoutChange,
+    onChangeAnnotationColor: (id, color) =>
+      run('update-annotation-color', () => session.changeAnnotationColor(id, color)),
+    onClearActiveAnnotation: app.clearActiveAnnotation,
+    onCreateAnnotation: (note) =>
+      run('create-annotation', () => {
+        const { composer } = workspace.selection
+        if (composer) adapter.lifecycle?.onBeforeCreateAnnotation?.(note, composer.anchor)
+        return app.createAnnotation(note)
+      }),
+    onDeleteAnnotation: (id) => run('delete-annotation', () => session.deleteAnnotation(id)),
+    onEditComment: (id, commentId, content) =>
+      run('edit-comment', () => session.editComment(id, commentId, content)),
+    onFocusAnnotation: app.openAnnotation,
+    onHighlightClick: adapter.onHighlightClick,
+  }
+}
+
+function selectionActions(app: SourceReaderApp, adapter: SourceReaderAdapter): ReaderSelectionActions {
+  const { lifecycle } = adapter
+  const { selection } = app.workspace
+  return {
+    onCancelComposer() {
+      lifecycle?.onCancelComposer?.()
+      selection.cancelComposer()
+    },
+    onClearSelection() {
+      lifecycle?.onClearSelection?.()
+      selection.clearSelection()
+    },
+    onCloseHighlightChoice: () => selection.setHighlightChoice(null),
+    onCopySelection: selection.copySelection,
+    onHighlightSelection: (action) =>
+      runReaderPersistenceAction(app.articleId, 'create-annotation', async () => {
+        lifecycle?.onBeforeCreateAnnotation?.('', action.anchor)
+        if (await app.quickHighlightSelection(action)) lifecycle?.onClearSelection?.()
+      }),
+    onOpenComposer(action) {
+      lifecycle?.onOpenComposer?.(action)
+      selection.openComposer(action)
+    },
+    ...adapter.selection,
+  }
+}
+
+async function runReaderPersistenceAction(
+  articleId: string,
+  kind: PersistenceKind,
+  operation: () => Promise<void>,
+) {
+  try {
+    await operation()
+  } catch (error) {
+    console.warn('[reader] persistence action failed', { kind, articleId, error: errorMessage(error) })
+    const title = t('common.saveFailed')
+    appToast.error(title, { description: errorMessageOrFallback(error, title) })
+    if (kind === 'edit-comment') throw error
+  }
+}

@@ -1,0 +1,92 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
+
+type Identified = readonly { id: string }[]
+
+export interface AnnotationViewportPosition {
+  annotationId: string
+  index: number
+  top: number
+  bottom: number
+}
+
+export const emptyAnnotationNavigation: AnnotationNavigation = {
+  currentIndex: 0,
+  previousId: null,
+  nextId: null,
+  totalCount: 0,
+}
+
+/** Standing on the highlight at `index`. */
+export function annotationNavigationForReferenceIndex(
+  annotations: Identified,
+  index: number,
+): AnnotationNavigation {
+  const totalCount = annotations.length
+  if (!annotations[index])
+    return { ...emptyAnnotationNavigation, currentIndex: Math.min(1, totalCount), totalCount }
+  return {
+    currentIndex: index + 1,
+    previousId: annotations[index - 1]?.id ?? null,
+    nextId: annotations[index + 1]?.id ?? null,
+    totalCount,
+  }
+}
+
+/** Standing between highlights, before the one at `index`. */
+export function annotationNavigationForInsertionIndex(
+  annotations: Identified,
+  index: number,
+): AnnotationNavigation {
+  const totalCount = annotations.length
+  const following = Math.max(0, Math.min(totalCount, index))
+  return {
+    currentIndex: Math.min(totalCount, following + 1),
+    previousId: annotations[following - 1]?.id ?? null,
+    nextId: annotations[following]?.id ?? null,
+    totalCount,
+  }
+}
+
+export function navigationForActiveAnnotation(
+  annotations: Identified,
+  activeId: string | null,
+): AnnotationNavigation | null {
+  const index = annotations.findIndex(({ id }) => id === activeId)
+  return index < 0 ? null : annotationNavigationForReferenceIndex(annotations, index)
+}
+
+/** Where the listed highlights lie in the scrolled content, from the top down. */
+export function annotationViewportPositions(
+  annotations: Identified,
+  boxes: readonly HighlightBox[],
+  canvasOffsetTop: number,
+): AnnotationViewportPosition[] {
+  const positions = new Map(
+    annotations.map(({ id }, index) => [id, { annotationId: id, index, top: Infinity, bottom: -Infinity }]),
+  )
+  for (const box of boxes) {
+    const position = positions.get(box.annotationId)
+    if (!position) continue
+    position.top = Math.min(position.top, canvasOffsetTop + box.top)
+    position.bottom = Math.max(position.bottom, canvasOffsetTop + box.top + box.height)
+  }
+  return [...positions.values()]
+    .filter(({ top }) => top < Infinity)
+    .sort((a, b) => a.top - b.top || a.index - b.index)
+}
+
+/** The scroll offset that centres an annotation's highlight in the viewport. */
+export function readerAnnotationScrollTop(input: {
+  annotationId: string
+  boxes: readonly HighlightBox[]
+  canvasOffsetTop: number
+  scrollHeight: number
+  viewportHeight: number
+}): number | null {
+  const { annotationId, boxes, canvasOffsetTop, scrollHeight, viewportHeight } = input
+  const [position] = annotationViewportPositions([{ id: annotationId }], boxes, canvasOffsetTop)
+  if (!position || viewportHeight <= 0) return null
+  const centred = (position.top + position.bottom - viewportHeight) / 2
+  return Math.max(0, Math.min(centred, scrollHeight - viewportHeight))
+}

@@ -1,0 +1,17 @@
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import { buildTocAnnotationStats as countAnnotations, type TocItem } from '#core/reader/toc.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+/** The highlights that start in each section, with the colours they are drawn in. */
+export function buildTocAnnotationStats(
+  tocItems: readonly TocItem[],
+  annotations: readonly Annotation[],
+  userProfile: UserProfile,
+  agents: readonly AgentPublicIdentity[],
+) {
+  return countAnnotations(tocItems, annotations, (annotation) =>
+    annotationColor(annotation, userProfile, agents),
+  )
+}

@@ -1,0 +1,96 @@
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import {
+  normalizeSourceReadingProgress,
+  sameSourceReadingProgress,
+  sourceReadingProgressSaveKey,
+  type ShouldSaveProgress,
+  type SourceReadingProgress,
+} from './reading-progress.ts'
+
+export interface ReadingProgressSaver {
+  articleId: string
+  /** Ends with the run of saves that carries this position, and never rejects. */
+  saveNow(progress: SourceReadingProgress): Promise<void>
+  scheduleSave(progress: SourceReadingProgress, debounceMs: number): void
+  /** Saves what waits for its timer, and tries a failed position once more. */
+  flush(): Promise<void>
+}
+
+/** Turns one article's stream of positions into few writes: one at a time, the newest last. */
+export function createReadingProgressSaver({
+  articleId,
+  initialProgress,
+  onSave,
+  shouldSave,
+}: {
+  articleId: string
+  initialProgress?: SourceReadingProgress | null
+  onSave: (articleId: string, progress: ArticleReadingProgress) => Promise<unknown>
+  shouldSave: ShouldSaveProgress
+}): ReadingProgressSaver {
+  let lastPersisted = initialProgress ? normalizeSourceReadingProgress(initialProgress) : null
+  let pending: ArticleReadingProgress | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let draining: Promise<void> | null = null
+  let retryBlocked = false
+
+  const isDue = () => pending !== null && timer === undefined && !retryBlocked
+
+  function stopTimer() {
+    clearTimeout(timer)
+    timer = undefined
+  }
+
+  function queue(progress: SourceReadingProgress): boolean {
+    stopTimer()
+    const next = normalizeSourceReadingProgress(progress)
+    // While a save runs it is not yet known what the position must be compared with.
+    pending = draining || shouldSave(next, lastPersisted) ? next : null
+    return pending !== null
+  }
+
+  async function persist(progress: ArticleReadingProgress) {
+    try {
+      await onSave(articleId, progress)
+      lastPersisted = progress
+    } catch (error) {
+      const key = sourceReadingProgressSaveKey(progress)
+      console.warn('[reading-progress] save failed', { articleId, error, key })
+      pending ??= progress
+      retryBlocked = sameSourceReadingProgress(pending, progress)
+    }
+  }
+
+  async function drain() {
+    while (pending && isDue()) {
+      const progress = pending
+      pending = null
+      if (shouldSave(progress, lastPersisted)) await persist(progress)
+    }
+  }
+
+  function flush(): Promise<void> {
+    stopTimer()
+    if (!pending) return draining ?? Promise.resolve()
+    retryBlocked = false
+    draining ??= drain().finally(() => {
+      draining = null
+      if (isDue()) void flush()
+    })
+    return draining
+  }
+
+  return {
+    articleId,
+    flush,
+    saveNow(progress) {
+      queue(progress)
+      return flush()
+    },
+    scheduleSave(progress, debounceMs) {
+      if (!queue(progress)) return
+      if (debounceMs > 0) timer = setTimeout(() => void flush(), debounceMs)
+      else void flush()
+    },
+  }
+}

@@ -1,0 +1,68 @@
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+
+type WithOptionalTime<Progress> = Progress extends unknown
+  ? Omit<Progress, 'updatedAt'> & { updatedAt?: string }
+  : never
+
+/** A position as a reader reports it. */
+export type SourceReadingProgress = WithOptionalTime<ArticleReadingProgress>
+
+export type ShouldSaveProgress = (
+  next: ArticleReadingProgress,
+  lastSaved: ArticleReadingProgress | null,
+) => boolean
+
+/** Brings a position into the ranges that the store accepts. */
+export function normalizeSourceReadingProgress(progress: SourceReadingProgress): ArticleReadingProgress {
+  const updatedAt = progress.updatedAt || new Date().toISOString()
+  switch (progress.kind) {
+    case 'scroll':
+      return { kind: 'scroll', progress: normalizeRatio(progress.progress), updatedAt }
+    case 'page':
+      return {
+        kind: 'page',
+        pageIndex: normalizeIndex(progress.pageIndex),
+        pageCount: normalizeCount(progress.pageCount),
+        updatedAt,
+      }
+    case 'chapter':
+      return {
+        kind: 'chapter',
+        chapterIndex: normalizeIndex(progress.chapterIndex),
+        chapterProgress: normalizeRatio(progress.chapterProgress),
+        bookProgress: normalizeRatio(progress.bookProgress),
+        updatedAt,
+      }
+  }
+}
+
+/** The identity of a position, whenever it was reached. */
+export function sourceReadingProgressSaveKey(progress: ArticleReadingProgress): string {
+  switch (progress.kind) {
+    case 'scroll':
+      return `scroll:${progress.progress}`
+    case 'page':
+      return `page:${progress.pageIndex}:${progress.pageCount}`
+    case 'chapter':
+      return `chapter:${progress.chapterIndex}:${progress.chapterProgress}:${progress.bookProgress}`
+  }
+}
+
+export function sameSourceReadingProgress(a: ArticleReadingProgress, b: ArticleReadingProgress): boolean {
+  return sourceReadingProgressSaveKey(a) === sourceReadingProgressSaveKey(b)
+}
+
+export const shouldSaveSourceReadingProgress: ShouldSaveProgress = (next, lastSaved) =>
+  !lastSaved || !sameSourceReadingProgress(next, lastSaved)
+
+export function normalizeRatio(value: number): number {
+  return Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0
+}
+
+function normalizeIndex(value: number): number {
+  return Number.isInteger(value) && value >= 0 ? value : 0
+}
+
+function normalizeCount(value: number): number {
+  return Number.isInteger(value) && value >= 1 ? value : 1
+}

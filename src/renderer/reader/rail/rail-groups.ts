@@ -1,0 +1,184 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { annotationPrimaryComment } from '#core/reader/comment-threads.ts'
+import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+import type { Annotation } from '#shared/annotations.ts'
+
+export type RailSide = 'left' | 'right'
+export type NoteHeights = ReadonlyMap<string, number>
+
+export interface Rect {
+  top: number
+  bottom: number
+  left: number
+  right: number
+}
+
+/** One card and where it would like to stand. */
+export interface RailEntry {
+  annotation: Annotation
+  index: number
+  rect: Rect | null
+  desiredTop: number
+  height: number
+  preferredSide: RailSide
+}
+
+/** Cards that share one top, in document order. */
+export type RailGroup = [RailEntry, ...RailEntry[]]
+
+export interface RailStack {
+  members: RailGroup
+  side: RailSide
+}
+
+export const defaultRailSpacing = { groupGap: 18, stackTopOffset: 15 }
+export const maxStackDepth = 4
+const ANCHOR_LIFT = 10
+const OFF_SIDE_PENALTY = 56
+
+export function estimateAnnotationCardHeight(annotation: Annotation): number {
+  const quoteLines = Math.max(1, Math.ceil(annotation.anchor.exact.length / 24))
+  const commentLines = Math.min(
+    4,
+    Math.ceil((annotationPrimaryComment(annotation)?.content.length ?? 0) / 28),
+  )
+  return 118 + 18 * quoteLines + 24 * commentLines
+}
+
+export function annotationCardHeight(annotation: Annotation, heights: NoteHeights): number {
+  const measured = heights.get(annotation.id) ?? 0
+  return measured > 0 ? measured : estimateAnnotationCardHeight(annotation)
+}
+
+export function railEntries(
+  annotations: readonly Annotation[],
+  boxes: readonly HighlightBox[],
+  heights: NoteHeights,
+  layout: AnnotationRailLayout | null,
+): RailEntry[] {
+  const boxesById = Map.groupBy(boxes, (box) => box.annotationId)
+  return annotations.map((annotation, index) => {
+    const own = boxesById.get(annotation.id)
+    const rect = own ? unitedRect(own) : null
+    return {
+      annotation,
+      index,
+      rect,
+      desiredTop: rect ? Math.max(0, rect.top - ANCHOR_LIFT) : 120 + 150 * index,
+      height: annotationCardHeight(annotation, heights),
+      preferredSide: annotationRailSide(own, layout),
+    }
+  })
+}
+
+/** Entries whose highlights overlap, also through a third one, grouped from the top down. */
+export function buildRectCollisionGroups(entries: readonly RailEntry[]): RailGroup[] {
+  const groups = new Set<RailGroup>()
+  let open: RailGroup[] = []
+  for (const entry of entries.toSorted(inRailOrder)) {
+    const { rect, desiredTop } = entry
+    // No later highlight starts above this card, so groups that end there are complete.
+    open = open.filter((group) => group.some((member) => member.rect && member.rect.bottom > desiredTop))
+    const [first, ...bridged] = open.filter((group) =>
+      group.some((member) => rect && member.rect && rectsOverlap(rect, member.rect)),
+    )
+    if (first) {
+      first.push(...bridged.flat(), entry)
+      if (bridged.length > 0) first.sort(inRailOrder)
+      for (const group of bridged) groups.delete(group)
+      open = open.filter((group) => groups.has(group))
+    } else {
+      const group: RailGroup = [entry]
+      groups.add(group)
+      open.push(group)
+    }
+  }
+  return [...groups]
+}
+
+/** Gives each group the rail on which it is pushed least, unless one of its cards already stands on one. */
+export function resolveRailGroupSides(
+  groups: readonly RailGroup[],
+  frontId: string | null,
+  layout: AnnotationRailLayout | null,
+  heldSides: ReadonlyMap<string, RailSide>,
+): RailStack[] {
+  if (layout?.mode !== 'both') return groups.map((members) => ({ members, side: members[0].preferredSide }))
+  const bottoms = { left: -Infinity, right: -Infinity }
+  return groups.map((members) => {
+    const topOn = (side: RailSide) =>
+      Math.max(members[0].desiredTop, bottoms[side] + defaultRailSpacing.groupGap)
+    const preferred = railGroupPreferredSide(members)
+    const cost = (side: RailSide) => topOn(side) + (side === preferred ? 0 : OFF_SIDE_PENALTY)
+    const held = members.map(({ annotation }) => heldSides.get(annotation.id)).find(Boolean)
+    const side = held ?? (cost('left') <= cost('right') ? 'left' : 'right')
+    bottoms[side] = topOn(side) + estimateRailGroupHeight(members, frontId)
+    return { members, side }
+  })
+}
+
+/** Joins a group to the one before it when their cards would crowd each other. */
+export function mergeRailPressureGroups(stacks: readonly RailStack[], frontId: string | null): RailStack[] {
+  const merged: RailStack[] = []
+  for (const { members, side } of stacks) {
+    const last = merged.at(-1)
+    if (last?.side === side && railGroupsShouldStack(last.members, members, frontId)) {
+      last.members.push(...members)
+      last.members.sort(inRailOrder)
+    } else merged.push({ members: [...members], side })
+  }
+  return merged
+}
+
+export function railGroupFront(members: RailGroup, frontId: string | null): RailEntry {
+  return members.find(({ annotation }) => annotation.id === frontId) ?? members[0]
+}
+
+/** The room above a stack that its fanned-out cards take. */
+export function railStackRise(members: RailGroup): number {
+  return Math.min(members.length - 1, maxStackDepth) * defaultRailSpacing.stackTopOffset
+}
+
+export function estimateRailGroupHeight(members: RailGroup, frontId: string | null): number {
+  return railGroupFront(members, frontId).height + railStackRise(members)
+}
+
+function railGroupsShouldStack(upper: RailGroup, lower: RailGroup, frontId: string | null): boolean {
+  const bottom = upper[0].desiredTop + estimateRailGroupHeight(upper, frontId)
+  return lower[0].desiredTop < bottom + defaultRailSpacing.groupGap
+}
+
+function railGroupPreferredSide(members: RailGroup): RailSide {
+  const lean = members.reduce((sum, { preferredSide }) => sum + (preferredSide === 'left' ? -1 : 1), 0)
+  if (lean === 0) return members[0].preferredSide
+  return lean < 0 ? 'left' : 'right'
+}
+
+function annotationRailSide(
+  boxes: HighlightBox[] | undefined,
+  layout: AnnotationRailLayout | null,
+): RailSide {
+  if (layout?.mode === 'left') return 'left'
+  if (layout?.mode !== 'both' || !boxes) return 'right'
+  const centre = boxes.reduce((sum, box) => sum + box.left + box.width / 2, 0) / boxes.length
+  return centre < layout.articleCenterX ? 'left' : 'right'
+}
+
+function unitedRect(boxes: readonly HighlightBox[]): Rect {
+  const rect = { top: Infinity, bottom: -Infinity, left: Infinity, right: -Infinity }
+  for (const { top, left, width, height } of boxes) {
+    rect.top = Math.min(rect.top, top)
+    rect.bottom = Math.max(rect.bottom, top + height)
+    rect.left = Math.min(rect.left, left)
+    rect.right = Math.max(rect.right, left + width)
+  }
+  return rect
+}
+
+function rectsOverlap(a: Rect, b: Rect): boolean {
+  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
+}
+
+function inRailOrder(a: RailEntry, b: RailEntry): number {
+  return a.desiredTop - b.desiredTop || a.index - b.index
+}

@@ -1,0 +1,79 @@
+import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+
+export const READER_ANNOTATION_RAIL_WIDTH = 360
+export const READER_ANNOTATION_RAIL_GAP = 20
+export const READER_MIN_ANNOTATION_RAIL_WIDTH = 220
+export const READER_MIN_ASIDE_ARTICLE_WIDTH = 600
+
+export interface AnnotationRailLayoutInput {
+  canvasWidth: number
+  targetArticleWidth: number
+  railWidth?: number
+  railGap?: number
+  minimumRailWidth?: number
+  minimumArticleWidth?: number
+}
+
+/** The layout before anything was measured. */
+export const stackedAnnotationRailLayout: AnnotationRailLayout = {
+  mode: 'stacked',
+  articleWidth: 0,
+  articleCenterX: 0,
+  leftRailLeft: 0,
+  rightRailLeft: 0,
+  railWidth: 0,
+}
+
+/** Where article and notes stand on a canvas: two rails, one rail (narrowing first it, then the article), or none. */
+export function annotationRailLayoutForWidth({
+  canvasWidth,
+  targetArticleWidth,
+  railWidth = READER_ANNOTATION_RAIL_WIDTH,
+  railGap = READER_ANNOTATION_RAIL_GAP,
+  minimumRailWidth = READER_MIN_ANNOTATION_RAIL_WIDTH,
+  minimumArticleWidth = READER_MIN_ASIDE_ARTICLE_WIDTH,
+}: AnnotationRailLayoutInput): AnnotationRailLayout {
+  if (canvasWidth <= 0 || targetArticleWidth <= 0) return stackedAnnotationRailLayout
+  const articleWidth = Math.min(Math.round(targetArticleWidth), Math.round(canvasWidth))
+
+  const fullSide = railWidth + railGap
+  if (canvasWidth >= articleWidth + 2 * fullSide) {
+    const left = Math.round((canvasWidth - articleWidth) / 2)
+    return {
+      mode: 'both',
+      articleWidth,
+      articleCenterX: Math.round(left + articleWidth / 2),
+      leftRailLeft: Math.round(left - fullSide),
+      rightRailLeft: Math.round(left + articleWidth + railGap),
+      railWidth,
+    }
+  }
+
+  const minimumSide = minimumRailWidth + railGap
+  if (canvasWidth >= Math.min(articleWidth, minimumArticleWidth) + minimumSide) {
+    const width = Math.min(articleWidth, canvasWidth - minimumSide)
+    return {
+      mode: 'right',
+      articleWidth: Math.round(width),
+      articleCenterX: Math.round(width / 2),
+      leftRailLeft: 0,
+      rightRailLeft: Math.round(width + railGap),
+      railWidth: Math.round(Math.min(railWidth, Math.max(minimumRailWidth, canvasWidth - width - railGap))),
+    }
+  }
+
+  return { ...stackedAnnotationRailLayout, articleWidth, articleCenterX: Math.round(articleWidth / 2) }
+}
+
+export function measureAnnotationRailLayout(
+  canvas: HTMLElement,
+  article: HTMLElement,
+  contentWidth: number,
+): AnnotationRailLayout {
+  // Layout widths, as client rectangles would also count the scale of an opening transition.
+  const canvasWidth = canvas.offsetWidth
+  if (!canvasWidth || !article.offsetWidth) return stackedAnnotationRailLayout
+  const styledWidth = () => parseFloat(getComputedStyle(article).getPropertyValue('--reader-content-width'))
+  const target = contentWidth > 0 ? contentWidth : Math.max(0, styledWidth()) || article.offsetWidth
+  return annotationRailLayoutForWidth({ canvasWidth, targetArticleWidth: Math.min(canvasWidth, target) })
+}

@@ -1,0 +1,60 @@
+import type { AnnotationRailItem } from './rail-placement.ts'
+
+const EASE_OUT = 'cubic-bezier(.22,1,.36,1)'
+const moveTiming = { duration: 220, easing: EASE_OUT }
+const enterTiming = { duration: 180, easing: 'ease' }
+const stackSwapDuration = 280
+const stackSwapCrossing = 0.45
+const stackSwapMaxLift = 96
+const stackSwapLiftRatio = 0.45
+const minJump = 1
+
+type CardPosition = Pick<AnnotationRailItem, 'top' | 'anchorTop'>
+
+/** The part of a card's move that its highlight did not make with it. */
+export function railCardJump(before: CardPosition, after: CardPosition): number {
+  const move = after.top - before.top
+  const anchorMove = after.anchorTop - before.anchorTop
+  return move - Math.max(Math.min(0, anchorMove), Math.min(move, Math.max(0, anchorMove)))
+}
+
+/** Carries the drawn cards from their previous places to the ones the page has just taken. */
+export function animateRailChanges(
+  elements: ReadonlyMap<string, HTMLElement>,
+  previous: ReadonlyMap<string, AnnotationRailItem>,
+  next: ReadonlyMap<string, AnnotationRailItem>,
+  mayMove: boolean,
+) {
+  for (const [id, element] of elements) {
+    const before = previous.get(id)
+    const after = next.get(id)
+    if (!after || after === before) continue
+    if (before?.railSide !== after.railSide) {
+      // One keyframe only: the fade ends at whatever opacity the card rests with.
+      element.animate({ opacity: 0, filter: 'blur(2px)', offset: 0 }, enterTiming)
+    } else if (mayMove) {
+      if (before.isStackFront !== after.isStackFront && before.stackCount > 1 && after.stackCount > 1) {
+        animateStackSwap(element, before, after)
+      }
+      const jump = railCardJump(before, after)
+      if (Math.abs(jump) >= minJump) {
+        element.animate({ translate: [`0 ${-jump}px`, '0 0'] }, { ...moveTiming, composite: 'add' })
+      }
+    }
+  }
+}
+
+function animateStackSwap(element: HTMLElement, before: AnnotationRailItem, after: AnnotationRailItem) {
+  const { zIndex } = before.style
+  element.animate({ zIndex: [zIndex, zIndex] }, stackSwapDuration * stackSwapCrossing)
+  if (!after.isStackFront) return
+  const lift = Math.min(stackSwapMaxLift, stackSwapLiftRatio * element.offsetHeight)
+  element.animate(
+    [
+      { translate: '0 0', easing: EASE_OUT },
+      { translate: `0 ${-lift}px`, offset: stackSwapCrossing, easing: 'cubic-bezier(.77,0,.175,1)' },
+      { translate: '0 0' },
+    ],
+    { duration: stackSwapDuration, composite: 'add' },
+  )
+}

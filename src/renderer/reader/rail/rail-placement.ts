@@ -1,0 +1,158 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import {
+  buildRectCollisionGroups,
+  defaultRailSpacing,
+  estimateRailGroupHeight,
+  maxStackDepth,
+  mergeRailPressureGroups,
+  railEntries,
+  railGroupFront,
+  railStackRise,
+  resolveRailGroupSides,
+  type NoteHeights,
+  type RailSide,
+  type RailStack,
+} from './rail-groups.ts'
+
+export interface AnnotationRailItem {
+  annotation: Annotation
+  /** The top of the highlight: tells a card that follows its text from one that moves against it. */
+  anchorTop: number
+  top: number
+  railSide: RailSide
+  stackCount: number
+  /** Depth in the stack, 0 for the front card. */
+  stackIndex: number
+  isStackFront: boolean
+  style: AnnotationRailItemStyle
+}
+
+export interface AnnotationRailItemStyle {
+  top: number
+  left?: number
+  width?: number
+  zIndex: number
+  '--stack-rotate': string
+  '--stack-tab-x': string
+  '--stack-clip-bottom': string
+}
+
+interface RailBlock extends RailStack {
+  top: number
+  height: number
+}
+
+const fallbackRailWidth = 360
+const stackTabStep = 66
+const stackTabWidth = 138
+const STACK_TAB_MARGIN = 40
+const UNCLIPPED_BOTTOM = -80
+const { groupGap, stackTopOffset } = defaultRailSpacing
+
+/** Places one card per annotation beside its highlight, stack by stack down the whole document. */
+export function buildAnnotationRailItems(
+  annotations: readonly Annotation[],
+  boxes: readonly HighlightBox[],
+  frontId: string | null,
+  heights: NoteHeights,
+  layout: AnnotationRailLayout | null,
+  heldSides: ReadonlyMap<string, RailSide> = new Map(),
+): AnnotationRailItem[] {
+  const groups = buildRectCollisionGroups(railEntries(annotations, boxes, heights, layout))
+  const stacks = mergeRailPressureGroups(resolveRailGroupSides(groups, frontId, layout, heldSides), frontId)
+  const blocks = stacks.map(({ members, side }) => ({
+    members,
+    side,
+    top: members[0].desiredTop - railStackRise(members),
+    height: estimateRailGroupHeight(members, frontId),
+  }))
+  for (const ofOneSide of Map.groupBy(blocks, ({ side }) => side).values()) {
+    resolveRailGroupTopsForSide(ofOneSide, frontId)
+  }
+  return blocks.flatMap((block) => railCards(block, frontId, layout))
+}
+
+/** Moves blocks apart; the one with the front card stays at its highlight and the others give way. */
+function resolveRailGroupTopsForSide(blocks: RailBlock[], frontId: string | null) {
+  const activeIndex = blocks.findIndex(({ members }) => members.some((m) => m.annotation.id === frontId))
+  const active = blocks[activeIndex]
+  if (!active) return pushRailGroupsDown(blocks, 0)
+
+  const front = railGroupFront(active.members, frontId)
+  if (front.desiredTop >= active.members[0].desiredTop + front.height) {
+    active.top = front.desiredTop - railStackRise(active.members)
+  }
+  let ceiling = active.top
+  for (const block of blocks.slice(0, activeIndex).reverse()) {
+    block.top = Math.max(0, Math.min(block.top, ceiling - block.height - groupGap))
+    ceiling = block.top
+  }
+  pushRailGroupsDown(blocks.slice(activeIndex + 1), active.top + active.height + groupGap)
+}
+
+function pushRailGroupsDown(blocks: RailBlock[], firstFreeTop: number) {
+  let freeTop = firstFreeTop
+  for (const block of blocks) {
+    block.top = Math.max(block.top, freeTop)
+    freeTop = block.top + block.height + groupGap
+  }
+}
+
+function railCards(
+  { members, side, top: blockTop }: RailBlock,
+  frontId: string | null,
+  layout: AnnotationRailLayout | null,
+): AnnotationRailItem[] {
+  const top = blockTop + railStackRise(members)
+  const front = railGroupFront(members, frontId)
+  const frontIndex = members.indexOf(front)
+  const railWidth = layout?.railWidth || fallbackRailWidth
+  const column = layout &&
+    layout.mode !== 'stacked' && {
+      left: side === 'left' ? layout.leftRailLeft : layout.rightRailLeft,
+      width: layout.railWidth,
+    }
+
+  return members.map(({ annotation, rect, desiredTop, height }, position) => {
+    const depth = railStackDepth(position, frontIndex)
+    const level = Math.min(depth, maxStackDepth)
+    const restingZ = depth === 0 ? 40 : 10 + members.length - depth
+    return {
+      annotation,
+      anchorTop: rect?.top ?? desiredTop,
+      top,
+      railSide: side,
+      stackCount: members.length,
+      stackIndex: depth,
+      isStackFront: depth === 0,
+      style: {
+        top,
+        ...column,
+        zIndex: annotation.id === frontId ? 90 : restingZ,
+        '--stack-rotate': `${railStackAngle(level, railWidth)}deg`,
+        '--stack-tab-x': `${railStackTabX(level, side, railWidth)}px`,
+        '--stack-clip-bottom': `${height > front.height ? height - front.height : UNCLIPPED_BOTTOM}px`,
+      },
+    }
+  })
+}
+
+function railStackDepth(position: number, frontIndex: number): number {
+  if (position === frontIndex) return 0
+  return position < frontIndex ? position + 1 : position
+}
+
+/** The turn that raises a card's inner corner by one step per level. */
+function railStackAngle(level: number, railWidth: number): number {
+  const degrees = (Math.asin(Math.min(1, (level * stackTopOffset) / railWidth)) * 180) / Math.PI
+  return Math.round(degrees * 100) / 100
+}
+
+function railStackTabX(level: number, side: RailSide, railWidth: number): number {
+  if (level === 0) return 0
+  const room = railWidth - stackTabWidth - STACK_TAB_MARGIN
+  const offset = level * Math.min(stackTabStep, room / maxStackDepth)
+  return side === 'right' ? offset : room - offset
+}

@@ -1,0 +1,69 @@
+import type { NoteHeights } from './rail-groups.ts'
+
+export interface AnnotationRailState {
+  sourceIds: readonly string[]
+  visibleIds: readonly string[]
+  /** The annotations that have a card: visible ones and those fading out. */
+  ids: readonly string[]
+  exitingIds: ReadonlySet<string>
+  /** Fading cards that have seen one tick and go with the next. */
+  agedExitIds: ReadonlySet<string>
+  noteHeights: NoteHeights
+  /** The annotation that was active last stays in front of its stack. */
+  stackFrontId: string | null
+}
+
+export type AnnotationRailEvent =
+  | { type: 'railAnnotationsChanged'; sourceIds: readonly string[]; visibleIds: readonly string[] }
+  | { type: 'exitTicked' }
+  | { type: 'noteHeightsMeasured'; heights: NoteHeights }
+  | { type: 'stackFrontChanged'; annotationId: string }
+
+export function initialRailState(lists: Pick<AnnotationRailState, 'sourceIds' | 'visibleIds'>) {
+  const state: AnnotationRailState = {
+    ...lists,
+    ids: lists.sourceIds,
+    exitingIds: new Set(),
+    agedExitIds: new Set(),
+    noteHeights: new Map(),
+    stackFrontId: null,
+  }
+  return railReducer(state, { type: 'railAnnotationsChanged', ...lists })
+}
+
+export function railReducer(state: AnnotationRailState, event: AnnotationRailEvent): AnnotationRailState {
+  switch (event.type) {
+    case 'railAnnotationsChanged': {
+      const { sourceIds, visibleIds } = event
+      const hidden = new Set(sourceIds).difference(new Set(visibleIds))
+      const exitingIds = hidden.intersection(new Set(state.ids.length > 0 ? state.ids : sourceIds))
+      return withExiting({ ...state, sourceIds, visibleIds }, exitingIds)
+    }
+    case 'exitTicked': {
+      const exitingIds = state.exitingIds.difference(state.agedExitIds)
+      return withExiting({ ...state, agedExitIds: exitingIds }, exitingIds)
+    }
+    case 'noteHeightsMeasured': {
+      const changed = [...event.heights].filter(([id, height]) => state.noteHeights.get(id) !== height)
+      return changed.length > 0
+        ? { ...state, noteHeights: new Map([...state.noteHeights, ...changed]) }
+        : state
+    }
+    case 'stackFrontChanged':
+      return { ...state, stackFrontId: event.annotationId }
+  }
+}
+
+export function sameIds(a: readonly string[], b: readonly string[]): boolean {
+  return a === b || (a.length === b.length && a.every((id, index) => id === b[index]))
+}
+
+function withExiting(state: AnnotationRailState, exitingIds: ReadonlySet<string>): AnnotationRailState {
+  const visible = new Set(state.visibleIds)
+  const ids = state.sourceIds.filter((id) => visible.has(id) || exitingIds.has(id))
+  return {
+    ...state,
+    ids: sameIds(ids, state.ids) ? state.ids : ids,
+    exitingIds: exitingIds.symmetricDifference(state.exitingIds).size === 0 ? state.exitingIds : exitingIds,
+  }
+}

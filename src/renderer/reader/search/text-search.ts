@@ -1,0 +1,92 @@
+import type { ReaderSearchMatch } from '#renderer/reader/contract.ts'
+
+export interface ReaderSearchResult {
+  /** More matches exist than are listed. */
+  limited: boolean
+  matches: ReaderSearchMatch[]
+}
+
+export interface FoldedText {
+  text: string
+  /** For each unit of `text`, the index of the source unit it came from. */
+  map: ArrayLike<number>
+}
+
+export interface SearchOptions {
+  limit?: number
+}
+
+const DEFAULT_LIMIT = 500
+const WHITE_SPACE = /\s/
+const SPACE = 32
+const UNITS_PER_CALL = 8192
+
+/** A search over one text, which is folded when it is first needed. */
+export function createReaderSearch(text: string, caseSensitive = false) {
+  let folded: FoldedText | undefined
+  return (query: string, options?: SearchOptions): ReaderSearchResult => {
+    const foldedQuery = normalizeSearchText(query, caseSensitive).text
+    if (!text || !foldedQuery) return { limited: false, matches: [] }
+    folded ??= normalizeSearchText(text, caseSensitive)
+    return searchMatches(folded, foldedQuery, options)
+  }
+}
+
+/** Collapses white space and letter case. Books run to millions of units, hence the typed arrays. */
+export function normalizeSearchText(source: string, caseSensitive = false): FoldedText {
+  // "İ" is the one letter whose lower case takes two units.
+  const capacity = source.length + source.split('İ').length
+  const units = new Uint16Array(capacity)
+  const map = new Uint32Array(capacity)
+  const foldedUnits = new Map<number, string>()
+  let length = 0
+  let spaceDue = false
+
+  for (let index = 0; index < source.length; index++) {
+    const code = source.charCodeAt(index)
+    let folded = foldedUnits.get(code)
+    if (folded === undefined) foldedUnits.set(code, (folded = foldUnit(source.charAt(index), caseSensitive)))
+    if (!folded) {
+      spaceDue = length > 0
+      continue
+    }
+    if (spaceDue) {
+      units[length] = SPACE
+      map[length++] = index
+      spaceDue = false
+    }
+    for (let part = 0; part < folded.length; part++) {
+      units[length] = folded.charCodeAt(part)
+      map[length++] = index
+    }
+  }
+
+  let text = ''
+  for (let start = 0; start < length; start += UNITS_PER_CALL) {
+    text += String.fromCharCode(...units.subarray(start, Math.min(length, start + UNITS_PER_CALL)))
+  }
+  return { text, map: map.subarray(0, length) }
+}
+
+/** The occurrences of a folded, non-empty query, with offsets in the source text. */
+export function searchMatches(
+  { text, map }: FoldedText,
+  query: string,
+  { limit = DEFAULT_LIMIT }: SearchOptions = {},
+): ReaderSearchResult {
+  const most = Number.isFinite(limit) ? Math.max(1, Math.trunc(limit)) : DEFAULT_LIMIT
+  const matches: ReaderSearchMatch[] = []
+  let position = text.indexOf(query)
+  while (position >= 0 && matches.length < most) {
+    const start = map[position] ?? 0
+    const end = (map[position + query.length - 1] ?? start) + 1
+    matches.push({ id: `search-${start}-${end}-${matches.length}`, start, end })
+    position = text.indexOf(query, position + query.length)
+  }
+  return { limited: position >= 0, matches }
+}
+
+function foldUnit(unit: string, caseSensitive: boolean): string {
+  if (WHITE_SPACE.test(unit)) return ''
+  return caseSensitive ? unit : unit.toLowerCase()
+}

@@ -1,0 +1,17 @@
+import type { HighlightChoice } from '#renderer/reader/contract.ts'
+
+const OFFSET = 8
+const MENU_RESERVE = 236
+
+/** The choice among overlapping highlights, opened beside a click and kept inside the canvas. */
+export function highlightChoiceAt(
+  canvas: { left: number; top: number; width: number },
+  click: { clientX: number; clientY: number },
+  annotationIds: readonly string[],
+): HighlightChoice {
+  return {
+    x: Math.max(OFFSET, Math.min(canvas.width - MENU_RESERVE, click.clientX - canvas.left + OFFSET)),
+    y: Math.max(OFFSET, click.clientY - canvas.top + OFFSET),
+    annotationIds,
+  }
+}

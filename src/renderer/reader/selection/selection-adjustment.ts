@@ -1,0 +1,40 @@
+import type { SelectionHandle } from '#renderer/reader/contract.ts'
+
+/** The handle that was grabbed, and the selection at that moment. */
+export interface SelectionAdjustment {
+  handle: SelectionHandle
+  startOffset: number
+  endOffset: number
+}
+
+/** The selection between the end that stays and the pointer; null when it would be empty. */
+export function selectionAdjustmentAdjustedOffsets(adjustment: SelectionAdjustment, sourceOffset: number) {
+  const fixed = fixedOffset(adjustment)
+  if (fixed === sourceOffset) return null
+  return { startOffset: Math.min(fixed, sourceOffset), endOffset: Math.max(fixed, sourceOffset) }
+}
+
+/** The end that follows the pointer, which is the other one once the pointer has crossed the fixed end. */
+export function selectionAdjustmentDraggingHandle(
+  adjustment: SelectionAdjustment,
+  sourceOffset: number,
+): SelectionHandle {
+  return sourceOffset < fixedOffset(adjustment) ? 'start' : 'end'
+}
+
+export function isAdjustableSelectionOffsetRange(startOffset: number, endOffset: number): boolean {
+  return Number.isFinite(startOffset) && Number.isFinite(endOffset) && startOffset !== endOffset
+}
+
+/** A double or triple click. */
+export function isContinuousTextSelectionMouseEvent(event: { button: number; detail: number }): boolean {
+  return event.button === 0 && event.detail >= 2
+}
+
+export function describeSelectionAdjustmentPoint(point: { clientX: number; clientY: number }) {
+  return { clientX: Math.round(point.clientX), clientY: Math.round(point.clientY) }
+}
+
+function fixedOffset({ handle, startOffset, endOffset }: SelectionAdjustment): number {
+  return handle === 'start' ? endOffset : startOffset
+}
