@@ -1,5 +1,5 @@
 import { ensurePresetAgents } from '#main/agents/repository.ts'
-import { elapsedMs } from '#main/app/timing.ts'
+import { recoverArticleSourceCleanups } from '#main/articles/source-cleanup.ts'
 import {
   readCollectionMemberRows,
   readCollectionRows,
@@ -10,34 +10,12 @@ import { ensureDefaultStoreRows } from '#main/db/default-rows.ts'
 import { createReadCache } from '#main/db/read-cache.ts'
 import { readProviderRows, recoverPendingSecretDeletions } from '#main/providers/provider-repository.ts'
 import type { DesktopStore } from '#shared/library.ts'
+import { backfillAnnotationMemoryOnce } from './annotation-memory.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
 import { migrateProviderApiKeys } from './provider-key-migration.ts'
+import { measureStoreRead, measureStoreReadAsync, type StoreReadProfile } from './read-profile.ts'
 import { readSettings, readUserProfile } from './settings-repository.ts'
-
-type StoreReadProfile = { name: string; durationMs: number; data?: Record<string, number> }[]
-
-function measureStoreRead<T>(
-  profile: StoreReadProfile | undefined,
-  name: string,
-  read: () => T,
-  data?: Record<string, number>,
-): T {
-  const startedAt = performance.now()
-  const result = read()
-  profile?.push({ name, durationMs: elapsedMs(startedAt), data })
-  return result
-}
-
-async function measureStoreReadAsync(
-  profile: StoreReadProfile | undefined,
-  name: string,
-  read: () => Promise<void>,
-): Promise<void> {
-  const startedAt = performance.now()
-  await read()
-  profile?.push({ name, durationMs: elapsedMs(startedAt) })
-}
 
 const keptShellStore = createReadCache<DesktopStore>()
 
@@ -61,11 +39,30 @@ export async function readShellStoreForIpc(): Promise<DesktopStore> {
   return keptShellStore.get(getDatabase()) ?? readShellStore()
 }
 
+/** The snapshot with the summary of every item. */
+export async function readStore(): Promise<DesktopStore> {
+  // Loaded here, so that the start-up does without the article repositories.
+  const [{ readArticleSummaryRowsForStore }, { readArticleSummaryCounts }, { rowToArticleSummary }] =
+    await Promise.all([
+      import('#main/articles/repository/summaries.ts'),
+      import('#main/articles/repository/counts.ts'),
+      import('./normalizers/article.ts'),
+      recover(),
+    ])
+  const db = getDatabase()
+  const counts = readArticleSummaryCounts(db)
+  const articles = readArticleSummaryRowsForStore(db).map((row) =>
+    rowToArticleSummary(row, counts.get(row.id)),
+  )
+  return { ...readShellRows(db), articles }
+}
+
 /** Opens the database and finishes what an earlier run left undone. */
 async function recover(profile?: StoreReadProfile): Promise<void> {
   const db = measureStoreRead(profile, 'get_database', getDatabase)
   await Promise.all([
     measureStoreReadAsync(profile, 'recover_secret_deletions', recoverPendingSecretDeletions),
+    measureStoreReadAsync(profile, 'recover_article_source_cleanup', recoverArticleSourceCleanups),
     measureStoreReadAsync(profile, 'migrate_provider_api_keys', () => migrateProviderApiKeys(db)),
   ])
 }
@@ -93,5 +90,6 @@ function readShellRows(db: StoreDatabase, profile?: StoreReadProfile): DesktopSt
       pinCount: pins.length,
     },
   )
+  backfillAnnotationMemoryOnce(db, profile)
   return { user, settings, providers, agents, articles: [], collections, collectionMembers, pins }
 }
