@@ -1,4 +1,3 @@
-import { libraryCollectionIpcInvokeDescriptors } from '#ipc/library.ts'
 import { sourceImportIpcInvokeDescriptors } from '#ipc/source-import.ts'
 import { getStartupPersistenceModules } from '#main/app/startup-store.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
@@ -7,6 +6,7 @@ import type { DesktopIpcHandlerContext } from './context.ts'
 import { createDesktopIpc } from './desktop-ipc.ts'
 import { registerAppIpc } from './handlers/app.ts'
 import { registerArticleIpc } from './handlers/articles.ts'
+import { registerLibraryCollectionIpc } from './handlers/library.ts'
 import { registerLogIpc } from './handlers/log.ts'
 import { registerStoreIpc } from './handlers/store.ts'
 import type { DesktopIpcPorts } from './ports.ts'
@@ -17,11 +17,7 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
     publisher: RendererPublisher
   }
 
-const pendingFamilies = [
-  libraryCollectionIpcInvokeDescriptors,
-
-  sourceImportIpcInvokeDescriptors,
-]
+const pendingFamilies = [sourceImportIpcInvokeDescriptors]
 
 /** Registers every handler; fails when a declared channel is left without one. */
 export function registerIpc({
@@ -48,6 +44,7 @@ export function registerIpc({
   registerAppIpc(context)
   registerStoreIpc(context)
   registerLogIpc(context)
+  registerLibraryCollectionIpc(context)
   registerArticleIpc(context)
 
   context.assertDesktopIpcRegistrationComplete(pendingFamilies.flatMap((family) => Object.keys(family)))

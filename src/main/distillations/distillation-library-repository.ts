@@ -1,0 +1,82 @@
+import { parseStoredJson } from '#main/db/columns.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { normalizePaging } from '#main/db/paging.ts'
+import { ftsMatchExpression, likePattern } from '#main/db/search-text.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import type {
+  DistillationLibraryItem,
+  DistillationLibraryPage,
+  DistillationLibraryRequest,
+} from '#shared/library.ts'
+import { recordField, stringField } from '#shared/runtime-guards.ts'
+import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
+
+interface DistillationRow {
+  annotationId: string
+  articleId: string
+  title: string
+  byline: string | null
+  url: string
+  canonicalUrl: string
+  sourceType: string
+  anchor: string
+  content: string
+  publishedAt: string | null
+  updatedAt: string
+}
+
+const listed = 'distillation_listed = 1'
+const holdsText = `${listed} and distillation_content like @search escape '\\'`
+// The full-text table holds the listed distillations only.
+const holdsPhrase = `annotations.fts_key in (
+  select rowid from distillation_library_fts where distillation_library_fts match @search)`
+
+/** One page of the published distillations, newest first. */
+export function readDistillationLibraryRows(
+  db: StoreDatabase,
+  request: DistillationLibraryRequest,
+): DistillationLibraryPage {
+  const { page, pageSize, offset } = normalizePaging(request)
+  const query = request.query?.trim() ?? ''
+  const phrase = ftsMatchExpression(query)
+  const matching = phrase ? holdsPhrase : query ? holdsText : listed
+  const parameters = { search: phrase ?? likePattern(query), pageSize, offset }
+
+  const executor = executorOf(db)
+  const count = (condition: string) =>
+    executor.get<{ count: number }>(
+      `select count(*) as count from annotations where ${condition}`,
+      parameters,
+    )?.count ?? 0
+  const rows = executor.all<DistillationRow>(
+    `select annotations.id as annotationId, article_id as articleId, title, byline, url,
+       canonical_url as canonicalUrl, source_type as sourceType, anchor, distillation_content as content,
+       distillation_published_at as publishedAt,
+       coalesce(nullif(distillation_updated_at, ''), annotations.updated_at) as updatedAt
+     from annotations cross join articles on articles.id = article_id
+     where ${matching}
+     order by distillation_updated_at desc, annotations.updated_at desc, annotations.id desc
+     limit @pageSize offset @offset`,
+    parameters,
+  )
+  const unfilteredCount = count(listed)
+  const totalCount = query ? count(matching) : unfilteredCount
+  return { items: rows.map(rowToItem), page, pageSize, query, totalCount, unfilteredCount }
+}
+
+function rowToItem(row: DistillationRow): DistillationLibraryItem {
+  const sourceType = normalizeArticleSourceType(row.sourceType)
+  return definedFields<DistillationLibraryItem>({
+    annotationId: row.annotationId,
+    articleId: row.articleId,
+    articleTitle: row.title,
+    articleByline: row.byline || undefined,
+    sourceUrl: (sourceType === 'web' && (row.canonicalUrl || row.url)) || undefined,
+    sourceType,
+    anchorText: stringField(recordField(parseStoredJson(row.anchor), 'exact')),
+    content: row.content,
+    publishedAt: row.publishedAt || undefined,
+    updatedAt: row.updatedAt,
+  })
+}

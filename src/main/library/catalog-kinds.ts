@@ -1,0 +1,109 @@
+import type { LibraryPinTarget } from '#shared/library.ts'
+
+/** One of the three tables that fill the grid, as SQL expressions over its row. */
+export interface CatalogKind {
+  /** As member rows and pins name it. */
+  name: LibraryPinTarget['kind']
+  table: string
+  id: string
+  type: string
+  sortTime: string
+  title: string
+  /** From 0 to 1. */
+  progress: string
+  completedAt: string
+  annotationCount: string
+  annotated: string
+  searchColumns: string[]
+  /** The row id in `library_catalog_fts` is `fts_key * 4` plus this. */
+  ftsOffset: number
+}
+
+const COMPLETED_PROGRESS_THRESHOLD = '0.99'
+
+const clamped = (value: string) => `max(0.0, min(1.0, ${value}))`
+const storedPosition = (field: string) => `articles.reading_progress ->> '${field}'`
+const positionNumber = (field: string) => `cast(coalesce(${storedPosition(field)}, 0) as real)`
+
+// JSON is tested before it is read: one damaged row would fail the whole statement.
+const articleDisplayTitleSql = `
+  case when articles.source_type = 'ebook' and json_valid(articles.ebook_metadata)
+    then coalesce(nullif(articles.ebook_metadata ->> 'displayTitle', ''), articles.title)
+    else articles.title end`
+
+// The first page with the item's creation time is the position written by the import: nobody read it yet.
+const articleReadingProgressSql = `
+  case when json_valid(articles.reading_progress) then
+    case coalesce(${storedPosition('kind')},
+      case when articles.source_type = 'pdf' and ${storedPosition('pageIndex')} is not null then 'page' end)
+    when 'scroll' then ${clamped(positionNumber('progress'))}
+    when 'chapter' then ${clamped(positionNumber('bookProgress'))}
+    when 'page' then
+      case when ${storedPosition('updatedAt')} = articles.created_at and ${positionNumber('pageIndex')} = 0 then 0.0
+      else ${clamped(`(1 + ${positionNumber('pageIndex')}) / max(1, ${positionNumber('pageCount')})`)} end
+    else 0.0 end
+  else 0.0 end`
+
+const weReadSortTime = `
+  coalesce(
+    case when last_read_at > 0 then
+      strftime('%Y-%m-%dT%H:%M:%fZ', iif(last_read_at < 1000000000000, last_read_at, last_read_at / 1000), 'unixepoch')
+    end,
+    weread_books.updated_at)`
+
+export const articleKind: CatalogKind = {
+  name: 'article',
+  table: 'articles',
+  id: 'articles.id',
+  type: 'articles.source_type',
+  sortTime: 'articles.updated_at',
+  title: articleDisplayTitleSql,
+  progress: articleReadingProgressSql,
+  completedAt: `iif(articles.source_type = 'pdf', 1.0, ${COMPLETED_PROGRESS_THRESHOLD})`,
+  annotationCount: '(select count(*) from annotations where annotations.article_id = articles.id)',
+  annotated: 'exists (select 1 from annotations where annotations.article_id = articles.id)',
+  searchColumns: [
+    'title',
+    'byline',
+    'site_name',
+    'excerpt',
+    'url',
+    'canonical_url',
+    'ebook_metadata',
+    'pdf_metadata',
+    'text_metadata',
+  ],
+  ftsOffset: 0,
+}
+
+export const weReadKind: CatalogKind = {
+  name: 'weread',
+  table: 'weread_books',
+  id: 'weread_books.book_id',
+  type: `'weread'`,
+  sortTime: weReadSortTime,
+  title: 'weread_books.title',
+  progress: clamped('coalesce(weread_books.reading_progress, 0) / 100.0'),
+  completedAt: COMPLETED_PROGRESS_THRESHOLD,
+  annotationCount: 'coalesce(weread_books.note_count, 0)',
+  annotated: 'weread_books.note_count > 0',
+  searchColumns: ['title', 'author', 'intro'],
+  ftsOffset: 1,
+}
+
+export const collectionKind: CatalogKind = {
+  name: 'collection',
+  table: 'collections',
+  id: 'collections.id',
+  type: `'collection'`,
+  sortTime: 'collections.updated_at',
+  title: 'collections.name',
+  progress: '0.0',
+  completedAt: COMPLETED_PROGRESS_THRESHOLD,
+  annotationCount: '0',
+  annotated: '0',
+  searchColumns: ['name', '"desc"'],
+  ftsOffset: 2,
+}
+
+export const itemKinds = [articleKind, weReadKind]

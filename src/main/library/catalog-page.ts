@@ -1,0 +1,106 @@
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import type { LibraryCatalogSort, LibraryCatalogStatus } from '#shared/library.ts'
+import { collectionKind, type CatalogKind } from './catalog-kinds.ts'
+import { isFiltered } from './catalog-request.ts'
+import { collectionSearchCondition, createCatalogSearch, type CatalogSearch } from './catalog-search.ts'
+import {
+  candidateColumns,
+  isPinned,
+  notHiddenByScope,
+  orderBySql,
+  participatingKinds,
+  requestParameters,
+  rowToCatalogCandidate,
+  scopeMembers,
+  sourceFilter,
+  where,
+  type CandidateRow,
+  type CatalogQuery,
+  type Condition,
+  type LibraryCatalogCandidate,
+} from './catalog-sql.ts'
+
+export interface CatalogPage {
+  candidates: LibraryCatalogCandidate[]
+  totalCount: number
+}
+
+const statusFilters = {
+  all: () => undefined,
+  unread: (kind) => `${kind.progress} <= 0`,
+  reading: (kind) => `nullif(${kind.progress}, 0) < ${kind.completedAt}`,
+  completed: (kind) => `${kind.progress} >= ${kind.completedAt}`,
+  annotated: (kind) => kind.annotated,
+} satisfies Record<LibraryCatalogStatus, (kind: CatalogKind) => Condition>
+
+const sortColumns = {
+  recent: () => '',
+  title: () => '',
+  progress: (kind) => `, ${kind.progress} as readingProgress`,
+  annotations: (kind) => `, ${kind.annotationCount} as annotationCount`,
+} satisfies Record<LibraryCatalogSort, (kind: CatalogKind) => string>
+
+/** Any page of the catalog, by one statement over everything that the request admits. */
+export function readCatalogPage(
+  db: StoreDatabase,
+  query: CatalogQuery,
+  unfilteredCount: number,
+): CatalogPage {
+  const kinds = participatingKinds(query)
+  if (kinds.length === 0) return { candidates: [], totalCount: 0 }
+
+  const search = createCatalogSearch(query.query)
+  const counted = isFiltered(query)
+  const statement = `
+    with ${search?.commonTable ? `${search.commonTable},` : ''}
+    candidates as ${counted ? 'materialized' : ''} (
+      ${kinds.map((kind) => candidateSelect(kind, query, search)).join(' union all ')})
+    select *, ${counted ? '(select count(*) from candidates)' : '@unfilteredCount'} as totalCount
+    from candidates ${orderBySql(query.sort)} limit @pageSize offset @offset`
+  const read = (offset: number) =>
+    executorOf(db).all<CandidateRow & { totalCount: number }>(statement, {
+      ...requestParameters(query),
+      offset,
+      search: search?.value ?? null,
+      unfilteredCount,
+    })
+
+  try {
+    const rows = read(query.offset)
+    // A page past the end has no row to carry the total.
+    const [first] = rows.length === 0 && query.offset > 0 ? read(0) : rows
+    return { candidates: rows.map(rowToCatalogCandidate), totalCount: first?.totalCount ?? 0 }
+  } catch (error) {
+    const { pageSize: limit, offset, scope, sort, status, types } = query
+    const request = { limit, offset, query: query.query, scope, sort, status, types }
+    console.error('[library-catalog] candidate query failed', { error, ...request })
+    throw error
+  }
+}
+
+function candidateSelect(kind: CatalogKind, query: CatalogQuery, search: CatalogSearch | undefined): string {
+  const { from, matches } = searchedRows(kind, query, search)
+  return `
+    select ${candidateColumns(kind, isPinned(kind, query))} ${sortColumns[query.sort](kind)}
+    from ${from}
+    ${where(sourceFilter(kind, query.articleSources), matches, statusFilters[query.status](kind), notHiddenByScope(kind, query))}`
+}
+
+/** Starts from the fewest rows: the members of a collection, else the full-text hits, else the table. */
+function searchedRows(
+  kind: CatalogKind,
+  query: CatalogQuery,
+  search: CatalogSearch | undefined,
+): { from: string; matches?: string } {
+  if (kind === collectionKind)
+    return { from: kind.table, matches: search && collectionSearchCondition(kind, search) }
+  if (query.scope.kind === 'collection') {
+    const members = `(select member_id from collection_members ${where(scopeMembers(kind, query))})`
+    return {
+      from: `${members} cross join ${kind.table} on ${kind.id} = member_id`,
+      matches: search?.matches(kind),
+    }
+  }
+  return search?.hitsOf ? { from: search.hitsOf(kind) } : { from: kind.table, matches: search?.matches(kind) }
+}

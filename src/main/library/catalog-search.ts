@@ -1,0 +1,54 @@
+import { ftsMatchExpression, likePattern, searchText } from '#main/db/search-text.ts'
+import { itemKinds, type CatalogKind } from './catalog-kinds.ts'
+
+/** A search as SQL. It reads the parameter `@search`. */
+export interface CatalogSearch {
+  value: string
+  /** The common table that the other parts refer to. */
+  commonTable?: string
+  /** The hits joined to the kind's table, where an index finds them. */
+  hitsOf?: (kind: CatalogKind) => string
+  matches: (kind: CatalogKind) => string
+}
+
+export function createCatalogSearch(query: string): CatalogSearch | undefined {
+  const phrase = ftsMatchExpression(query)
+  if (phrase) return fullTextSearch(phrase)
+  return searchText(query) ? createTextMatcher(query) : undefined
+}
+
+/** A collection is also found by its members, whatever types the request asks for. */
+export function collectionSearchCondition(kind: CatalogKind, search: CatalogSearch): string {
+  const throughMembers = itemKinds.map((member) => {
+    const membership = `member_kind = '${member.name}' and member_id = ${member.id}`
+    return search.hitsOf
+      ? `${kind.id} in (select collection_id from ${search.hitsOf(member)} cross join collection_members on ${membership})`
+      : `exists (select 1 from collection_members cross join ${member.table} on ${membership}
+          where collection_id = ${kind.id} and ${search.matches(member)})`
+  })
+  return `(${[search.matches(kind), ...throughMembers].join(' or ')})`
+}
+
+function fullTextSearch(phrase: string): CatalogSearch {
+  return {
+    value: phrase,
+    commonTable: `fts_matches as materialized (
+      select rowid as hit from library_catalog_fts where library_catalog_fts match @search)`,
+    hitsOf: ({ table, ftsOffset }) =>
+      `fts_matches cross join ${table} on hit % 4 = ${ftsOffset} and ${table}.fts_key = hit / 4`,
+    matches: ({ table, ftsOffset }) => `${table}.fts_key * 4 + ${ftsOffset} in fts_matches`,
+  }
+}
+
+/** One or two characters are no trigram: the columns themselves are searched. */
+function createTextMatcher(query: string): CatalogSearch {
+  const text = searchText(query)
+  const caseless = text.toUpperCase() === text
+  const holdsText = (column: string) =>
+    caseless ? `instr(${column}, @search) > 0` : `${column} like @search escape '\\'`
+  return {
+    value: caseless ? text : likePattern(query),
+    matches: ({ table, searchColumns }) =>
+      `(${searchColumns.map((column) => holdsText(`${table}.${column}`)).join(' or ')})`,
+  }
+}

@@ -1,0 +1,330 @@
+import * as fc from 'fast-check'
+import { describe, expect, test } from 'vitest'
+import { getDatabase, getDatabasePath, getSqliteExecutor } from '#main/db/connection.ts'
+import { openDatabaseFile } from '#main/db/open.ts'
+import {
+  annotations,
+  articles,
+  collectionMembers,
+  collections,
+  libraryPins,
+  wereadBooks,
+} from '#main/db/schema.ts'
+import {
+  libraryCatalogSorts,
+  libraryCatalogStatuses,
+  libraryCatalogTypes,
+  type ContentRef,
+  type LibraryCatalogRequest,
+  type LibraryCatalogScope,
+  type LibraryEntity,
+  type LibraryPinTarget,
+} from '#shared/library.ts'
+import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
+import { readLibraryCounts, readUnfilteredCount } from './catalog-counts.ts'
+import { readCatalogPage } from './catalog-page.ts'
+import { readRecentCatalogPageFast } from './catalog-recent-page.ts'
+import { normalizeCatalogRequest } from './catalog-request.ts'
+import { readLibraryCatalogRows } from './library-catalog-repository.ts'
+
+freshLibraryPerTest()
+
+const day = (number: number) => new Date(Date.UTC(2026, 0, number)).toISOString()
+const times = { createdAt: day(1), updatedAt: day(1) }
+
+const add = {
+  article: (id: string, row: Partial<typeof articles.$inferInsert> = {}) =>
+    getDatabase()
+      .insert(articles)
+      .values({ id, title: id, ...times, ...row })
+      .run(),
+  book: (bookId: string, row: Partial<typeof wereadBooks.$inferInsert> = {}) =>
+    getDatabase()
+      .insert(wereadBooks)
+      .values({ bookId, title: bookId, updatedAt: day(1), ...row })
+      .run(),
+  collection: (id: string, row: Partial<typeof collections.$inferInsert> = {}) =>
+    getDatabase()
+      .insert(collections)
+      .values({ id, name: id, ...times, ...row })
+      .run(),
+  member: (collectionId: string, memberKind: ContentRef['kind'], memberId: string, addedAt = day(1)) =>
+    getDatabase().insert(collectionMembers).values({ collectionId, memberKind, memberId, addedAt }).run(),
+  pin: (targetKind: LibraryPinTarget['kind'], targetId: string) =>
+    getDatabase()
+      .insert(libraryPins)
+      .values({ targetKind, targetId, pinnedAt: day(1) })
+      .run(),
+  note: (articleId: string, id: string) =>
+    getDatabase()
+      .insert(annotations)
+      .values({ id, articleId, anchor: {}, author: 'user', ...times })
+      .run(),
+}
+
+function idOf(entity: LibraryEntity): string {
+  if (entity.kind === 'col') return entity.collection.id
+  return entity.source === 'article' ? entity.article.id : entity.weread.bookId
+}
+
+const read = (request: Partial<LibraryCatalogRequest> = {}) =>
+  readLibraryCatalogRows(getDatabase(), { scope: { kind: 'library' }, ...request })
+const listed = (request?: Partial<LibraryCatalogRequest>) => read(request).entities.map(idOf)
+
+describe('over random libraries', () => {
+  // Few values, so that times and titles tie and searches hit.
+  const entry = fc.record({
+    type: fc.constantFrom(...libraryCatalogTypes),
+    title: fc.constantFrom(
+      'apple',
+      'Apple',
+      'APPLET',
+      'Banana',
+      'Émile',
+      'émile',
+      '',
+      '𠮷野家',
+      '＃',
+      '读书 100%',
+    ),
+    day: fc.integer({ min: 1, max: 4 }),
+    percent: fc.constantFrom(0, 40, 100),
+    notes: fc.nat(2),
+    pinned: fc.nat(3).map((roll) => roll === 0),
+    shelves: fc.uniqueArray(fc.nat(3), { maxLength: 2 }),
+  })
+  type Entry = (typeof entry extends fc.Arbitrary<infer Value> ? Value : never) & { id: string }
+
+  const libraries = fc.array(entry, { maxLength: 40, size: 'max' }).map((entries) => {
+    let shelves = 0
+    return entries.map((fields, index) => ({
+      ...fields,
+      id: fields.type === 'collection' ? `shelf${shelves++}` : `item${index}`,
+    }))
+  })
+  const scopes = fc.oneof(
+    fc.constant<LibraryCatalogScope>({ kind: 'library' }),
+    fc.record({
+      kind: fc.constantFrom('picker', 'collection'),
+      collectionId: fc.constantFrom('shelf0', 'shelf1'),
+    }),
+  )
+  const pages = {
+    types: fc.subarray([...libraryCatalogTypes]),
+    page: fc.integer({ min: 1, max: 4 }),
+    pageSize: fc.integer({ min: 1, max: 9 }),
+  }
+
+  const membersOf = (library: Entry[], id: string) =>
+    library.some((shelf) => shelf.id === id)
+      ? library.filter(
+          (item) => item.type !== 'collection' && item.shelves.some((shelf) => `shelf${shelf}` === id),
+        )
+      : []
+
+  function store(library: Entry[]) {
+    getSqliteExecutor().exec(
+      'delete from articles; delete from weread_books; delete from collections; delete from library_pins',
+    )
+    const kindOf = ({ type }: Entry) => (type === 'weread' ? type : 'article')
+    for (const item of library) {
+      const { id, type, title, percent, notes } = item
+      const updatedAt = day(item.day)
+      if (type === 'collection') add.collection(id, { name: title, updatedAt })
+      else if (type === 'weread') {
+        add.book(id, {
+          title,
+          lastReadAt: Date.parse(updatedAt) / 1000,
+          readingProgress: percent,
+          noteCount: notes,
+        })
+      } else {
+        add.article(id, {
+          sourceType: type,
+          title,
+          updatedAt,
+          readingProgress: { kind: 'scroll', progress: percent / 100 },
+        })
+        for (let note = 0; note < notes; note++) add.note(id, `${id}.${note}`)
+      }
+      if (item.pinned) add.pin(type === 'collection' ? type : kindOf(item), id)
+    }
+    for (const { id } of library)
+      for (const member of membersOf(library, id)) add.member(id, kindOf(member), member.id)
+  }
+
+  /** What the catalog should list, worked out without SQL. */
+  function expected(
+    library: Entry[],
+    { scope, types = [], query = '', sort, status }: LibraryCatalogRequest,
+  ) {
+    const asked = (type: Entry['type']) => types.length === 0 || types.includes(type)
+    const shelvesShown = scope.kind === 'library' && status === 'all' && asked('collection')
+    const inScope = (item: Entry) => {
+      if (item.type === 'collection') return shelvesShown
+      if (scope.kind !== 'library')
+        return membersOf(library, scope.collectionId).includes(item) === (scope.kind === 'collection')
+      return !shelvesShown || !library.some(({ id }) => membersOf(library, id).includes(item))
+    }
+    const found = (item: Entry): boolean =>
+      item.title.toLowerCase().includes(query.toLowerCase()) || membersOf(library, item.id).some(found)
+    const hasStatus = ({ percent, notes }: Entry) =>
+      ({
+        all: true,
+        unread: percent === 0,
+        reading: percent === 40,
+        completed: percent === 100,
+        annotated: notes > 0,
+      })[status ?? 'all']
+    const bytes = (text: string) => Buffer.from(text.replaceAll(/[A-Z]/g, (letter) => letter.toLowerCase()))
+    const byTitle = (a: Entry, b: Entry) => bytes(a.title).compare(bytes(b.title))
+    const rank = (item: Entry) =>
+      item.type === 'collection'
+        ? 0
+        : sort === 'progress'
+          ? item.percent
+          : sort === 'annotations'
+            ? item.notes
+            : 0
+
+    const unfiltered = library.filter((item) => asked(item.type) && inScope(item))
+    const ids = unfiltered
+      .filter((item) => found(item) && hasStatus(item))
+      .toSorted(
+        (a, b) =>
+          Number(b.pinned) - Number(a.pinned) ||
+          rank(b) - rank(a) ||
+          (sort === 'title' && byTitle(a, b)) ||
+          b.day - a.day ||
+          byTitle(a, b) ||
+          (a.id < b.id ? -1 : 1),
+      )
+      .map(({ id }) => id)
+    return { ids, unfilteredCount: unfiltered.length }
+  }
+
+  test('the fast recent page is the page of the full statement', () => {
+    const requests = fc.record({ ...pages, scope: scopes.filter(({ kind }) => kind !== 'collection') })
+    void fc.assert(
+      fc.property(libraries, fc.array(requests, { minLength: 10, maxLength: 10 }), (library, asked) => {
+        store(library)
+        const db = getDatabase()
+        for (const request of asked) {
+          const query = { ...normalizeCatalogRequest(request), counts: readLibraryCounts(db) }
+          const total = readUnfilteredCount(db, query)
+          expect(readRecentCatalogPageFast(db, query, total)).toEqual(readCatalogPage(db, query, total))
+        }
+      }),
+      { numRuns: 60 },
+    )
+  }, 60_000)
+
+  test('every scope, type, search, status and sort lists what it should', () => {
+    const requests = fc.record({
+      ...pages,
+      scope: scopes,
+      query: fc.constantFrom('', '', 'a', 'PL', 'pple', '𠮷野', '𠮷野家', '%', '_', '读书 1'),
+      sort: fc.constantFrom(...libraryCatalogSorts),
+      status: fc.constantFrom('all', 'all', 'all', ...libraryCatalogStatuses),
+    })
+    void fc.assert(
+      fc.property(libraries, fc.array(requests, { minLength: 20, maxLength: 20 }), (library, asked) => {
+        store(library)
+        for (const request of asked) {
+          const { ids, unfilteredCount } = expected(library, request)
+          const result = read(request)
+          const offset = (request.page - 1) * request.pageSize
+          expect(result.entities.map(idOf)).toEqual(ids.slice(offset, offset + request.pageSize))
+          expect(result).toMatchObject({ totalCount: ids.length, unfilteredCount })
+        }
+      }),
+      { numRuns: 60 },
+    )
+  }, 60_000)
+})
+
+test('a request is brought within bounds', () => {
+  add.article('only')
+  expect(
+    read({ scope: { kind: 'collection', collectionId: '' }, page: 0, pageSize: 500, query: ' on ' }),
+  ).toMatchObject({
+    page: 1,
+    pageSize: 100,
+    query: 'on',
+    totalCount: 1,
+    itemCounts: { web: 1, ebook: 0, pdf: 0, text: 0, weread: 0 },
+  })
+})
+
+test.for(['say "so"', '"', '" OR "', 'a\0bc', "'); --", '\\', 'NEAR(a b)*'])(
+  'a search for %j is taken literally',
+  (query) => {
+    add.article('hit', { excerpt: `x ${query.replace('\0', '')} y` })
+    add.article('other')
+    expect(listed({ query })).toEqual(['hit'])
+  },
+)
+
+test('each kind of position counts for the status', () => {
+  const pdf = (id: string, readingProgress: object) =>
+    add.article(id, {
+      sourceType: 'pdf',
+      readingProgress: { kind: 'page', updatedAt: day(2), ...readingProgress },
+    })
+  pdf('imported', { pageIndex: 0, pageCount: 1, updatedAt: times.createdAt })
+  pdf('first page', { pageIndex: 0, pageCount: 10, kind: undefined })
+  pdf('last but one', { pageIndex: 198, pageCount: 200 })
+  pdf('last page', { pageIndex: 199, pageCount: 200 })
+  add.article('e-book', { sourceType: 'ebook', readingProgress: { kind: 'chapter', bookProgress: 0.99 } })
+  add.book('weread', { readingProgress: 99 })
+
+  expect(listed({ status: 'unread' })).toEqual(['imported'])
+  expect(listed({ status: 'reading' })).toEqual(['first page', 'last but one'])
+  expect(listed({ status: 'completed' })).toEqual(['e-book', 'last page', 'weread'])
+})
+
+test('a damaged row spoils neither the list nor its neighbours', () => {
+  add.article('b', { sourceType: 'ebook' })
+  add.article('z', { sourceType: 'ebook', ebookMetadata: { format: 'epub', displayTitle: 'a' } })
+  add.book('c', { lastReadAt: 9e15 })
+  getSqliteExecutor().run(
+    `update articles set ebook_metadata = '{"cut', reading_progress = 'x' where id = 'b'`,
+  )
+
+  for (const sort of libraryCatalogSorts) expect(listed({ sort })).toEqual(['z', 'b', 'c'])
+  expect(listed({ status: 'unread' })).toEqual(['z', 'b', 'c'])
+})
+
+test('a collection shows its nine newest members, unpinned, and counts them all', () => {
+  add.collection('shelf')
+  add.pin('collection', 'shelf')
+  for (let index = 1; index <= 9; index++) {
+    add.article(`a${index}`)
+    add.member('shelf', 'article', `a${index}`, day(index))
+  }
+  add.book('book', { lastReadAt: Date.parse(day(3)) / 1000 })
+  add.member('shelf', 'weread', 'book', day(9))
+  add.member('shelf', 'article', 'gone', day(10))
+  add.pin('article', 'a9')
+  add.note('a9', 'note')
+
+  const [tile] = read().entities
+  expect(tile).toMatchObject({ kind: 'col', pinned: true, memberCount: 11 })
+  const covers = tile?.kind === 'col' ? tile.coverMembers : []
+  expect(covers.map(idOf)).toEqual(['a9', 'book', 'a8', 'a7', 'a6', 'a5', 'a4', 'a3'])
+  expect(covers.slice(0, 2)).toMatchObject([
+    { pinned: false, article: { counts: { annotationCount: 1 } } },
+    { sortTime: day(3) },
+  ])
+})
+
+test('kept counts follow a write of another connection', () => {
+  expect(read().totalCount).toBe(0)
+  const other = openDatabaseFile(getDatabasePath())
+  other
+    .insert(articles)
+    .values({ id: 'new', ...times })
+    .run()
+  other.$client.close()
+  expect(listed()).toEqual(['new'])
+})
