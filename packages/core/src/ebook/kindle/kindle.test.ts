@@ -55,10 +55,10 @@ describe.each(kindleFileNames)('%s', (name) => {
     expect(pages.join('')).not.toMatch(/kindle:|filepos|mbp:/)
   })
 
-  test('opens or fails with a code, whichever bytes are damaged', () => {
+  test('opens or fails with a code, whichever bytes are damaged', async () => {
     const file = readKindleFile(name)
     const anywhere = fc.oneof(fc.nat(file.length - 1), fc.nat(800))
-    fc.assert(
+    await fc.assert(
       fc.property(fc.array(fc.tuple(anywhere, fc.nat(255)), { minLength: 5, maxLength: 40 }), (changes) => {
         const damaged = file.slice()
         for (const [at, byte] of changes) damaged[at] = byte
