@@ -62,6 +62,7 @@ export const appIpcInvokeDescriptors = {
     route: ['app', 'openUrl'],
     roles: annotationAndMain,
     validation: 'schema',
+    servesLoadError: true,
     databaseIndependent: true,
   },
 } as const satisfies Descriptors<AppChannels>

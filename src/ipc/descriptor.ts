@@ -16,6 +16,8 @@ export type DesktopIpcInvokeDescriptor = DatabaseFlags & {
   roles: readonly RendererRole[]
   validation: 'schema' | typeof noArgs
   appLockBypass?: true
+  /** The load-error screen needs it: a library that could not be opened counts as unlocked. */
+  servesLoadError?: true
 }
 
 /** One descriptor for each channel of a family; exactly the channels without arguments go without a schema. */

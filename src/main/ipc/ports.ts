@@ -1,3 +1,4 @@
+import type { DesktopIpcInvokeDescriptor } from '#ipc/descriptor.ts'
 import type { Shell } from '#shell/types.ts'
 import type { RendererRoleRegistry } from './renderer-roles.ts'
 
@@ -7,5 +8,5 @@ export interface DesktopIpcPorts {
   roles: RendererRoleRegistry
   withDatabaseLease: <Result>(work: () => Promise<Result>) => Promise<Result>
   /** Fails with `APP_LOCK_REQUIRED` while the application is locked. */
-  assertUnlocked: () => Promise<void>
+  assertUnlocked: (channel?: Pick<DesktopIpcInvokeDescriptor, 'servesLoadError'>) => Promise<void>
 }

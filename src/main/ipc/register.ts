@@ -27,9 +27,10 @@ export function registerIpc({
   startupStoreInitialization,
   getMainWindow,
 }: RegisterOptions): DesktopIpcHandlerContext {
-  async function assertUnlocked() {
+  const assertUnlocked: DesktopIpcPorts['assertUnlocked'] = async (channel) => {
     // The lock on start-up is applied by the initialization.
-    await startupStoreInitialization
+    const startup = await startupStoreInitialization
+    if (!startup.ok && channel?.servesLoadError) return
     const { storeSettings } = await getStartupPersistenceModules()
     assertAppLockSettingsUnlocked(storeSettings.readAppLockSettings())
   }

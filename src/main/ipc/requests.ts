@@ -26,7 +26,7 @@ export function createRequestDispatch({ shell, roles, withDatabaseLease, assertU
   ): void {
     const descriptor: DesktopIpcInvokeDescriptor = desktopIpcInvokeDescriptors[channel]
     const checkLock = async () => {
-      if (!descriptor.appLockBypass) await assertUnlocked()
+      if (!descriptor.appLockBypass) await assertUnlocked(descriptor)
     }
 
     async function answer(sender: ShellWindow, args: unknown[]): Promise<unknown> {
