@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto'
+import { describe, expect, test } from 'vitest'
+import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
+import { inParts, openKeychain } from './keychain.ts'
+import type { SecretStore } from './keychain.ts'
+
+async function keepsSecrets(store: SecretStore): Promise<void> {
+  const account = randomUUID()
+  expect(await store.read(account)).toBe('')
+  for (const secret of ['密钥'.repeat(1500), 'short', 'long'.repeat(900)]) {
+    await store.write(account, secret)
+    expect(await store.read(account)).toBe(secret)
+  }
+  await store.delete(account)
+  await store.delete(account)
+  expect(await store.read(account)).toBe('')
+}
+
+describe('secrets are stored, replaced and deleted', () => {
+  const hasKeychain = process.platform !== 'linux' || process.env['DBUS_SESSION_BUS_ADDRESS']
+
+  test.runIf(hasKeychain)(
+    "in the system's keychain",
+    () => keepsSecrets(openKeychain('app.varelith.test')),
+    30_000,
+  )
+
+  test('in parts, of which none is too long or left behind', async () => {
+    const entries = new Map<string, string>()
+    const store = inParts(memorySecretStore(entries), 1200)
+    await keepsSecrets(store)
+    expect(entries.size).toBe(0)
+
+    await store.write('account', 'x'.repeat(2500))
+    expect(Math.max(...entries.values().map(({ length }) => length))).toBe(1200)
+  })
+})

@@ -1,0 +1,90 @@
+import { expect, it } from 'vitest'
+import { useApplication } from './support/use-application.ts'
+
+const app = useApplication()
+
+const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+const focusedName = () =>
+  app.page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+const look = () =>
+  app.page.evaluate(() => [document.documentElement.dataset['theme'], document.documentElement.lang])
+const storedSettings = async () => (await app.desktop.store.getState()).settings
+
+/** Reloads the window and keeps the snapshot from it until the result is called. */
+async function reloadWithSlowLibrary() {
+  await using _script = await app.page.addInitScript(() => {
+    const opened = new Promise((resolve) => addEventListener('library-opened', resolve))
+    window.WebSocket = class extends WebSocket {
+      override send(frame: string) {
+        if (String(frame).includes('store:get')) void opened.then(() => super.send(frame))
+        else super.send(frame)
+      }
+    }
+  })
+  await app.page.reload()
+  return () => app.page.evaluate(() => dispatchEvent(new Event('library-opened')))
+}
+
+it('shows the start-up shell while the library opens, and then the frame in its place', async () => {
+  const openLibrary = await reloadWithSlowLibrary()
+  await app.page.locator('.library-skeleton[aria-busy="true"]').waitFor()
+  expect(await button('阅读库').isDisabled()).toBe(true)
+  const place = await button('阅读库').boundingBox()
+
+  await openLibrary()
+  await button('收起侧边栏').waitFor()
+  expect(await button('阅读库').isEnabled()).toBe(true)
+  expect(await button('阅读库').boundingBox()).toEqual(place)
+})
+
+it('switches theme and language with the keyboard alone', async () => {
+  const { keyboard } = app.page
+  for (const name of [/^Varelith · /, /^阅读库$/, /^跟随系统$/]) {
+    await keyboard.press('Tab')
+    expect(await focusedName()).toMatch(name)
+  }
+  await keyboard.press('ArrowRight')
+  await keyboard.press('ArrowRight')
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await expect.poll(focusedName).toBe('简体中文')
+  await keyboard.press('ArrowDown')
+  await expect.poll(focusedName).toBe('English')
+  await keyboard.press('Enter')
+
+  await expect.poll(focusedName).toBe('Interface language')
+  expect(await look()).toEqual(['dark', 'en'])
+  expect(await app.page.title()).toBe('Varelith | Reader · Your AI reading companion')
+  expect(await storedSettings()).toMatchObject({ themeId: 'dark', uiLanguage: 'en' })
+})
+
+it('has both again after a restart, before the library has opened', async () => {
+  await app.restart()
+  await button('Collapse sidebar').waitFor()
+  expect(await app.page.getByRole('radio', { name: 'Dark' }).isChecked()).toBe(true)
+
+  const openLibrary = await reloadWithSlowLibrary()
+  await button('Library').waitFor()
+  expect(await look()).toEqual(['dark', 'en'])
+  await openLibrary()
+})
+
+it('follows the stored settings when its cache disagrees', async () => {
+  await app.desktop.store.saveSettings({ themeId: 'light', uiLanguage: 'ja' })
+  await app.page.reload()
+  await button('ライブラリ').waitFor()
+  expect(await look()).toEqual(['light', 'ja'])
+})
+
+it.each(['no-preference', 'reduce'] as const)(
+  'takes a collapsed sidebar out of reach, and brings it back (motion: %s)',
+  async (reducedMotion) => {
+    await app.page.emulateMedia({ reducedMotion })
+    const toggle = app.page.locator('.app-sidebar-toggle')
+    await toggle.press('Enter')
+    await app.page.locator('.app-nav').waitFor({ state: 'hidden' })
+    expect(await toggle.getAttribute('aria-expanded')).toBe('false')
+    await toggle.press('Space')
+    await app.page.locator('.app-shell:not(.is-sidebar-sliding, .is-sidebar-collapsed) .app-nav').waitFor()
+  },
+)

@@ -1,0 +1,87 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { describe, expect, test } from 'vitest'
+import { createApplication } from './support/application.ts'
+import { forkMainProcess } from './support/main-process.ts'
+import { useApplication } from './support/use-application.ts'
+
+const patiently = { timeout: 15_000 }
+
+/** Every process of the browser names its profile on its command line. */
+async function browserProcesses(userData: string): Promise<string[]> {
+  const commandLine = (pid: string) => readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
+  const lines = await Promise.all((await readdir('/proc')).map(commandLine))
+  return lines.filter((line) => line.includes(userData))
+}
+
+describe('one application on one folder', () => {
+  const app = useApplication()
+  const nickname = async () => (await app.desktop.store.getState()).user.nickname
+
+  test('a second start brings the first window back and ends without a word', async () => {
+    const devtools = await app.page.context().newCDPSession(app.page)
+    const readWindow = () => devtools.send('Browser.getWindowForTarget')
+    await expect.poll(() => app.main.output(), patiently).toContain('startup.window.show ')
+    const { windowId } = await readWindow()
+    await devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+
+    const second = forkMainProcess({ userData: app.userData })
+    expect([await second.exited, second.output()]).toEqual([0, ''])
+    await expect.poll(async () => (await readWindow()).bounds.windowState, patiently).toBe('normal')
+  })
+
+  test('killed, it takes its browser along; started again at once, it has lost nothing', async () => {
+    await app.desktop.store.saveUser({ nickname: 'Before the kill' })
+    const oldPage = app.page
+    await app.kill()
+    await app.start()
+
+    expect(await nickname()).toBe('Before the kill')
+    await expect.poll(() => oldPage.context().browser()?.isConnected(), patiently).toBe(false)
+  })
+
+  test.skipIf(process.platform !== 'linux')(
+    'closing the window saves what the page sends last and leaves no process',
+    async () => {
+      await app.page.evaluate(() => {
+        localStorage.setItem('draft', 'kept')
+        addEventListener(
+          'pagehide',
+          () => void window.varelithDesktop?.store.saveUser({ nickname: 'Last words' }),
+        )
+      })
+      expect(await browserProcesses(app.userData)).not.toEqual([])
+      await app.page.close()
+
+      expect(await app.main.exited).toBe(0)
+      await expect.poll(() => browserProcesses(app.userData), patiently).toEqual([])
+      await app.start()
+      expect(await nickname()).toBe('Last words')
+      expect(await app.page.evaluate(() => localStorage.getItem('draft'))).toBe('kept')
+    },
+  )
+})
+
+describe('a start that cannot show a window says so and fails', () => {
+  test.each([
+    [
+      'no browser',
+      { PATH: '', VARELITH_BROWSER: '' },
+      'Varelith needs Google Chrome, Chromium or Microsoft Edge.',
+    ],
+    ['a browser that ends at once', { VARELITH_BROWSER: 'false', LC_ALL: 'C' }, 'could not open its window'],
+  ])('%s', async (_name, env, text) => {
+    await using app = createApplication({ env })
+    await expect(app.start()).rejects.toThrow(text)
+    expect(await app.main.exited).toBe(1)
+    expect(app.dialogs).toEqual([{ kind: 'message', options: { text: expect.stringContaining(text) } }])
+  })
+})
+
+test('the smoke probe reports a mounted interface and quits', async () => {
+  await using unstarted = createApplication()
+  const main = forkMainProcess({ userData: unstarted.userData, env: { VARELITH_SMOKE: '1' } })
+  expect(await main.exited).toBe(0)
+  expect(main.output()).toMatch(
+    /^VARELITH_SMOKE_RESULT \{"desktopVersion":"[\d.]+".*"rootHasContent":true\}$/m,
+  )
+})
