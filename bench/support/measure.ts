@@ -40,3 +40,20 @@ export function reportRatio(
 export function reportValue(name: string, value: number, unit: string, aim?: number): void {
   console.log(`${name.padEnd(48)} ${figure(value).padStart(8)} ${unit}${verdict(value, aim)}`)
 }
+
+/** Each side gives its own time. They take turns, so that a busy moment hits both; the first round warms up. */
+export async function compareInTurns(
+  name: string,
+  measure: () => Promise<number>,
+  floor: { name: string; measure: () => Promise<number> },
+  aim?: number,
+  rounds = 7,
+): Promise<void> {
+  const ours: number[] = []
+  const floors: number[] = []
+  for (let round = 0; round <= rounds; round++) {
+    ours.push(await measure())
+    floors.push(await floor.measure())
+  }
+  reportRatio(name, median(ours.slice(1)), { name: floor.name, ms: median(floors.slice(1)) }, aim)
+}

@@ -1,0 +1,17 @@
+import type { Page } from 'playwright-core'
+import type { PlainPage } from './plain-page.ts'
+
+const FIRST_PAINT = `new Promise((resolve) =>
+  new PerformanceObserver((list) => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
+    .observe({ type: 'paint', buffered: true }))`
+
+/** When the page first painted, on the clock of `Date.now()`. */
+export function firstPaintAt(page: Page): Promise<number> {
+  return page.evaluate<number>(FIRST_PAINT)
+}
+
+/** The floor of every start: milliseconds from starting the browser to the plain page's first paint. */
+export async function plainStartToFirstPaint(plain: PlainPage): Promise<number> {
+  const startedAt = Date.now()
+  return (await plain.run(FIRST_PAINT)) - startedAt
+}
