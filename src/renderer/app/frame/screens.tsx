@@ -1,7 +1,8 @@
-import { Suspense, useEffect, useState, type ComponentType, type ReactNode } from 'react'
+import { Suspense, type ComponentType, type ReactNode } from 'react'
 import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
 import { createLazyModule, type LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { LibrarySkeleton } from './library-skeleton.tsx'
 
 export const libraryModule = createLazyModule<{ ReadingLibrary: ComponentType<ReadingLibraryProps> }>(
@@ -29,15 +30,7 @@ export function LazyScreen<Module>(props: LazyScreenProps<Module>) {
   )
 }
 
-// Not `lazy`: it never retries, and React holds a fallback for 300 ms even when the module is there sooner.
 function LoadedScreen<Module>({ module, children }: LazyScreenProps<Module>) {
-  const [loaded, setLoaded] = useState(module.loaded)
-  const [failure, setFailure] = useState<{ error: unknown }>()
-
-  useEffect(() => {
-    module.load().then(setLoaded, (error: unknown) => setFailure({ error }))
-  }, [module])
-
-  if (failure) throw failure.error
+  const loaded = useLazyModule(module)
   return loaded ? children(loaded) : <LibrarySkeleton />
 }

@@ -1,0 +1,35 @@
+import type { ComponentType } from 'react'
+import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
+import { createLazyModule, type LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { SourceBookcaseProps, SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import './source-bookcase.css'
+
+type ReaderModule = LazyModule<{ Reader: ComponentType<SourceReaderProps> }>
+
+const webReader: ReaderModule = createLazyModule(async () => ({
+  Reader: (await import('./web/web-source-bookcase.tsx')).WebSourceBookcase,
+}))
+
+function readerFor(_article: Article): ReaderModule {
+  return webReader
+}
+
+/** Shows the source of a library item in the reader for its kind, built anew for each item. */
+export function SourceBookcase(props: SourceBookcaseProps) {
+  const { t } = useTexts()
+  const { article } = props.content
+  if (!article) return <section className="source-bookcase is-empty">{t('source.empty')}</section>
+  return (
+    <ErrorBoundary key={article.id}>
+      <LoadedReader {...props} content={{ ...props.content, article }} />
+    </ErrorBoundary>
+  )
+}
+
+function LoadedReader(props: SourceReaderProps) {
+  const module = useLazyModule(readerFor(props.content.article))
+  return module && <module.Reader {...props} />
+}
