@@ -104,9 +104,14 @@ export async function adoptPage(
     guardNavigation(page, target.id, (url) => host.leave(url)),
   ])
   ignoreIfGone(prepared)
-  await frame.place()
-  if (target.paused) ignoreIfGone(page.send('Runtime.runIfWaitingForDebugger'))
-  else await prepared
+  const placed = frame.place()
+  if (target.paused) {
+    await placed
+    ignoreIfGone(page.send('Runtime.runIfWaitingForDebugger'))
+  } else {
+    ignoreIfGone(placed)
+    await prepared
+  }
 
   return {
     shellWindow,
