@@ -1,6 +1,7 @@
 import { MessageChannel, Worker } from 'node:worker_threads'
 import { MAX_EBOOK_IMPORT_BYTES, SourceImportError } from '#ipc/article-import-boundary.ts'
 import { copyInTurns, displayFileName, type SourceFile } from '#main/articles/import/source-bytes.ts'
+import { workerResourceLimits } from '#main/articles/import/task-worker.ts'
 import { ebookFormatOf, type ParsedEbook } from './ebook-identity.ts'
 import type { EbookFile, EbookImportLogger, EbookRecord } from './ebook-record.ts'
 import type { EbookTask, EbookWorkerMessage } from './ebook-worker.ts'
@@ -33,7 +34,7 @@ async function whenWorkerIsFree<T>(work: () => Promise<T>): Promise<T> {
 
 async function readInWorker(file: EbookFile, options: EbookImportOptions): Promise<ParsedEbook> {
   const { performanceLogger, timeoutMs = TIMEOUT_MS, workerUrl = WORKER_URL } = options
-  const worker = new Worker(workerUrl, { resourceLimits: { maxOldGenerationSizeMb: 2048 } })
+  const worker = new Worker(workerUrl, { resourceLimits: workerResourceLimits })
   const { port1: pieces, port2 } = new MessageChannel()
   const { promise, resolve, reject } = Promise.withResolvers<EbookRecord>()
   const timer = setTimeout(() => reject(new SourceImportError('EBOOK_IMPORT_TIMEOUT')), timeoutMs)

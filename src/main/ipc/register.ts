@@ -1,4 +1,3 @@
-import { sourceImportIpcInvokeDescriptors } from '#ipc/source-import.ts'
 import { getStartupPersistenceModules } from '#main/app/startup-store.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { assertAppLockSettingsUnlocked } from './app-lock-guard.ts'
@@ -8,6 +7,7 @@ import { registerAppIpc } from './handlers/app.ts'
 import { registerArticleIpc } from './handlers/articles.ts'
 import { registerLibraryCollectionIpc } from './handlers/library.ts'
 import { registerLogIpc } from './handlers/log.ts'
+import { registerSourceImportIpc } from './handlers/source-import.ts'
 import { registerStoreIpc } from './handlers/store.ts'
 import type { DesktopIpcPorts } from './ports.ts'
 import type { RendererPublisher } from './publisher.ts'
@@ -16,8 +16,6 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'getMainWindow'> & {
     publisher: RendererPublisher
   }
-
-const pendingFamilies = [sourceImportIpcInvokeDescriptors]
 
 /** Registers every handler; fails when a declared channel is left without one. */
 export function registerIpc({
@@ -47,7 +45,8 @@ export function registerIpc({
   registerLogIpc(context)
   registerLibraryCollectionIpc(context)
   registerArticleIpc(context)
+  registerSourceImportIpc(context)
 
-  context.assertDesktopIpcRegistrationComplete(pendingFamilies.flatMap((family) => Object.keys(family)))
+  context.assertDesktopIpcRegistrationComplete(['article:import-url', 'article:import-url-cancel'])
   return context
 }

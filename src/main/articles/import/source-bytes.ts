@@ -38,6 +38,18 @@ export async function sha256InTurns(data: SourceBytes): Promise<string> {
   return hash.digest('hex')
 }
 
+/** Decodes without holding the event loop; null when the bytes are not text of this encoding. */
+export async function decodeInTurns(data: SourceBytes, encoding: string): Promise<string | null> {
+  const decoder = new TextDecoder(encoding, { fatal: true })
+  let text = ''
+  try {
+    await inTurns(data, (slice) => (text += decoder.decode(slice, { stream: true })))
+    return text + decoder.decode()
+  } catch {
+    return null
+  }
+}
+
 /** A file name from outside is only ever shown, and without its folders. */
 export function displayFileName(fileName: string): string {
   return fileName.split(/[\\/]/).at(-1)?.trim() ?? ''

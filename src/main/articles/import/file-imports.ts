@@ -1,0 +1,40 @@
+import { logInfo } from '#main/app/logger.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import { resolveEbookImportRecord } from '#main/ebooks/ebook-identity.ts'
+import { importEbookInWorker } from '#main/ebooks/ebook-import.ts'
+import { stageEbookSourceFile } from '#main/ebooks/ebook-source-file.ts'
+import { articleRecordFromPdfFile } from '#main/pdf/pdf-import.ts'
+import { stagePdfSourceAssets } from '#main/pdf/pdf-source-file.ts'
+import type { SourceImportResult } from '#shared/sources/import-types.ts'
+import { type ArticleImportRepository, importArticleSource } from './import-source.ts'
+import type { SourceFile } from './source-bytes.ts'
+
+// Both read the file with no database lease held, and take one for the save.
+
+export async function importEbookFile(
+  file: SourceFile,
+  repository: ArticleImportRepository,
+): Promise<SourceImportResult> {
+  const parsed = await importEbookInWorker(file, { performanceLogger: logInfo })
+  return withDatabaseLease(async () =>
+    importArticleSource({
+      record: await resolveEbookImportRecord(parsed, repository),
+      repository,
+      stageSourceAssets: ({ id, ebook }) => stageEbookSourceFile(id, file.data, ebook?.metadata.format),
+    }),
+  )
+}
+
+export async function importPdfFile(
+  file: SourceFile,
+  repository: ArticleImportRepository,
+): Promise<SourceImportResult> {
+  const { article, thumbnail } = await articleRecordFromPdfFile(file)
+  return withDatabaseLease(() =>
+    importArticleSource({
+      record: article,
+      repository,
+      stageSourceAssets: ({ id }) => stagePdfSourceAssets(id, file.data, thumbnail),
+    }),
+  )
+}

@@ -1,0 +1,90 @@
+import { type Transferable, Worker } from 'node:worker_threads'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+
+export interface TaskWorkerOptions {
+  url: URL
+  workerData?: unknown
+  /** Counted from the moment a task reaches the worker. */
+  timeoutMs: number
+  idleMs?: number
+  timedOut: () => Error
+  /** `cause` is what the worker threw, if it did. */
+  exited: (code: number, cause: unknown) => Error
+}
+
+export interface TaskWorker<Task, Answer> {
+  /** Starts the worker ahead of a task that is on its way. */
+  warmUp(): void
+  run(task: Task, options?: { transfer?: Transferable[]; signal?: AbortSignal }): Promise<Answer>
+}
+
+interface Session<Answer> {
+  worker: Worker
+  request?: PromiseWithResolvers<Answer>
+}
+
+/** Running out of memory then ends the worker and not the application. */
+export const workerResourceLimits = { maxOldGenerationSizeMb: 2048 }
+
+/**
+ * One worker that answers each task with one message. It starts on demand and ends when it has stood idle.
+ * Its work cannot be interrupted, so a time-out or an abort ends it, and the next task gets a new one.
+ */
+export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): TaskWorker<Task, Answer> {
+  const { url, workerData, timeoutMs, idleMs = 30_000, timedOut, exited } = options
+  const inTurn = oneAtATime()
+  let current: Session<Answer> | undefined
+  let idleTimer: ReturnType<typeof setTimeout> | undefined
+
+  function end(session: Session<Answer>, reason?: unknown) {
+    if (current === session) current = undefined
+    session.request?.reject(reason)
+    void session.worker.terminate()
+  }
+
+  function endWhenIdle(session: Session<Answer>) {
+    clearTimeout(idleTimer)
+    idleTimer = setTimeout(() => end(session), idleMs).unref()
+  }
+
+  function start(): Session<Answer> {
+    const worker = new Worker(url, { workerData, resourceLimits: workerResourceLimits })
+    const session: Session<Answer> = { worker }
+    let cause: unknown
+    worker
+      .on('message', (answer: Answer) => session.request?.resolve(answer))
+      .on('error', (error) => (cause = error))
+      .on('exit', (code) => end(session, exited(code, cause)))
+      .unref()
+    return session
+  }
+
+  async function send(task: Task, transfer?: Transferable[], signal?: AbortSignal): Promise<Answer> {
+    signal?.throwIfAborted()
+    clearTimeout(idleTimer)
+    const session = (current ??= start())
+    session.request = Promise.withResolvers()
+    const timer = setTimeout(() => end(session, timedOut()), timeoutMs)
+    const abort = () => end(session, signal?.reason)
+    signal?.addEventListener('abort', abort)
+    try {
+      session.worker.postMessage(task, transfer)
+      return await session.request.promise
+    } finally {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', abort)
+      endWhenIdle(session)
+    }
+  }
+
+  return {
+    warmUp() {
+      if (!current) endWhenIdle((current = start()))
+    },
+    run: (task, { transfer, signal } = {}) =>
+      new Promise((resolve, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
+        inTurn(() => send(task, transfer, signal)).then(resolve, reject)
+      }),
+  }
+}

@@ -1,0 +1,57 @@
+export interface MarkdownParts {
+  frontMatter?: Record<string, string>
+  body: string
+}
+
+const MAX_KEY_LENGTH = 200
+const MAX_VALUE_LENGTH = 2000
+
+const fenced = /^---[ \t]*\r?\n((?:[^\n]*\n)*?)(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
+const pair = /^([^\s:#-][^:]*):(?:\s+(.*))?$/
+const MAX_FRONT_MATTER_LENGTH = 100_000
+
+/** Cuts at a whole character. */
+export function cutText(text: string, length: number): string {
+  return text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, '') : text
+}
+
+const unquote = (value: string) => value.trim().replace(/^(["'])(.*)\1$/, '$2')
+
+function scalarOf(written: string): string {
+  if (/^[|>][+-]?$/.test(written)) return ''
+  const list = /^\[(.*)\]$/.exec(written)?.[1]
+  return list === undefined ? unquote(written) : list.split(',').map(unquote).join(', ')
+}
+
+/** Lists and nested lines are joined into their key's value; null when the lines are not keys and values. */
+function readPairs(lines: string[]): Map<string, string> | null {
+  const pairs = new Map<string, string>()
+  let key: string | undefined
+  for (const line of lines) {
+    if (/^\s*(#|$)/.test(line)) continue
+    const [, name, value = ''] = pair.exec(line) ?? []
+    if (name) {
+      key = cutText(unquote(name), MAX_KEY_LENGTH)
+      pairs.set(key, scalarOf(value.trim()))
+    } else if (key !== undefined && /^[\s-]/.test(line)) {
+      const item = /^\s*-\s(.*)/.exec(line)?.[1]
+      const parts = [pairs.get(key), unquote(item ?? line)].filter(Boolean)
+      pairs.set(key, parts.join(item === undefined ? ' ' : ', '))
+    } else {
+      return null
+    }
+  }
+  return pairs
+}
+
+/** Splits the keys and values between two `---` lines off a Markdown text. Prose between two rules stays. */
+export function splitFrontMatter(text: string): MarkdownParts {
+  const [whole, block] = fenced.exec(text.slice(0, MAX_FRONT_MATTER_LENGTH)) ?? []
+  const pairs = whole && readPairs(block?.split(/\r?\n/) ?? [])
+  if (!pairs || (pairs.size === 0 && block?.trim())) return { body: text }
+  const body = text.slice(whole.length).replace(/^[\r\n]+/, '')
+  const filled = [...pairs].flatMap(([key, value]) =>
+    value ? [[key, cutText(value, MAX_VALUE_LENGTH)]] : [],
+  )
+  return filled.length > 0 ? { frontMatter: Object.fromEntries(filled), body } : { body }
+}

@@ -1,0 +1,45 @@
+import { escapeMarkdownHtml, renderMarkdown } from '#core/reader/markdown.ts'
+import type { TextImportCommitItem } from '#shared/sources/import-types.ts'
+
+export type TextSource = Pick<TextImportCommitItem, 'format' | 'body' | 'frontMatter'>
+
+/** The sanitiser's memory grows much faster than its input, so it gets about this much at a time. */
+const PIECE_LENGTH = 100_000
+const BASE_URL = 'https://varelith.invalid/'
+
+/** A text as the HTML that is stored, its front matter first. */
+export async function renderTextHtml({ format, body, frontMatter = {} }: TextSource): Promise<string> {
+  const html = format === 'markdown' ? await cleanBlocks(renderMarkdown(body)) : paragraphsOf(body)
+  return definitionList(frontMatter) + html
+}
+
+/** A paragraph for each line: the table of contents finds a chapter's title only in one of its own. */
+function paragraphsOf(text: string): string {
+  const lines = text.replaceAll('\0', '').match(/\S.*/g) ?? []
+  return lines.map((line) => `<p>${escapeMarkdownHtml(line.trimEnd())}</p>`).join('')
+}
+
+function definitionList(pairs: Record<string, string>): string {
+  const rows = Object.entries(pairs).map(
+    ([key, value]) => `<dt>${escapeMarkdownHtml(key)}</dt><dd>${escapeMarkdownHtml(value)}</dd>`,
+  )
+  return rows.length > 0 ? `<dl>${rows.join('')}</dl>` : ''
+}
+
+async function cleanBlocks(html: string): Promise<string> {
+  // The renderer escapes all text and writes no attribute but those of links. Loading a DOM takes a second.
+  if (!html.includes('<a ')) return html.replaceAll('\0', '')
+  const [{ JSDOM }, { sanitizeArticleContentHtml }] = await Promise.all([
+    import('jsdom'),
+    import('#core/page/sanitize.ts'),
+  ])
+  const { document } = new JSDOM('<!doctype html>').window
+  const blockEnd = /<\/(?:p|pre|h[1-6]|ul|ol|blockquote)>|$/g
+  let cleaned = ''
+  for (let start = 0; start < html.length; start = blockEnd.lastIndex) {
+    blockEnd.lastIndex = Math.min(start + PIECE_LENGTH, html.length)
+    blockEnd.exec(html)
+    cleaned += sanitizeArticleContentHtml(document, html.slice(start, blockEnd.lastIndex), BASE_URL)
+  }
+  return cleaned
+}
