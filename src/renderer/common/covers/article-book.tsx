@@ -1,0 +1,15 @@
+import type { CoverArticle } from './cover-rules.ts'
+import { EbookBook } from './ebook-book.tsx'
+import { PdfCover, TextCover, WebCover } from './sheet-covers.tsx'
+import './covers.css'
+
+const covers = { web: WebCover, ebook: EbookBook, pdf: PdfCover, text: TextCover }
+
+/**
+ * The cover of a library item, as high as `--cover-height` says unless that would pass `--cover-max-width`.
+ * A flat one has no depth, ground shadow, sheets behind it or strip on top.
+ */
+export function ArticleBook({ article, flat = false }: { article: CoverArticle; flat?: boolean }) {
+  const Cover = covers[article.sourceType]
+  return <Cover key={article.id} article={article} className={flat ? 'is-plain' : undefined} />
+}

@@ -1,0 +1,69 @@
+import { articleDisplayTitle, hasCjk, normalizeLabel } from '#renderer/common/item-display.ts'
+import { hashText } from '#shared/ids.ts'
+import type { ArticleBase } from '#shared/sources/article-types.ts'
+
+/** A summary or a whole item. */
+export type CoverArticle = ArticleBase & { leadImageUrl?: string }
+
+const GENERATED_COVER_PALETTES = [
+  { cover: '#2b4570', text: '#ffffff' },
+  { cover: '#2a3d45', text: '#ffffff' },
+  { cover: '#8b585f', text: '#ffffff' },
+  { cover: '#e49273', text: '#000000' },
+  { cover: '#add8e2', text: '#000000' },
+  { cover: '#8b9094', text: '#ffffff' },
+  { cover: '#d9aa73', text: '#000000' },
+] as const
+
+const SITE_COLORS = ['#3f6a63', '#b0603e', '#6a6f9c', '#8a5a78', '#4f6f8f', '#7a7040'] as const
+
+export function safeHttpUrl(value: string | null | undefined): string | null {
+  if (!value) return null
+  if (value.startsWith('data:image/')) return value
+  const url = URL.parse(value)
+  return url?.protocol === 'http:' || url?.protocol === 'https:' ? url.href : null
+}
+
+export function coverTitle(article: CoverArticle): string {
+  return normalizeLabel(articleDisplayTitle(article))
+}
+
+/** The colours and type sizes of an e-book without a picture; an item always gets the same ones. */
+export function generatedCoverStyle(article: CoverArticle) {
+  const { id, canonicalUrl, contentHash, byline } = article
+  const seed = [id, canonicalUrl, articleDisplayTitle(article), contentHash].join('|')
+  const palette = pick(GENERATED_COVER_PALETTES, seed)
+  const title = coverTitle(article)
+  const length = printedLength(title)
+  return {
+    '--cover-color': palette.cover,
+    '--cover-text': palette.text,
+    '--cover-title-scale': length <= 8 ? 0.14 : length <= 40 ? 0.108 : 0.09,
+    '--cover-title-spacing': hasCjk(title) ? '0.02em' : '0',
+    '--cover-author-scale': printedLength(byline ?? '') <= 22 ? 0.067 : 0.055,
+  }
+}
+
+export function pdfPageIndicator({ pdf, readingProgress }: CoverArticle): string {
+  const progress = readingProgress?.kind === 'page' ? readingProgress : null
+  const pageCount = pdf?.metadata.pageCount || progress?.pageCount || 0
+  return pageCount > 0 ? `${Math.min(pageCount, (progress?.pageIndex ?? 0) + 1)} / ${pageCount}` : '–'
+}
+
+export function webCoverSite(article: CoverArticle) {
+  const domain = normalizeLabel(URL.parse(article.canonicalUrl)?.hostname || URL.parse(article.url)?.hostname)
+  const [letter = '·'] = domain || coverTitle(article)
+  return { domain, letter: letter.toUpperCase(), color: pick(SITE_COLORS, domain) }
+}
+
+function pick<Choices extends readonly [unknown, ...unknown[]]>(
+  choices: Choices,
+  seed: string,
+): Choices[number] {
+  return choices[Number.parseInt(hashText(seed), 36) % choices.length] ?? choices[0]
+}
+
+/** In Latin letters, of which a CJK character takes the room of two. */
+function printedLength(text: string) {
+  return text.replace(/[\u3000-\u9fff]/g, '..').length
+}

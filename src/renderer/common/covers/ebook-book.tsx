@@ -1,0 +1,70 @@
+import { useState, type CSSProperties, type ReactNode } from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { normalizeLabel, textLanguage } from '#renderer/common/item-display.ts'
+import { coverTitle, generatedCoverStyle, safeHttpUrl, type CoverArticle } from './cover-rules.ts'
+import { ebookCovers, useStoredArticleImage } from './stored-images.ts'
+
+export type CoverProps = { article: CoverArticle; className?: string }
+
+export function EbookBook({ article, className }: CoverProps) {
+  const direct = safeHttpUrl(article.leadImageUrl)
+  if (direct) return <NativeBook key={direct} imageUrl={direct} className={className} />
+  return <StoredBook article={article} className={className} />
+}
+
+function StoredBook({ article, className }: CoverProps) {
+  const stored = useStoredArticleImage(ebookCovers, article.id)
+  const imageUrl = safeHttpUrl(stored)
+  // Until the answer is there the book only holds its place: a made-up cover would flash before the real one.
+  if (stored === undefined) return <span className={classNames('article-book', className)} aria-hidden />
+  if (imageUrl) return <NativeBook imageUrl={imageUrl} className={className} />
+
+  const title = coverTitle(article)
+  const author = normalizeLabel(article.byline)
+  return (
+    <BookCoverFrame
+      className={classNames('is-generated-cover', className)}
+      style={generatedCoverStyle(article)}
+    >
+      <b lang={textLanguage(title)}>{title}</b>
+      {author && <small lang={textLanguage(author)}>{author}</small>}
+    </BookCoverFrame>
+  )
+}
+
+function NativeBook({ imageUrl, className }: { imageUrl: string; className?: string }) {
+  const [ratio, setRatio] = useState<number>()
+  const [failed, setFailed] = useState(false)
+
+  function measure(image: HTMLImageElement | null) {
+    if (image?.naturalWidth && image.naturalHeight) setRatio(image.naturalWidth / image.naturalHeight)
+  }
+
+  return (
+    <BookCoverFrame className={classNames('is-native-cover', className)} style={{ '--cover-ratio': ratio }}>
+      <img
+        ref={measure}
+        src={imageUrl}
+        alt=""
+        loading="lazy"
+        draggable={false}
+        hidden={failed}
+        onLoad={(event) => measure(event.currentTarget)}
+        onError={() => setFailed(true)}
+      />
+    </BookCoverFrame>
+  )
+}
+
+function BookCoverFrame(props: { className: string; style: CSSProperties; children: ReactNode }) {
+  return (
+    <span className={classNames('article-book', props.className)} style={props.style} aria-hidden>
+      <span className="article-book-shadow" />
+      <span className="article-book-scene">
+        <span className="article-book-pages" />
+        <span className="article-book-back" />
+        <span className="article-book-front">{props.children}</span>
+      </span>
+    </span>
+  )
+}

@@ -1,0 +1,33 @@
+import type { ArticleBase } from '#shared/sources/article-types.ts'
+import { cleanEpubDisplayTitle } from '#shared/sources/ebook-title.ts'
+
+export function articleDisplayTitle(
+  article: Pick<ArticleBase, 'sourceType' | 'title' | 'byline' | 'ebook'>,
+): string {
+  if (article.sourceType !== 'ebook') return article.title
+  const metadata = article.ebook?.metadata
+  return (
+    metadata?.displayTitle ||
+    cleanEpubDisplayTitle(metadata?.originalTitle || article.title, metadata?.fileName, article.byline)
+  )
+}
+
+export function normalizeLabel(value: string | undefined): string {
+  return (value ?? '')
+    .replace(/^www\./, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+export function hasCjk(text: string): boolean {
+  return /[\u3400-\u9fff]/.test(text)
+}
+
+/**
+ * The `lang` that gives a title the right letter forms and quotes. Han characters alone could be Chinese or
+ * Japanese, so they keep the page's language.
+ */
+export function textLanguage(text: string): 'ja' | 'und' | undefined {
+  if (/[\p{sc=Hiragana}\p{sc=Katakana}]/u.test(text)) return 'ja'
+  return hasCjk(text) ? undefined : 'und'
+}

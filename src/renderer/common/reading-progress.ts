@@ -1,0 +1,18 @@
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+
+export function clampRatio(value: number): number {
+  return Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0
+}
+
+/** How much of an item has been read, from 0 to 1. */
+export function readingProgressRatio(progress: ArticleReadingProgress | null | undefined): number {
+  if (!progress) return 0
+  switch (progress.kind) {
+    case 'scroll':
+      return clampRatio(progress.progress)
+    case 'page':
+      return progress.pageCount <= 1 ? 1 : clampRatio(progress.pageIndex / (progress.pageCount - 1))
+    case 'chapter':
+      return clampRatio(progress.bookProgress)
+  }
+}
