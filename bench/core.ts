@@ -1,4 +1,5 @@
 import { JSDOM } from 'jsdom'
+import { createArticleTextIndex } from '#core/articles/text-index.ts'
 import { sanitizeArticleContentHtml } from '#core/page/sanitize.ts'
 import { hashText } from '#shared/ids.ts'
 import { createTextAnchor, normalizeTextWithMap, resolveTextAnchors } from '#shared/text-anchor.ts'
@@ -56,6 +57,17 @@ for (const script of ['Latin', 'CJK'] as const) {
     })
     reportRatio(`Find 1,000 highlights, 1M ${script}, ${name}`, ms, floor, 30)
   }
+
+  const query = text.slice(500_000, 500_030)
+  const buildIndex = () => {
+    const index = createArticleTextIndex({ text, sections: [] })
+    // The terms are counted at the first search.
+    index.search(query, 10)
+    return index
+  }
+  const index = buildIndex()
+  reportRatio(`Index 1M ${script}`, await time(buildIndex, 3), floor)
+  reportRatio(`Search 1M ${script}`, await time(() => index.search(query, 10)), floor)
 }
 
 const pageHtml = articleHtml(900_000)
