@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { readerUi } from '#renderer/app/texts/en/readerUi.ts'
+import { readerUi } from '#renderer/app/texts/en/reader-ui.ts'
 import type { Application } from './application.ts'
 
 export interface Point {
