@@ -4,6 +4,9 @@ export interface Paging {
   offset: number
 }
 
+/** Reads `@pageSize` and `@offset`. With a bare parameter as its limit, SQLite plans a statement anew on every run. */
+export const pageClause = 'limit @pageSize + 0 offset @offset'
+
 /** The page that a list serves: 12 entries by default and at most 100, up to page 10,000. */
 export function normalizePaging(request: { page?: number; pageSize?: number }): Paging {
   const page = bounded(request.page, 1, 10_000)

@@ -9,7 +9,11 @@ export function ftsMatchExpression(query: string): string | undefined {
   return /^.{3}/su.test(text) ? `"${text.replaceAll('"', '""')}"` : undefined
 }
 
-/** A substring pattern for `like … escape '\'`. */
+/** A pattern for `like … escape '\'` that finds the text as it stands. */
+export function substringPattern(text: string): string {
+  return `%${text.replaceAll(/[\\%_]/g, '\\$&')}%`
+}
+
 export function likePattern(query: string): string {
-  return `%${searchText(query).replaceAll(/[\\%_]/g, '\\$&')}%`
+  return substringPattern(searchText(query))
 }

@@ -1,7 +1,7 @@
 import { parseStoredJson } from '#main/db/columns.ts'
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
-import { normalizePaging } from '#main/db/paging.ts'
+import { normalizePaging, pageClause } from '#main/db/paging.ts'
 import { ftsMatchExpression, likePattern } from '#main/db/search-text.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import type {
@@ -57,7 +57,7 @@ export function readDistillationLibraryRows(
      from annotations cross join articles on articles.id = article_id
      where ${matching}
      order by distillation_updated_at desc, annotations.updated_at desc, annotations.id desc
-     limit @pageSize offset @offset`,
+     ${pageClause}`,
     parameters,
   )
   const unfilteredCount = count(listed)

@@ -1,7 +1,7 @@
+import { readArticleSourceCounts } from '#main/articles/repository/counts.ts'
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
 import { createReadCache } from '#main/db/read-cache.ts'
-import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
 import { articleKind, collectionKind, weReadKind, type CatalogKind } from './catalog-kinds.ts'
 import {
   participatingKinds,
@@ -36,13 +36,8 @@ function countLibrary(db: StoreDatabase): LibraryCounts {
   const executor = executorOf(db)
   const count = (table: string) =>
     executor.get<{ count: number }>(`select count(*) as count from ${table}`)?.count ?? 0
-  const items = { web: 0, ebook: 0, pdf: 0, text: 0, weread: count(weReadKind.table) }
-  const groups = executor.all<{ source: string; count: number }>(
-    'select source_type as source, count(*) as count from articles group by source_type',
-  )
-  for (const group of groups) items[normalizeArticleSourceType(group.source)] += group.count
   return {
-    items,
+    items: { ...readArticleSourceCounts(db), weread: count(weReadKind.table) },
     collections: count(collectionKind.table),
     collectionMembers: count('collection_members'),
     pins: count('library_pins'),

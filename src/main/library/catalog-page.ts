@@ -1,5 +1,6 @@
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
+import { pageClause } from '#main/db/paging.ts'
 import type { LibraryCatalogSort, LibraryCatalogStatus } from '#shared/library.ts'
 import { collectionKind, type CatalogKind } from './catalog-kinds.ts'
 import { isFiltered } from './catalog-request.ts'
@@ -57,7 +58,7 @@ export function readCatalogPage(
     candidates as ${counted ? 'materialized' : ''} (
       ${kinds.map((kind) => candidateSelect(kind, query, search)).join(' union all ')})
     select *, ${counted ? '(select count(*) from candidates)' : '@unfilteredCount'} as totalCount
-    from candidates ${orderBySql(query.sort)} limit @pageSize offset @offset`
+    from candidates ${orderBySql(query.sort)} ${pageClause}`
   const read = (offset: number) =>
     executorOf(db).all<CandidateRow & { totalCount: number }>(statement, {
       ...requestParameters(query),

@@ -1,6 +1,6 @@
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
-import { ARTICLE_SOURCE_TYPES, type ArticleSourceType } from '#shared/sources/article-types.ts'
+import { pageClause } from '#main/db/paging.ts'
 import { articleKind, type CatalogKind } from './catalog-kinds.ts'
 import type { CatalogPage } from './catalog-page.ts'
 import { isFiltered, type NormalizedCatalogRequest } from './catalog-request.ts'
@@ -9,7 +9,6 @@ import {
   isPinned,
   newestFirst,
   notHiddenByScope,
-  orderBySql,
   participatingKinds,
   requestParameters,
   rowToCatalogCandidate,
@@ -17,6 +16,7 @@ import {
   where,
   type CandidateRow,
   type CatalogQuery,
+  type Condition,
 } from './catalog-sql.ts'
 
 const maxFastPosition = 1000
@@ -31,8 +31,8 @@ export function canUseRecentTopKFastPath(request: NormalizedCatalogRequest): boo
 }
 
 /**
- * The view that the library opens with, without a pass over the library: a page lies within the pinned rows and
- * the newest few of each kind, which an index gives. SQLite merges them, so ties fall as in the full statement.
+ * The view that the library opens with, without a pass over the library: the pinned rows, then the others as their
+ * indexes order them by time. SQLite merges the kinds, so ties fall as in the full statement.
  */
 export function readRecentCatalogPageFast(
   db: StoreDatabase,
@@ -40,22 +40,25 @@ export function readRecentCatalogPageFast(
   totalCount: number,
 ): CatalogPage {
   if (query.offset >= totalCount) return { candidates: [], totalCount }
-  const rows = executorOf(db).all<CandidateRow>(recentPageStatement(query), requestParameters(query))
+  const statements = statementsFor(query)
+  const read = (statement: string, offset: number, pageSize: number) =>
+    executorOf(db).all<CandidateRow>(statement, { ...requestParameters(query), offset, pageSize })
+
+  const pinned = query.counts.pins > 0 ? read(statements.pinned, 0, query.offset + query.pageSize) : []
+  const rows = pinned.slice(query.offset)
+  rows.push(
+    ...read(statements.unpinned, Math.max(0, query.offset - pinned.length), query.pageSize - rows.length),
+  )
   return { candidates: rows.map(rowToCatalogCandidate), totalCount }
 }
 
-function recentPageStatement(query: CatalogQuery): string {
-  const selects = participatingKinds(query).flatMap((kind) => [
-    ...(query.counts.pins > 0 ? [pinnedRows(kind, query)] : []),
-    ...indexedSourceGroups(kind, query).map((sources) => newestUnpinnedRows(kind, query, sources)),
-  ])
-  return `select * from (${selects.join(' union all ')}) ${orderBySql('recent')} limit @pageSize offset @offset`
-}
-
-/** An index orders the articles of one source by time, or all of them, but not those of two or three. */
-function indexedSourceGroups(kind: CatalogKind, { articleSources }: CatalogQuery): ArticleSourceType[][] {
-  const whole = kind !== articleKind || articleSources.length === ARTICLE_SOURCE_TYPES.length
-  return whole ? [articleSources] : articleSources.map((source) => [source])
+function statementsFor(query: CatalogQuery): { pinned: string; unpinned: string } {
+  const kinds = participatingKinds(query)
+  const merged = (selects: string[]) => `${selects.join(' union all ')} order by ${newestFirst} ${pageClause}`
+  return {
+    pinned: merged(kinds.map((kind) => pinnedRows(kind, query))),
+    unpinned: merged(kinds.flatMap((kind) => unpinnedRows(kind, query))),
+  }
 }
 
 function pinnedRows(kind: CatalogKind, query: CatalogQuery): string {
@@ -65,10 +68,16 @@ function pinnedRows(kind: CatalogKind, query: CatalogQuery): string {
     ${where(sourceFilter(kind, query.articleSources), notHiddenByScope(kind, query))}`
 }
 
-function newestUnpinnedRows(kind: CatalogKind, query: CatalogQuery, sources: ArticleSourceType[]): string {
-  return `
-    select * from (
-      select ${candidateColumns(kind, '0')} from ${kind.table}
-      ${where(sourceFilter(kind, sources), `not ${isPinned(kind, query)}`, notHiddenByScope(kind, query))}
-      order by ${newestFirst} limit @offset + @pageSize)`
+/** An index orders the articles of one source by time, or all of them, but not those of two or three. */
+function unpinnedRows(kind: CatalogKind, query: CatalogQuery): string[] {
+  const select = (from: string, source?: Condition) => `
+    select ${candidateColumns(kind, '0')} from ${from}
+    ${where(source, `not ${isPinned(kind, query)}`, notHiddenByScope(kind, query))}`
+  if (kind !== articleKind) return [select(kind.table)]
+  // Named, because without any condition the planner would rather sort the whole table.
+  return sourceFilter(kind, query.articleSources)
+    ? query.articleSources.map((source) =>
+        select('articles indexed by articles_recent', sourceFilter(kind, [source])),
+      )
+    : [select('articles indexed by articles_updated')]
 }

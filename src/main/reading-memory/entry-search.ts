@@ -1,7 +1,7 @@
 import { mergeReadingContextTextRanges, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import { applySupersededEntryFilter, type ReadingMemoryEntry } from '#core/reading-memory/entries.ts'
 import type { SqliteExecutor } from '#main/db/executor.ts'
-import { likePattern } from '#main/db/search-text.ts'
+import { substringPattern } from '#main/db/search-text.ts'
 import {
   readingMemoryEntryColumns,
   rowToReadingMemoryEntry,
@@ -36,12 +36,15 @@ const admitted = `
   and (@ranges is null or exists (select 1 from json_each(@ranges)
     where e.text_start >= value ->> 'textStart' and e.text_end <= value ->> 'textEnd'))`
 
-// From the item's entries to their full-text rows; the other way round would visit the hits of the whole library.
-const selectIds = `select e.id from reading_memory_entries e
-  cross join reading_memory_entry_fts f on f.rowid = e.fts_key where ${admitted}`
-const selectByWords = `${selectIds} and reading_memory_entry_fts match @words
+// One pass over the hits, which the plus enforces: asked row by row, `bm25` counts them all anew for each row.
+const selectByWords = `select entry_id as id from reading_memory_entry_fts
+  where reading_memory_entry_fts match @words
+    and +rowid in (select e.fts_key from reading_memory_entries e where ${admitted})
   order by bm25(reading_memory_entry_fts) limit @limit`
-const selectBySubstring = `${selectIds} and f.search_text like @pattern escape '\\' order by e.fts_key limit @limit`
+// From the item's entries to their full-text rows; the other way round would read the text of the whole library.
+const selectBySubstring = `select e.id from reading_memory_entries e
+  cross join reading_memory_entry_fts f on f.rowid = e.fts_key
+  where ${admitted} and f.search_text like @pattern escape '\\' order by e.fts_key limit @limit`
 const selectEntries = `select ${readingMemoryEntryColumns.join()} from reading_memory_entries e where ${admitted}
   and (e.id in (select value from json_each(@ids)) or e.supersedes_entry_id in (select value from json_each(@ids)))
   order by e.created_at, e.id`
@@ -70,7 +73,7 @@ export function searchReadingMemoryEntries(
     return ranked.flatMap((id) => entries.get(id) ?? [])
   }
   if (!search.fallbackToSubstring) return []
-  return readEntries(findIds(selectBySubstring, { pattern: likePattern(search.query) }))
+  return readEntries(findIds(selectBySubstring, { pattern: substringPattern(search.query.trim()) }))
 }
 
 function readingMemoryFtsQuery(query: string): string {

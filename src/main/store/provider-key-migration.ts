@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { logError } from '#main/app/logger.ts'
 import { saveProviderApiKey } from '#main/app/secrets.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
+import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
 import { emptyWriteAheadLog } from '#main/db/files.ts'
 import { providers } from '#main/db/schema.ts'
 import { withinKeychainWait } from '#main/providers/keychain-wait.ts'
@@ -27,6 +27,13 @@ export function migrateProviderApiKeys(db: StoreDatabase): Promise<void> {
       ),
     ),
   )
+}
+
+/** The open database, once that move has been tried. */
+export async function migratedDatabase(): Promise<StoreDatabase> {
+  const db = getDatabase()
+  await migrateProviderApiKeys(db)
+  return db
 }
 
 async function moveKeys(db: StoreDatabase): Promise<boolean> {

@@ -1,12 +1,12 @@
 import { buildAgentRecord } from '#main/agents/agent-record.ts'
 import { deleteAgentRow, ensurePresetAgents, upsertAgent } from '#main/agents/repository.ts'
-import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
 import { readProviderRows } from '#main/providers/provider-repository.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
-import { migrateProviderApiKeys } from './provider-key-migration.ts'
+import { migratedDatabase } from './provider-key-migration.ts'
 import { readSettings } from './settings-repository.ts'
 
 /** What every agent run needs. */
@@ -28,12 +28,6 @@ export async function deleteAgent(id: string): Promise<AgentStorePatch> {
   const db = await migratedDatabase()
   deleteAgentRow(db, id)
   return readAgentStorePatch(db)
-}
-
-async function migratedDatabase(): Promise<StoreDatabase> {
-  const db = getDatabase()
-  await migrateProviderApiKeys(db)
-  return db
 }
 
 function readAgentRuntimeContextRows(db: StoreDatabase): AgentRuntimeContext {

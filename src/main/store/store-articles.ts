@@ -58,7 +58,7 @@ import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
 import { backfillArticleAnnotationMemory } from './annotation-memory.ts'
 import { ArticleSourcePayloadError } from './normalizers/article.ts'
 import { onOpenDatabase } from './on-open-database.ts'
-import { migrateProviderApiKeys } from './provider-key-migration.ts'
+import { migratedDatabase } from './provider-key-migration.ts'
 import * as settings from './settings-repository.ts'
 
 // The way in to library items and their notes. Callers hold a database lease, except for the site icon.
@@ -154,10 +154,4 @@ function deleteFromArticle<Input extends { articleId: string; updatedAt?: string
     touchArticleRows(db, input.articleId, deletedAt)
     return readArticleUpsertPatch(db, input.articleId)
   })
-}
-
-async function migratedDatabase(): Promise<StoreDatabase> {
-  const db = getDatabase()
-  await migrateProviderApiKeys(db)
-  return db
 }

@@ -4,7 +4,11 @@ import { executorOf } from '#main/db/executor.ts'
 import { emptyArticleCounts } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
 import { measureStoreRead, type StoreReadProfile } from '#main/store/read-profile.ts'
-import type { ArticleCounts } from '#shared/sources/article-types.ts'
+import {
+  normalizeArticleSourceType,
+  type ArticleCounts,
+  type ArticleSourceType,
+} from '#shared/sources/article-types.ts'
 
 type CountsRow = Partial<ArticleCounts> & { articleId: string }
 
@@ -33,6 +37,16 @@ const ofItems = countStatements(
   'a.article_id in (select value from json_each(?))',
   'annotations a cross join comments c',
 )
+
+/** The number of items of each source type. */
+export function readArticleSourceCounts(db: StoreDatabase): Record<ArticleSourceType, number> {
+  const counts = { web: 0, ebook: 0, pdf: 0, text: 0 }
+  const groups = executorOf(db).all<{ source: string; count: number }>(
+    'select source_type as source, count(*) as count from articles group by source_type',
+  )
+  for (const { source, count } of groups) counts[normalizeArticleSourceType(source)] += count
+  return counts
+}
 
 /** The counts of every item that has annotations. */
 export function readArticleSummaryCounts(

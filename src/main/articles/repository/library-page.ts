@@ -1,6 +1,6 @@
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
-import { normalizePaging } from '#main/db/paging.ts'
+import { normalizePaging, pageClause } from '#main/db/paging.ts'
 import { likePattern } from '#main/db/search-text.ts'
 import { rowToArticleSummary, type ArticleSummaryRow } from '#main/store/normalizers/article.ts'
 import {
@@ -8,7 +8,7 @@ import {
   type ArticleLibraryPage,
   type ArticleLibraryRequest,
 } from '#shared/sources/article-types.ts'
-import { readArticleSummaryCountsForArticles } from './counts.ts'
+import { readArticleSourceCounts, readArticleSummaryCountsForArticles } from './counts.ts'
 import { articleSummarySelectList } from './summaries.ts'
 
 // `like` ignores the case of ASCII letters, and of no others.
@@ -41,17 +41,11 @@ export function readArticleLibraryPageRows(
   const filter = { source, pattern: likePattern(query) }
   const rows = executor.all<ArticleSummaryRow>(
     `select ${articleSummarySelectList} from ${matching}
-     order by created_at desc, updated_at desc, title limit @pageSize offset @offset`,
+     order by created_at desc, updated_at desc, title ${pageClause}`,
     { ...filter, pageSize, offset },
   )
   const total = executor.get<{ count: number }>(`select count(*) as count from ${matching}`, filter)
-
-  const sourceCounts = { web: 0, ebook: 0, pdf: 0, text: 0 }
-  for (const { type, count } of executor.all<{ type: string; count: number }>(
-    'select source_type as type, count(*) as count from articles group by source_type',
-  )) {
-    sourceCounts[normalizeArticleSourceType(type)] += count
-  }
+  const sourceCounts = readArticleSourceCounts(db)
 
   const counts = readArticleSummaryCountsForArticles(
     db,
