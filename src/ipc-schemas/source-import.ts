@@ -4,6 +4,7 @@ import {
   MAX_PDF_IMPORT_BYTES,
   MAX_TEXT_IMPORT_BATCH_BYTES,
   MAX_TEXT_IMPORT_BATCH_CHARS,
+  MAX_TEXT_IMPORT_BATCH_FILES,
   MAX_TEXT_IMPORT_BODY_CHARS,
   MAX_TEXT_IMPORT_BYTES,
   withinImportBudget,
@@ -12,8 +13,6 @@ import type { SourceImportChannels } from '#ipc/source-import.ts'
 import { textFormats } from '#shared/sources/article-types.ts'
 import { arrayBufferSchema, httpUrlSchema, idSchema, requestIdSchema } from './scalars.ts'
 import type { Schemas } from './schemas.ts'
-
-const MAX_BATCH_ITEMS = 50
 
 const fileNameSchema = z.string().min(1).max(512)
 const textFormatSchema = z.enum(textFormats)
@@ -32,7 +31,7 @@ const sourceFileSchema = (maxBytes: number) =>
 const textFilesSchema = z
   .array(z.object({ fileName: fileNameSchema, data: arrayBufferSchema(MAX_TEXT_IMPORT_BYTES) }))
   .min(1)
-  .max(MAX_BATCH_ITEMS)
+  .max(MAX_TEXT_IMPORT_BATCH_FILES)
   .refine(
     (files) =>
       withinImportBudget(
@@ -59,7 +58,7 @@ const textCommitInputSchema = z.object({
   items: z
     .array(textCommitItemSchema)
     .min(1)
-    .max(MAX_BATCH_ITEMS)
+    .max(MAX_TEXT_IMPORT_BATCH_FILES)
     .refine(
       (items) =>
         withinImportBudget(

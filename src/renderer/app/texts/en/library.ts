@@ -251,6 +251,7 @@ export const library = {
       ebookHint: 'EPUB / AZW3 / MOBI · batch',
       pdfTitle: 'Import a PDF',
       pdfHint: 'Local PDF document',
+      textHint: 'Paste, or TXT / Markdown',
       wereadTitle: 'Connect WeRead',
       wereadHint: 'Add an API key in Settings',
       wereadHintReady: 'Sync highlights and thoughts',

@@ -252,6 +252,7 @@ export const library = {
       ebookHint: 'EPUB / AZW3 / MOBI · 複数可',
       pdfTitle: 'PDF をインポート',
       pdfHint: 'ローカルの PDF 文書',
+      textHint: '貼り付け、TXT / Markdown',
       wereadTitle: 'WeRead に接続',
       wereadHint: '設定で API キーを設定',
       wereadHintReady: 'ハイライトと感想を同期',

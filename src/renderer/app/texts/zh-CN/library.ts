@@ -245,6 +245,7 @@ export const library = {
       ebookHint: 'EPUB / AZW3 / MOBI · 可批量',
       pdfTitle: '导入 PDF',
       pdfHint: '本地 PDF 文档',
+      textHint: '粘贴，或 TXT / Markdown',
       wereadTitle: '连接微信读书',
       wereadHint: '前往设置配置 API Key',
       wereadHintReady: '同步划线与想法',

@@ -1,0 +1,101 @@
+import { useEffect, useReducer, useRef } from 'react'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { SourceImportDialogProps } from '#renderer/library/import/import-dialog.tsx'
+import { articleImportErrorMessage } from '#renderer/library/import/import-errors.ts'
+import { playImportSuccessSound } from '#renderer/library/import/import-sound.ts'
+import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
+import {
+  articleImportDialogReducer,
+  initialArticleImportDialogState,
+  isValidArticleImportUrl,
+  type ArticleImportEvent,
+} from './article-state.ts'
+
+export interface ArticleImportDialogProps extends SourceImportDialogProps {
+  onImportArticleUrl: (url: string, requestId: string) => Promise<ArticleUrlImportResult>
+  /** Answers whether a running import was aborted. */
+  onCancelArticleImport: (requestId: string) => Promise<boolean>
+}
+
+const PROGRESS_TICK_MS = 180
+const ARTICLE_IMPORT_CANCEL_DELAY_MS = 650
+const ARTICLE_IMPORT_CLOSE_DELAY_MS = 900
+
+// Counted for the window: an id used again would abort the import that an earlier dialog left running.
+let requestCount = 0
+
+const canceled = (): ArticleImportEvent => ({
+  type: 'canceled',
+  message: t('library.import.article.canceled'),
+})
+
+function answered(result: ArticleUrlImportResult, url: string): ArticleImportEvent {
+  if (result.status === 'canceled') return canceled()
+  const { status, article } = result
+  return { type: 'resolved', status, article, url, message: t(`library.import.article.${status}`) }
+}
+
+export function useArticleImport({
+  settings,
+  onClose,
+  onImportArticleUrl,
+  onCancelArticleImport,
+}: ArticleImportDialogProps) {
+  const [state, dispatch] = useReducer(articleImportDialogReducer, initialArticleImportDialogState)
+  const awaitedRequest = useRef<string>(null)
+  const phase = state.importState.type
+
+  useEffect(() => {
+    if (phase !== 'submitting') return
+    const ticks = setInterval(() => dispatch({ type: 'progressTicked' }), PROGRESS_TICK_MS)
+    const cancelDelay = setTimeout(
+      () => dispatch({ type: 'cancelBecameAvailable' }),
+      ARTICLE_IMPORT_CANCEL_DELAY_MS,
+    )
+    return () => {
+      clearInterval(ticks)
+      clearTimeout(cancelDelay)
+    }
+  }, [phase])
+
+  useEffect(() => {
+    if (phase !== 'imported') return
+    const closeDelay = setTimeout(onClose, ARTICLE_IMPORT_CLOSE_DELAY_MS)
+    return () => clearTimeout(closeDelay)
+  }, [phase, onClose])
+
+  /** The first word on a request ends it, be it the import's answer or the cancellation's. */
+  function settle(requestId: string, event: ArticleImportEvent) {
+    if (awaitedRequest.current !== requestId) return
+    awaitedRequest.current = null
+    dispatch(event)
+    if (event.type === 'resolved' && event.status === 'imported') playImportSuccessSound(1, settings)
+  }
+
+  function submit() {
+    const url = state.importUrl.trim()
+    if (!isValidArticleImportUrl(url)) {
+      dispatch({ type: 'invalidUrlSubmitted', message: t('library.import.article.invalidUrl'), url })
+      return
+    }
+    const requestId = `article-import-${++requestCount}`
+    awaitedRequest.current = requestId
+    dispatch({ type: 'submitted', message: t('library.import.article.parsing'), url })
+    onImportArticleUrl(url, requestId).then(
+      (result) => settle(requestId, answered(result, url)),
+      (error: unknown) =>
+        settle(requestId, { type: 'failed', message: articleImportErrorMessage(error), url }),
+    )
+  }
+
+  function cancel() {
+    const requestId = awaitedRequest.current
+    if (!requestId) return
+    onCancelArticleImport(requestId).then(
+      (aborted) => aborted && settle(requestId, canceled()),
+      (error: unknown) => console.warn('Could not cancel the import', error),
+    )
+  }
+
+  return { state, dispatch, submit, cancel }
+}

@@ -1,0 +1,46 @@
+import { Button } from '#renderer/app/kit/button.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type { FileImportItem } from './file-batch.ts'
+import './file-list.css'
+
+interface FileImportListProps {
+  items: FileImportItem[]
+  openLabel: string
+  /** Null while duplicates cannot be opened yet. */
+  onOpen: ((article: Article) => void) | null
+}
+
+/** The files that did not become a new book, or have not yet. */
+export function FileImportList({ items, openLabel, onOpen }: FileImportListProps) {
+  const { t } = useTexts()
+  const listed = items.filter((item) => item.status !== 'imported')
+  if (listed.length === 0) return null
+
+  return (
+    <div role="status" aria-atomic={false} className="file-import-list">
+      {listed.map(({ id, fileName, article, message, status, progress }) => {
+        const name = article?.title || fileName
+        return (
+          <div key={id} className="file-import-row" data-status={status}>
+            <div>
+              <p title={name}>{name}</p>
+              {message && <small>{message}</small>}
+            </div>
+            {article && onOpen ? (
+              <Button variant="secondary" onClick={() => onOpen(article)}>
+                {openLabel}
+              </Button>
+            ) : (
+              <span>
+                {status === 'importing'
+                  ? `${Math.round(progress)}%`
+                  : t(`library.import.itemState.${status}`)}
+              </span>
+            )}
+          </div>
+        )
+      })}
+    </div>
+  )
+}

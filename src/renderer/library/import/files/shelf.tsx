@@ -1,0 +1,140 @@
+import { X } from 'lucide-react'
+import { useRef } from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type { FileImportItem } from './file-batch.ts'
+import { SHELF_WIDTH, shelfSlots, tripTimeline, type ImportShelfTripTimeline } from './shelf-layout.ts'
+import type { ImportShelfState } from './shelf-state.ts'
+import '#renderer/library/import/rabbit.css'
+import './shelf.css'
+import './shelf-art.css'
+
+interface LibraryImportShelfProps {
+  label: string
+  items: FileImportItem[]
+  progress: number
+  /** The batch has ended and every book stands in its place. */
+  settled: boolean
+  shelf: ImportShelfState
+  onOpenArticle: (article: Article) => void
+  onTripFinished: (tripId: number) => void
+}
+
+const SPINE_TONES = 5
+const RABBIT_WAITING_X = -36
+const RABBIT_RESTING_GAP = 8
+
+export function LibraryImportShelf({
+  label,
+  items,
+  progress,
+  settled,
+  shelf: { placedIds, trip },
+  onOpenArticle,
+  onTripFinished,
+}: LibraryImportShelfProps) {
+  const { coverMode, slots } = shelfSlots(items)
+  const timeline = tripTimeline(slots, trip?.itemIds ?? [])
+  const rowEnd = Math.max(...slots.map((slot) => slot.x + slot.width))
+
+  return (
+    <div
+      role="progressbar"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(progress)}
+      className="import-shelf"
+    >
+      <div className="import-shelf-stage" style={{ width: SHELF_WIDTH }}>
+        {items.map((item, index) => {
+          const slot = slots[index]
+          const landDelay = timeline.landDelays.get(item.id)
+          const standing = item.status === 'duplicate' || placedIds.includes(item.id)
+          return (
+            <div
+              key={item.id}
+              className={classNames('import-shelf-slot', !standing && 'is-empty')}
+              data-status={item.status}
+              style={{
+                left: slot?.x,
+                width: slot?.width,
+                height: slot?.height,
+                '--land-delay': `${landDelay ?? 0}ms`,
+              }}
+            >
+              {item.status === 'error' && <X size={coverMode ? 14 : 10} />}
+              {(standing || landDelay !== undefined) && (
+                <ShelfBook
+                  item={item}
+                  spineTone={coverMode ? null : index % SPINE_TONES}
+                  onOpen={settled ? onOpenArticle : null}
+                />
+              )}
+            </div>
+          )
+        })}
+        <div className="import-shelf-board" />
+        {trip ? (
+          <WalkingRabbit key={trip.id} timeline={timeline} onArrived={() => onTripFinished(trip.id)} />
+        ) : (
+          <span
+            className={classNames('import-rabbit', settled && 'is-resting')}
+            style={{ left: settled ? rowEnd + RABBIT_RESTING_GAP : RABBIT_WAITING_X }}
+          />
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface ShelfBookProps {
+  item: FileImportItem
+  /** Null shows the cover. */
+  spineTone: number | null
+  onOpen: ((article: Article) => void) | null
+}
+
+function ShelfBook({ item: { article, fileName }, spineTone, onOpen }: ShelfBookProps) {
+  const { t } = useTexts()
+  const title = article?.title || fileName.replace(/\.[^.]*$/, '')
+  return (
+    <div className="import-shelf-book">
+      <span className="import-shelf-spine" data-tone={spineTone ?? 0}>
+        <span>{title}</span>
+      </span>
+      {article && onOpen && (
+        <button
+          type="button"
+          aria-label={t('library.import.openBook', { title })}
+          title={title}
+          onClick={() => onOpen(article)}
+        />
+      )}
+    </div>
+  )
+}
+
+function WalkingRabbit({
+  timeline,
+  onArrived,
+}: {
+  timeline: ImportShelfTripTimeline
+  onArrived: () => void
+}) {
+  const figure = useRef<HTMLSpanElement>(null)
+
+  useMountEffect(() => {
+    const still = matchMedia('(prefers-reduced-motion: reduce)').matches
+    const walk = figure.current?.animate(
+      timeline.keyframes.map(({ x, offset }) => ({ translate: `${x}px`, offset })),
+      { duration: still ? 0 : timeline.duration, fill: 'both' },
+    )
+    walk?.addEventListener('finish', onArrived)
+    return () => walk?.cancel()
+  })
+
+  return <span ref={figure} className="import-rabbit is-walking" />
+}
