@@ -150,5 +150,6 @@ async function readDocument(page: Session): Promise<RenderedPage> {
   const markup = await evaluate(page, `document.documentElement.outerHTML.slice(0, ${MAX_HTML_BYTES + 1})`)
   const html = `<!doctype html>${String(markup)}`
   if (Buffer.byteLength(html) > MAX_HTML_BYTES) throw new RenderError('too-large')
-  return { url: frame.url + (frame.urlFragment ?? ''), html }
+  const status = await evaluate(page, `performance.getEntriesByType('navigation')[0]?.responseStatus`)
+  return { url: frame.url + (frame.urlFragment ?? ''), html, status: Number(status) }
 }

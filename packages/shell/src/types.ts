@@ -72,6 +72,8 @@ export interface RenderOptions {
 export interface RenderedPage {
   url: string
   html: string
+  /** The HTTP status of the document that was shown last. */
+  status: number
 }
 
 export interface ShellEvents {
