@@ -47,6 +47,6 @@ export function registerIpc({
   registerArticleIpc(context)
   registerSourceImportIpc(context)
 
-  context.assertDesktopIpcRegistrationComplete(['article:import-url', 'article:import-url-cancel'])
+  context.assertDesktopIpcRegistrationComplete()
   return context
 }

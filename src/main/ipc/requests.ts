@@ -48,10 +48,8 @@ export function createRequestDispatch({ shell, roles, withDatabaseLease, assertU
     )
   }
 
-  function assertDesktopIpcRegistrationComplete(pending: string[] = []): void {
-    const missing = Object.keys(desktopIpcInvokeDescriptors).filter(
-      (channel) => !registered.has(channel) && !pending.includes(channel),
-    )
+  function assertDesktopIpcRegistrationComplete(): void {
+    const missing = Object.keys(desktopIpcInvokeDescriptors).filter((channel) => !registered.has(channel))
     if (missing.length > 0) throw new Error(`Missing desktop IPC handlers: ${missing.toSorted().join(', ')}`)
   }
 

@@ -26,8 +26,9 @@ export function readAppLockSettings(db: StoreDatabase): AppLockSettings {
   return definedFields({ appLockEnabled, appLockLocked, appLockShortcut })
 }
 
-export function readImportSettings(db: StoreDatabase): Pick<AppSettings, 'saveArticleImages'> {
-  return { saveArticleImages: readSettings(db).saveArticleImages }
+export function readImportSettings(db: StoreDatabase): Pick<AppSettings, 'saveArticleImages' | 'uiLanguage'> {
+  const { saveArticleImages, uiLanguage } = readSettings(db)
+  return { saveArticleImages, uiLanguage }
 }
 
 export function readUserProfile(db: StoreDatabase): UserProfile {

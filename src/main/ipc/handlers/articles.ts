@@ -6,6 +6,7 @@ import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
+const webImages = lazy(() => import('#main/articles/web/web-images.ts'))
 
 export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: DesktopIpcHandlerContext): void {
   /** The other windows hear of the change; the sender gets it as its reply. */
@@ -17,7 +18,9 @@ export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: Des
   handleDesktopIpc('article:get', async (_sender, id) => (await storeArticles()).readArticle(id))
   handleDesktopIpc('article:get-cover', async (_sender, id) => (await storeArticles()).readArticleCover(id))
   handleDesktopIpc('article:get-site-icon', async (_sender, id) =>
-    (await storeArticles()).ensureArticleSiteIcon(id),
+    (await storeArticles()).ensureArticleSiteIcon(id, async (url) =>
+      (await webImages()).fetchFaviconDataUrl(url),
+    ),
   )
   handleDesktopIpc('article:list-library', async (_sender, request) =>
     (await storeArticles()).listLibraryArticles(request),

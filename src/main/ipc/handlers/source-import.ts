@@ -1,13 +1,15 @@
 import { withSourceImportIpcErrors } from '#ipc-errors/source-import-errors.ts'
-import { getDesktop } from '#main/app/host.ts'
+import { getDesktop, getShell } from '#main/app/host.ts'
 import { logInfo } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
+import { cancelArticleImport, runCancelableImport } from '#main/articles/web/running-imports.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { lazy } from '#main/ipc/lazy.ts'
 import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
+const webImport = lazy(() => import('#main/articles/web/web-import.ts'))
 const fileImports = lazy(() => import('#main/articles/import/file-imports.ts'))
 const relink = lazy(() => import('#main/articles/import/relink.ts'))
 const textPreparation = lazy(() => import('#main/articles/text/prepare-text.ts'))
@@ -53,6 +55,18 @@ export function registerSourceImportIpc({
     })
   }
 
+  handleDesktopIpc('article:import-url', (sender, { url, requestId }) =>
+    runImport(sender, async (): Promise<ArticleUrlImportResult> => {
+      // Registered before anything is loaded: its cancellation may be the very next message.
+      const record = await runCancelableImport(requestId, async (signal) =>
+        (await webImport()).fetchWebArticle(url, await storeArticles(), { browser: getShell(), signal }),
+      )
+      return record
+        ? (await webImport()).saveWebArticle(record, await storeArticles())
+        : { status: 'canceled' }
+    }),
+  )
+  handleDesktopIpc('article:import-url-cancel', (_sender, requestId) => cancelArticleImport(requestId))
   handleDesktopIpc('ebook:import-file', (sender, file) =>
     runImport(sender, async () => (await fileImports()).importEbookFile(file, await storeArticles())),
   )

@@ -1,0 +1,51 @@
+import { isUtf8 } from 'node:buffer'
+import sniffEncoding from 'html-encoding-sniffer'
+
+/** Browsers also honour a declaration that comes late in a long head. */
+const DECLARATION_BYTES = 65_536
+const UNDECLARED = 'x-user-defined'
+
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+
+/** Letters of these encodings' own languages, which a wrong decoding hardly ever yields. */
+const guesses: [encoding: string, commonLetters: RegExp][] = [
+  ['gb18030', /[的一是不了在有这为们个来说时会对发国，。]/g],
+  ['big5', /[的一是不了在有這為們個來說時會對發國，。]/g],
+  ['shift_jis', /[のにはをたがでてとしれい、。]/g],
+  ['euc-jp', /[のにはをたがでてとしれい、。]/g],
+  ['euc-kr', /[이다는의에을를하고가한지]/g],
+  ['windows-1251', /[оеаинтср]{3}/g],
+]
+
+/** A page's text: by its mark, its header or its own declaration, else by what its bytes look like. */
+export function decodePage(bytes: Uint8Array, headerCharset?: string): string {
+  const declared = (transportLayerEncodingLabel?: string) => {
+    const options = { transportLayerEncodingLabel, maxPrescanBytes: DECLARATION_BYTES }
+    return sniffEncoding(bytes, { ...options, defaultEncoding: UNDECLARED }).toLowerCase()
+  }
+  const candidates = [declared(headerCharset), declared()].filter(
+    (encoding) => encoding !== UNDECLARED && encoding !== 'replacement',
+  )
+  const [first = ''] = candidates
+  // Other encodings do not form valid UTF-8 by chance, and many a site has kept its old declaration.
+  if (isUtf8(bytes) && !/^(utf-16|iso-2022)/.test(first)) return new TextDecoder().decode(bytes)
+
+  // Servers name Latin-1 by default, so the page's own word goes before that.
+  const ordered = first === 'windows-1252' ? candidates.toReversed() : candidates
+  for (const encoding of [...ordered, 'utf-8']) {
+    const text = new TextDecoder(encoding).decode(bytes)
+    if (count(text, /\ufffd/g) <= count(text, /[^\0-\x7f]/g) / 10) return text
+  }
+  return guessText(bytes)
+}
+
+function guessText(bytes: Uint8Array): string {
+  const readings = guesses.map(([encoding, commonLetters]) => {
+    const text = new TextDecoder(encoding).decode(bytes)
+    return { text, score: count(text, commonLetters) - count(text, /\ufffd/g) }
+  })
+  const [best] = readings.toSorted((one, other) => other.score - one.score)
+  return best && best.score >= 0 && (best.score > 0 || /[\u4e00-\u9fff]{4}/.test(best.text))
+    ? best.text
+    : new TextDecoder('windows-1252').decode(bytes)
+}

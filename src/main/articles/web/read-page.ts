@@ -1,0 +1,89 @@
+import { MAX_WEB_PAGE_BYTES, SourceImportError } from '#ipc/article-import-boundary.ts'
+import { logError } from '#main/app/logger.ts'
+import { RenderError } from '#shell/render-page.ts'
+import type { Shell } from '#shell/types.ts'
+import type { ExtractedPage } from './extract/extract-page.ts'
+import { createPageExtractor } from './page-extractor.ts'
+import { isEnoughForArticle } from './page-signs.ts'
+import { allowedAddresses, fetchFromWeb, type WebAccess, type WebRequest } from './web-client.ts'
+
+export interface PageVisit {
+  access: WebAccess
+  renderPage: Shell['renderPage']
+  timeoutMs?: number
+}
+
+export type WebPage = ExtractedPage & { isPrivate: boolean }
+
+/** How sites turn away what does not look like a browser. */
+const REFUSAL_STATUSES = new Set([401, 403, 429, 503])
+
+const pageRequest: WebRequest = {
+  accept: 'text/html,application/xhtml+xml,*/*;q=0.8',
+  maxRedirects: 10,
+  maxBytes: MAX_WEB_PAGE_BYTES,
+  timeoutMs: 30_000,
+  headersTimeoutMs: 15_000,
+  wants: ({ ok, mediaType }) => ok && ['text/html', 'application/xhtml+xml'].includes(mediaType),
+}
+
+const renderFailureCodes = {
+  timeout: 'ARTICLE_IMPORT_TIMEOUT',
+  'too-large': 'ARTICLE_IMPORT_RESPONSE_TOO_LARGE',
+} as const
+
+const extractor = createPageExtractor()
+
+const refused = (status: number) =>
+  new SourceImportError('ARTICLE_IMPORT_REQUEST_FAILED', { cause: new Error(`HTTP status ${status}`) })
+
+/** The article at an address. A page that does not give it to a plain request is opened in a browser. */
+export async function readWebPage(typed: URL, visit: PageVisit): Promise<WebPage> {
+  const { access, timeoutMs = pageRequest.timeoutMs } = visit
+  extractor.warmUp()
+  const response = await fetchFromWeb(typed, { ...pageRequest, timeoutMs }, access)
+  const { body, charset, isPrivate, ok, status, url } = response
+  if (!ok && !REFUSAL_STATUSES.has(status)) throw refused(status)
+  if (ok && !body) throw new SourceImportError('ARTICLE_IMPORT_UNSUPPORTED_CONTENT_TYPE')
+
+  const source = body && { content: body, charset, url: url.href, isPrivate }
+  const fetched = source && { ...(await extractor.extract(source, access.signal)), isPrivate }
+  const usable = fetched && !fetched.isChallenge && fetched.weight > 0 ? fetched : null
+  if (usable && isEnoughForArticle(usable.weight) && !usable.needsScripts) return usable
+
+  try {
+    const rendered = await readRenderedPage(url, isPrivate, visit)
+    return usable && usable.weight >= rendered.weight ? usable : rendered
+  } catch (error) {
+    access.signal.throwIfAborted()
+    logError('article_import.render_failed', error, { host: url.host })
+    if (usable) return usable
+    if (error instanceof SourceImportError) throw error
+    if (error instanceof RenderError && error.reason !== 'load-failed') {
+      throw new SourceImportError(renderFailureCodes[error.reason], { cause: error })
+    }
+    if (!fetched) throw refused(status)
+    const code = fetched.isChallenge ? 'ARTICLE_IMPORT_CHALLENGE_BLOCKED' : 'ARTICLE_IMPORT_RENDER_EMPTY'
+    throw new SourceImportError(code, { cause: error })
+  }
+}
+
+async function readRenderedPage(
+  address: URL,
+  isPrivate: boolean,
+  { access, renderPage }: PageVisit,
+): Promise<WebPage> {
+  const { html, status, url } = await renderPage(address.href, access.signal, {
+    acceptLanguage: access.headers?.['accept-language']?.replace(/;q=[\d.]+/g, ''),
+    async checkAddress(next) {
+      await allowedAddresses(new URL(next), { ...access, mayBePrivate: isPrivate })
+    },
+  })
+  // Its scripts may have led it from the private network to a public site.
+  isPrivate &&= URL.parse(url)?.hostname === address.hostname
+  const page = await extractor.extract({ content: html, url, isPrivate }, access.signal)
+  if (page.isChallenge) throw new SourceImportError('ARTICLE_IMPORT_CHALLENGE_BLOCKED')
+  if (status >= 400) throw refused(status)
+  if (page.weight === 0) throw new SourceImportError('ARTICLE_IMPORT_RENDER_EMPTY')
+  return { ...page, isPrivate }
+}

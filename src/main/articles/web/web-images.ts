@@ -1,0 +1,79 @@
+import { logInfo } from '#main/app/logger.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import { fetchFromWeb, parseWebAddress, type WebAccess } from './web-client.ts'
+
+interface ImageLimits {
+  mediaType: RegExp
+  maxBytes: number
+  timeoutMs: number
+}
+
+const MIB = 1024 * 1024
+const iconLimits = { mediaType: /^image\/[\w.+-]+$/, maxBytes: MIB / 2, timeoutMs: 8000 }
+const pictureLimits = {
+  mediaType: /^image\/(png|jpe?g|gif|webp|avif)$/,
+  maxBytes: 2 * MIB,
+  timeoutMs: 10_000,
+}
+const MAX_PICTURES = 60
+const MAX_PICTURE_BYTES_TOGETHER = 15 * MIB
+const PICTURES_AT_ONCE = 4
+
+/** The empty text for an image that cannot be had. */
+async function fetchImageDataUrl(address: string, limits: ImageLimits, access: WebAccess): Promise<string> {
+  try {
+    const { body, mediaType } = await fetchFromWeb(
+      parseWebAddress(address),
+      {
+        ...limits,
+        accept: 'image/avif,image/webp,image/png,image/*,*/*;q=0.5',
+        maxRedirects: 5,
+        wants: (head) => head.ok && limits.mediaType.test(head.mediaType),
+      },
+      access,
+    )
+    return body?.length ? `data:${mediaType};base64,${body.toString('base64')}` : ''
+  } catch (error) {
+    logInfo('article_import.image_skipped', { host: URL.parse(address)?.host, reason: errorMessage(error) })
+    return ''
+  }
+}
+
+/** A site's icon as a data URL; the empty text on any failure. */
+export function fetchFaviconDataUrl(
+  address: string,
+  access: WebAccess = { signal: new AbortController().signal, mayBePrivate: false },
+): Promise<string> {
+  return fetchImageDataUrl(address, iconLimits, access)
+}
+
+// Cleaned HTML is written in one way only: double quotes around every value, and none inside.
+const imageTag = /<img(?: [\w-]+="[^"]*")*>/g
+const addressOf = (tag: string) => / src="(https?:[^"]*)"/.exec(tag)?.[1] ?? ''
+
+/** Puts the pictures of a cleaned article into it. One that fails or no longer fits keeps its address. */
+export async function inlineArticleImages(html: string, access: WebAccess): Promise<string> {
+  const uses = Map.groupBy(html.match(imageTag) ?? [], addressOf)
+  uses.delete('')
+  const waiting = uses.entries().take(MAX_PICTURES)
+  const fetched = new Map<string, string>()
+  let room = MAX_PICTURE_BYTES_TOGETHER
+
+  async function fetchWaiting() {
+    for (const [address, tags] of waiting) {
+      const dataUrl = await fetchImageDataUrl(address.replaceAll('&amp;', '&'), pictureLimits, access)
+      access.signal.throwIfAborted()
+      const size = dataUrl.length * 0.75 * tags.length
+      if (!dataUrl || size > room) continue
+      room -= size
+      fetched.set(address, dataUrl)
+    }
+  }
+  await Promise.all(Array.from({ length: PICTURES_AT_ONCE }, fetchWaiting))
+
+  return html.replace(imageTag, (tag) => {
+    const dataUrl = fetched.get(addressOf(tag))
+    if (!dataUrl) return tag
+    return `<img src="${dataUrl}"${tag.slice('<img'.length).replace(/ (?:src|srcset|sizes)="[^"]*"/g, '')}`
+  })
+}

@@ -1,0 +1,62 @@
+import { hash } from 'node:crypto'
+import type { UiLanguage } from '#shared/settings-types.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type { Shell } from '#shell/types.ts'
+import { articleAddress } from './article-address.ts'
+import { readWebPage } from './read-page.ts'
+import { type Network, parseWebAddress, type WebAccess } from './web-client.ts'
+import { fetchFaviconDataUrl, inlineArticleImages } from './web-images.ts'
+
+export interface WebRecordOptions {
+  browser: Pick<Shell, 'renderPage' | 'userAgent'>
+  signal: AbortSignal
+  inlineImages?: boolean
+  language?: UiLanguage
+  network?: Network
+  timeoutMs?: number
+}
+
+/** The import does not wait longer for an icon: its address is stored instead, and asked when it is shown. */
+const ICON_WAIT_MS = 3000
+
+const acceptedLanguages = {
+  'zh-CN': 'zh-CN,zh;q=0.9,en;q=0.8',
+  en: 'en-US,en;q=0.9',
+  ja: 'ja,en;q=0.8',
+} satisfies Record<UiLanguage, string>
+
+/** Reads the article at an address into a new library item. Stores nothing. */
+export async function articleRecordFromUrl(address: string, options: WebRecordOptions): Promise<Article> {
+  const { browser, signal, inlineImages, language = 'en', network, timeoutMs } = options
+  const url = articleAddress(parseWebAddress(address))
+  const headers = { 'user-agent': await browser.userAgent(), 'accept-language': acceptedLanguages[language] }
+  const typed: WebAccess = { signal, headers, network, mayBePrivate: true }
+  const { isPrivate, contentHtml, contentHash, facts } = await readWebPage(url, {
+    access: typed,
+    renderPage: (...request) => browser.renderPage(...request),
+    timeoutMs,
+  })
+
+  const access = { ...typed, mayBePrivate: isPrivate }
+  const iconSignal = AbortSignal.any([signal, AbortSignal.timeout(ICON_WAIT_MS)])
+  const [html, icon] = await Promise.all([
+    inlineImages ? inlineArticleImages(contentHtml, access) : contentHtml,
+    facts.siteIconUrl?.startsWith('http') &&
+      fetchFaviconDataUrl(facts.siteIconUrl, { ...access, signal: iconSignal }),
+  ])
+  signal.throwIfAborted()
+
+  const now = new Date().toISOString()
+  return {
+    ...facts,
+    id: `web_${hash('sha256', facts.canonicalUrl)}`,
+    url: url.href,
+    sourceType: 'web',
+    siteIconUrl: icon || facts.siteIconUrl,
+    contentHtml: html,
+    contentHash,
+    annotations: [],
+    createdAt: now,
+    updatedAt: now,
+  }
+}
