@@ -1,5 +1,6 @@
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { FileImportItem } from './file-batch.ts'
 import './file-list.css'
@@ -24,7 +25,9 @@ export function FileImportList({ items, openLabel, onOpen }: FileImportListProps
         return (
           <div key={id} className="file-import-row" data-status={status}>
             <div>
-              <p title={name}>{name}</p>
+              <p title={name} lang={textLanguage(name)}>
+                {name}
+              </p>
               {message && <small>{message}</small>}
             </div>
             {article && onOpen ? (

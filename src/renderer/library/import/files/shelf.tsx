@@ -3,6 +3,8 @@ import { useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { FileImportItem } from './file-batch.ts'
 import { SHELF_WIDTH, shelfSlots, tripTimeline, type ImportShelfTripTimeline } from './shelf-layout.ts'
@@ -102,9 +104,18 @@ function ShelfBook({ item: { article, fileName }, spineTone, onOpen }: ShelfBook
   const title = article?.title || fileName.replace(/\.[^.]*$/, '')
   return (
     <div className="import-shelf-book">
-      <span className="import-shelf-spine" data-tone={spineTone ?? 0}>
-        <span>{title}</span>
-      </span>
+      {article && spineTone === null ? (
+        <ArticleBook article={article} flat />
+      ) : (
+        <span
+          className="import-shelf-spine"
+          data-tone={spineTone ?? 0}
+          lang={textLanguage(title)}
+          aria-hidden
+        >
+          <span>{title}</span>
+        </span>
+      )}
       {article && onOpen && (
         <button
           type="button"
