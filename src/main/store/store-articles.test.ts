@@ -1,0 +1,242 @@
+import { describe, expect, test, vi } from 'vitest'
+import { closeDatabase, getDatabase, getSqliteExecutor, readDatabaseLifecycle } from '#main/db/connection.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type { ReaderChatMessage, ReaderChatState } from '#shared/sources/reader-chat.ts'
+import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
+import { agent, makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
+import * as store from './store-articles.ts'
+import { addCollectionMembers, createCollection, setLibraryPin } from './store-collections.ts'
+
+freshLibraryPerTest()
+
+const ebook = {
+  sourceType: 'ebook',
+  ebook: {
+    metadata: { format: 'epub', fileName: 'a.epub', fileSize: 9 },
+    chapters: [{ id: 'one', title: 'One', html: '<p>One</p>' }],
+  },
+} satisfies Partial<Article>
+const pdf = {
+  sourceType: 'pdf',
+  pdf: { metadata: { fileName: 'a.pdf', fileSize: 9, pageCount: 3, author: 'Someone' } },
+} satisfies Partial<Article>
+
+test('an item saved again keeps its creation time and what the record lacks', async () => {
+  const readingProgress = { kind: 'scroll', progress: 0.5, updatedAt: minute(1) } as const
+  const first = makeArticle('a', { byline: 'Someone', leadImageUrl: 'data:image/png,', readingProgress })
+  store.saveArticle(first)
+  const again = { title: 'New', contentHtml: '<p>New</p>', updatedAt: minute(9) }
+  store.saveArticle(makeArticle('a', { ...again, createdAt: minute(9) }))
+  expect(await store.readArticle('a')).toStrictEqual({ ...first, ...again })
+  expect(['a', 'none'].map((id) => store.readArticleCover(id))).toEqual(['data:image/png,', ''])
+})
+
+test('an item is known by its id, else by either address, the latest first', () => {
+  store.saveArticle(makeArticle('old', { url: 'x' }))
+  store.saveArticle(makeArticle('new', { canonicalUrl: 'x', updatedAt: minute(1) }))
+  store.saveArticle(makeArticle('no address', { url: '', canonicalUrl: '' }))
+  const found = (id: string, url: string) => store.findArticleByIdentity({ id, url, canonicalUrl: '' })?.id
+  expect([found('old', 'x'), found('other', 'x'), found('other', 'y')]).toEqual(['old', 'new', undefined])
+})
+
+test('title and byline carry over into the source metadata', async () => {
+  store.saveArticle(makeArticle('book', ebook))
+  store.saveArticle(makeArticle('paper', { ...pdf, byline: 'Someone' }))
+  const edit = (articleId: string) => store.updateArticleMetadata({ articleId, title: ' New ', byline: ' ' })
+
+  expect(edit('book')?.article).toMatchObject({ title: 'New', ebook: { metadata: { displayTitle: 'New' } } })
+  const paper = edit('paper')?.article
+  expect([paper?.title, paper?.byline, paper?.pdf?.metadata.author]).toEqual(['New', undefined, undefined])
+  expect(edit('none')).toBeNull()
+
+  expect(store.updateArticleEbookFormat('book', 'epub')).toBeNull()
+  expect(store.updateArticleEbookFormat('paper', 'mobi')).toBeNull()
+  store.updateArticleEbookFormat('book', 'mobi')
+  const book = await store.readArticle('book')
+  expect(book?.ebook).toMatchObject({ metadata: { format: 'mobi' }, chapters: ebook.ebook.chapters })
+  expect(book?.contentHtml).toBeUndefined()
+})
+
+test('a deleted item leaves nothing but the task to remove its file', () => {
+  const collectionId = createCollection({ name: 'Shelf' }).collection.id
+  for (const id of ['gone', 'kept']) {
+    const annotations = [makeAnnotation(id, { comments: [makeComment(id)] })]
+    store.saveArticle(makeArticle(id, { ...pdf, annotations }))
+    addCollectionMembers({ collectionId, members: [{ kind: 'article', id }] })
+    setLibraryPin({ target: { kind: 'article', id }, pinned: true })
+  }
+  store.deleteArticle('gone')
+
+  expect(
+    selectValues(`
+      select article_id from article_bodies union select id from annotations union select id from comments
+      union select member_id from collection_members union select target_id from library_pins
+      union select id from library_catalog_fts where kind = 'article'
+      union select article_id from reading_memory_entries union select article_id from reading_memory_entry_fts
+      union select article_id from reading_memory_projection_jobs`),
+  ).toEqual(['kept'])
+  expect(selectValues('select article_id from article_source_cleanup_tasks')).toEqual(['gone'])
+})
+
+test('counts and dates tell the note of a highlight from its discussion', async () => {
+  const message = (id: string, author = agent) => ({ id, author, content: id, createdAt: minute(7) })
+  const session = { id: 's', agentId: 'agent_1', createdAt: minute(7), updatedAt: minute(7) }
+  const thread = makeAnnotation('n', {
+    comments: [
+      makeComment('note', { createdAt: minute(1) }),
+      makeComment('twin', { createdAt: minute(1) }),
+      makeComment('reply', { author: agent, replyTo: 'note' }),
+    ],
+    distillation: {
+      status: 'published',
+      content: 'Gist',
+      updatedAt: minute(5),
+      reviewSessions: [
+        { ...session, messages: [message('ai'), message('me', { kind: 'user', username: 'me' })] },
+      ],
+    },
+  })
+  store.saveArticle(makeArticle('bare'))
+  const { article } = store.saveArticle(
+    makeArticle('a', { annotations: [thread, makeAnnotation('plain')], updatedAt: minute(1) }),
+  )
+
+  expect(article.counts).toEqual({
+    annotationCount: 2,
+    thoughtCount: 2,
+    discussionCommentCount: 2,
+    aiCommentCount: 2,
+    distillationCount: 1,
+  })
+  expect(await store.readArticleStatsSummaries()).toMatchObject([
+    {
+      ...article,
+      activityDates: {
+        annotations: [minute(1), minute(1)],
+        thoughts: [minute(1), minute(1)],
+        discussionComments: [minute(1), minute(2)],
+        aiComments: [minute(2), minute(7)],
+        distillations: [minute(5)],
+      },
+    },
+    { id: 'bare', counts: { annotationCount: 0 }, activityDates: { annotations: [] } },
+  ])
+})
+
+test('the list of one source type pages, and searches literally', async () => {
+  store.saveArticle(makeArticle('a', { title: '100% Wool' }))
+  store.saveArticle(makeArticle('b', { title: '1000 ships', createdAt: minute(1) }))
+  store.saveArticle(makeArticle('c', { ...pdf, title: 'Wool' }))
+  const list = (request: object) => store.listLibraryArticles({ source: 'web', ...request })
+
+  expect(await list({ query: ' 0% wOOL ', pageSize: 500 })).toMatchObject({
+    articles: [{ id: 'a' }],
+    pageSize: 100,
+    query: '0% wOOL',
+    totalCount: 1,
+    sourceCounts: { web: 2, ebook: 0, pdf: 1, text: 0 },
+  })
+  expect(await list({ page: 2, pageSize: 1 })).toMatchObject({ articles: [{ id: 'a' }], totalCount: 2 })
+})
+
+test('a damaged row spoils neither its list nor its neighbours', async () => {
+  const threads = ['broken', 'whole'].map((id) => makeAnnotation(id, { comments: [makeComment(id)] }))
+  store.saveArticle(makeArticle('paper', { ...pdf, annotations: threads }))
+  store.saveArticle(makeArticle('book', ebook))
+  getSqliteExecutor().exec(`
+    update articles set ebook_metadata = '{"cut', reading_progress = '[', reader_chat_state = '{';
+    update annotations set anchor = '{"exact":', evidence_used = 'x', distillation_review_sessions = '[{'
+      where id = 'broken';
+    update comments set assistant_progress = '{', created_at = '' where id = 'broken'`)
+
+  await expect(store.readArticle('book')).rejects.toThrow('Article book has no valid ebook source payload')
+  expect((await store.listLibraryArticles({ source: 'ebook' })).articles).toMatchObject([{ id: 'book' }])
+  expect(await store.readArticleStatsSummaries()).toHaveLength(2)
+  expect((await store.readArticle('paper'))?.annotations).toMatchObject([
+    { anchor: { exact: '' }, comments: [{ content: 'words of broken' }] },
+    threads[1],
+  ])
+  const saved = store.saveArticleComment({
+    articleId: 'paper',
+    annotationId: 'broken',
+    comment: makeComment('new'),
+  })
+  expect(saved?.article.counts.thoughtCount).toBe(3)
+  expect(selectValues(`select id from reading_memory_entries where source_id = 'new'`)).toHaveLength(1)
+})
+
+describe('the site icon', () => {
+  const saveWithIcon = () => store.saveArticle(makeArticle('a', { siteIconUrl: 'HTTPS://example.org/icon' }))
+
+  test.for(['data:image/png;base64,AA', ''])('is fetched once, with no lease held: %j', async (icon) => {
+    saveWithIcon()
+    const fetchIcon = vi.fn(async () => (readDatabaseLifecycle().leases === 0 ? icon : 'leased'))
+    expect(await store.ensureArticleSiteIcon('a', fetchIcon)).toBe(icon)
+    expect(await store.ensureArticleSiteIcon('a', fetchIcon)).toBe(icon)
+    expect(fetchIcon).toHaveBeenCalledOnce()
+  })
+
+  test('is not written into a library that was replaced meanwhile', async () => {
+    saveWithIcon()
+    const fetchDuringRestore = async () => {
+      closeDatabase()
+      getDatabase()
+      return ''
+    }
+    await expect(store.ensureArticleSiteIcon('a', fetchDuringRestore)).rejects.toThrow('DATABASE_REPLACING')
+    expect((await store.readArticle('a'))?.siteIconUrl).toBe('HTTPS://example.org/icon')
+  })
+})
+
+test('a reading position is brought within bounds and moves the item', async () => {
+  store.saveArticle(makeArticle('a'))
+  store.saveArticleReadingProgress('a', { kind: 'scroll', progress: 1.2, updatedAt: minute(5) })
+  expect(await store.readArticle('a')).toMatchObject({
+    readingProgress: { progress: 1 },
+    updatedAt: minute(5),
+  })
+})
+
+describe('the reader chat', () => {
+  const message = (id: string, at: number, content = id): ReaderChatMessage => ({
+    id,
+    role: 'user',
+    content,
+    createdAt: minute(at),
+  })
+  function chat(at: number, sessions: Record<string, ReaderChatMessage[]>): ReaderChatState {
+    const common = { articleId: 'a', createdAt: minute(0), updatedAt: minute(at) }
+    return {
+      ...common,
+      activeSessionId: Object.keys(sessions).at(-1) ?? '',
+      sessions: Object.entries(sessions).map(([id, messages]) => ({ id, ...common, messages })),
+    }
+  }
+  const save = (readerChatState?: ReaderChatState) =>
+    store.saveArticleReaderChatState({ articleId: 'a', readerChatState })
+  const stored = async () => (await store.readArticle('a'))?.readerChatState
+
+  test('keeps an answer that a stale window has not seen', async () => {
+    store.saveArticle(makeArticle('a'))
+    save(chat(5, { first: [message('question', 1), message('answer', 5)] }))
+    save(chat(3, { first: [message('question', 1, 'altered'), message('more', 3)], second: [] }))
+    expect(await stored()).toMatchObject({
+      activeSessionId: 'first',
+      updatedAt: minute(5),
+      sessions: [
+        { messages: [message('question', 1), message('more', 3), message('answer', 5)] },
+        { id: 'second' },
+      ],
+    })
+  })
+
+  test('begins with the choice of an assistant, and is cleared only on purpose', async () => {
+    store.saveArticle(makeArticle('a'))
+    for (const id of ['one', 'two'])
+      store.saveArticleReaderChatState({ articleId: 'a', selectedAssistantId: id, initialSessionId: id })
+    expect(() => save(chat(9, {}))).toThrow('IPC_INVALID_ARGS')
+    expect(await stored()).toMatchObject({ selectedAssistantId: 'two', sessions: [{ id: 'one' }] })
+    save()
+    expect(await stored()).toBeUndefined()
+  })
+})

@@ -1,0 +1,201 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { getSqliteExecutor } from '#main/db/connection.ts'
+import { searchReadingMemoryEntries } from '#main/reading-memory/entry-search.ts'
+import { readStoredAnnotationThreadSources } from '#main/reading-memory/thread-sources.ts'
+import type { Annotation, AnnotationDistillation, Comment } from '#shared/annotations.ts'
+import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
+import { agent, makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
+import { addReview } from '#tests/fixtures/reviews.ts'
+import * as store from './store-articles.ts'
+
+const ids = { articleId: 'a', annotationId: 'n' }
+const distillation: AnnotationDistillation = { status: 'published', content: 'Gist', updatedAt: minute(3) }
+const comments = [
+  makeComment('thought'),
+  makeComment('reply', { replyTo: 'thought', author: agent }),
+  makeComment('deeper', { replyTo: 'reply' }),
+  makeComment('aside'),
+]
+const thread = makeAnnotation('n', { comments, distillation })
+
+freshLibraryPerTest()
+beforeEach(() => {
+  store.saveArticle(makeArticle('a', { annotations: [thread] }))
+  store.saveArticle(
+    makeArticle('b', { annotations: [makeAnnotation('m', { comments: [makeComment('foreign')] })] }),
+  )
+  for (const { id } of comments) addReview({ ...ids, assetType: 'comment', assetId: id })
+  addReview({ ...ids, assetType: 'distillation', assetId: 'n' })
+  getSqliteExecutor().run('delete from reading_memory_projection_jobs')
+})
+
+const threads = async () => (await store.readArticle('a'))?.annotations
+const saveComment = (comment: Comment) => store.saveArticleComment({ ...ids, comment })
+const saveWhole = (...annotations: Annotation[]) => store.saveArticle(makeArticle('a', { annotations }))
+const recolour = () => store.saveArticleAnnotationColor({ ...ids, color: '#000', updatedAt: minute(8) })
+const distil = (next: AnnotationDistillation | undefined, seen: string | null = minute(3)) =>
+  store.saveArticleAnnotationDistillation({ ...ids, distillation: next, expectedDistillationUpdatedAt: seen })
+
+const reviewed = () => selectValues('select asset_id from reading_memory_reviews order by 1')
+const jobs = () =>
+  getSqliteExecutor().all(
+    'select target_id as id, operation, source_version as version from reading_memory_projection_jobs',
+  )
+const remembered = (query: string) =>
+  searchReadingMemoryEntries({ articleId: 'a', query }, getSqliteExecutor())
+    .map(({ sourceId }) => sourceId ?? '')
+    .sort()
+
+test('a highlight comes back as it was saved, counted and known to the agents', async () => {
+  const session = { id: 's', agentId: 'agent_1', createdAt: minute(4), updatedAt: minute(4) }
+  const message = { id: 'm', author: agent, content: 'Sound', createdAt: minute(4) }
+  const annotation = makeAnnotation('new', {
+    anchor: {
+      ...thread.anchor,
+      kind: 'pdf-text',
+      pageIndex: 2,
+      pageWidth: 595.3,
+      pageHeight: 842,
+      rects: [{ x: 0.1, y: 0.2, width: 0.3, height: 0.01 }],
+    },
+    author: { ...agent, nickname: '林', annotationColor: '#123456' },
+    whyHere: 'Because',
+    shouldShow: false,
+    // Of one millisecond, and in no order of their ids.
+    comments: [makeComment('z', { content: 'A lighthouse 𠮷' }), makeComment('y', { pending: true })],
+    distillation: { ...distillation, reviewSessions: [{ ...session, messages: [message] }] },
+  })
+
+  const patch = store.saveArticleAnnotation({ articleId: 'a', annotation, updatedAt: minute(9) })
+  expect(patch?.article).toMatchObject({ updatedAt: minute(9), counts: { annotationCount: 2 } })
+  expect(await threads()).toStrictEqual([thread, annotation])
+  expect(remembered('lighthouse')).toEqual(['z'])
+})
+
+test.for<[string, () => unknown]>([
+  ['a saved thread', () => store.saveArticleAnnotation({ articleId: 'a', annotation: thread })],
+  ['a comment', () => saveComment(makeComment('new'))],
+  ['a colour', recolour],
+  ['a distillation', () => distil(undefined)],
+  ['a deleted comment', () => store.deleteArticleComment({ ...ids, commentId: 'aside' })],
+  ['a saved item', () => saveWhole({ ...thread, comments: [] })],
+])('%s queues the thread as it then stands', ([, write]) => {
+  write()
+  const [source] = readStoredAnnotationThreadSources(getSqliteExecutor(), ['n'])
+  expect(jobs()).toEqual([{ id: 'n', operation: 'upsert', version: source?.sourceVersion }])
+})
+
+test('no write reaches into another item or thread', async () => {
+  const stray = { articleId: 'b', annotationId: 'n' }
+  expect([
+    store.saveArticleAnnotation({ articleId: 'b', annotation: makeAnnotation('n') }),
+    store.saveArticleComment({ ...stray, comment: makeComment('new') }),
+    store.saveArticleAnnotationColor({ ...stray, color: '#000', updatedAt: minute(8) }),
+    store.saveArticleAnnotationDistillation({
+      ...stray,
+      distillation: undefined,
+      expectedDistillationUpdatedAt: minute(3),
+    }),
+  ]).toEqual([null, null, null, null])
+  store.deleteArticleAnnotation(stray)
+  store.deleteArticleComment({ ...stray, commentId: 'thought' })
+  expect(() => saveComment(makeComment('foreign'))).toThrow('IPC_INVALID_ARGS')
+  expect(() => saveComment(makeComment('new', { replyTo: 'foreign' }))).toThrow('COMMENT_PARENT_NOT_FOUND')
+  expect(() => saveWhole({ ...thread, comments: [makeComment('foreign')] })).toThrow('UNIQUE')
+
+  expect(await threads()).toEqual([thread])
+  expect(jobs()).toEqual([])
+})
+
+describe('a stale window', () => {
+  test('is told that the distillation has changed, and overwrites nothing', async () => {
+    const first = { ...distillation, content: 'First', updatedAt: minute(4) }
+    distil(first)
+    const detail = { annotationId: 'n', expectedUpdatedAt: minute(3), storedUpdatedAt: minute(4) }
+    for (const second of [{ ...first, content: 'Second' }, undefined])
+      expect(() => distil(second)).toThrow(
+        expect.objectContaining({ code: 'ANNOTATION_DISTILLATION_CONFLICT', detail }),
+      )
+    expect(await threads()).toMatchObject([{ distillation: first }])
+  })
+
+  test('leaves a reply that was written meanwhile', async () => {
+    const meanwhile = makeComment('meanwhile', { replyTo: 'thought', createdAt: minute(6) })
+    saveComment(meanwhile)
+
+    recolour()
+    distil(undefined)
+    saveComment(makeComment('thought', { content: 'Edited' }))
+    store.deleteArticleComment({ ...ids, commentId: 'aside' })
+    expect((await threads())?.[0]?.comments).toContainEqual(meanwhile)
+    expect([remembered('edited'), remembered('words of thought')]).toEqual([
+      ['thought'],
+      ['meanwhile', 'reply'],
+    ])
+  })
+
+  test('cannot reply to what is gone', async () => {
+    store.deleteArticleComment({ ...ids, commentId: 'aside' })
+    expect(() => saveComment(makeComment('new', { replyTo: 'aside' }))).toThrow('COMMENT_PARENT_NOT_FOUND')
+    store.deleteArticleAnnotation(ids)
+    expect([saveComment(makeComment('new')), recolour(), await threads()]).toEqual([null, null, []])
+  })
+})
+
+test.for<[string, () => unknown, string[]]>([
+  ['the same item', () => saveWhole(thread), []],
+  ['the same thread', () => store.saveArticleAnnotation({ articleId: 'a', annotation: thread }), []],
+  ['another time', () => saveComment(makeComment('aside', { createdAt: minute(9) })), []],
+  ['another text', () => saveComment(makeComment('aside', { content: 'Other' })), ['aside']],
+  ['another author', () => saveComment(makeComment('aside', { author: agent })), ['aside']],
+  ['a pending comment', () => saveComment(makeComment('aside', { pending: true })), ['aside']],
+  ['a distillation of another time', () => distil({ ...distillation, updatedAt: minute(9) }), []],
+  ['a withdrawn distillation', () => distil({ ...distillation, status: 'unpublished' }), ['n']],
+])('a revision changes with its judgment only: %s', ([, write, changed]) => {
+  const revisions = `select id || ' ' || asset_revision from comments
+    union select id || ' ' || distillation_revision from annotations`
+  const before = selectValues(revisions)
+  write()
+  const fresh = selectValues(revisions).filter((revision) => !before.includes(revision))
+  expect(fresh.map((revision) => String(revision).split(' ')[0])).toEqual(changed)
+})
+
+describe('what is removed takes its reviews and its memory along', () => {
+  test.for<[string, () => unknown]>([
+    ['deleted', () => store.deleteArticleComment({ ...ids, commentId: 'reply' })],
+    ['left out of its item', () => saveWhole({ ...thread, comments: comments.toSpliced(1, 2) })],
+  ])('a reply with those below it, %s', async ([, remove]) => {
+    remove()
+    expect(await threads()).toMatchObject([{ comments: [{ id: 'thought' }, { id: 'aside' }] }])
+    expect(reviewed()).toEqual(['aside', 'n', 'thought'])
+    expect(remembered('quote')).toEqual(['aside', 'n', 'thought'])
+  })
+
+  test.for<[string, () => unknown]>([
+    ['deleted', () => store.deleteArticleAnnotation(ids)],
+    ['left out of its item', () => saveWhole()],
+  ])('a highlight, %s', ([, remove]) => {
+    remove()
+    expect([reviewed(), remembered('quote')]).toEqual([[], []])
+    expect(
+      selectValues(`select distinct deletion_reason from reading_memory_entries where article_id = 'a'`),
+    ).toEqual(['annotation_deleted'])
+    expect(jobs()).toMatchObject([{ id: 'n', operation: 'delete' }])
+
+    store.saveArticleAnnotation({ articleId: 'a', annotation: makeAnnotation('n') })
+    expect(remembered('quote')).toEqual(['n'])
+    expect(jobs()).toMatchObject([{ operation: 'upsert' }])
+  })
+
+  test('a distillation', () => {
+    distil(undefined)
+    expect(reviewed()).toEqual(['aside', 'deeper', 'reply', 'thought'])
+    expect(distil(distillation, null)?.article.counts.distillationCount).toBe(1)
+  })
+
+  test('replies that form a cycle', () => {
+    saveComment(makeComment('thought', { replyTo: 'deeper' }))
+    store.deleteArticleComment({ ...ids, commentId: 'reply' })
+    expect(reviewed()).toEqual(['aside', 'n'])
+  })
+})
