@@ -1,7 +1,6 @@
 import type { MouseEvent, ReactNode, Ref } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import type { TocAnnotationStats, TocItem } from '#core/reader/toc.ts'
-import type { ReaderUiLabels } from '#renderer/app/texts/reader-ui-labels.ts'
 import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Annotation } from '#shared/annotations.ts'
@@ -53,14 +52,10 @@ export interface SourceReaderViewInput {
   adapter: SourceReaderAdapter
   annotations: ReaderAnnotationsInput
   article: ReaderArticle
-  shell: Pick<ReaderShellActions, 'onClose'> &
-    Partial<Omit<ReaderShellActions, 'onUpdateReaderSettings'>> & {
-      settingsOpen?: boolean
-      showSettings?: boolean
-    }
+  shell: Pick<ReaderShellActions, 'onClose'> & Partial<ReaderShellActions>
   /** A reader that gives `open` and `onToggle` keeps that state itself. */
   toc: Omit<ReaderToc, 'open'> & { open?: boolean; onClose?: () => void; onToggle?: () => void }
-  toolbar: Omit<ReaderToolbarInput, 'search'>
+  toolbar: Omit<ReaderToolbarInput, 'notesExport' | 'search'>
   userProfile: UserProfile
 }
 
@@ -77,8 +72,6 @@ export interface ReaderAppViewProps {
     searchBoxes?: readonly HighlightBox[]
   }
   article: ReaderArticle
-  labels: ReaderUiLabels
-  options?: { embedded?: boolean }
   /** Panels over the whole reader. */
   overlays?: ReactNode
   ref?: Ref<SourceReaderSurfaceHandle>
@@ -91,9 +84,6 @@ export interface ReaderAppViewProps {
     messageSendShortcut: MessageSendShortcut
     readerSettings: DesktopReaderSettings
     selectionActionShortcuts: SelectionActionShortcuts
-    settingsOpen: boolean
-    shortcutModifier: string
-    showSettings?: boolean
   }
   toc: ReaderToc
   toolbar: ReaderToolbarInput
@@ -143,7 +133,7 @@ export interface ReaderAnnotationsInput {
 
 export interface ReaderAgents {
   agents: readonly AgentPublicIdentity[]
-  pendingAnnotationAgents?: ReadonlyMap<string, readonly AgentPublicIdentity[]>
+  pendingAnnotationAgents: ReadonlyMap<string, readonly AgentPublicIdentity[]>
   personaAgents: readonly AgentPublicIdentity[]
 }
 
@@ -160,8 +150,15 @@ export interface ReaderToolbarInput {
   /** The reader's own part of the floating toolbar. */
   controls?: ReactNode
   headerMeta?: { title?: string; byline?: string; dateLabel?: string; hasCover?: boolean }
+  notesExport?: NotesExport
   readingProgress: number | ReadingProgressSource
   search?: ReaderSearchModel
+}
+
+export interface NotesExport {
+  buildMarkdown: () => string
+  disabled: boolean
+  fileName: string
 }
 
 /** A ratio that can change on every scroll without the whole view being drawn again. */
@@ -195,10 +192,8 @@ export type ReaderSelectionActions = NonNullable<SourceReaderAdapter['selection'
 
 export interface ReaderShellActions {
   onClose: () => void
-  onCloseFloatingPanels: () => void
+  /** A press beside the table of contents while it floats over the text. */
   onCloseResponsivePanels: () => void
-  onToggleSettings: () => void
-  onUpdateReaderSettings: (settings: DesktopReaderSettings) => void
 }
 
 export type SourceRect = Pick<DOMRect, 'x' | 'y' | 'width' | 'height'>

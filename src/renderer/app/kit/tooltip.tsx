@@ -3,7 +3,7 @@ import type { ComponentProps, ReactElement, ReactNode } from 'react'
 import { classNames, type WithClassName } from './class-names.ts'
 import './tooltip.css'
 
-type Placement = Pick<Base.Positioner.Props, 'align' | 'side' | 'sideOffset'>
+type Placement = Pick<Base.Positioner.Props, 'align' | 'anchor' | 'side' | 'sideOffset'>
 
 export const Tooltip = Base.Root
 export const TooltipTrigger = Base.Trigger
@@ -33,6 +33,7 @@ function openState({ open, instant }: Base.Popup.State) {
 
 export function TooltipContent({
   align,
+  anchor,
   side,
   sideOffset = 7,
   className,
@@ -43,6 +44,7 @@ export function TooltipContent({
       <Base.Positioner
         className="ui-tooltip-positioner"
         align={align}
+        anchor={anchor}
         side={side}
         sideOffset={sideOffset}
         collisionPadding={10}

@@ -34,6 +34,7 @@ export function readerUiLabels() {
     annotationCardTab: t('readerUi.annotationCardTab'),
     annotationNavigation: t('readerUi.annotationNavigation'),
     annotationProcessing: t('readerUi.annotationProcessing'),
+    annotationRail: t('readerUi.annotationRail'),
     articleWidth: t('readerUi.articleWidth'),
     distillationColor: t('readerUi.distillationColor'),
     annotationLineColor: t('readerUi.annotationLineColor'),
@@ -120,6 +121,9 @@ export function readerUiLabels() {
     dateLocale: currentAppI18nLanguage(),
     assistantParticipationSummary,
     assistantToolStep: (toolName: string) => textOr(`assistantProgress.steps.${toolName}`, toolName),
+    decrease: (label: string) => t('readerUi.decrease', { label }),
+    increase: (label: string) => t('readerUi.increase', { label }),
+    openHighlightNote: (ordinal?: number) => [t('readerUi.openHighlightNote'), ordinal].join(' ').trim(),
     thoughtSummary: (count: number, processing?: boolean) =>
       t('readerUi.thoughtSummary', { count, processing: processingText(processing) }),
     tocSummary: (annotations: number, distillations: number) =>

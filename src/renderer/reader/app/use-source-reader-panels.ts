@@ -2,7 +2,6 @@ import { useMemo, useReducer } from 'react'
 
 interface PanelsState {
   articleId: string
-  settingsOpen: boolean
   statusMessage: string
   tocOpen: boolean
 }
@@ -10,20 +9,16 @@ interface PanelsState {
 type PanelsEvent =
   | { type: 'articleOpened'; articleId: string }
   | { type: 'statusChanged'; message: string }
-  | { type: 'settingsClosed' | 'settingsToggled' | 'tocClosed' | 'tocToggled' }
+  | { type: 'tocClosed' | 'tocToggled' }
 
 function closedPanels(articleId: string): PanelsState {
-  return { articleId, settingsOpen: false, statusMessage: '', tocOpen: false }
+  return { articleId, statusMessage: '', tocOpen: false }
 }
 
 export function sourceReaderPanelsReducer(state: PanelsState, event: PanelsEvent): PanelsState {
   switch (event.type) {
     case 'articleOpened':
       return closedPanels(event.articleId)
-    case 'settingsClosed':
-      return state.settingsOpen ? { ...state, settingsOpen: false } : state
-    case 'settingsToggled':
-      return { ...state, settingsOpen: !state.settingsOpen }
     case 'statusChanged':
       return state.statusMessage === event.message ? state : { ...state, statusMessage: event.message }
     case 'tocClosed':
@@ -38,10 +33,8 @@ export function useSourceReaderPanels(articleId: string) {
   if (state.articleId !== articleId) dispatch({ type: 'articleOpened', articleId })
   const operations = useMemo(
     () => ({
-      closeSettings: () => dispatch({ type: 'settingsClosed' }),
       closeToc: () => dispatch({ type: 'tocClosed' }),
       setStatusMessage: (message: string) => dispatch({ type: 'statusChanged', message }),
-      toggleSettings: () => dispatch({ type: 'settingsToggled' }),
       toggleToc: () => dispatch({ type: 'tocToggled' }),
     }),
     [],

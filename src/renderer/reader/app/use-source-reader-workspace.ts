@@ -1,10 +1,8 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { articlePublishedDistillationCount } from '#core/reader/article-counts.ts'
-import { getShortcutModifier } from '#renderer/app/kit/shortcuts.ts'
-import { readerUiLabels } from '#renderer/app/texts/reader-ui-labels.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#settings/shortcuts.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
@@ -40,14 +38,6 @@ export function useSourceReaderWorkspace({
     readerSettings,
     selection,
     sendShortcut: normalizeMessageSendShortcut(messageSendShortcut),
-    shortcutModifier: getShortcutModifier(),
     updateReaderSettings,
   }
-}
-
-function useReaderLabels() {
-  const { language } = useTexts()
-  const [labels, setLabels] = useState(readerUiLabels)
-  if (labels.dateLocale !== language) setLabels(readerUiLabels())
-  return labels
 }

@@ -1,6 +1,9 @@
+import { formatArticleNotesMarkdown } from '#core/export/notes-markdown.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { markdownExportLabels } from '#renderer/common/markdown-export-menu.tsx'
 import type {
+  NotesExport,
   ReaderAnnotationActions,
   ReaderAppViewProps,
   ReaderSelectionActions,
@@ -23,10 +26,7 @@ export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInp
       selection: selectionActions(app, adapter),
       shell: {
         onClose: shell.onClose,
-        onCloseFloatingPanels: shell.onCloseFloatingPanels ?? app.closeSettings,
         onCloseResponsivePanels: shell.onCloseResponsivePanels ?? toc.onClose ?? app.closeToc,
-        onToggleSettings: shell.onToggleSettings ?? app.toggleSettings,
-        onUpdateReaderSettings: workspace.updateReaderSettings,
       },
       toc: {
         onScrollToHeading: adapter.navigation.onScrollToHeading,
@@ -40,20 +40,30 @@ export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInp
     },
     annotations: { ...input.annotations, annotationTotals: workspace.annotationTotals },
     article: input.article,
-    labels: workspace.labels,
-    options: { embedded: true },
     selection: { composer, highlightChoice, selectionAction },
     settings: {
       messageSendShortcut: workspace.sendShortcut,
       readerSettings: workspace.readerSettings,
       selectionActionShortcuts: workspace.actionShortcuts,
-      settingsOpen: shell.settingsOpen ?? app.settingsOpen,
-      shortcutModifier: workspace.shortcutModifier,
-      showSettings: shell.showSettings ?? false,
     },
     toc: { ...toc, open: toc.open ?? app.tocOpen },
-    toolbar: input.toolbar,
+    toolbar: { ...input.toolbar, notesExport: notesExport(app, input) },
     userProfile: input.userProfile,
+  }
+}
+
+function notesExport({ session }: SourceReaderApp, { userProfile }: SourceReaderViewInput): NotesExport {
+  const { annotations, article, personaAgents: agents } = session
+  return {
+    buildMarkdown: () =>
+      formatArticleNotesMarkdown({
+        article: { ...article, annotations },
+        userProfile,
+        agents,
+        labels: markdownExportLabels(),
+      }),
+    disabled: annotations.length === 0,
+    fileName: article.title || t('discussion.untitledArticle'),
   }
 }
 

@@ -4,6 +4,7 @@ import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Annotation } from '#shared/annotations.ts'
 
 export type RailSide = 'left' | 'right'
+export type RailColumns = Omit<AnnotationRailLayout, 'articleWidth' | 'viewportHeight'>
 export type NoteHeights = ReadonlyMap<string, number>
 
 export interface Rect {
@@ -54,7 +55,7 @@ export function railEntries(
   annotations: readonly Annotation[],
   boxes: readonly HighlightBox[],
   heights: NoteHeights,
-  layout: AnnotationRailLayout | null,
+  layout: RailColumns | null,
 ): RailEntry[] {
   const boxesById = Map.groupBy(boxes, (box) => box.annotationId)
   return annotations.map((annotation, index) => {
@@ -100,7 +101,7 @@ export function buildRectCollisionGroups(entries: readonly RailEntry[]): RailGro
 export function resolveRailGroupSides(
   groups: readonly RailGroup[],
   frontId: string | null,
-  layout: AnnotationRailLayout | null,
+  layout: RailColumns | null,
   heldSides: ReadonlyMap<string, RailSide>,
 ): RailStack[] {
   if (layout?.mode !== 'both') return groups.map((members) => ({ members, side: members[0].preferredSide }))
@@ -154,10 +155,7 @@ function railGroupPreferredSide(members: RailGroup): RailSide {
   return lean < 0 ? 'left' : 'right'
 }
 
-function annotationRailSide(
-  boxes: HighlightBox[] | undefined,
-  layout: AnnotationRailLayout | null,
-): RailSide {
+function annotationRailSide(boxes: HighlightBox[] | undefined, layout: RailColumns | null): RailSide {
   if (layout?.mode === 'left') return 'left'
   if (layout?.mode !== 'both' || !boxes) return 'right'
   const centre = boxes.reduce((sum, box) => sum + box.left + box.width / 2, 0) / boxes.length

@@ -64,16 +64,3 @@ export function annotationRailLayoutForWidth({
 
   return { ...stackedAnnotationRailLayout, articleWidth, articleCenterX: Math.round(articleWidth / 2) }
 }
-
-export function measureAnnotationRailLayout(
-  canvas: HTMLElement,
-  article: HTMLElement,
-  contentWidth: number,
-): AnnotationRailLayout {
-  // Layout widths, as client rectangles would also count the scale of an opening transition.
-  const canvasWidth = canvas.offsetWidth
-  if (!canvasWidth || !article.offsetWidth) return stackedAnnotationRailLayout
-  const styledWidth = () => parseFloat(getComputedStyle(article).getPropertyValue('--reader-content-width'))
-  const target = contentWidth > 0 ? contentWidth : Math.max(0, styledWidth()) || article.offsetWidth
-  return annotationRailLayoutForWidth({ canvasWidth, targetArticleWidth: Math.min(canvasWidth, target) })
-}

@@ -1,5 +1,4 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import {
   buildRectCollisionGroups,
@@ -12,6 +11,7 @@ import {
   railStackRise,
   resolveRailGroupSides,
   type NoteHeights,
+  type RailColumns,
   type RailSide,
   type RailStack,
 } from './rail-groups.ts'
@@ -21,6 +21,7 @@ export interface AnnotationRailItem {
   /** The top of the highlight: tells a card that follows its text from one that moves against it. */
   anchorTop: number
   top: number
+  height: number
   railSide: RailSide
   stackCount: number
   /** Depth in the stack, 0 for the front card. */
@@ -29,7 +30,7 @@ export interface AnnotationRailItem {
   style: AnnotationRailItemStyle
 }
 
-export interface AnnotationRailItemStyle {
+export type AnnotationRailItemStyle = {
   top: number
   left?: number
   width?: number
@@ -57,7 +58,7 @@ export function buildAnnotationRailItems(
   boxes: readonly HighlightBox[],
   frontId: string | null,
   heights: NoteHeights,
-  layout: AnnotationRailLayout | null,
+  layout: RailColumns | null,
   heldSides: ReadonlyMap<string, RailSide> = new Map(),
 ): AnnotationRailItem[] {
   const groups = buildRectCollisionGroups(railEntries(annotations, boxes, heights, layout))
@@ -103,7 +104,7 @@ function pushRailGroupsDown(blocks: RailBlock[], firstFreeTop: number) {
 function railCards(
   { members, side, top: blockTop }: RailBlock,
   frontId: string | null,
-  layout: AnnotationRailLayout | null,
+  layout: RailColumns | null,
 ): AnnotationRailItem[] {
   const top = blockTop + railStackRise(members)
   const front = railGroupFront(members, frontId)
@@ -123,6 +124,7 @@ function railCards(
       annotation,
       anchorTop: rect?.top ?? desiredTop,
       top,
+      height,
       railSide: side,
       stackCount: members.length,
       stackIndex: depth,

@@ -51,5 +51,5 @@ export function useSourceReaderSession(
       if (input.clearPendingOnDeleteAnnotation) pending.clearPendingAnnotationAgents(annotationId)
     },
   })
-  return { annotationAgents, personaAgents, ...pending, ...annotations }
+  return { annotationAgents, article, personaAgents, ...pending, ...annotations }
 }

@@ -4,5 +4,6 @@ import type { DesktopStoreState } from './desktop-store.ts'
 export const {
   Provider: DesktopStoreProvider,
   useApi: useDesktopStoreApi,
+  useOptionalApi: useOptionalDesktopStoreApi,
   useSelection: useDesktopStore,
 } = createStoreContext<DesktopStoreState>('DesktopStoreProvider')

@@ -1,0 +1,102 @@
+import { Layers } from 'lucide-react'
+import { memo, type MouseEvent, type Ref } from 'react'
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import { annotationHasPublishedDistillation } from '#core/reader/article-counts.ts'
+import type { AuthorAgent } from '#core/reader/authors.ts'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
+import type { AnnotationRailItem } from '#renderer/reader/rail/rail-placement.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import type { CardActions } from './card-actions.ts'
+import { AnnotationFace, DistillationFace } from './card-faces.tsx'
+import './cards.css'
+
+/** What is the same for all cards of a reader. */
+export interface CardContext {
+  actions: CardActions
+  agents: readonly AuthorAgent[]
+  distillationColor: string
+  userProfile: UserProfile
+}
+
+interface AnnotationCardProps extends CardContext {
+  active: boolean
+  animation: DistillationAnimation | null
+  /** Stands in a corner of the reader instead of at its place on the rail. */
+  docked: boolean
+  exiting: boolean
+  item: AnnotationRailItem
+  ordinal?: number
+  pendingAgents?: readonly AuthorAgent[]
+  ref: Ref<HTMLElement>
+  onEditStarted: (annotationId: string) => void
+}
+
+const CONTROLS = 'button, textarea, input, a, [role="button"]'
+
+export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: AnnotationCardProps) {
+  const { actions, active, agents, animation, docked, item, ordinal, userProfile } = props
+  const { annotation, isStackFront } = item
+  const labels = useReaderLabels()
+
+  const published = annotationHasPublishedDistillation(annotation)
+  const showsDistillation = published && Boolean(annotation.distillation?.content.trim())
+  const overlay = animation?.overlayDistillation
+  const turning = Boolean(overlay) && animation?.transition !== 'update' && animation?.phase !== 'update'
+  const distillationInFront = turning ? published : showsDistillation
+
+  function focusOnClick({ currentTarget, target }: MouseEvent) {
+    if (active || !(target instanceof Element) || !currentTarget.contains(target) || target.closest(CONTROLS))
+      return
+    actions.onScrollToHighlight(annotation.id)
+  }
+
+  const face = {
+    actions,
+    active,
+    annotation,
+    color: annotationColor(annotation, userProfile, agents, props.distillationColor),
+    ordinal,
+  }
+  return (
+    <article
+      ref={ref}
+      className={classNames(
+        'reader-note',
+        published ? 'has-distillation' : 'has-discussion',
+        active && 'is-active',
+        docked ? 'is-docked' : item.stackCount > 1 && 'is-stacked',
+        isStackFront && 'is-stack-front',
+        props.exiting && 'is-filtering-out',
+        animation && `is-distillation-${animation.phase}`,
+        turning && `is-distillation-dual-morph ${published ? 'is-dual-show-dist' : 'is-dual-show-anno'}`,
+      )}
+      style={docked ? undefined : item.style}
+      data-annotation-id={annotation.id}
+      data-rail-side={item.railSide}
+      data-stack-count={item.stackCount}
+      data-stack-index={item.stackIndex}
+      data-distillation-animation={animation?.token}
+      data-distillation-transition={animation?.transition}
+      onClick={focusOnClick}
+    >
+      <span className="reader-note-tab" aria-hidden>
+        {distillationInFront && <Layers size={12} />}
+        {ordinal ?? (distillationInFront ? labels.distillations : labels.annotationCardTab)}
+      </span>
+      <div className="reader-note-stage" inert={!isStackFront}>
+        {(turning || !distillationInFront) && (
+          <AnnotationFace
+            {...face}
+            agents={agents}
+            pendingAgents={props.pendingAgents}
+            userProfile={userProfile}
+            onEditStarted={props.onEditStarted}
+          />
+        )}
+        {(turning || distillationInFront) && <DistillationFace {...face} overlay={overlay} />}
+      </div>
+    </article>
+  )
+})

@@ -1,0 +1,30 @@
+import { useMemo } from 'react'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import type { ReaderAnnotationActions } from '#renderer/reader/contract.ts'
+
+export type CardActions = Pick<
+  ReaderAnnotationActions,
+  | 'onChangeAnnotationColor'
+  | 'onDeleteAnnotation'
+  | 'onEditComment'
+  | 'onOpenAnnotationDiscussion'
+  | 'onScrollToHighlight'
+>
+
+/** One record that always calls the newest actions, so that a render of the reader draws no card again. */
+export function useCardActions(actions: CardActions): CardActions {
+  const latest = useStableCallback(() => actions)
+  const hasDiscussions = actions.onOpenAnnotationDiscussion !== undefined
+  return useMemo(
+    () => ({
+      onChangeAnnotationColor: (...args) => latest().onChangeAnnotationColor(...args),
+      onDeleteAnnotation: (id) => latest().onDeleteAnnotation(id),
+      onEditComment: (...args) => latest().onEditComment(...args),
+      onOpenAnnotationDiscussion: hasDiscussions
+        ? (...args) => latest().onOpenAnnotationDiscussion?.(...args)
+        : undefined,
+      onScrollToHighlight: (id) => latest().onScrollToHighlight(id),
+    }),
+    [latest, hasDiscussions],
+  )
+}

@@ -1,0 +1,42 @@
+import { commentPersona, type AnnotationPersona, type AuthorAgent } from '#core/reader/authors.ts'
+import { annotationCommentThreads, compareCommentsOldestFirst } from '#core/reader/comment-threads.ts'
+import type { Comment } from '#shared/annotations.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+/** What a card tells of its highlight's comments. */
+export interface CardDiscussion {
+  /** The reader's own first thought, else anybody's. */
+  firstThought: Comment | null
+  /** The agents who wrote a comment, by their ids. */
+  participants: Map<string, AnnotationPersona>
+  threadCount: number
+}
+
+export function cardDiscussion(
+  comments: readonly Comment[],
+  userProfile: UserProfile,
+  agents: readonly AuthorAgent[],
+): CardDiscussion {
+  const roots = annotationCommentThreads(comments).map(({ root }) => root)
+  const thoughts = roots.filter(({ content }) => content.trim()).sort(compareCommentsOldestFirst)
+  const participants = new Map<string, AnnotationPersona>()
+  for (const { author } of comments) {
+    if (author.kind === 'agent' && !participants.has(author.agentId)) {
+      participants.set(author.agentId, commentPersona({ author }, userProfile, agents))
+    }
+  }
+  return {
+    firstThought: thoughts.find(({ author }) => author.kind === 'user') ?? thoughts[0] ?? null,
+    participants,
+    threadCount: roots.length,
+  }
+}
+
+/** Who wrote, then who is still writing; each once. */
+export function participantNames(
+  { participants }: CardDiscussion,
+  pendingAgents: readonly AuthorAgent[],
+): string[] {
+  const newcomers = pendingAgents.filter(({ id, username }) => !participants.has(id || username))
+  return [...participants.values(), ...newcomers].map(({ nickname }) => nickname)
+}

@@ -1,0 +1,94 @@
+import { Ellipsis, MessageCircle, Pencil, Trash2 } from 'lucide-react'
+import { useState, type MouseEvent } from 'react'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '#renderer/app/kit/dropdown-menu.tsx'
+import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
+import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import '#renderer/reader/toolbar/popovers.css'
+
+interface CardMenuProps {
+  color: string
+  label: string
+  onChangeColor: (color: string) => void
+  onDelete: () => void
+  onEdit?: () => void
+  onOpenDiscussion?: (event: MouseEvent) => void
+}
+
+export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpenDiscussion }: CardMenuProps) {
+  const labels = useReaderLabels()
+  const [confirming, setConfirming] = useState(false)
+  return (
+    <>
+      <DropdownMenu modal={false}>
+        <DropdownMenuTrigger className="reader-note-menu-button" aria-label={label}>
+          <Ellipsis size={15} />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent
+          className="ui-popover-reader reader-note-menu"
+          sideOffset={7}
+          // The editor that an item opened keeps the focus.
+          finalFocus={() => !(document.activeElement instanceof HTMLTextAreaElement)}
+        >
+          <DropdownMenuRadioGroup
+            className="reader-appearance-options"
+            aria-label={labels.highlightColor}
+            value={color}
+          >
+            {readerLineColorOptions.map((option, index) => (
+              <DropdownMenuRadioItem
+                key={option}
+                className="reader-appearance-line"
+                style={{ '--reader-swatch': option }}
+                aria-label={`${labels.highlightColor} ${index + 1}`}
+                value={option}
+                onClick={() => onChangeColor(option)}
+              />
+            ))}
+          </DropdownMenuRadioGroup>
+          <DropdownMenuSeparator />
+          {onEdit && (
+            <DropdownMenuItem onClick={onEdit}>
+              <Pencil />
+              {labels.editThought}
+            </DropdownMenuItem>
+          )}
+          {onOpenDiscussion && (
+            <DropdownMenuItem onClick={onOpenDiscussion}>
+              <MessageCircle />
+              {labels.enterDiscussion}
+            </DropdownMenuItem>
+          )}
+          <DropdownMenuItem
+            variant="danger"
+            aria-label={labels.deleteHighlight}
+            onClick={() => setConfirming(true)}
+          >
+            <Trash2 />
+            {labels.deleteAnnotation}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <SettingsConfirmDialog
+        open={confirming}
+        title={labels.deleteAnnotationConfirmTitle}
+        description={labels.deleteAnnotationConfirmDescription}
+        cancelLabel={labels.cancel}
+        confirmLabel={labels.deleteAnnotationConfirmAction}
+        onCancel={() => setConfirming(false)}
+        onConfirm={() => {
+          setConfirming(false)
+          onDelete()
+        }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,24 @@
+import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { formatDateTimeValue, relativeTimeParts } from '#renderer/app/texts/dates.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+
+const fullTime = {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+} as const
+
+/** How long ago something happened, with date and time as its tooltip. */
+export function ReaderRelativeTime({ value }: { value: string }) {
+  const labels = useReaderLabels()
+  const parts = relativeTimeParts(value)
+  return (
+    <ReaderTooltip content={formatDateTimeValue(value, labels.dateLocale, fullTime)}>
+      <time dateTime={value} tabIndex={0}>
+        {parts ? labels.relativeTimeLabel(parts) : value}
+      </time>
+    </ReaderTooltip>
+  )
+}

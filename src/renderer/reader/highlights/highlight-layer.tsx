@@ -1,0 +1,119 @@
+import { memo, useMemo, useRef } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import {
+  buildHighlightSegments,
+  highlightSegmentStyle,
+  type HighlightSegment,
+} from '#core/page/highlight-segments.ts'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import type { SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { isInBand, useVisibleBand } from '#renderer/reader/view/use-visible-band.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import { growDelays, savedHighlightSegments } from './highlight-marks.ts'
+import './highlights.css'
+
+interface Clickable {
+  ordinals: ReadonlyMap<string, number>
+  visibleIds: ReadonlySet<string>
+  onClick: SourceReaderAdapter['onHighlightClick']
+}
+
+interface SavedHighlightsProps extends Clickable {
+  activeId: string | null
+  annotations: readonly Annotation[]
+  boxes: readonly HighlightBox[]
+  newIds?: ReadonlySet<string>
+}
+
+/** The highlights near the viewport. */
+export const SavedHighlights = memo(function SavedHighlights({
+  activeId,
+  annotations,
+  boxes,
+  newIds,
+  ...clickable
+}: SavedHighlightsProps) {
+  const layerRef = useRef<HTMLDivElement>(null)
+  const segments = useMemo(() => savedHighlightSegments(boxes, annotations), [boxes, annotations])
+  const delays = useMemo(() => growDelays(segments, newIds), [segments, newIds])
+  const band = useVisibleBand(layerRef, segments)
+  return (
+    <div ref={layerRef}>
+      {segments
+        .filter((segment) => isInBand(segment, band))
+        .map((segment) => (
+          <SavedSegment
+            key={segment.id}
+            {...clickable}
+            active={activeId !== null && segment.annotationIds.includes(activeId)}
+            growDelay={delays.get(segment)}
+            segment={segment}
+          />
+        ))}
+    </div>
+  )
+})
+
+const SavedSegment = memo(function SavedSegment({
+  active,
+  growDelay,
+  ordinals,
+  segment,
+  visibleIds,
+  onClick,
+}: Clickable & { active: boolean; growDelay?: number; segment: HighlightSegment }) {
+  const labels = useReaderLabels()
+  const clickableIds = segment.annotationIds.filter((id) => visibleIds.has(id))
+  const primaryId = clickableIds[0] ?? segment.annotationIds[0] ?? ''
+  const isNew = growDelay !== undefined
+  return (
+    <button
+      type="button"
+      className={classNames('reader-highlight', active && 'is-active', isNew && 'is-new')}
+      style={{
+        ...segmentStyle(segment, active),
+        '--highlight-grow-delay': isNew ? `${growDelay}ms` : undefined,
+      }}
+      aria-label={labels.openHighlightNote(ordinals.get(primaryId))}
+      // The keyboard reaches a highlight once, by its number, instead of once a line.
+      tabIndex={-1}
+      onClick={(event) => onClick(primaryId, event, clickableIds)}
+    >
+      <HighlightDots colors={segment.colors} />
+    </button>
+  )
+})
+
+/** Marks that come and go and take no clicks. */
+export const PassingMarks = memo(function PassingMarks({
+  boxes = [],
+  kind,
+}: {
+  boxes?: readonly HighlightBox[]
+  kind: 'selection' | 'passage-flash' | 'search'
+}) {
+  return buildHighlightSegments(boxes).map((segment) => (
+    <span
+      key={segment.id}
+      className={classNames('reader-highlight', `is-${kind}`, kind !== 'search' && 'is-temporary')}
+      style={segmentStyle(segment, kind !== 'selection')}
+    />
+  ))
+})
+
+function segmentStyle(segment: HighlightSegment, active: boolean) {
+  return { ...highlightSegmentStyle(segment, active), '--highlight-tint': segment.colors[0] }
+}
+
+/** Where highlights overlap, one dot for each colour at both ends. */
+function HighlightDots({ colors }: { colors: readonly string[] }) {
+  if (colors.length < 2) return null
+  return ['is-start', 'is-end'].map((end) => (
+    <span key={end} className={`reader-highlight-dots ${end}`} aria-hidden>
+      {colors.map((color, index) => (
+        <i key={index} style={{ background: color }} />
+      ))}
+    </span>
+  ))
+}

@@ -1,0 +1,38 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { buildHighlightSegments, type HighlightSegment } from '#core/page/highlight-segments.ts'
+import { usesDistillationLineColor } from '#core/reader/annotation-colors.ts'
+import type { Annotation } from '#shared/annotations.ts'
+
+const GROW_STEP_MS = 55
+const LONGEST_GROW_DELAY_MS = 280
+
+/** Segments whose `id` stays the same while their highlights move, so that they are updated in place. */
+export function savedHighlightSegments(
+  boxes: readonly HighlightBox[],
+  annotations: readonly Annotation[],
+): HighlightSegment[] {
+  const distilled = new Set(annotations.filter(usesDistillationLineColor).map(({ id }) => id))
+  const painted = boxes.map((box) =>
+    distilled.has(box.annotationId) ? { ...box, color: 'var(--reader-distillation-line)' } : box,
+  )
+  const counts = new Map<string, number>()
+  return buildHighlightSegments(painted).map((segment) => {
+    const covered = segment.annotationIds.join(' ')
+    const earlier = counts.get(covered) ?? 0
+    counts.set(covered, earlier + 1)
+    return { ...segment, id: `${covered} ${earlier}` }
+  })
+}
+
+/** When each segment of the new highlights starts to grow: one after the other, as a hand would draw them. */
+export function growDelays(
+  segments: readonly HighlightSegment[],
+  newIds?: ReadonlySet<string>,
+): Map<HighlightSegment, number> {
+  const fresh = newIds?.size
+    ? segments.filter(({ annotationIds }) => annotationIds.some((id) => newIds.has(id)))
+    : []
+  return new Map(
+    fresh.map((segment, index) => [segment, Math.min(GROW_STEP_MS * index, LONGEST_GROW_DELAY_MS)]),
+  )
+}

@@ -1,0 +1,120 @@
+import { Highlighter, Layers } from 'lucide-react'
+import { memo, useEffect, useState } from 'react'
+import type { TocAnnotationStats, TocItem } from '#core/reader/toc.ts'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { Tooltip, TooltipContent } from '#renderer/app/kit/tooltip.tsx'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { AnnotationTotals, ReaderToc } from '#renderer/reader/contract.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import './toc-panel.css'
+
+interface ReaderTocPanelProps {
+  toc: ReaderToc
+  totals: AnnotationTotals
+  onScrollToHeading: (item: TocItem) => void
+}
+
+const TOOLTIP_DELAY_MS = 500
+const MAX_DEPTH = 4
+
+export function ReaderTocPanel({ toc, totals, onScrollToHeading }: ReaderTocPanelProps) {
+  const labels = useReaderLabels()
+  const choose = useStableCallback(onScrollToHeading)
+  const [hovered, setHovered] = useState<Element | null>(null)
+  return (
+    <nav className="reader-toc" aria-label={labels.toc}>
+      <h2>{labels.toc}</h2>
+      <div
+        className="reader-toc-items"
+        onPointerOver={({ target }) =>
+          setHovered(target instanceof Element ? target.closest('.reader-toc-item') : null)
+        }
+        onPointerLeave={() => setHovered(null)}
+        onPointerDown={() => setHovered(null)}
+      >
+        {toc.items.map((item) => (
+          <TocEntry
+            key={item.index}
+            active={item.index === toc.activeIndex}
+            item={item}
+            stats={toc.annotationStats.get(item.index)}
+            onChoose={choose}
+          />
+        ))}
+      </div>
+      <footer role="img" aria-label={labels.tocSummary(totals.annotations, totals.distillations)}>
+        <span title={labels.annotations}>
+          <Highlighter size={14} />
+          {totals.annotations}
+        </span>
+        ·
+        <span title={labels.distillations}>
+          <Layers size={14} />
+          {totals.distillations}
+        </span>
+      </footer>
+      <EntryTooltip entry={hovered} />
+    </nav>
+  )
+}
+
+const TocEntry = memo(function TocEntry({
+  active,
+  item,
+  stats,
+  onChoose,
+}: {
+  active: boolean
+  item: TocItem
+  stats?: TocAnnotationStats
+  onChoose: (item: TocItem) => void
+}) {
+  const { t } = useTexts()
+  const highlights = stats?.count ? `${stats.count} ${t('readerUi.annotations')}` : null
+  return (
+    <button
+      ref={active ? revealEntry : undefined}
+      type="button"
+      className={classNames('reader-toc-item', active && 'is-active')}
+      aria-current={active ? 'location' : undefined}
+      aria-label={highlights ? [item.text, highlights].join(t('readerUi.nameSeparator')) : undefined}
+      data-depth={Math.min(item.depth, MAX_DEPTH)}
+      onClick={() => onChoose(item)}
+    >
+      <span className="reader-toc-label">{item.text}</span>
+      {highlights && (
+        <span
+          className="reader-toc-count"
+          style={{ '--reader-toc-count-color': stats?.colors[0] }}
+          title={highlights}
+        >
+          {stats?.count}
+        </span>
+      )}
+    </button>
+  )
+})
+
+function revealEntry(entry: HTMLElement | null) {
+  entry?.scrollIntoView({ block: 'nearest' })
+}
+
+/** One tooltip serves all entries, as a book can have thousands. */
+function EntryTooltip({ entry }: { entry: Element | null }) {
+  const [restedOn, setRestedOn] = useState<Element | null>(null)
+  if (restedOn && restedOn !== entry) setRestedOn(null)
+  useEffect(() => {
+    const timer = setTimeout(() => setRestedOn(entry), TOOLTIP_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [entry])
+
+  if (!restedOn) return null
+  return (
+    <Tooltip open disableHoverablePopup>
+      <TooltipContent anchor={restedOn} side="right">
+        {restedOn.querySelector('.reader-toc-label')?.textContent}
+      </TooltipContent>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,37 @@
+import { ChevronDown, Highlighter } from 'lucide-react'
+import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+
+export function EmptyNotes({ layout }: { layout: AnnotationRailLayout }) {
+  const labels = useReaderLabels()
+  const { leftRailLeft, mode, railWidth, rightRailLeft, viewportHeight } = layout
+  return (
+    <div
+      className="reader-empty-notes"
+      style={{
+        left: mode === 'left' ? leftRailLeft : rightRailLeft,
+        top: viewportHeight ? viewportHeight / 2 : undefined,
+        width: railWidth,
+      }}
+    >
+      <span className="reader-empty-notes-icon">
+        <Highlighter size={25} />
+      </span>
+      <h2>{labels.emptyNotesTitle}</h2>
+      <p>{labels.emptyNotesDescription}</p>
+      <div className="reader-empty-notes-gesture" role="img" aria-label={labels.emptyNotesGestureLabel}>
+        <div className="is-source">
+          <i />
+          <i />
+          <i />
+        </div>
+        <ChevronDown size={16} />
+        <div className="is-note">
+          <b>“</b>
+          <i />
+          <i />
+        </div>
+      </div>
+    </div>
+  )
+}

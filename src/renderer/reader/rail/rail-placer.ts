@@ -1,0 +1,79 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { NoteHeights, RailColumns, RailSide } from './rail-groups.ts'
+import { buildAnnotationRailItems, type AnnotationRailItem } from './rail-placement.ts'
+
+export type RailItems = ReadonlyMap<string, AnnotationRailItem>
+
+export interface RailPlacementInput {
+  annotations: readonly Annotation[]
+  boxes: readonly HighlightBox[]
+  columns: RailColumns
+  exitingIds: ReadonlySet<string>
+  frontId: string | null
+  heights: NoteHeights
+}
+
+/** Places cards with a memory of the layout on screen: they keep their side, and fade out where they stood. */
+export function createRailPlacer() {
+  let shown: RailItems = new Map()
+  let heldSides: ReadonlyMap<string, RailSide> = new Map()
+
+  /** In the annotations' order. A card that stays where it is keeps its very record. */
+  function place({
+    annotations,
+    boxes,
+    columns,
+    exitingIds,
+    frontId,
+    heights,
+  }: RailPlacementInput): RailItems {
+    const staying = annotations.filter(({ id }) => !exitingIds.has(id))
+    const placed = new Map(
+      buildAnnotationRailItems(staying, boxes, frontId, heights, columns, heldSides).map((item) => [
+        item.annotation.id,
+        item,
+      ]),
+    )
+    const items = new Map<string, AnnotationRailItem>()
+    for (const { id } of annotations) {
+      const before = shown.get(id)
+      const item = placed.get(id) ?? before
+      if (item) items.set(id, before && samePlacement(before, item) ? before : item)
+    }
+    return items
+  }
+
+  /** Takes a layout as the one on screen, and gives the one before it. */
+  function commit(items: RailItems, { boxes, columns, heights }: RailPlacementInput): RailItems {
+    const previous = shown
+    shown = items
+    // A card whose highlight is not measured yet has not chosen its side.
+    const located = columns.mode === 'both' ? boxes.map(({ annotationId }) => annotationId) : []
+    const sides = new Map<string, RailSide>()
+    for (const id of located) {
+      const side = heights.has(id) && items.get(id)?.railSide
+      if (side) sides.set(id, side)
+    }
+    heldSides = sides
+    return previous
+  }
+
+  return { commit, place }
+}
+
+function samePlacement(a: AnnotationRailItem, b: AnnotationRailItem): boolean {
+  return (
+    a.annotation === b.annotation &&
+    a.anchorTop === b.anchorTop &&
+    a.top === b.top &&
+    a.height === b.height &&
+    a.railSide === b.railSide &&
+    a.stackCount === b.stackCount &&
+    a.stackIndex === b.stackIndex &&
+    a.style.left === b.style.left &&
+    a.style.width === b.style.width &&
+    a.style.zIndex === b.style.zIndex &&
+    a.style['--stack-clip-bottom'] === b.style['--stack-clip-bottom']
+  )
+}

@@ -1,0 +1,90 @@
+import { useEffect, useLayoutEffect, useMemo, useReducer, useState } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import { createNoteRegistry } from './note-registry.ts'
+import { animateRailChanges } from './rail-motion.ts'
+import { createRailPlacer, type RailPlacementInput } from './rail-placer.ts'
+import { initialRailState, railReducer, sameIds } from './rail-state.ts'
+
+export interface AnnotationRailInput {
+  activeId: string | null
+  annotations: readonly Annotation[]
+  boxes: readonly HighlightBox[]
+  layout: AnnotationRailLayout
+  visibleIds: ReadonlySet<string>
+  onLayoutChange: () => void
+}
+
+const FILTERED_NOTE_EXIT_MS = 190
+
+/** Which cards are on the rail and where; moves them when that changes. */
+export function useReaderAnnotationRail({
+  activeId,
+  annotations,
+  boxes,
+  layout,
+  visibleIds,
+  onLayoutChange,
+}: AnnotationRailInput) {
+  const lists = useMemo(() => {
+    const sourceIds = annotations.map(({ id }) => id)
+    return { sourceIds, visibleIds: sourceIds.filter((id) => visibleIds.has(id)) }
+  }, [annotations, visibleIds])
+  const [state, dispatch] = useReducer(railReducer, lists, initialRailState)
+  if (!sameIds(lists.sourceIds, state.sourceIds) || !sameIds(lists.visibleIds, state.visibleIds)) {
+    dispatch({ type: 'railAnnotationsChanged', ...lists })
+  }
+  if (activeId && activeId !== state.stackFrontId)
+    dispatch({ type: 'stackFrontChanged', annotationId: activeId })
+
+  const { exitingIds, ids, noteHeights: heights, stackFrontId: frontId } = state
+  const fading = exitingIds.size > 0
+  useEffect(() => {
+    if (!fading) return undefined
+    const timer = setInterval(() => dispatch({ type: 'exitTicked' }), FILTERED_NOTE_EXIT_MS)
+    return () => clearInterval(timer)
+  }, [fading])
+
+  const [registry] = useState(() =>
+    createNoteRegistry((measured) => dispatch({ type: 'noteHeightsMeasured', heights: measured })),
+  )
+  useEffect(() => () => registry.dispose(), [registry])
+
+  const { articleCenterX, leftRailLeft, mode, railWidth, rightRailLeft } = layout
+  const input = useMemo((): RailPlacementInput => {
+    const onRail = new Set(ids)
+    return {
+      annotations: annotations.filter(({ id }) => onRail.has(id)),
+      boxes,
+      columns: { articleCenterX, leftRailLeft, mode, railWidth, rightRailLeft },
+      exitingIds,
+      frontId,
+      heights,
+    }
+  }, [
+    annotations,
+    ids,
+    boxes,
+    exitingIds,
+    frontId,
+    heights,
+    articleCenterX,
+    leftRailLeft,
+    mode,
+    railWidth,
+    rightRailLeft,
+  ])
+
+  const [placer] = useState(createRailPlacer)
+  const placed = useMemo(() => placer.place(input), [placer, input])
+  useLayoutEffect(() => {
+    const mayMove =
+      input.columns.mode !== 'stacked' && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    animateRailChanges(registry.elements, placer.commit(placed, input), placed, mayMove)
+    onLayoutChange()
+  }, [registry, placer, placed, input, onLayoutChange])
+
+  const items = useMemo(() => [...placed.values()], [placed])
+  return { exitingIds, items, noteRef: registry.noteRef }
+}

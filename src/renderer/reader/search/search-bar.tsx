@@ -1,0 +1,89 @@
+import { ChevronDown, ChevronUp, CircleX, Search, X } from 'lucide-react'
+import { useEffect, type KeyboardEvent as ReactKeyboardEvent, type RefObject } from 'react'
+import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
+import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import './search-bar.css'
+
+export function isSearchShortcut(event: KeyboardEvent): boolean {
+  const { altKey, ctrlKey, defaultPrevented, isComposing, key, metaKey, shiftKey } = event
+  return (
+    key.toLowerCase() === 'f' &&
+    ctrlKey !== metaKey &&
+    !(altKey || shiftKey || isComposing || defaultPrevented)
+  )
+}
+
+export function ReaderSearchBar({
+  inputRef,
+  search,
+}: {
+  inputRef: RefObject<HTMLInputElement | null>
+  search: ReaderSearchModel
+}) {
+  const labels = useReaderLabels()
+  const { activeMatchIndex, limited, matches, preparing, query } = search
+  useEffect(() => inputRef.current?.select(), [inputRef])
+
+  function handleKey(event: ReactKeyboardEvent) {
+    if (isSearchShortcut(event.nativeEvent)) return
+    event.stopPropagation()
+    // These keys also end an input method's composition, and Enter also presses the bar's buttons.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') search.onClose()
+    else if (event.key !== 'Enter' || event.target !== inputRef.current) return
+    else if (event.shiftKey) search.onPreviousMatch()
+    else search.onNextMatch()
+    event.preventDefault()
+  }
+
+  const count = `${Math.min(activeMatchIndex + 1, matches.length)}/${matches.length}${limited ? '+' : ''}`
+  return (
+    <div className="reader-search" role="search" onKeyDown={handleKey}>
+      <div className="reader-search-field">
+        <Search size={15} />
+        <input
+          ref={inputRef}
+          type="search"
+          aria-label={labels.searchBody}
+          placeholder={labels.searchBodyPlaceholder}
+          spellCheck={false}
+          value={query}
+          onChange={(event) => search.onQueryChange(event.target.value)}
+        />
+        <ReaderIconButton
+          className="reader-search-clear"
+          label={labels.clearSearch}
+          disabled={!query}
+          onClick={() => {
+            search.onQueryChange('')
+            inputRef.current?.focus()
+          }}
+        >
+          <CircleX size={14} />
+        </ReaderIconButton>
+      </div>
+      <span className="reader-floating-value is-search-count" aria-live="polite" aria-busy={preparing}>
+        {query.trim() && (preparing ? labels.searchPreparing : count)}
+      </span>
+      <ReaderIconButton
+        label={labels.previousSearchResult}
+        disabled={matches.length === 0}
+        onClick={search.onPreviousMatch}
+      >
+        <ChevronUp size={16} />
+      </ReaderIconButton>
+      <ReaderIconButton
+        label={labels.nextSearchResult}
+        disabled={matches.length === 0}
+        onClick={search.onNextMatch}
+      >
+        <ChevronDown size={16} />
+      </ReaderIconButton>
+      <i className="reader-floating-divider" />
+      <ReaderIconButton label={labels.closeSearch} onClick={search.onClose}>
+        <X size={16} />
+      </ReaderIconButton>
+    </div>
+  )
+}

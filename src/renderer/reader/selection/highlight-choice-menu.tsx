@@ -1,0 +1,87 @@
+import { X } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { annotationPersona, type AuthorAgent } from '#core/reader/authors.ts'
+import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
+import type { HighlightChoice } from '#renderer/reader/contract.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { placeMenu } from '#renderer/reader/view/visible-area.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import './selection.css'
+
+interface HighlightChoiceMenuProps {
+  agents: readonly AuthorAgent[]
+  annotations: readonly Annotation[]
+  choice: HighlightChoice
+  ordinals: ReadonlyMap<string, number>
+  userProfile: UserProfile
+  onCancel: () => void
+  onSelect: (annotationId: string) => void
+}
+
+/** Asks which of the highlights under a click was meant. Their quotes tell those of one author apart. */
+export function HighlightChoiceMenu({
+  agents,
+  annotations,
+  choice,
+  ordinals,
+  userProfile,
+  onCancel,
+  onSelect,
+}: HighlightChoiceMenuProps) {
+  const labels = useReaderLabels()
+  const menuRef = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!menuRef.current) return
+    placeMenu(menuRef.current, choice)
+    menuRef.current.focus({ preventScroll: true })
+  }, [choice])
+
+  return (
+    <div
+      ref={menuRef}
+      className="reader-highlight-choice-menu reader-float"
+      role="group"
+      aria-label={labels.highlightChoice}
+      tabIndex={-1}
+      onMouseUp={(event) => event.stopPropagation()}
+    >
+      <header>
+        {labels.highlightChoice}
+        <button
+          type="button"
+          className="reader-icon-button"
+          aria-label={labels.closeHighlightChoice}
+          onClick={onCancel}
+        >
+          <X size={14} />
+        </button>
+      </header>
+      {annotations.map((annotation) => {
+        const { avatar, color, fallback, nickname, username } = annotationPersona(
+          annotation,
+          userProfile,
+          agents,
+        )
+        return (
+          <button
+            key={annotation.id}
+            type="button"
+            className="reader-highlight-choice"
+            style={{ '--reader-avatar-color': color }}
+            onClick={() => onSelect(annotation.id)}
+          >
+            <AvatarBadge avatar={avatar} fallback={fallback} />
+            <span>
+              <b>{nickname}</b> @{username}
+            </span>
+            <small>{ordinals.get(annotation.id)}</small>
+            <span className="reader-highlight-choice-quote" dir="auto">
+              {annotation.anchor.exact}
+            </span>
+          </button>
+        )
+      })}
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+import { useState, type PointerEvent, type SyntheticEvent } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import type { ReaderSelectionActions, SelectionHandle } from '#renderer/reader/contract.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import './selection.css'
+
+interface SelectionHandlesProps {
+  actions: ReaderSelectionActions
+  boxes: readonly HighlightBox[]
+  draggingHandle?: SelectionHandle
+}
+
+const MIN_BOX_SIZE = 2
+
+/** The two ends of the selection, to be dragged. Nothing for a reader that cannot move them. */
+export function SelectionHandles({ actions, boxes, draggingHandle }: SelectionHandlesProps) {
+  const labels = useReaderLabels()
+  const [grabbed, setGrabbed] = useState<SelectionHandle | null>(null)
+  const {
+    onSelectionHandleDragStart: onStart,
+    onSelectionHandleDrag: onDrag,
+    onSelectionHandleDragEnd: onEnd,
+  } = actions
+  const lines = boxes.filter(({ width, height }) => width >= MIN_BOX_SIZE && height >= MIN_BOX_SIZE)
+  const first = lines[0]
+  const last = lines.at(-1)
+  if (!first || !last || !onStart || !onDrag || !onEnd) return null
+
+  // Once the pointer has crossed the other end the two swap places, so that the grabbed one stays under it.
+  const crossed = grabbed !== null && draggingHandle !== undefined && grabbed !== draggingHandle
+
+  return (['start', 'end'] as const).map((handle) => {
+    const atStart = (handle === 'start') !== crossed
+    const { top, left, width, height } = atStart ? first : last
+    const point = ({ clientX, clientY }: PointerEvent) => ({ handle, clientX, clientY })
+    const whileGrabbed = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {
+      if (grabbed !== handle) return
+      swallow(event)
+      act(event)
+    }
+    const release = (event: PointerEvent) => {
+      onEnd(point(event))
+      setGrabbed(null)
+    }
+    return (
+      <button
+        key={handle}
+        type="button"
+        className={classNames('reader-selection-handle', `is-${handle}`, grabbed && 'is-dragging')}
+        style={{
+          top,
+          left: atStart ? left : left + width,
+          '--reader-selection-handle-height': `${height}px`,
+        }}
+        aria-label={handle === 'start' ? labels.adjustSelectionStart : labels.adjustSelectionEnd}
+        data-reader-selection-handle={handle}
+        onPointerDown={(event) => {
+          if (event.button !== 0) return
+          swallow(event)
+          setGrabbed(handle)
+          event.currentTarget.setPointerCapture(event.pointerId)
+          onStart(point(event))
+        }}
+        onPointerMove={whileGrabbed((event) => onDrag(point(event)))}
+        onPointerUp={whileGrabbed((event) => {
+          onDrag(point(event))
+          release(event)
+        })}
+        onPointerCancel={whileGrabbed(release)}
+        onClick={swallow}
+        onMouseUp={swallow}
+      />
+    )
+  })
+}
+
+function swallow(event: SyntheticEvent) {
+  event.preventDefault()
+  event.stopPropagation()
+}

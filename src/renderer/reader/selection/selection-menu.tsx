@@ -1,0 +1,119 @@
+import { Check, Copy, Highlighter, Link2, MessageCircleQuestion, PencilLine } from 'lucide-react'
+import {
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type Ref,
+} from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { Kbd } from '#renderer/app/kit/kbd.tsx'
+import type { ReaderSelectionActions, SelectionAction } from '#renderer/reader/contract.ts'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { placeMenu } from '#renderer/reader/view/visible-area.ts'
+import type { SelectionActionShortcuts } from '#shared/settings-types.ts'
+import './selection.css'
+
+export interface SelectionMenuHandle {
+  /** The same as pressing the copy button. */
+  copy(): void
+}
+
+interface SelectionMenuProps {
+  action: SelectionAction
+  actions: ReaderSelectionActions
+  ref: Ref<SelectionMenuHandle>
+  shortcuts: SelectionActionShortcuts
+}
+
+const COPY_FEEDBACK_MS = 520
+
+export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenuProps) {
+  const labels = useReaderLabels()
+  const { onAskSelection, onFindRelated } = actions
+  const [copyState, setCopyState] = useState<'idle' | 'copying' | 'copied'>('idle')
+  const [highlighting, setHighlighting] = useState(false)
+  const copied = copyState === 'copied'
+
+  const menuRef = useRef<HTMLDivElement>(null)
+  const { x, y } = action
+  useLayoutEffect(() => {
+    if (menuRef.current) placeMenu(menuRef.current, { x, y })
+  }, [x, y])
+
+  function copy() {
+    if (copyState !== 'idle') return
+    setCopyState('copying')
+    actions.onCopySelection(action).then(
+      () => setCopyState('copied'),
+      (error: unknown) => {
+        console.warn('[reader] copy failed', error)
+        setCopyState('idle')
+      },
+    )
+  }
+  useImperativeHandle(ref, () => ({ copy }))
+
+  const settleCopy = useEffectEvent(() => actions.onClearSelection())
+  useEffect(() => {
+    if (!copied) return undefined
+    const timer = setTimeout(() => settleCopy(), COPY_FEEDBACK_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  async function highlight() {
+    setHighlighting(true)
+    await actions.onHighlightSelection(action)
+    setHighlighting(false)
+  }
+
+  return (
+    <div
+      ref={menuRef}
+      className={classNames('reader-selection-menu reader-float', action.draggingHandle && 'is-dragging')}
+      // The press must not end the page's selection, nor the release be taken for a new one.
+      onMouseDown={(event) => event.preventDefault()}
+      onMouseUp={(event) => event.stopPropagation()}
+    >
+      <button
+        type="button"
+        className={copied ? 'is-copied' : undefined}
+        aria-live="polite"
+        disabled={copyState === 'copying'}
+        onClick={copy}
+      >
+        <span className="reader-icon-swap" data-state={copied ? 'b' : 'a'}>
+          <Copy size={14} data-icon="a" />
+          <Check size={14} data-icon="b" />
+        </span>
+        {labels.copySelection}
+        <Kbd>{shortcuts.copy}</Kbd>
+        {copied && <span className="sr-only">{labels.copiedSelection}</span>}
+      </button>
+      <button type="button" disabled={highlighting} onClick={highlight}>
+        <Highlighter size={14} />
+        {labels.submitHighlight}
+      </button>
+      <button type="button" onClick={() => actions.onOpenComposer(action)}>
+        <PencilLine size={14} />
+        {labels.recordThought}
+        <Kbd>{shortcuts.annotate}</Kbd>
+      </button>
+      {onAskSelection && (
+        <button type="button" onClick={() => onAskSelection(action)}>
+          <MessageCircleQuestion size={14} />
+          {labels.askSelection}
+          <Kbd>{shortcuts.ask}</Kbd>
+        </button>
+      )}
+      {onFindRelated && (
+        <button type="button" onClick={() => onFindRelated(action)}>
+          <Link2 size={14} />
+          {labels.findRelated}
+        </button>
+      )}
+    </div>
+  )
+}

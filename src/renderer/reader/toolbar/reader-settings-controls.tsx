@@ -1,0 +1,35 @@
+import { ALargeSmall, MoveHorizontal } from 'lucide-react'
+import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { ReaderToolbarAppearancePopover, type ReaderSettingsControlProps } from './appearance-popover.tsx'
+import { ReaderToolbarSliderPopover } from './slider-popover.tsx'
+
+/** Font size, article width and appearance, for the floating toolbar. */
+export function ReaderSettingsToolbarControls(props: ReaderSettingsControlProps) {
+  const { settings, onChange } = props
+  const labels = useReaderLabels()
+  return (
+    <div className="reader-floating-control-group">
+      <ReaderToolbarSliderPopover
+        icon={<ALargeSmall size={17} />}
+        label={labels.fontSize}
+        min={16}
+        max={28}
+        step={1}
+        unit="px"
+        value={settings.fontSize}
+        onChange={(fontSize) => onChange({ ...settings, fontSize })}
+      />
+      <ReaderToolbarSliderPopover
+        icon={<MoveHorizontal size={16} />}
+        label={labels.articleWidth}
+        min={600}
+        max={1080}
+        step={40}
+        unit="px"
+        value={settings.contentWidth}
+        onChange={(contentWidth) => onChange({ ...settings, contentWidth })}
+      />
+      <ReaderToolbarAppearancePopover {...props} />
+    </div>
+  )
+}

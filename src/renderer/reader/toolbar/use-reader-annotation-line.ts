@@ -1,0 +1,25 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useOptionalDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+export interface LineColorChoice {
+  colors: readonly string[]
+  value: string
+  onChange: (color: string) => void
+}
+
+/** The colour of the reader's own highlights. It belongs to the profile, and shows once that is saved. */
+export function useReaderAnnotationLine(userProfile: UserProfile): LineColorChoice {
+  const store = useOptionalDesktopStoreApi()
+  return {
+    colors: readerLineColorOptions,
+    value: userProfile.annotationColor,
+    onChange(annotationColor) {
+      getDesktopApi()
+        .store.saveUser({ annotationColor })
+        .then((patch) => store?.getState().applySettingsPatch(patch))
+        .catch((error: unknown) => console.warn('[reader] line colour save failed', error))
+    },
+  }
+}

@@ -1,0 +1,39 @@
+import { useLayoutEffect, useState } from 'react'
+import type { ElementRef } from '#renderer/reader/contract.ts'
+
+export interface VisibleBand {
+  top: number
+  bottom: number
+}
+
+const OVERSCAN = 800
+const STEP = 400
+
+/**
+ * The stretch of a layer that is on screen or about to be, in the layer's own pixels. It moves in steps, so
+ * that most scroll events draw nothing. It is also measured when `content` changes.
+ */
+export function useVisibleBand(layerRef: ElementRef, content: readonly unknown[]): VisibleBand {
+  const [band, setBand] = useState({ top: 0, bottom: 0 })
+
+  useLayoutEffect(() => {
+    const layer = layerRef.current
+    if (!layer || content.length === 0) return undefined
+    const measure = () => {
+      const scrolled = Math.round(-layer.getBoundingClientRect().top / STEP) * STEP
+      const next = { top: scrolled - OVERSCAN, bottom: scrolled + window.innerHeight + OVERSCAN }
+      setBand((current) => (current.top === next.top && current.bottom === next.bottom ? current : next))
+    }
+    const listening = new AbortController()
+    window.addEventListener('scroll', measure, { capture: true, passive: true, signal: listening.signal })
+    window.addEventListener('resize', measure, { signal: listening.signal })
+    measure()
+    return () => listening.abort()
+  }, [layerRef, content])
+
+  return band
+}
+
+export function isInBand({ top }: { top: number }, band: VisibleBand, height = 0): boolean {
+  return top + height >= band.top && top < band.bottom
+}
