@@ -18,13 +18,15 @@ const sheets = read('**/*.css').map(({ path, text }) => ({
   text: text.replace(/\/\*.*?\*\/|url\((".*?"|'.*?'|.*?)\)/gs, ''),
 }))
 
+const scripts = [...read('**/*.{ts,tsx}'), ...read('../../packages/core/src/page/*.ts')]
+
 function occurrences(files: typeof sheets, pattern: RegExp) {
   return files.flatMap(({ path, text }) => [...text.matchAll(pattern)].map(([found]) => ({ path, found })))
 }
 
 it('reads no variable that nothing sets, except with a fallback', () => {
   const declared = occurrences(sheets, /--[\w-]+(?=:)|(?<=@property )--[\w-]+/g)
-  const setByScripts = occurrences(read('**/*.{ts,tsx}'), /(?<!var\()--[\w-]+(?=['"`:])/g)
+  const setByScripts = occurrences(scripts, /(?<!var\()--[\w-]+(?=['"`:])/g)
   const known = new Set([
     ...Object.keys(themeToCssVariables(lightTheme)),
     ...[...declared, ...setByScripts].map(({ found }) => found),
