@@ -29,6 +29,10 @@ export function scrollReaderSurfaceToRect(
   rect: Pick<DOMRect, 'top'>,
   offset: number,
 ): void {
-  const top = surface.scrollTop + rect.top - surface.getBoundingClientRect().top - offset
-  surface.scrollTo({ top: Math.max(0, top), behavior: 'smooth' })
+  scrollReaderSurfaceTo(surface, surface.scrollTop + rect.top - surface.getBoundingClientRect().top - offset)
+}
+
+export function scrollReaderSurfaceTo(surface: Element, top: number): void {
+  const still = surface.ownerDocument.defaultView?.matchMedia('(prefers-reduced-motion: reduce)').matches
+  surface.scrollTo({ top: Math.max(0, top), behavior: still ? 'instant' : 'smooth' })
 }

@@ -1,10 +1,126 @@
+import { useMemo, type MouseEvent } from 'react'
+import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
+import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useSourceReaderAppView } from '#renderer/reader/app/use-source-reader-app-view.ts'
+import { sourceReaderAppInput, useSourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.ts'
+import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
+import { useReaderAnnotationLine } from '#renderer/reader/toolbar/use-reader-annotation-line.ts'
+import { ReaderAppView } from '#renderer/reader/view/reader-app-view.tsx'
 import { ArticleBody, useArticleBodyHtml } from './article-body.tsx'
+import { followArticleLink, highlightsNear, openHighlights } from './article-clicks.ts'
+import { readerElements } from './article-geometry.ts'
+import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
+import { useLayoutVersion } from './use-layout-version.ts'
+import { useWebAnnotationFocus } from './use-web-annotation-focus.ts'
+import { useWebNavigation } from './use-web-navigation.ts'
+import { useWebReaderBoxes } from './use-web-reader-boxes.ts'
+import { useWebReaderSelection } from './use-web-reader-selection.ts'
+import { useWebReadingProgress } from './use-web-reading-progress.ts'
+import './web-reader.css'
 
+/** The reader for one scrolling page of HTML: a web article, a text or a Markdown file. */
 export function WebSourceBookcase(props: SourceReaderProps) {
+  const { article, userProfile } = props.content
+  const { focusAnnotationId, onClose, selectedAnnotationId } = props.readerControl
+  const annotationLine = useReaderAnnotationLine(userProfile)
+  const app = useSourceReaderApp(sourceReaderAppInput(props))
+  const { surface, workspace } = app
+  const { annotationAgents: agents, annotations, annotationsRef } = app.session
+
+  const html = useArticleBodyHtml(article)
+  const outline = useArticleOutline(surface, html, article.title)
+  const readingProgress = useWebReadingProgress(
+    surface,
+    article,
+    props.articleActions.saveArticleReadingProgress,
+  )
+  const layoutVersion = useLayoutVersion(surface)
+  const measured = { layoutVersion, outline, userProfile }
+  const boxes = useWebReaderBoxes({ ...measured, agents, annotations, articleId: article.id, surface })
+  const selection = useWebReaderSelection(app, { ...measured, article })
+  const { navigation, revealSearchMatch, scrollToAnnotation } = useWebNavigation(app, { ...measured, boxes })
+  const activeIndex = useWebActiveTocIndex(surface, outline.tocItems)
+  const annotationStats = useMemo(
+    () => buildTocAnnotationStats(outline.tocItems, annotations, userProfile, agents),
+    [agents, annotations, outline, userProfile],
+  )
+  useWebAnnotationFocus({
+    annotationsRef,
+    articleId: article.id,
+    focusAnnotationId,
+    onFocusedAnnotation: props.annotationActions.onFocusedAnnotation,
+    scrollToAnnotation,
+  })
+  // So that the space bar and the page keys scroll at once.
+  useMountEffect(() => surface.canvasRef.current?.focus({ preventScroll: true }))
+
+  const onBodyClick = useStableCallback((event: MouseEvent) => {
+    const elements = readerElements(surface)
+    const href = event.target instanceof Element && event.target.closest('[href]')?.getAttribute('href')
+    if (typeof href === 'string') event.preventDefault()
+    if (!elements || event.button > 1 || selection.endsSelection(event)) return
+    const ids = event.button === 0 && event.detail > 0 ? highlightsNear(elements.canvas, boxes, event) : []
+    if (ids.length > 0) openHighlights(app, event, ids)
+    else if (typeof href === 'string') followArticleLink(elements, article, href)
+  })
+  const content = useMemo(
+    () => <ArticleBody html={html} onClick={onBodyClick} onAuxClick={onBodyClick} />,
+    [html, onBodyClick],
+  )
+
+  const { viewProps } = useSourceReaderAppView({
+    app,
+    adapter: {
+      navigation,
+      onHighlightClick(annotationId, event, ids) {
+        if (!selection.endsSelection(event)) openHighlights(app, event, ids.length > 0 ? ids : [annotationId])
+      },
+      search: { text: outline.text, revealSearchMatch },
+      selection: selection.actions,
+    },
+    annotations: {
+      activeId: selectedAnnotationId,
+      annotations,
+      filteredAnnotations: annotations,
+      boxes,
+      distillationAnimation: props.presentation.distillationAnimation,
+      newAnnotationIds: app.newAnnotationIds,
+      temporaryBoxes: workspace.selection.temporaryBoxes,
+    },
+    article: {
+      id: article.id,
+      content,
+      extracted: {
+        title: article.title,
+        byline: articleIdentityLine(article),
+        excerpt: app.statusMessage,
+        content: html,
+      },
+    },
+    shell: { onClose },
+    toc: { items: outline.tocItems, activeIndex, annotationStats },
+    toolbar: {
+      articleAction: <OpenArticleButton article={article} iconOnly />,
+      controls: (
+        <ReaderSettingsToolbarControls
+          settings={workspace.readerSettings}
+          onChange={workspace.updateReaderSettings}
+          annotationLine={annotationLine}
+        />
+      ),
+      headerMeta: { title: article.title, byline: article.byline },
+      readingProgress,
+    },
+    userProfile,
+  })
+
   return (
     <section className="source-bookcase source-reader-shell">
-      <ArticleBody html={useArticleBodyHtml(props.content.article)} />
+      <ReaderAppView {...viewProps} ref={surface.handleRef} viewportOverlay={props.viewportOverlay} />
     </section>
   )
 }

@@ -1,0 +1,45 @@
+import { annotationIdsAtHighlightPoint, type HighlightBox } from '#core/page/highlight-boxes.ts'
+import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
+import type { ArticleAddresses } from '#renderer/app/kit/article-text.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { highlightChoiceAt } from '#renderer/reader/selection/highlight-choice.ts'
+import { TOOLBAR_CLEARANCE, type ClientPoint, type ReaderElements } from './article-geometry.ts'
+import { articleLinkExternalUrl, articleLinkFragment, findArticleAnchorTarget } from './article-links.ts'
+
+const WEB_HIGHLIGHT_HIT_PADDING = 8
+
+export function highlightsNear(
+  canvas: HTMLElement,
+  boxes: readonly HighlightBox[],
+  point: ClientPoint,
+): string[] {
+  const { left, top } = canvas.getBoundingClientRect()
+  const onCanvas = { x: point.clientX - left, y: point.clientY - top }
+  return annotationIdsAtHighlightPoint(boxes, onCanvas, WEB_HIGHLIGHT_HIT_PADDING)
+}
+
+/** Opens the one annotation under a click, or offers the choice among several. */
+export function openHighlights(app: SourceReaderApp, point: ClientPoint, ids: readonly string[]): void {
+  const canvas = app.surface.canvasRef.current
+  if (canvas && ids.length > 1)
+    app.workspace.selection.setHighlightChoice(highlightChoiceAt(canvas.getBoundingClientRect(), point, ids))
+  else if (ids[0]) app.openAnnotation(ids[0])
+}
+
+/** Scrolls to a place in the article, or opens a web address outside. No link navigates the window. */
+export function followArticleLink(
+  { article, viewport }: ReaderElements,
+  addresses: ArticleAddresses,
+  href: string,
+): void {
+  const fragment = articleLinkFragment(addresses, href)
+  if (fragment === '') return scrollReaderSurfaceTo(viewport, 0)
+  const target = fragment && findArticleAnchorTarget(article, fragment)
+  if (target) return scrollReaderSurfaceToRect(viewport, target.getBoundingClientRect(), TOOLBAR_CLEARANCE)
+  const url = articleLinkExternalUrl(addresses, href)
+  if (!url) return
+  getDesktopApi()
+    .app.openUrl(url)
+    .catch((error: unknown) => console.warn('[reader] opening a link failed', error))
+}

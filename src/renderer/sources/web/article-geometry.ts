@@ -1,0 +1,59 @@
+import { rangeHighlightBoxes, type HighlightBox } from '#core/page/highlight-boxes.ts'
+import { offsetFromArticleStart } from '#core/page/text-offsets.ts'
+import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+
+export interface ClientPoint {
+  clientX: number
+  clientY: number
+}
+
+export interface ReaderElements {
+  article: HTMLElement
+  canvas: HTMLElement
+  viewport: HTMLElement
+}
+
+/** Null before the view is shown and after it has gone. */
+export function readerElements({
+  articleRef,
+  canvasRef,
+  viewportRef,
+}: SourceReaderSurface): ReaderElements | null {
+  const [article, canvas, viewport] = [articleRef.current, canvasRef.current, viewportRef.current]
+  return article && canvas && viewport && { article, canvas, viewport }
+}
+
+/** Measures ranges against the layout as it is now. What a wide table has scrolled out of sight gets no box. */
+export function createRangeMeasure({ article, canvas }: ReaderElements) {
+  const canvasRect = canvas.getBoundingClientRect()
+  const column = (article.firstElementChild ?? article).getBoundingClientRect()
+  return (range: Range, idPrefix: string): HighlightBox[] =>
+    rangeHighlightBoxes(range, canvasRect, idPrefix).flatMap((box) => {
+      const left = Math.max(box.left, column.left - canvasRect.left)
+      const right = Math.min(box.left + box.width, column.right - canvasRect.left)
+      return right > left ? [{ ...box, left, width: right - left }] : []
+    })
+}
+
+/** The offset in the article's text under a point, also where a highlight, a handle or a menu lies over it. */
+export function textOffsetAtPoint(article: HTMLElement, { clientX, clientY }: ClientPoint): number | null {
+  const stack = document.elementsFromPoint(clientX, clientY)
+  const depth = stack.findIndex((element) => article.contains(element))
+  const covers = stack.slice(0, Math.max(0, depth)).filter((element) => element instanceof HTMLElement)
+  const before = covers.map(({ style }) => style.pointerEvents)
+  for (const { style } of covers) style.pointerEvents = 'none'
+  const caret = document.caretPositionFromPoint(clientX, clientY)
+  for (const [i, { style }] of covers.entries()) style.pointerEvents = before[i] ?? ''
+  if (!caret || !article.contains(caret.offsetNode)) return null
+  return offsetFromArticleStart(article, caret.offsetNode, caret.offset)
+}
+
+/** The floating toolbar and the fade under it cover this much of the viewport's top. */
+export const TOOLBAR_CLEARANCE = 88
+
+/** The offset at which the first line under the toolbar begins. */
+export function firstVisibleOffset({ article, viewport }: ReaderElements): number | null {
+  const column = (article.firstElementChild ?? article).getBoundingClientRect()
+  const clientY = Math.max(column.top, viewport.getBoundingClientRect().top + TOOLBAR_CLEARANCE) + 1
+  return textOffsetAtPoint(article, { clientX: column.left + 1, clientY })
+}

@@ -1,0 +1,50 @@
+import { rangeFromOffsets } from '#core/page/text-offsets.ts'
+import { firstVisibleOffset, type ReaderElements } from './article-geometry.ts'
+
+export function maxScrollTop({ scrollHeight, clientHeight }: Element): number {
+  return Math.max(0, scrollHeight - clientHeight)
+}
+
+/**
+ * Opens the article at a share of its length, and keeps the reader's place whenever the text is laid out
+ * anew: that share while fonts and images arrive, and from the first scroll on the line that is being read.
+ */
+export function keepReadingPlace(elements: ReaderElements, openAt: number, signal: AbortSignal): void {
+  const { article, viewport } = elements
+  let wantedTop: (() => number) | null = () => maxScrollTop(viewport) * openAt
+  let restingTop = viewport.scrollTop
+
+  function lineBeingRead() {
+    const offset = viewport.scrollTop > 0 ? firstVisibleOffset(elements) : null
+    const line = offset === null ? null : characterAt(article, offset)
+    if (!line) return null
+    const lineTop = () => line.getBoundingClientRect().top - viewport.getBoundingClientRect().top
+    const gap = lineTop()
+    return () => viewport.scrollTop + lineTop() - gap
+  }
+
+  const sizes = new ResizeObserver(() => {
+    if (!wantedTop) return
+    viewport.scrollTop = wantedTop()
+    restingTop = viewport.scrollTop
+  })
+  sizes.observe(article)
+  signal.addEventListener('abort', () => sizes.disconnect())
+
+  function onScroll() {
+    if (viewport.scrollTop !== restingTop) wantedTop = null
+  }
+  function onScrollEnd() {
+    wantedTop ??= lineBeingRead()
+    restingTop = viewport.scrollTop
+  }
+  viewport.addEventListener('scroll', onScroll, { passive: true, signal })
+  viewport.addEventListener('scrollend', onScrollEnd, { signal })
+}
+
+/** The first character from an offset on that is drawn: the white space between blocks has no place. */
+function characterAt(article: HTMLElement, offset: number): Range | null {
+  const blanks = article.textContent.slice(offset).search(/\S/)
+  const range = blanks < 0 ? null : rangeFromOffsets(article, offset + blanks, offset + blanks + 1)
+  return range?.getClientRects().length ? range : null
+}

@@ -1,0 +1,72 @@
+import { useEffect, useLayoutEffect, useState } from 'react'
+import {
+  articleTitleTocItems,
+  extractTocItems,
+  findTocTargets,
+  type TocOptions,
+} from '#core/page/article-toc.ts'
+import { prepareTextOffsetRangeResolver, type TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
+import type { TocItem } from '#core/reader/toc.ts'
+import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import { createFrameTask } from './frame-task.ts'
+
+/** What follows from the article's HTML alone, whatever its layout. */
+export interface ArticleOutline extends TextOffsetRangeResolver {
+  tocItems: readonly TocItem[]
+}
+
+export const sourceTocOptions: TocOptions = {
+  headingSelector: '.reader-article-body :is(h1, h2, h3, h4)',
+  inferredSelector: '.reader-article-body :is(p, div, section)',
+}
+
+const noOutline: ArticleOutline = { text: '', range: () => null, tocItems: [] }
+
+/** A heading counts as reached once it has risen to this share of the viewport's height. */
+const SAMPLE_LINE = 0.2
+
+export function useArticleOutline(surface: SourceReaderSurface, html: string, title: string): ArticleOutline {
+  const [outline, setOutline] = useState(noOutline)
+  useLayoutEffect(() => {
+    const article = surface.articleRef.current
+    if (!article) return
+    const headings = extractTocItems(article, sourceTocOptions)
+    setOutline({
+      ...prepareTextOffsetRangeResolver(article),
+      tocItems: headings.length > 0 ? headings : articleTitleTocItems(article, title),
+    })
+  }, [surface, html, title])
+  return outline
+}
+
+/** The index of the heading whose section is being read. */
+export function useWebActiveTocIndex(
+  surface: SourceReaderSurface,
+  tocItems: readonly TocItem[],
+): number | null {
+  const [activeIndex, setActiveIndex] = useState<number | null>(null)
+  useEffect(() => {
+    const [article, viewport] = [surface.articleRef.current, surface.viewportRef.current]
+    if (!article || !viewport) return undefined
+    const items = tocItems.filter(({ index }) => index >= 0)
+    const headings = findTocTargets(article, items, sourceTocOptions).flatMap((target, i) =>
+      target ? [{ target, index: items[i]?.index }] : [],
+    )
+    const update = createFrameTask(() => {
+      const { top, height } = viewport.getBoundingClientRect()
+      const below = headings.findIndex(
+        ({ target }) => target.getBoundingClientRect().top > top + height * SAMPLE_LINE,
+      )
+      setActiveIndex(headings.at(below < 0 ? -1 : Math.max(0, below - 1))?.index ?? null)
+    })
+    update.request()
+    viewport.addEventListener('scroll', update.request, { passive: true })
+    window.addEventListener('resize', update.request)
+    return () => {
+      update.cancel()
+      viewport.removeEventListener('scroll', update.request)
+      window.removeEventListener('resize', update.request)
+    }
+  }, [surface, tocItems])
+  return activeIndex
+}

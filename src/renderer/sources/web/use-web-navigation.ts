@@ -1,0 +1,99 @@
+import { useCallback, useMemo } from 'react'
+import { findCurrentTocTarget } from '#core/page/article-toc.ts'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { nearestElement } from '#core/page/nodes.ts'
+import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
+import type { TocItem } from '#core/reader/toc.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { AnnotationNavigationRequest, ReaderSearchMatch } from '#renderer/reader/contract.ts'
+import {
+  annotationViewportPositions,
+  navigationForActiveAnnotation,
+  readerAnnotationScrollTop,
+} from '#renderer/reader/navigation/annotation-navigation.ts'
+import { createRangeMeasure, readerElements, TOOLBAR_CLEARANCE } from './article-geometry.ts'
+import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
+import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
+
+/** The ways to a highlight, a heading and a search match. */
+export function useWebNavigation(
+  app: SourceReaderApp,
+  {
+    boxes,
+    layoutVersion,
+    outline,
+  }: { boxes: readonly HighlightBox[]; layoutVersion: number; outline: ArticleOutline },
+) {
+  const { surface } = app
+  const { annotations } = app.session
+
+  /** False while the annotation has no boxes. */
+  function scrollToAnnotation(annotationId: string): boolean {
+    const elements = readerElements(surface)
+    if (!elements) return false
+    const { canvas, viewport } = elements
+    const top = readerAnnotationScrollTop({
+      annotationId,
+      boxes,
+      canvasOffsetTop: canvas.offsetTop,
+      scrollHeight: viewport.scrollHeight,
+      viewportHeight: viewport.clientHeight,
+    })
+    if (top !== null) scrollReaderSurfaceTo(viewport, top)
+    return top !== null
+  }
+
+  function goToAnnotation(annotationId: string) {
+    app.openAnnotation(annotationId)
+    scrollToAnnotation(annotationId)
+  }
+
+  const positions = useMemo(() => annotationViewportPositions(annotations, boxes, 0), [annotations, boxes])
+  const onResolveAnnotationNavigation = useCallback(
+    ({ activeId }: AnnotationNavigationRequest) => {
+      const active = navigationForActiveAnnotation(annotations, activeId)
+      if (active) return active
+      // Without boxes there is nothing to measure, and asking would lay the article out before its time.
+      const elements = positions.length > 0 ? readerElements(surface) : null
+      return annotationNavigationForViewport(annotations, positions, {
+        scrollTop: elements ? elements.viewport.scrollTop - elements.canvas.offsetTop : 0,
+        clientHeight: elements?.viewport.clientHeight ?? 0,
+      })
+    },
+    [annotations, positions, surface],
+  )
+
+  function onScrollToHeading(item: TocItem) {
+    app.closeToc()
+    const elements = readerElements(surface)
+    if (!elements) return
+    if (item.index < 0) return scrollReaderSurfaceTo(elements.viewport, 0)
+    const heading = findCurrentTocTarget(elements.article, item, sourceTocOptions)
+    if (heading)
+      scrollReaderSurfaceToRect(elements.viewport, heading.getBoundingClientRect(), TOOLBAR_CLEARANCE)
+  }
+
+  const revealSearchMatch = useCallback(
+    ({ id, start, end }: ReaderSearchMatch) => {
+      const elements = readerElements(surface)
+      const range = outline.range(start, end)
+      if (!elements || !range) return []
+      nearestElement(range.startContainer)?.closest('details')?.setAttribute('open', '')
+      const [first] = range.getClientRects()
+      if (first) scrollReaderSurfaceToRect(elements.viewport, first, TOOLBAR_CLEARANCE)
+      return createRangeMeasure(elements)(range, `${id}_${layoutVersion}`)
+    },
+    [layoutVersion, outline, surface],
+  )
+
+  return {
+    navigation: {
+      onNavigateAnnotation: goToAnnotation,
+      onResolveAnnotationNavigation,
+      onScrollToHeading,
+      onScrollToHighlight: goToAnnotation,
+    },
+    revealSearchMatch,
+    scrollToAnnotation,
+  }
+}

@@ -1,0 +1,106 @@
+import { useEffect, useRef, useState } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import { resolveTextAnchors, type TextAnchor } from '#shared/text-anchor.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import { createRangeMeasure, readerElements } from './article-geometry.ts'
+import type { ArticleOutline } from './use-article-outline.ts'
+
+export interface WebReaderBoxesInput {
+  agents: readonly AgentPublicIdentity[]
+  annotations: readonly Annotation[]
+  articleId: string
+  layoutVersion: number
+  outline: ArticleOutline
+  surface: SourceReaderSurface
+  userProfile: UserProfile
+}
+
+/** The lines measured in one layout, so that a new highlight does not measure all the others again. */
+interface MeasuredLines {
+  outline: ArticleOutline
+  layoutVersion: number
+  bySpan: Map<string, HighlightBox[]>
+}
+
+/** The boxes of all highlights. The list keeps its identity for as long as none of them changes. */
+export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly HighlightBox[] {
+  const { agents, annotations, articleId, layoutVersion, outline, surface, userProfile } = input
+  const [boxes, setBoxes] = useState<readonly HighlightBox[]>([])
+  const published = useRef(boxes)
+  const measured = useRef<MeasuredLines>(null)
+
+  useEffect(() => {
+    const elements = readerElements(surface)
+    if (!elements || layoutVersion === 0) return
+    const startedAt = performance.now()
+    if (measured.current?.outline !== outline || measured.current.layoutVersion !== layoutVersion)
+      measured.current = { outline, layoutVersion, bySpan: new Map() }
+    const { bySpan } = measured.current
+    const measure = createRangeMeasure(elements)
+
+    const inSource = annotations.filter(({ anchor }) => !isTranslationAnchor(anchor))
+    const spans = resolveTextAnchors(
+      outline.text,
+      inSource.map(({ anchor }) => anchor),
+    )
+    const next = inSource.flatMap((annotation, i) => {
+      const span = spans[i]
+      if (!span) return []
+      const key = `${annotation.id}:${span.start}:${span.end}`
+      if (!bySpan.has(key)) {
+        const range = outline.range(span.start, span.end)
+        bySpan.set(key, range ? measure(range, annotation.id) : [])
+      }
+      const mark = {
+        annotationId: annotation.id,
+        contributorId: contributorId(annotation),
+        color: annotationColor(annotation, userProfile, agents),
+      }
+      return (bySpan.get(key) ?? []).map((box) => ({ ...box, ...mark }))
+    })
+    if (sameBoxes(published.current, next)) return
+    published.current = next
+    setBoxes(next)
+    recordRendererPerformanceTiming('reader_highlight_boxes', {
+      source: 'web',
+      elapsedMs: rendererPerformanceElapsedMs(startedAt),
+      articleId,
+      annotationCount: annotations.length,
+      resolvedAnchorCount: spans.filter(Boolean).length,
+      boxCount: next.length,
+      textChars: outline.text.length,
+      tocItemCount: outline.tocItems.length,
+    })
+  }, [agents, annotations, articleId, layoutVersion, outline, surface, userProfile])
+
+  return boxes
+}
+
+/** Its offsets count in a translated block. An anchor in a book names a segment too, but counts in the source. */
+function isTranslationAnchor(anchor: TextAnchor): boolean {
+  return (
+    Boolean(anchor.segmentId) && anchor.textStartInBook === undefined && anchor.textEndInBook === undefined
+  )
+}
+
+function contributorId({ author }: Annotation): string {
+  return author.kind === 'agent' ? author.agentId : author.userId || author.username
+}
+
+const NOISE_PX = 0.01
+
+function sameBoxes(a: readonly HighlightBox[], b: readonly HighlightBox[]): boolean {
+  const same = (box: HighlightBox, other: HighlightBox | undefined) =>
+    box.id === other?.id &&
+    box.color === other.color &&
+    box.contributorId === other.contributorId &&
+    (['top', 'left', 'width', 'height'] as const).every(
+      (side) => Math.abs(box[side] - other[side]) < NOISE_PX,
+    )
+  return a.length === b.length && a.every((box, i) => same(box, b[i]))
+}

@@ -1,0 +1,84 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { ReaderArticleActions } from '#renderer/reader/bookcase-props.ts'
+import type { ReadingProgressSource } from '#renderer/reader/contract.ts'
+import { normalizeRatio } from '#renderer/reader/progress/reading-progress.ts'
+import { useSourceReadingProgressSaver } from '#renderer/reader/progress/use-source-reading-progress-saver.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import { readerElements } from './article-geometry.ts'
+import { createFrameTask } from './frame-task.ts'
+import { keepReadingPlace, maxScrollTop } from './reading-place.ts'
+
+const SAVE_MIN_DELTA = 0.01
+/** In a long text a hundredth is many screens, and the reader would come back to another page. */
+const SAVE_MIN_SCREENS = 0.25
+
+/** Opens the article where it was left, saves how far it is scrolled, and gives that share to the toolbar. */
+export function useWebReadingProgress(
+  surface: SourceReaderSurface,
+  { id, readingProgress }: Article,
+  onSaveArticleReadingProgress: ReaderArticleActions['saveArticleReadingProgress'],
+): ReadingProgressSource {
+  const [openAt] = useState(readingProgress?.kind === 'scroll' ? normalizeRatio(readingProgress.progress) : 0)
+  const [progress] = useState(() => createReadingProgressSource(openAt))
+  const minDelta = useRef(SAVE_MIN_DELTA)
+  const { saveNow, scheduleSave } = useSourceReadingProgressSaver({
+    articleId: id,
+    initialProgress: readingProgress,
+    onSaveArticleReadingProgress,
+    shouldSave: (next, saved) =>
+      next.kind === 'scroll' &&
+      (saved?.kind !== 'scroll' || Math.abs(next.progress - saved.progress) >= minDelta.current),
+  })
+
+  useLayoutEffect(() => {
+    const elements = readerElements(surface)
+    if (!elements) return undefined
+    const { viewport } = elements
+    const life = new AbortController()
+    keepReadingPlace(elements, openAt, life.signal)
+
+    function read(): number {
+      const max = maxScrollTop(viewport)
+      minDelta.current = Math.min(SAVE_MIN_DELTA, (SAVE_MIN_SCREENS * viewport.clientHeight) / (max || 1))
+      progress.set(max > 0 ? normalizeRatio(viewport.scrollTop / max) : 1)
+      return progress.getSnapshot()
+    }
+    viewport.addEventListener('scroll', () => scheduleSave({ kind: 'scroll', progress: read() }), {
+      passive: true,
+      signal: life.signal,
+    })
+
+    // An article too short to scroll is read as soon as it is shown.
+    const firstReading = createFrameTask(() => {
+      const ratio = read()
+      if (maxScrollTop(viewport) === 0) void saveNow({ kind: 'scroll', progress: ratio })
+    })
+    const shown = createFrameTask(firstReading.request)
+    shown.request()
+    return () => {
+      life.abort()
+      shown.cancel()
+      firstReading.cancel()
+    }
+  }, [openAt, progress, saveNow, scheduleSave, surface])
+
+  return progress
+}
+
+function createReadingProgressSource(initial: number) {
+  const listeners = new Set<() => void>()
+  let value = initial
+  return {
+    getSnapshot: () => value,
+    set(next: number) {
+      if (next === value) return
+      value = next
+      for (const listener of listeners) listener()
+    },
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}

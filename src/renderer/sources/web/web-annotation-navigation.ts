@@ -1,0 +1,19 @@
+import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
+import {
+  annotationNavigationForInsertionIndex,
+  annotationNavigationForReferenceIndex,
+  type AnnotationViewportPosition,
+} from '#renderer/reader/navigation/annotation-navigation.ts'
+
+/** Where a reader without an open note stands: on the first highlight in view, else before the next one. */
+export function annotationNavigationForViewport(
+  annotations: readonly { id: string }[],
+  positions: readonly AnnotationViewportPosition[],
+  { scrollTop, clientHeight }: Pick<Element, 'scrollTop' | 'clientHeight'>,
+): AnnotationNavigation {
+  const next = positions.find(({ bottom }) => bottom >= scrollTop)
+  if (!next) return annotationNavigationForInsertionIndex(annotations, positions.length && annotations.length)
+  return next.top <= scrollTop + clientHeight
+    ? annotationNavigationForReferenceIndex(annotations, next.index)
+    : annotationNavigationForInsertionIndex(annotations, next.index)
+}
