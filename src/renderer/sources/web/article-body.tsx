@@ -16,13 +16,25 @@ function paragraphOf(text: string): string {
   return Object.assign(document.createElement('p'), { textContent: text }).outerHTML
 }
 
-export function ArticleBody({ html, ...listeners }: { html: string } & ComponentProps<'div'>) {
-  const fill = useCallback((body: HTMLElement | null) => fillBody(body, html), [html])
-  return <div {...listeners} ref={fill} className="reader-article-body" dir="auto" />
+type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
+  html: string
+  /** Told of the element once the text is in it, and of a new element for each new text. */
+  onShown: (body: HTMLElement) => void
 }
 
-function fillBody(body: HTMLElement | null, html: string) {
-  if (!body) return
+export function ArticleBody({ html, onShown, ...listeners }: ArticleBodyProps) {
+  const fill = useCallback(
+    (body: HTMLElement | null) => {
+      if (!body) return
+      fillBody(body, html)
+      onShown(body)
+    },
+    [html, onShown],
+  )
+  return <div key={html} {...listeners} ref={fill} className="reader-article-body" dir="auto" />
+}
+
+function fillBody(body: HTMLElement, html: string) {
   body.innerHTML = html
   // With the window's own class names an article could pose as a dialog and cover the reader.
   for (const element of body.querySelectorAll('[class]')) element.removeAttribute('class')

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import {
   articleTitleTocItems,
   extractTocItems,
@@ -25,18 +25,15 @@ const noOutline: ArticleOutline = { text: '', range: () => null, tocItems: [] }
 /** A heading counts as reached once it has risen to this share of the viewport's height. */
 const SAMPLE_LINE = 0.2
 
-export function useArticleOutline(surface: SourceReaderSurface, html: string, title: string): ArticleOutline {
-  const [outline, setOutline] = useState(noOutline)
-  useLayoutEffect(() => {
-    const article = surface.articleRef.current
-    if (!article) return
-    const headings = extractTocItems(article, sourceTocOptions)
-    setOutline({
-      ...prepareTextOffsetRangeResolver(article),
-      tocItems: headings.length > 0 ? headings : articleTitleTocItems(article, title),
-    })
-  }, [surface, html, title])
-  return outline
+export function useArticleOutline(body: HTMLElement | null, title: string): ArticleOutline {
+  return useMemo(() => {
+    if (!body) return noOutline
+    const headings = extractTocItems(body, sourceTocOptions)
+    return {
+      ...prepareTextOffsetRangeResolver(body),
+      tocItems: headings.length > 0 ? headings : articleTitleTocItems(body, title),
+    }
+  }, [body, title])
 }
 
 /** The index of the heading whose section is being read. */

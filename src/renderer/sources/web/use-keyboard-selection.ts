@@ -104,9 +104,9 @@ function caretOffset(article: HTMLElement): number | null {
 }
 
 /** After the preceding character; where that is white space between blocks, before the following one. */
-function caretRange({ range, text }: ArticleOutline, offset: number): Range | null {
-  const follows = /\S/.test(text.charAt(offset - 1))
-  const caret = follows ? range(offset - 1, offset) : range(offset, offset + 1)
+function caretRange(outline: ArticleOutline, offset: number): Range | null {
+  const follows = /\S/.test(outline.text.charAt(offset - 1))
+  const caret = follows ? outline.range(offset - 1, offset) : outline.range(offset, offset + 1)
   caret?.collapse(!follows)
   return caret
 }

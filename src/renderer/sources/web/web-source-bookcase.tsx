@@ -1,4 +1,4 @@
-import { useMemo, type MouseEvent } from 'react'
+import { useMemo, useState, type MouseEvent } from 'react'
 import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
 import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
@@ -32,7 +32,8 @@ export function WebSourceBookcase(props: SourceReaderProps) {
   const { annotationAgents: agents, annotations, annotationsRef } = app.session
 
   const html = useArticleBodyHtml(article)
-  const outline = useArticleOutline(surface, html, article.title)
+  const [body, setBody] = useState<HTMLElement | null>(null)
+  const outline = useArticleOutline(body, article.title)
   const readingProgress = useWebReadingProgress(
     surface,
     article,
@@ -68,7 +69,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     else if (typeof href === 'string') followArticleLink(elements, article, href)
   })
   const content = useMemo(
-    () => <ArticleBody html={html} onClick={onBodyClick} onAuxClick={onBodyClick} />,
+    () => <ArticleBody html={html} onShown={setBody} onClick={onBodyClick} onAuxClick={onBodyClick} />,
     [html, onBodyClick],
   )
 

@@ -1,0 +1,129 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
+import {
+  drag,
+  highlightSelection,
+  isHighlighted,
+  locateText,
+  openItem,
+  selectionMenu,
+  selectText,
+  settled,
+  showLibraryInEnglish,
+  type Point,
+} from './support/reader.ts'
+import { useApplication } from './support/use-application.ts'
+
+const html = `<p>The first time through a book we are mostly busy surviving it.</p>
+<p>The second reading is a <em>different</em> act, as <a href="https://else.example/">a patient critic says</a>.</p>
+<p>划线是一种很便宜的努力。手动了，眼睛就以为自己看见了。</p>
+<p>本を<ruby>二度<rt>にど</rt></ruby>読むと、景色が変わる。</p>
+<p>הקריאה השנייה היא מעשה אחר לגמרי</p>
+<p>القراءة الثانية فعل مختلف تماما</p>
+<table><tr><th>Reading</th><th>Mood</th></tr><tr><td>Early spring</td><td>Hurried and glad</td></tr></table>
+<pre><code>function again(book) {
+  return read(read(book))
+}</code></pre>
+<p>Old marks are the only honest portrait of a reader there is.</p>
+<p>Keys 👩‍👩‍👧 move over whole signs.</p>
+<p>Handles stretch a selection in either direction.</p>`
+
+const app = useApplication()
+storeArticles(app.userData, [
+  webArticle('Scripts', html, [highlightOn(html, 'only honest portrait', 'Older')]),
+])
+
+const body = () => app.page.locator('.reader-article-body')
+const annotations = async () => (await app.desktop.article.get('Scripts'))?.annotations ?? []
+
+/** Highlights what is selected and gives the quote that was stored. */
+async function savedQuote() {
+  const before = new Set((await annotations()).map(({ id }) => id))
+  await highlightSelection(app.page)
+  const anchor = (await annotations()).find(({ id }) => !before.has(id))?.anchor
+  expect((await body().textContent())?.slice(anchor?.start, anchor?.end)).toBe(anchor?.exact)
+  return anchor?.exact
+}
+
+async function dragHandle(name: string, to: Point) {
+  const box = await app.page.getByRole('button', { name }).boundingBox()
+  if (!box) throw new Error('The handle is not shown')
+  await drag(app.page, { x: box.x + box.width / 2, y: box.y + box.height / 2 }, to)
+}
+
+beforeAll(async () => {
+  await app.resize(1400, 1400)
+  await showLibraryInEnglish(app)
+  await openItem(app.page, 'Scripts')
+})
+beforeEach(() => settled(app.page))
+
+it.each([
+  ['across paragraphs and markup', 'surviving it.\nThe second reading is a diff'],
+  ['inside a link, which stays shut', 'patient critic'],
+  ['in Chinese', '很便宜的努力。手动了'],
+  ['in Japanese, over a ruby', 'を二度にど読むと'],
+  ['in Hebrew', 'השנייה היא מעשה'],
+  ['in Arabic', 'الثانية فعل'],
+  ['across the cells of a table', 'springHurried'],
+  ['over lines of code', 'again(book) {\n  return read'],
+])('anchors exactly what is marked %s', async (_where, quote) => {
+  await selectText(body(), quote)
+  expect(await savedQuote()).toBe(quote)
+  await expect.poll(() => isHighlighted(body(), quote)).toBe(true)
+  expect(app.links).toEqual([])
+})
+
+it('selects from inside a highlight, and offers both where two overlap', async () => {
+  await selectText(body(), 'portrait of a reader')
+  expect(await savedQuote()).toBe('portrait of a reader')
+
+  const opened = new Set<string>()
+  for (const choice of [0, 1]) {
+    const { from } = await locateText(body(), 'rtrait')
+    await app.page.mouse.click(from.x, from.y)
+    const menu = app.page.locator('.reader-highlight-choice-menu')
+    await menu
+      .getByRole('button')
+      .nth(choice + 1)
+      .click()
+    await menu.waitFor({ state: 'detached' })
+    opened.add(await app.page.locator('.reader-note.is-active').innerText())
+  }
+  expect([...opened].map((text) => text.includes('Older'))).toEqual([true, false])
+})
+
+it('moves either end by its handle, also past the other', async () => {
+  await selectText(body(), 'a selection')
+  await dragHandle('Adjust selection end', (await locateText(body(), 'in either')).to)
+  await dragHandle('Adjust selection start', (await locateText(body(), 'stretch')).from)
+  expect(await savedQuote()).toBe('stretch a selection in either')
+
+  await selectText(body(), 'direction')
+  await dragHandle('Adjust selection end', (await locateText(body(), 'Handles')).from)
+  expect(await savedQuote()).toBe('Handles stretch a selection in either ')
+})
+
+it('selects, adjusts and copies by keyboard', async () => {
+  const { keyboard, mouse } = app.page
+  const { from } = await locateText(body(), 'Keys')
+  await mouse.click(from.x, from.y)
+  const word = process.platform === 'darwin' ? 'Alt' : 'Control'
+  for (const key of [`${word}+ArrowRight`, 'ArrowRight', 'ArrowRight']) await keyboard.press(`Shift+${key}`)
+  await app.page.getByRole('button', { name: 'Adjust selection start' }).press('ArrowRight')
+
+  await app.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await keyboard.press('c')
+  await selectionMenu(app.page).waitFor({ state: 'detached' })
+  expect(await app.page.evaluate(() => navigator.clipboard.readText())).toBe('eys 👩‍👩‍👧')
+})
+
+it('finishes a drag that ends over the toolbar, and takes a double click for no selection', async () => {
+  const { to } = await locateText(body(), 'The first time')
+  await drag(app.page, to, { x: 20, y: 20 })
+  await selectionMenu(app.page).waitFor()
+
+  await app.page.mouse.dblclick(to.x + 60, to.y)
+  await selectionMenu(app.page).waitFor({ state: 'detached' })
+  expect(await app.page.evaluate(() => String(getSelection()))).toBe('')
+})
