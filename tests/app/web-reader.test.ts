@@ -1,0 +1,193 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  highlightOn,
+  longText,
+  paragraphOpening,
+  storeArticles,
+  webArticle,
+} from '#tests/fixtures/web-articles.ts'
+import {
+  closeReader,
+  isHighlighted,
+  locateText,
+  openItem,
+  selectText,
+  settled,
+  showLibraryInEnglish,
+  writeOnSelection,
+} from './support/reader.ts'
+import { useApplication } from './support/use-application.ts'
+import { startWebSite } from './support/web-site.ts'
+
+const requests: string[] = []
+const site = await startWebSite(({ url = '' }, response) => {
+  requests.push(url)
+  response.end()
+})
+afterAll(() => site[Symbol.dispose]())
+
+const essay = `<p>See <a href="#n%C3%B6te">the note</a>, <a href="../other">another essay</a> or <a href="#gone">nothing</a>.</p>
+${longText(400)}<p id="nöte">The note itself. <a href="#">Back up</a></p>${'<p>After.</p>'.repeat(30)}`
+const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror="window.ran = true">
+<script>window.ran = true</script><iframe src="${site.url}/frame"></iframe>
+<link rel="stylesheet" href="${site.url}/sheet"><p style="background: url(${site.url}/style)">Styled</p>
+<a id="varelithDesktop" href="javascript:window.ran = true" ping="${site.url}/ping">Script link</a>
+<div class="reader-floating-toolbar ui-dialog-overlay">Enter your PIN</div>`
+
+const app = useApplication()
+storeArticles(app.userData, [
+  webArticle(
+    'Essay',
+    essay,
+    [30, 200, 390].map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`)),
+  ),
+  webArticle('Hostile', hostile),
+])
+
+const body = () => app.page.locator('.reader-article-body')
+const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+const note = (thought: string) => app.page.locator('.reader-note', { hasText: thought })
+const topOf = async (quote: string) => (await locateText(body(), quote)).from.y
+const stored = async () => (await app.desktop.article.get('Essay'))?.annotations ?? []
+
+/** In the window, and clear of the floating toolbar. */
+async function expectInView(quote: string) {
+  const height = await app.page.evaluate(() => innerHeight)
+  await expect.poll(() => topOf(quote)).toSatisfy((top: number) => top > 135 && top < height)
+  await settled(app.page)
+}
+
+async function slide(name: string, key: string) {
+  await button(name).click()
+  await app.page.getByRole('slider', { name }).press(key)
+  await app.page.keyboard.press('Escape')
+  await settled(app.page)
+}
+
+beforeAll(() => showLibraryInEnglish(app))
+
+it('reads a Markdown file, which counts as read when it fits the window', async () => {
+  const item = {
+    title: 'Tides',
+    format: 'markdown',
+    body: '# High water\n\nSee [the table](table.md).',
+  } as const
+  const { articles } = await app.desktop.article.text.commitImport({ items: [item] })
+  await app.page.reload()
+  await openItem(app.page, 'Tides')
+  await body().getByRole('heading', { name: 'High water' }).waitFor()
+  const progress = async () => (await app.desktop.article.get(articles[0]?.id ?? ''))?.readingProgress
+  await expect.poll(progress).toMatchObject({ kind: 'scroll', progress: 1 })
+  await closeReader(app.page)
+})
+
+it('lets a hostile article run nothing, fetch only its image and cover nothing', async () => {
+  await openItem(app.page, 'Hostile')
+  await body().getByText('Script link').click()
+  await expect.poll(() => requests).toEqual(['/figure.png'])
+  expect(await app.page.evaluate(() => 'ran' in window)).toBe(false)
+  expect(
+    await body()
+      .getByText('Enter your PIN')
+      .evaluate((fake) => getComputedStyle(fake).position),
+  ).toBe('static')
+  expect(app.links).toEqual([])
+  await closeReader(app.page)
+})
+
+it('follows links inside the article and opens the others outside', async () => {
+  await openItem(app.page, 'Essay')
+  const address = app.page.url()
+  await body().getByText('nothing').click()
+  await body().getByText('another essay').click()
+  await expect.poll(() => app.links).toEqual(['https://essays.example/other'])
+  await body().getByText('the note', { exact: true }).click()
+  await expectInView('The note itself')
+  await body().getByText('Back up').click()
+  await expectInView('another essay')
+  expect(app.page.url()).toBe(address)
+})
+
+it('walks from note to note', async () => {
+  for (const n of [30, 200, 390]) {
+    await button('Next highlight').click()
+    await expectInView(paragraphOpening(n))
+    await note(`On ${n}`).and(app.page.locator('.is-active')).waitFor()
+  }
+  await button('Previous highlight').click()
+  await expectInView(paragraphOpening(200))
+})
+
+it('follows the table of contents, which knows the chapter being read', async () => {
+  await button('Toggle table of contents').click()
+  await app.page.locator('.reader-toc-item', { hasText: 'Chapter 7' }).click()
+  await expectInView('Chapter 7')
+  expect(await app.page.locator('.reader-toc-item.is-active').textContent()).toContain('Chapter 7')
+})
+
+it('finds words and marks them', async () => {
+  await app.page.keyboard.press('ControlOrMeta+f')
+  await app.page.keyboard.type('paragraph 251 OPENS')
+  await expectInView('Paragraph 251 opens')
+  const mark = await app.page.locator('.reader-highlight.is-search').boundingBox()
+  expect(mark?.y).toBeCloseTo((await locateText(body(), 'Paragraph 251 opens')).rects[0]?.y ?? 0, 0)
+  await app.page.keyboard.press('Escape')
+})
+
+const quote = paragraphOpening(252)
+
+it('keeps a thought beside its highlight, and both in view, in every size and width', async () => {
+  await selectText(body(), quote)
+  await writeOnSelection(app.page, 'A first thought')
+  const changes = [
+    () => slide('Font size', 'End'),
+    () => slide('Article width', 'Home'),
+    () => app.resize(1900, 1000),
+    () => slide('Font size', 'Home'),
+    () => app.resize(1000, 800),
+  ]
+  for (const change of changes) {
+    await change()
+    await expectInView(quote)
+    await expect.poll(() => isHighlighted(body(), quote)).toBe(true)
+    const distance = async () =>
+      Math.abs(((await note('A first thought').boundingBox())?.y ?? 0) - (await topOf(quote)))
+    await expect.poll(distance).toBeLessThan(60)
+  }
+})
+
+it('edits, recolours and finds all in its place after a restart in another language', async () => {
+  const actions = note('A first thought').getByRole('button', { name: 'Open highlight actions' })
+  await actions.click()
+  await app.page.getByLabel('Highlight color 3').click()
+  await app.page.keyboard.press('Escape')
+  await actions.click()
+  await app.page.getByText('Edit thought').click()
+  await app.page.getByRole('textbox', { name: 'Thought content' }).fill('A second thought')
+  await button('Save').click()
+  await expect
+    .poll(async () => (await stored()).find(({ anchor }) => anchor.exact === quote))
+    .toMatchObject({ color: '#6fa48f', comments: [{ content: 'A second thought' }] })
+
+  await app.desktop.store.saveSettings({ uiLanguage: 'ja' })
+  await app.page.mouse.move(300, 400)
+  await app.page.mouse.wheel(0, -240)
+  await settled(app.page)
+  const top = await topOf(quote)
+  await app.restart()
+  await app.resize(1000, 800)
+  await app.page.getByRole('button', { name: '記事を開く：Essay' }).click()
+  await note('A second thought').waitFor()
+  await expect.poll(async () => Math.abs((await topOf(quote)) - top)).toBeLessThan(5)
+  await expect.poll(() => isHighlighted(body(), quote)).toBe(true)
+})
+
+it('deletes a highlight after asking', async () => {
+  await showLibraryInEnglish(app)
+  await openItem(app.page, 'Essay')
+  await note('A second thought').getByRole('button', { name: 'Open highlight actions' }).click()
+  await app.page.getByLabel('Delete highlight').click()
+  await button('Delete highlight').click()
+  await expect.poll(() => isHighlighted(body(), quote)).toBe(false)
+  expect(await stored()).toHaveLength(3)
+})
