@@ -1,13 +1,10 @@
-import { Suspense, type ComponentType, type ReactNode } from 'react'
+import { Suspense, type ReactNode } from 'react'
 import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
-import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
 import { createLazyModule, type LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { LibrarySkeleton } from './library-skeleton.tsx'
 
-export const libraryModule = createLazyModule<{ ReadingLibrary: ComponentType<ReadingLibraryProps> }>(
-  async () => ({ ReadingLibrary: LibrarySkeleton }),
-)
+export const libraryModule = createLazyModule(() => import('#renderer/library/reading-library.tsx'))
 
 /** A failure is left to `LazyScreen`, which loads again and shows it. */
 export function preloadReadingLibrary() {

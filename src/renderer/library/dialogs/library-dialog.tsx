@@ -1,0 +1,99 @@
+import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
+import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
+import { articleDisplayTitle } from '#renderer/common/item-display.ts'
+import type { CollectionPickerProps } from '#renderer/library/picker/collection-picker.tsx'
+import { reportFailure } from '#renderer/library/report-failure.ts'
+import { CollectionNameDialog } from './collection-name-dialog.tsx'
+import { EditArticleMetadataDialog } from './edit-metadata-dialog.tsx'
+import { ItemCollectionsDialog } from './item-collections-dialog.tsx'
+import type { LibraryDialogProps } from './library-overlay.tsx'
+
+const pickerModule = createLazyModule(() => import('#renderer/library/picker/collection-picker.tsx'))
+
+/** Shows the dialog of an overlay and carries out what is chosen in it. */
+export function LibraryDialog({ overlay, library, onCollectionCreated, onClose }: LibraryDialogProps) {
+  const { t } = useTexts()
+  const { articleActions } = library
+
+  switch (overlay.type) {
+    case 'create-collection':
+      return (
+        <CollectionNameDialog
+          onSave={(name) => library.onCreateCollection(name).then(onCollectionCreated)}
+          onClose={onClose}
+        />
+      )
+    case 'rename-collection':
+      return (
+        <CollectionNameDialog
+          currentName={overlay.collection.name}
+          onSave={(name) => library.onRenameCollection(overlay.collection.id, name)}
+          onClose={onClose}
+        />
+      )
+    case 'pick-members':
+      return (
+        <LoadedPicker
+          collection={overlay.collection}
+          catalogRevision={library.catalogRevision}
+          onAddMembers={(members) => library.onAddCollectionMembers(overlay.collection.id, members)}
+          onClose={onClose}
+        />
+      )
+    case 'delete-collection':
+      return (
+        <SettingsConfirmDialog
+          open
+          title={t('library.collection.deleteConfirmTitle', { name: overlay.collection.name })}
+          description={t('library.collection.deleteConfirmDescription')}
+          confirmLabel={t('library.collection.deleteConfirm')}
+          onCancel={onClose}
+          onConfirm={() => {
+            onClose()
+            library
+              .onDeleteCollection(overlay.collection.id)
+              .catch(reportFailure('library.collection.saveFailed'))
+          }}
+        />
+      )
+    case 'edit-metadata':
+      return (
+        <EditArticleMetadataDialog
+          article={overlay.article}
+          onSave={articleActions.updateArticleMetadata}
+          onClose={onClose}
+        />
+      )
+    case 'item-collections':
+      return <ItemCollectionsDialog {...library} article={overlay.article} onClose={onClose} />
+    case 'delete-article':
+      return (
+        <SettingsConfirmDialog
+          open
+          title={t('library.actions.deleteArticleConfirmTitle', {
+            title: articleDisplayTitle(overlay.article),
+          })}
+          description={t('library.actions.deleteArticleConfirmDescription')}
+          confirmLabel={t('library.actions.deleteArticleConfirm')}
+          onCancel={onClose}
+          onConfirm={() => {
+            onClose()
+            articleActions
+              .deleteArticle(overlay.article.id)
+              .then(
+                () => playAppSoundEffect('library.delete_item', library.settings),
+                reportFailure('library.actions.deleteArticleFailed'),
+              )
+          }}
+        />
+      )
+  }
+}
+
+function LoadedPicker(props: CollectionPickerProps) {
+  const picker = useLazyModule(pickerModule)
+  return picker && <picker.CollectionPickerDialog {...props} />
+}

@@ -1,0 +1,30 @@
+import type { LibraryQuerySessionState } from '#renderer/app/state/library/query-session.ts'
+import type { LibraryCatalogResult, LibraryCatalogType } from '#shared/library.ts'
+
+export type LibraryEmptyReason = 'first-use' | 'collection' | 'no-match'
+
+const PAGER_LENGTH = 5
+
+/** Why a page without items has none. */
+export function libraryEmptyReason(
+  query: LibraryQuerySessionState,
+  page: Pick<LibraryCatalogResult, 'unfilteredCount'>,
+): LibraryEmptyReason {
+  // Also true of a page that still shows while the one for a cleared search is on its way.
+  if (page.unfilteredCount > 0) return 'no-match'
+  if (query.scope.kind === 'library') return 'first-use'
+  const narrowed = query.searchQuery.trim() || query.statusFilter !== 'all' || query.selectedTypes.size > 0
+  return narrowed ? 'no-match' : 'collection'
+}
+
+/** The numbered pages of the pager, around the current one. */
+export function pagerPages(page: number, pageCount: number): number[] {
+  const length = Math.min(PAGER_LENGTH, pageCount)
+  const start = Math.min(Math.max(1, page - Math.floor(length / 2)), pageCount - length + 1)
+  return Array.from({ length }, (_, index) => start + index)
+}
+
+export function libraryTotalKey(selectedTypes: ReadonlySet<LibraryCatalogType>) {
+  const [type, another] = selectedTypes
+  return `library.total.${!type || another || type === 'text' ? 'all' : type}` as const
+}

@@ -1,0 +1,163 @@
+import { Library, Search } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { LibraryOverlayHost, type LibraryOverlay } from '#renderer/library/dialogs/library-overlay.tsx'
+import { LibraryDropOverlay } from '#renderer/library/import/drop-overlay.tsx'
+import { LibraryImportControls } from '#renderer/library/import/import-controls.tsx'
+import { useLibraryFileDrop } from '#renderer/library/import/use-file-drop.ts'
+import { useLibraryImportDialogs } from '#renderer/library/import/use-import-dialogs.tsx'
+import { articleRef, isShelfEntity } from '#renderer/library/library-items.ts'
+import { LibraryEntityGrid } from '#renderer/library/shelf/library-grid.tsx'
+import { contentRefKey, type Collection } from '#shared/library.ts'
+import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
+import { LibraryCollectionEmpty } from './collection-empty.tsx'
+import { LibraryFirstUseEmpty, LibraryMessageEmpty } from './empty-states.tsx'
+import { libraryEmptyReason } from './home-rules.ts'
+import { LibraryBottomBar } from './library-footer.tsx'
+import { LibraryHeader } from './library-header.tsx'
+import { PagePanel } from './page-panel.tsx'
+import { useGridActions } from './use-grid-actions.ts'
+import { useLibraryQuerySession } from './use-library-query-session.ts'
+import { useShelfPlace, type ShelfPlaces } from './use-shelf-place.ts'
+import './library-home.css'
+
+interface LibraryHomeProps extends ReadingLibraryProps {
+  places: ShelfPlaces
+  onOpenArticle: (article: Article | ArticleSummary) => void
+}
+
+/** The catalog: one page of shelves between the header and the bottom bar, and the dialogs over it. */
+export function LibraryHome({ places, onOpenArticle, ...library }: LibraryHomeProps) {
+  const { articleActions, catalogRevision, settings } = library
+  const { t } = useTexts()
+  const { query, catalog, actions } = useLibraryQuerySession(catalogRevision, library.onSaveSettings)
+  const { result } = catalog
+  const listId = query.scope.kind === 'collection' ? query.scope.collectionId : 'library'
+  const collection = library.collections.find(({ id }) => id === listId)
+  const entities = useMemo(() => result?.entities.filter(isShelfEntity) ?? [], [result?.entities])
+
+  const { bodyRef, onFocus, rememberPlace } = useShelfPlace(places, listId, result)
+  const [overlay, showOverlay] = useState<LibraryOverlay | null>(null)
+  const imports = useLibraryImportDialogs({ settings, actions: articleActions, onOpenArticle: openArticle })
+  const drop = useLibraryFileDrop({
+    disabled: imports.active || overlay !== null,
+    settings,
+    actions: articleActions,
+  })
+  const gridActions = useGridActions({
+    ...library,
+    activeCollectionId: collection?.id,
+    showOverlay,
+    openArticle,
+    openCollection,
+  })
+
+  function openArticle(article: Article | ArticleSummary) {
+    rememberPlace(contentRefKey(articleRef(article)))
+    onOpenArticle(article)
+  }
+
+  function openCollection({ id }: Collection) {
+    rememberPlace(contentRefKey({ kind: 'collection', id }))
+    actions.openCollection(id)
+  }
+
+  function pageContent() {
+    if (!result) {
+      const state = catalog.status === 'error' ? 'loadFailed' : 'loading'
+      return (
+        <LibraryMessageEmpty
+          key={state}
+          className={`is-${catalog.status}`}
+          icon={Library}
+          title={`library.catalog.${state}`}
+          text={`library.catalog.${state}Description`}
+        />
+      )
+    }
+    if (result.totalCount > 0)
+      return <LibraryEntityGrid key={listId} entities={entities} actions={gridActions} />
+    const reason = libraryEmptyReason(query, result)
+    if (reason === 'first-use') return <LibraryFirstUseEmpty openers={imports.openers} />
+    if (reason === 'collection' && collection) {
+      return (
+        <LibraryCollectionEmpty
+          key={listId}
+          collection={collection}
+          catalogRevision={catalogRevision}
+          libraryHasItems={Object.values(result.itemCounts).some((count) => count > 0)}
+          openers={imports.openers}
+          onAddExisting={() => gridActions.openCollectionPicker(collection)}
+          onAddMember={(member) => library.onAddCollectionMembers(collection.id, [member])}
+        />
+      )
+    }
+    return (
+      <LibraryMessageEmpty
+        icon={Search}
+        title="library.empty.noMatchTitle"
+        text="library.empty.noMatchDescription"
+      />
+    )
+  }
+
+  return (
+    <section
+      className="library-home"
+      aria-label={t('library.title')}
+      data-dragging={drop.dragging || undefined}
+      onFocus={onFocus}
+      {...drop.handlers}
+    >
+      <LibraryHeader query={query} actions={actions} inCollection={collection !== undefined}>
+        <LibraryImportControls
+          {...imports.openers}
+          {...(collection
+            ? { onOpenCollectionPicker: () => gridActions.openCollectionPicker(collection) }
+            : { onCreateCollection: () => showOverlay({ type: 'create-collection' }) })}
+        />
+      </LibraryHeader>
+      <div
+        ref={bodyRef}
+        className="library-body"
+        role="group"
+        tabIndex={-1}
+        aria-label={t('library.groups.all')}
+        aria-busy={!result && catalog.status === 'loading'}
+        data-list-scope={listId}
+      >
+        <PagePanel
+          pageKey={[
+            ...query.selectedTypes,
+            query.sort,
+            query.statusFilter,
+            result?.page ?? query.page,
+          ].join()}
+          transition={query.pageTransition}
+        >
+          {pageContent()}
+        </PagePanel>
+      </div>
+      <LibraryBottomBar
+        query={query}
+        actions={actions}
+        totalCount={result?.totalCount ?? 0}
+        stale={catalog.status === 'error' && result !== null}
+        collection={collection}
+        collectionMembers={library.collectionMembers}
+      />
+      {overlay && (
+        <LibraryOverlayHost
+          overlay={overlay}
+          library={library}
+          entities={entities}
+          onCollectionCreated={openCollection}
+          onClose={() => showOverlay((shown) => (shown === overlay ? null : shown))}
+        />
+      )}
+      {imports.dialogs}
+      <LibraryDropOverlay visible={drop.dragging} />
+    </section>
+  )
+}

@@ -1,0 +1,56 @@
+import { useCallback, useRef, type ReactNode } from 'react'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import type { LibraryQuerySessionState } from '#renderer/app/state/library/query-session.ts'
+
+type PagePanelSnapshot = { copy: Node; scrollTop: number }
+
+interface PagePanelProps {
+  /** The panel is drawn afresh when this changes. */
+  pageKey: string
+  transition: LibraryQuerySessionState['pageTransition']
+  children: ReactNode
+}
+
+/** Holds one page. On a page turn a picture of the old one slides out while the new one slides in. */
+export function PagePanel({ pageKey, transition, children }: PagePanelProps) {
+  const snapshot = useRef<PagePanelSnapshot>(null)
+
+  const snapshotPagePanel = useStableCallback((panel: HTMLElement) => {
+    const turning = transition !== 'none' && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    snapshot.current = turning
+      ? { copy: panel.cloneNode(true), scrollTop: panel.firstElementChild?.scrollTop ?? 0 }
+      : null
+  })
+
+  const enter = useStableCallback((panel: HTMLElement) => {
+    if (!snapshot.current) return
+    panel.dataset.enter = transition
+    showLeavingPagePanel(snapshot.current, panel, transition)
+    snapshot.current = null
+  })
+
+  const panelRef = useCallback(
+    (panel: HTMLDivElement) => {
+      enter(panel)
+      return () => snapshotPagePanel(panel)
+    },
+    [enter, snapshotPagePanel],
+  )
+
+  return (
+    <div key={pageKey} ref={panelRef} className="library-page-panel">
+      {children}
+    </div>
+  )
+}
+
+function showLeavingPagePanel({ copy, scrollTop }: PagePanelSnapshot, successor: Element, direction: string) {
+  if (!(copy instanceof HTMLElement)) return
+  delete copy.dataset.enter
+  copy.dataset.leave = direction
+  copy.inert = true
+  copy.ariaHidden = 'true'
+  successor.before(copy)
+  copy.firstElementChild?.scrollTo(0, scrollTop)
+  void Promise.allSettled(copy.getAnimations().map(({ finished }) => finished)).then(() => copy.remove())
+}

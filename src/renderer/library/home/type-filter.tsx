@@ -1,0 +1,90 @@
+import { BookOpen, ChevronDown, FileText, Globe, ListFilter, Type, X } from 'lucide-react'
+import { buttonVariants } from '#renderer/app/kit/button.tsx'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '#renderer/app/kit/dropdown-menu.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { CrateIcon } from '#renderer/common/crate-icons.tsx'
+import type { LibraryCatalogType } from '#shared/library.ts'
+import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
+import type { LibraryQueryActions } from './use-library-query-session.ts'
+
+export const TYPE_FILTER_ICONS = {
+  collection: CrateIcon,
+  web: Globe,
+  ebook: BookOpen,
+  pdf: FileText,
+  text: Type,
+}
+
+const FILTER_TYPES = ['collection', ...ARTICLE_SOURCE_TYPES] as const
+
+interface TypeFilterProps {
+  selected: ReadonlySet<LibraryCatalogType>
+  actions: LibraryQueryActions
+}
+
+export function TypeFilterMenu({
+  selected,
+  actions,
+  inCollection,
+}: TypeFilterProps & { inCollection: boolean }) {
+  const { t } = useTexts()
+  const filtered = selected.size > 0
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        className={classNames(buttonVariants({ variant: 'secondary' }), 'library-type-filter')}
+        aria-label={t('library.typeFilter.label')}
+      >
+        {filtered ? <ListFilter size={16} /> : t('library.typeFilter.allShort')}
+        {!filtered && <ChevronDown size={14} />}
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start" className="library-type-menu">
+        <p aria-hidden>{t('library.typeFilter.menuTitle')}</p>
+        {(inCollection ? ARTICLE_SOURCE_TYPES : FILTER_TYPES).map((type) => {
+          const Icon = TYPE_FILTER_ICONS[type]
+          return (
+            <DropdownMenuCheckboxItem
+              key={type}
+              checked={selected.has(type)}
+              onCheckedChange={() => actions.toggleType(type)}
+            >
+              <Icon />
+              {t(`library.sources.${type}`)}
+            </DropdownMenuCheckboxItem>
+          )
+        })}
+        {filtered && (
+          <DropdownMenuItem className="library-type-menu-reset" onClick={actions.resetTypes}>
+            {t('library.typeFilter.reset')}
+          </DropdownMenuItem>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+export function TypeChips({ selected, actions }: TypeFilterProps) {
+  const { t } = useTexts()
+  return FILTER_TYPES.filter((type) => selected.has(type)).map((type) => {
+    const label = t(`library.sources.${type}`)
+    return (
+      <button
+        key={type}
+        type="button"
+        className="library-type-chip"
+        aria-label={t('library.typeFilter.remove', { type: label })}
+        onClick={() => actions.toggleType(type)}
+      >
+        <span>{label}</span>
+        <X size={13} />
+      </button>
+    )
+  })
+}

@@ -1,0 +1,114 @@
+import type { CurrentArticleSink } from '#renderer/app/state/desktop/article-store.ts'
+import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
+import {
+  articleHasReadableBody,
+  articleUpdateCanReplace,
+  libraryRoute,
+  readingLibraryRoute,
+  type ReadingLibraryRouteEvent,
+  type ReadingLibraryRouteState,
+} from './route.ts'
+
+export interface LibraryNavigationPorts {
+  readArticle: (articleId: string) => Promise<Article | null>
+  /** What the window last heard of an article. */
+  findSummary: (articleId: string) => ArticleSummary | undefined
+  onReadFailed: () => void
+}
+
+export type LibraryNavigation = ReturnType<typeof createLibraryNavigation>
+
+/** The library's route, with the reads that fill it. A read that was overtaken changes nothing. */
+export function createLibraryNavigation({ readArticle, findSummary, onReadFailed }: LibraryNavigationPorts) {
+  const listeners = new Set<() => void>()
+  let route: ReadingLibraryRouteState = libraryRoute
+  let pendingLoad: { articleId: string } | null = null
+  let latestRefresh = 0
+
+  const currentArticle = () => (route.type === 'article' ? route.article : null)
+  const isCurrentArticle = (articleId: string) => currentArticle()?.id === articleId
+
+  function send(event: ReadingLibraryRouteEvent) {
+    const next = readingLibraryRoute(route, event)
+    if (next === route) return
+    const previousArticle = currentArticle()
+    route = next
+    if (currentArticle() !== previousArticle) void refreshArticle()
+    for (const listener of listeners) listener()
+  }
+
+  function read(articleId: string) {
+    return readArticle(articleId).catch((error: unknown) => {
+      console.error('Could not read the article', error)
+      return null
+    })
+  }
+
+  /** Answers whether the article is now shown. */
+  async function openArticle(
+    item: Article | ArticleSummary | string,
+    focusAnnotationId: string | null = null,
+  ) {
+    const load = { articleId: typeof item === 'string' ? item : item.id }
+    pendingLoad = load
+    const article =
+      typeof item !== 'string' && articleHasReadableBody(item) ? item : await read(load.articleId)
+    if (pendingLoad !== load) return false
+    pendingLoad = null
+    if (article) send({ type: 'show-article', article, focusAnnotationId })
+    else onReadFailed()
+    return article !== null
+  }
+
+  function returnToLibrary() {
+    pendingLoad = null
+    send({ type: 'return-to-library' })
+  }
+
+  function replaceArticle(article: Article) {
+    send({ type: 'update-article', articleId: article.id, update: () => article })
+  }
+
+  /** Reads the open article again if it was changed elsewhere. */
+  async function refreshArticle() {
+    const refresh = ++latestRefresh
+    // This window's own change reaches the summary a moment before the open article: that is no reason to read.
+    await Promise.resolve()
+    const article = currentArticle()
+    const summary = article && findSummary(article.id)
+    if (refresh !== latestRefresh || !summary || !articleUpdateCanReplace(article, summary)) return
+    try {
+      const stored = await readArticle(article.id)
+      if (refresh === latestRefresh && stored && articleUpdateCanReplace(article, stored))
+        replaceArticle(stored)
+    } catch (error) {
+      console.error('Could not read the open article again', error)
+      if (refresh === latestRefresh) onReadFailed()
+    }
+  }
+
+  const currentArticleSink: CurrentArticleSink = {
+    isCurrent: isCurrentArticle,
+    apply(change) {
+      if (change.type === 'update') return send({ ...change, type: 'update-article' })
+      if (pendingLoad?.articleId === change.articleId) pendingLoad = null
+      if (isCurrentArticle(change.articleId)) send({ type: 'return-to-library' })
+    },
+  }
+
+  return {
+    getRoute: () => route,
+    subscribeRoute: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    currentArticleSink,
+    isCurrentArticle,
+    openArticle,
+    returnToLibrary,
+    replaceArticle,
+    refreshArticle,
+    selectAnnotation: (annotationId: string | null) => send({ type: 'select-annotation', annotationId }),
+    consumeArticleFocus: () => send({ type: 'consume-article-focus' }),
+  }
+}

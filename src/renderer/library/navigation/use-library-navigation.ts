@@ -1,0 +1,49 @@
+import { useState, useSyncExternalStore } from 'react'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { useAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { createLibraryNavigation } from './library-navigation.ts'
+
+/** The route of the mounted library, joined to the window's stores. */
+export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
+  const { articleActions, articleStore, openArticleTarget, onArticleOpened, onReadingModeChange } = props
+  const desktopStore = useDesktopStoreApi()
+  const session = useAppSessionStoreApi()
+  const [navigation] = useState(() =>
+    createLibraryNavigation({
+      readArticle: articleActions.readArticle,
+      findSummary: (articleId) => desktopStore.getState().store?.articles.find(({ id }) => id === articleId),
+      onReadFailed: () => appToast.error(t('library.articleLoadFailed')),
+    }),
+  )
+
+  useMountEffect(() => {
+    const registrations = [
+      articleStore.registerCurrentArticleSink(navigation.currentArticleSink),
+      navigation.subscribeRoute(() => onReadingModeChange(navigation.getRoute().type === 'article')),
+      desktopStore.subscribe(({ store }, previous) => {
+        if (store?.articles !== previous.store?.articles) void navigation.refreshArticle()
+      }),
+      session.getState().actions.registerLibraryView({
+        isReadingArticle: navigation.isCurrentArticle,
+        openArticle: navigation.openArticle,
+        showHome: navigation.returnToLibrary,
+      }),
+    ]
+    if (openArticleTarget) {
+      const { articleId, annotationId } = openArticleTarget
+      void navigation
+        .openArticle(articleId, annotationId)
+        .then((shown) => shown && onArticleOpened(articleId))
+    }
+    return () => {
+      navigation.returnToLibrary()
+      for (const remove of registrations) remove()
+    }
+  })
+
+  return { navigation, route: useSyncExternalStore(navigation.subscribeRoute, navigation.getRoute) }
+}

@@ -1,0 +1,59 @@
+import { useMemo } from 'react'
+import { sortAnnotations } from '#core/reader/annotations.ts'
+import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
+import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { LibraryNavigation } from './navigation/library-navigation.ts'
+import type { ArticleRoute } from './navigation/route.ts'
+import './open-article.css'
+
+export const bookcaseModule = createLazyModule(() => import('#renderer/sources/source-bookcase.tsx'))
+
+type OpenArticleProps = ReadingLibraryProps & { route: ArticleRoute; navigation: LibraryNavigation }
+
+/** The open item in its reader. */
+export function OpenArticle({ route, navigation, ...props }: OpenArticleProps) {
+  const { agents, articleActions, userProfile, settings } = props
+  const { messageSendShortcut, readerTheme, selectionActionShortcuts } = props
+  const { article, focusAnnotationId, selectedAnnotationId } = route
+  const bookcase = useLazyModule(bookcaseModule)
+  const annotations = useMemo(() => sortAnnotations(article.annotations), [article.annotations])
+  const annotation = (annotationId: string | null) => annotations.find(({ id }) => id === annotationId)
+
+  function onFocusedAnnotation(located: boolean) {
+    navigation.consumeArticleFocus()
+    if (located) return
+    const description = annotation(focusAnnotationId)?.anchor.exact
+    appToast.error(t('readingEvidence.locationUnavailable'), { description })
+  }
+
+  return (
+    <div className="library-bookcase-screen">
+      {bookcase && (
+        <bookcase.SourceBookcase
+          annotationActions={{
+            onArticleChange: navigation.replaceArticle,
+            onFocusedAnnotation,
+            onOpenAnnotation: navigation.selectAnnotation,
+          }}
+          articleActions={articleActions}
+          content={{ agents, annotations, article, userProfile }}
+          presentation={{
+            messageSendShortcut,
+            readerTheme,
+            selectionActionShortcuts,
+            settings,
+            uiLanguage: settings.uiLanguage,
+          }}
+          readerControl={{
+            focusAnnotationId,
+            onClose: navigation.returnToLibrary,
+            selectedAnnotationId: annotation(selectedAnnotationId)?.id ?? null,
+          }}
+        />
+      )}
+    </div>
+  )
+}

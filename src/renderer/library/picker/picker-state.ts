@@ -1,0 +1,48 @@
+import { toggleCatalogSelection } from '#renderer/app/kit/catalog-selection.ts'
+import { articleRef } from '#renderer/library/library-items.ts'
+import type { ArticleSourceType, ArticleSummary } from '#shared/sources/article-types.ts'
+
+export interface CollectionPickerState {
+  query: string
+  typeScope: 'all' | ArticleSourceType
+  page: number
+  /** By content key, in the order of choosing. It holds the items, since the list may move on. */
+  selectedRefs: ReadonlyMap<string, ArticleSummary>
+  guideDismissed: boolean
+}
+
+export type CollectionPickerEvent =
+  | { type: 'queryChanged'; query: string }
+  | { type: 'typeScopeChanged'; typeScope: CollectionPickerState['typeScope'] }
+  | { type: 'pageChanged'; page: number }
+  | { type: 'itemToggled'; article: ArticleSummary }
+
+export const initialPickerState: CollectionPickerState = {
+  query: '',
+  typeScope: 'all',
+  page: 1,
+  selectedRefs: new Map(),
+  guideDismissed: false,
+}
+
+export function collectionPickerReducer(
+  state: CollectionPickerState,
+  event: CollectionPickerEvent,
+): CollectionPickerState {
+  switch (event.type) {
+    case 'queryChanged':
+      return { ...state, query: event.query, page: 1 }
+    case 'typeScopeChanged':
+      return { ...state, typeScope: event.typeScope, page: 1 }
+    case 'pageChanged':
+      return { ...state, page: event.page }
+    case 'itemToggled': {
+      const selectedRefs = toggleCatalogSelection(
+        state.selectedRefs,
+        articleRef(event.article),
+        event.article,
+      )
+      return { ...state, selectedRefs, guideDismissed: true }
+    }
+  }
+}

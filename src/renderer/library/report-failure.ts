@@ -1,0 +1,9 @@
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+
+/** For `catch`: shows an error notice with the failure's own message under this title. */
+export function reportFailure(title: TextKey) {
+  return (error: unknown) =>
+    void appToast.error(t(title), { description: errorMessageOrFallback(error, '') || undefined })
+}

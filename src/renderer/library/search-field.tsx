@@ -1,0 +1,46 @@
+import { Search, X } from 'lucide-react'
+import { useRef, type ReactNode } from 'react'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { MAX_SEARCH_LENGTH } from './library-items.ts'
+import './search-field.css'
+
+interface SearchFieldProps {
+  label: string
+  placeholder: string
+  value: string
+  onChange: (value: string) => void
+  /** Stands before the text. */
+  children?: ReactNode
+}
+
+export function SearchField({ label, placeholder, value, onChange, children }: SearchFieldProps) {
+  const { t } = useTexts()
+  const input = useRef<HTMLInputElement>(null)
+  return (
+    // A press anywhere in the field, on its buttons too, leaves the caret in the text.
+    <div className="ui-input library-search" onClick={() => input.current?.focus()}>
+      <Search size={16} />
+      {children}
+      <input
+        ref={input}
+        type="search"
+        aria-label={label}
+        placeholder={placeholder}
+        maxLength={MAX_SEARCH_LENGTH}
+        spellCheck={false}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      {value && (
+        <IconButton
+          aria-label={t('library.clearSearch')}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onChange('')}
+        >
+          <X size={15} />
+        </IconButton>
+      )}
+    </div>
+  )
+}

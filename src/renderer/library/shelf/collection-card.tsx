@@ -1,0 +1,72 @@
+import { Pencil, Trash2 } from 'lucide-react'
+import { DropdownMenuItem, DropdownMenuSeparator } from '#renderer/app/kit/dropdown-menu.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
+import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
+import { isArticleEntity } from '#renderer/library/library-items.ts'
+import type { LibraryCollectionEntity } from '#shared/library.ts'
+import { Crate, CrateGhosts } from './crate.tsx'
+import type { CardProps } from './grid-actions.ts'
+import { LibraryShelfItem } from './shelf-item.tsx'
+
+const PREVIEW_COUNT = 3
+
+export function LibraryCollectionCard({ entity, actions }: CardProps<LibraryCollectionEntity>) {
+  const { t } = useTexts()
+  const { collection, memberCount } = entity
+  const previews = entity.coverMembers.filter(isArticleEntity).slice(0, PREVIEW_COUNT)
+
+  return (
+    <LibraryShelfItem
+      entity={entity}
+      actions={actions}
+      title={collection.name}
+      author={t('library.collection.coverKicker')}
+      openLabel={t('library.collection.open', { name: collection.name })}
+      onOpen={() => actions.openCollection(collection)}
+      cover={
+        <Crate>
+          {previews.length === 0 && <CrateGhosts />}
+          {previews.map(({ article }, index) => (
+            <span
+              key={article.id}
+              className="library-collection-crate-member"
+              style={{ '--crate-offset': index - (previews.length - 1) / 2, zIndex: PREVIEW_COUNT - index }}
+            >
+              <ArticleBook article={article} flat />
+            </span>
+          ))}
+        </Crate>
+      }
+      facts={<MemberCount count={memberCount} />}
+    >
+      <DropdownMenuItem onClick={() => actions.renameCollection(collection)}>
+        <Pencil />
+        {t('library.collection.rename')}
+      </DropdownMenuItem>
+      <DropdownMenuItem onClick={() => actions.openCollectionPicker(collection)}>
+        <CratePlusIcon />
+        {t('library.collection.addMembers')}
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem variant="danger" onClick={() => actions.requestCollectionDeletion(collection)}>
+        <Trash2 />
+        {t('library.collection.delete')}
+      </DropdownMenuItem>
+    </LibraryShelfItem>
+  )
+}
+
+export function MemberCount({ count }: { count: number }) {
+  const { t } = useTexts()
+  return (
+    <span
+      className="library-member-count"
+      role="img"
+      aria-label={t('library.collection.memberCount', { count })}
+    >
+      <CrateIcon size={14} />
+      {count}
+    </span>
+  )
+}
