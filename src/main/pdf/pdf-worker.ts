@@ -1,7 +1,8 @@
 import { hash } from 'node:crypto'
 import { parentPort, workerData } from 'node:worker_threads'
 import sharp from 'sharp'
-import { type PagePixels, type PdfFacts, readPdfFacts, startPdfium } from './pdf-engine.ts'
+import type { PagePixels } from '#core/pdf/page-pixels.ts'
+import { type PdfFacts, readPdfFacts, startPdfium } from './pdf-engine.ts'
 
 /** What the worker answers to a file's bytes; null when it cannot be opened. */
 export interface PdfReading extends Omit<PdfFacts, 'firstPage'> {

@@ -1,0 +1,34 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+
+/** Asked anew after every call: the module's memory moves when it grows. */
+export function memory({ pdfium }: WrappedPdfiumModule): Uint8Array {
+  const heap: unknown = Reflect.get(pdfium, 'HEAPU8')
+  if (!(heap instanceof Uint8Array)) throw new Error('PDFium does not show its memory')
+  return heap
+}
+
+export function withMemory<T>(
+  { pdfium }: WrappedPdfiumModule,
+  size: number,
+  work: (address: number) => T,
+): T {
+  const address = pdfium.wasmExports.malloc(Math.max(1, size))
+  if (!address) throw new Error('PDFium is out of memory')
+  try {
+    return work(address)
+  } finally {
+    pdfium.wasmExports.free(address)
+  }
+}
+
+/** For the calls that give the size of their UTF-16 text first and fill a buffer when asked again. */
+export function readWideText(
+  pdfium: WrappedPdfiumModule,
+  read: (address: number, size: number) => number,
+): string {
+  const size = read(0, 0)
+  return withMemory(pdfium, size, (address) => {
+    read(address, size)
+    return new TextDecoder('utf-16le').decode(memory(pdfium).subarray(address, address + size))
+  })
+}
