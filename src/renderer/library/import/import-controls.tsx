@@ -1,4 +1,4 @@
-import { FolderInput, FolderPlus, Plus } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import {
   DropdownMenu,
@@ -8,6 +8,7 @@ import {
   DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
 import { importEntries, type ImportOpeners } from '#renderer/common/import-entry-grid.tsx'
 import './import-controls.css'
 
@@ -42,13 +43,13 @@ export function LibraryImportControls({
         {(onOpenCollectionPicker || onCreateCollection) && <DropdownMenuSeparator />}
         {onOpenCollectionPicker && (
           <DropdownMenuItem onClick={() => onOpenCollectionPicker()}>
-            <FolderInput />
+            <CratePlusIcon />
             {t('library.collection.addExisting')}
           </DropdownMenuItem>
         )}
         {onCreateCollection && (
           <DropdownMenuItem onClick={() => onCreateCollection()}>
-            <FolderPlus />
+            <CrateIcon />
             {t('library.collection.create')}
           </DropdownMenuItem>
         )}
