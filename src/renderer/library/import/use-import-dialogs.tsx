@@ -1,10 +1,8 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
-import { appToast } from '#renderer/app/state/notices.ts'
+import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useLibrarySession } from '#renderer/app/state/session/session-context.tsx'
-import { t } from '#renderer/app/texts/i18n.ts'
 import type { ImportOpeners } from '#renderer/common/import-entry-grid.tsx'
-import { errorMessage } from '#shared/runtime-guards.ts'
 import type { ImportDialogSwitchProps } from './dialog-switch.tsx'
 
 const dialogsModule = createLazyModule(() => import('./dialog-switch.tsx'))
@@ -37,15 +35,6 @@ export function useLibraryImportDialogs(
 }
 
 function LazyImportDialog(props: ImportDialogSwitchProps) {
-  const { onClose } = props
-  const [module, setModule] = useState(dialogsModule.loaded)
-
-  useEffect(() => {
-    dialogsModule.load().then(setModule, (error: unknown) => {
-      appToast.error(t('common.viewFailed'), { description: errorMessage(error) })
-      onClose()
-    })
-  }, [onClose])
-
-  return module && <module.ImportDialogSwitch {...props} />
+  const dialogs = useLazyModule(dialogsModule)
+  return dialogs && <dialogs.ImportDialogSwitch {...props} />
 }
