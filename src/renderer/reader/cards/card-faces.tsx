@@ -2,6 +2,8 @@ import { Layers, MessageCircle } from 'lucide-react'
 import { memo, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import type { Annotation } from '#shared/annotations.ts'
@@ -76,9 +78,7 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
           onSave={(content) => actions.onEditComment(annotation.id, edited.id, content)}
         />
       ) : (
-        <p className={thought ? 'reader-note-text' : 'reader-note-text is-quote'} dir="auto">
-          {thought?.content ?? annotation.anchor.exact}
-        </p>
+        <CardText quote={!thought} text={thought?.content ?? annotation.anchor.exact} />
       )}
       <footer>
         <DiscussionSummary id={summaryId} discussion={discussion} pendingAgents={pendingAgents} />
@@ -125,9 +125,7 @@ export const DistillationFace = memo(function DistillationFace(
           onOpenDiscussion={discussionOpener(props)}
         />
       </header>
-      <p className="reader-note-text" dir="auto">
-        {overlay?.content.trim() || distillation?.content.trim()}
-      </p>
+      <CardText text={overlay?.content.trim() || distillation?.content.trim() || ''} />
       {time && (
         <footer>
           <ReaderRelativeTime value={time} />
@@ -136,6 +134,14 @@ export const DistillationFace = memo(function DistillationFace(
     </div>
   )
 })
+
+function CardText({ quote = false, text }: { quote?: boolean; text: string }) {
+  return (
+    <p className={classNames('reader-note-text', quote && 'is-quote')} dir="auto" lang={textLanguage(text)}>
+      {text}
+    </p>
+  )
+}
 
 function menuProps({ actions, annotation, color }: FaceProps) {
   return {

@@ -1,3 +1,4 @@
+import { clampRatio } from '#renderer/common/reading-progress.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 
 type WithOptionalTime<Progress> = Progress extends unknown
@@ -17,7 +18,7 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
   const updatedAt = progress.updatedAt || new Date().toISOString()
   switch (progress.kind) {
     case 'scroll':
-      return { kind: 'scroll', progress: normalizeRatio(progress.progress), updatedAt }
+      return { kind: 'scroll', progress: clampRatio(progress.progress), updatedAt }
     case 'page':
       return {
         kind: 'page',
@@ -29,8 +30,8 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
       return {
         kind: 'chapter',
         chapterIndex: normalizeIndex(progress.chapterIndex),
-        chapterProgress: normalizeRatio(progress.chapterProgress),
-        bookProgress: normalizeRatio(progress.bookProgress),
+        chapterProgress: clampRatio(progress.chapterProgress),
+        bookProgress: clampRatio(progress.bookProgress),
         updatedAt,
       }
   }
@@ -54,10 +55,6 @@ export function sameSourceReadingProgress(a: ArticleReadingProgress, b: ArticleR
 
 export const shouldSaveSourceReadingProgress: ShouldSaveProgress = (next, lastSaved) =>
   !lastSaved || !sameSourceReadingProgress(next, lastSaved)
-
-export function normalizeRatio(value: number): number {
-  return Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0
-}
 
 function normalizeIndex(value: number): number {
   return Number.isInteger(value) && value >= 0 ? value : 0

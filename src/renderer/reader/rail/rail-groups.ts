@@ -38,7 +38,8 @@ const ANCHOR_LIFT = 10
 const OFF_SIDE_PENALTY = 56
 
 export function estimateAnnotationCardHeight(annotation: Annotation): number {
-  const quoteLines = Math.max(1, Math.ceil(annotation.anchor.exact.length / 24))
+  // A card shows at most three lines of its quote.
+  const quoteLines = Math.min(3, Math.max(1, Math.ceil(annotation.anchor.exact.length / 24)))
   const commentLines = Math.min(
     4,
     Math.ceil((annotationPrimaryComment(annotation)?.content.length ?? 0) / 28),

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, CircleX, Search, X } from 'lucide-react'
-import { useEffect, type KeyboardEvent as ReactKeyboardEvent, type RefObject } from 'react'
+import { useEffect, useState, type KeyboardEvent as ReactKeyboardEvent, type RefObject } from 'react'
 import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -23,6 +23,8 @@ export function ReaderSearchBar({
 }) {
   const labels = useReaderLabels()
   const { activeMatchIndex, limited, matches, preparing, query } = search
+  const [dissolving, setDissolving] = useState('')
+  if (dissolving && query) setDissolving('')
   useEffect(() => inputRef.current?.select(), [inputRef])
 
   function handleKey(event: ReactKeyboardEvent) {
@@ -51,11 +53,17 @@ export function ReaderSearchBar({
           value={query}
           onChange={(event) => search.onQueryChange(event.target.value)}
         />
+        {dissolving && (
+          <span className="reader-search-dissolve" aria-hidden onAnimationEnd={() => setDissolving('')}>
+            {dissolving}
+          </span>
+        )}
         <ReaderIconButton
           className="reader-search-clear"
           label={labels.clearSearch}
           disabled={!query}
           onClick={() => {
+            setDissolving(query)
             search.onQueryChange('')
             inputRef.current?.focus()
           }}

@@ -14,7 +14,7 @@ export type ReaderSearchEvent =
   | { type: 'queryMatched'; query: string; scopeKey: string }
   | { type: 'matchNavigated'; direction: NavigationDirection; total: number }
   | { type: 'scopeChanged'; scopeKey: string }
-  | { type: 'searchOpened' | 'searchClosed' | 'searchReset' }
+  | { type: 'searchOpened' | 'searchClosed' }
 
 export function initialSearchState(scopeKey: string): ReaderSearchState {
   return { scopeKey, open: false, query: '', matchedQuery: '', activeMatchIndex: 0 }
@@ -40,8 +40,6 @@ export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearc
       return state.open ? state : { ...state, open: true }
     case 'searchClosed':
       return state.open ? { ...state, open: false } : state
-    case 'searchReset':
-      return initialSearchState(state.scopeKey)
   }
 }
 

@@ -6,34 +6,30 @@ export interface ReaderSearchResult {
   matches: ReaderSearchMatch[]
 }
 
-export interface FoldedText {
+interface FoldedText {
   text: string
   /** For each unit of `text`, the index of the source unit it came from. */
   map: ArrayLike<number>
 }
 
-export interface SearchOptions {
-  limit?: number
-}
-
-const DEFAULT_LIMIT = 500
+const MATCH_LIMIT = 500
 const WHITE_SPACE = /\s/
 const SPACE = 32
 const UNITS_PER_CALL = 8192
 
 /** A search over one text, which is folded when it is first needed. */
-export function createReaderSearch(text: string, caseSensitive = false) {
+export function createReaderSearch(text: string) {
   let folded: FoldedText | undefined
-  return (query: string, options?: SearchOptions): ReaderSearchResult => {
-    const foldedQuery = normalizeSearchText(query, caseSensitive).text
+  return (query: string): ReaderSearchResult => {
+    const foldedQuery = normalizeSearchText(query).text
     if (!text || !foldedQuery) return { limited: false, matches: [] }
-    folded ??= normalizeSearchText(text, caseSensitive)
-    return searchMatches(folded, foldedQuery, options)
+    folded ??= normalizeSearchText(text)
+    return searchMatches(folded, foldedQuery)
   }
 }
 
 /** Collapses white space and letter case. Books run to millions of units, hence the typed arrays. */
-export function normalizeSearchText(source: string, caseSensitive = false): FoldedText {
+function normalizeSearchText(source: string): FoldedText {
   // "İ" is the one letter whose lower case takes two units.
   const capacity = source.length + source.split('İ').length
   const units = new Uint16Array(capacity)
@@ -45,7 +41,7 @@ export function normalizeSearchText(source: string, caseSensitive = false): Fold
   for (let index = 0; index < source.length; index++) {
     const code = source.charCodeAt(index)
     let folded = foldedUnits.get(code)
-    if (folded === undefined) foldedUnits.set(code, (folded = foldUnit(source.charAt(index), caseSensitive)))
+    if (folded === undefined) foldedUnits.set(code, (folded = foldUnit(source.charAt(index))))
     if (!folded) {
       spaceDue = length > 0
       continue
@@ -69,15 +65,10 @@ export function normalizeSearchText(source: string, caseSensitive = false): Fold
 }
 
 /** The occurrences of a folded, non-empty query, with offsets in the source text. */
-export function searchMatches(
-  { text, map }: FoldedText,
-  query: string,
-  { limit = DEFAULT_LIMIT }: SearchOptions = {},
-): ReaderSearchResult {
-  const most = Number.isFinite(limit) ? Math.max(1, Math.trunc(limit)) : DEFAULT_LIMIT
+function searchMatches({ text, map }: FoldedText, query: string): ReaderSearchResult {
   const matches: ReaderSearchMatch[] = []
   let position = text.indexOf(query)
-  while (position >= 0 && matches.length < most) {
+  while (position >= 0 && matches.length < MATCH_LIMIT) {
     const start = map[position] ?? 0
     const end = (map[position + query.length - 1] ?? start) + 1
     matches.push({ id: `search-${start}-${end}-${matches.length}`, start, end })
@@ -86,7 +77,6 @@ export function searchMatches(
   return { limited: position >= 0, matches }
 }
 
-function foldUnit(unit: string, caseSensitive: boolean): string {
-  if (WHITE_SPACE.test(unit)) return ''
-  return caseSensitive ? unit : unit.toLowerCase()
+function foldUnit(unit: string): string {
+  return WHITE_SPACE.test(unit) ? '' : unit.toLowerCase()
 }

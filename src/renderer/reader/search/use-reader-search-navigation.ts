@@ -5,25 +5,16 @@ import { createReaderSearch } from './text-search.ts'
 
 export interface ReaderSearchOptions {
   scopeKey: string
-  caseSensitive?: boolean
-  debounceMs?: number
   /** The reader is still building its text. */
   externalPreparing?: boolean
-  limit?: number
-  onClose?: () => void
 }
+
+const TYPING_PAUSE_MS = 220
 
 /** The query, matches and active match of the search in one text. */
 export function useReaderSearchNavigation(
   text: string,
-  {
-    scopeKey,
-    caseSensitive,
-    debounceMs = 220,
-    externalPreparing = false,
-    limit,
-    onClose,
-  }: ReaderSearchOptions,
+  { scopeKey, externalPreparing = false }: ReaderSearchOptions,
 ) {
   const [state, dispatch] = useReducer(readerSearchReducer, scopeKey, initialSearchState)
   if (state.scopeKey !== scopeKey) dispatch({ type: 'scopeChanged', scopeKey })
@@ -31,19 +22,15 @@ export function useReaderSearchNavigation(
 
   useEffect(() => {
     if (!query.trim()) return undefined
-    const timer = setTimeout(() => dispatch({ type: 'queryMatched', query, scopeKey }), debounceMs)
+    const timer = setTimeout(() => dispatch({ type: 'queryMatched', query, scopeKey }), TYPING_PAUSE_MS)
     return () => clearTimeout(timer)
-  }, [query, scopeKey, debounceMs])
+  }, [query, scopeKey])
 
-  const find = useMemo(() => createReaderSearch(text, caseSensitive), [text, caseSensitive])
-  const { limited, matches } = useMemo(() => find(matchedQuery, { limit }), [find, matchedQuery, limit])
+  const find = useMemo(() => createReaderSearch(text), [text])
+  const { limited, matches } = useMemo(() => find(matchedQuery), [find, matchedQuery])
 
   const navigate = (direction: NavigationDirection) =>
     dispatch({ type: 'matchNavigated', direction, total: matches.length })
-  function leave(type: 'searchClosed' | 'searchReset') {
-    dispatch({ type })
-    onClose?.()
-  }
 
   const search: ReaderSearchModel = {
     activeMatchIndex,
@@ -52,12 +39,12 @@ export function useReaderSearchNavigation(
     open,
     preparing: query.trim() !== '' && (externalPreparing || matchedQuery !== query),
     query,
-    onClose: () => leave('searchClosed'),
+    onClose: () => dispatch({ type: 'searchClosed' }),
     onNextMatch: () => navigate('next'),
     onOpen: () => dispatch({ type: 'searchOpened' }),
     onPreviousMatch: () => navigate('previous'),
     onQueryChange: (next) => dispatch({ type: 'queryChanged', query: next }),
   }
   const activeMatch = matches[Math.min(activeMatchIndex, matches.length - 1)] ?? null
-  return { activeMatch, resetSearch: () => leave('searchReset'), search }
+  return { activeMatch, search }
 }

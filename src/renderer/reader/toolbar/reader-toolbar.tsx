@@ -2,8 +2,9 @@ import { ArrowLeft } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
+import { clampRatio } from '#renderer/common/reading-progress.ts'
 import type { ReaderArticle, ReaderToolbarInput } from '#renderer/reader/contract.ts'
-import { normalizeRatio } from '#renderer/reader/progress/reading-progress.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import './toolbars.css'
 
@@ -29,7 +30,9 @@ export function ReaderToolbar({ extracted, toolbar, onClose }: ReaderToolbarProp
       <div className={classNames('reader-toolbar-article', headerMeta.hasCover && 'has-cover')}>
         {toolbar.articleLeadingVisual}
         <div className="reader-toolbar-article-text">
-          <h1 dir="auto">{title}</h1>
+          <h1 dir="auto" lang={textLanguage(title)}>
+            {title}
+          </h1>
           {(byline || dateLabel) && (
             <p>
               {byline && <span>{byline}</span>}
@@ -58,7 +61,7 @@ function ReaderToolbarProgress({
 }) {
   const { subscribe, getSnapshot } =
     typeof source === 'number' ? { subscribe: neverChanges, getSnapshot: () => source } : source
-  const progress = useSyncExternalStore(subscribe, () => normalizeRatio(getSnapshot()))
+  const progress = useSyncExternalStore(subscribe, () => clampRatio(getSnapshot()))
   return (
     <div
       className="reader-toolbar-progress"

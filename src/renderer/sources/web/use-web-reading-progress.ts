@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import type { ReaderArticleActions } from '#renderer/reader/bookcase-props.ts'
 import type { ReadingProgressSource } from '#renderer/reader/contract.ts'
-import { normalizeRatio } from '#renderer/reader/progress/reading-progress.ts'
+import { clampRatio } from '#renderer/common/reading-progress.ts'
 import { useSourceReadingProgressSaver } from '#renderer/reader/progress/use-source-reading-progress-saver.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { readerElements } from './article-geometry.ts'
@@ -19,7 +19,7 @@ export function useWebReadingProgress(
   { id, readingProgress }: Article,
   onSaveArticleReadingProgress: ReaderArticleActions['saveArticleReadingProgress'],
 ): ReadingProgressSource {
-  const [openAt] = useState(readingProgress?.kind === 'scroll' ? normalizeRatio(readingProgress.progress) : 0)
+  const [openAt] = useState(readingProgress?.kind === 'scroll' ? clampRatio(readingProgress.progress) : 0)
   const [progress] = useState(() => createReadingProgressSource(openAt))
   const minDelta = useRef(SAVE_MIN_DELTA)
   const { saveNow, scheduleSave } = useSourceReadingProgressSaver({
@@ -41,7 +41,7 @@ export function useWebReadingProgress(
     function read(): number {
       const max = maxScrollTop(viewport)
       minDelta.current = Math.min(SAVE_MIN_DELTA, (SAVE_MIN_SCREENS * viewport.clientHeight) / (max || 1))
-      progress.set(max > 0 ? normalizeRatio(viewport.scrollTop / max) : 1)
+      progress.set(max > 0 ? clampRatio(viewport.scrollTop / max) : 1)
       return progress.getSnapshot()
     }
     viewport.addEventListener('scroll', () => scheduleSave({ kind: 'scroll', progress: read() }), {

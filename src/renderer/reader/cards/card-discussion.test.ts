@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { agent, agentRef, comment, reader } from '#core/reader/test-records.ts'
+import { cardDiscussion, participantNames } from './card-discussion.ts'
+
+const byAgent = comment('by the agent', { author: agentRef, createdAt: '2020-01-01' })
+
+it.each([
+  ["the reader's own before an earlier one", [byAgent, comment('mine')], 'mine', 2],
+  ["an agent's when the reader's is blank", [comment(' '), byAgent], 'by the agent', 2],
+  ['no reply', [byAgent, comment('reply', { replyTo: byAgent.id })], 'by the agent', 1],
+])('shows as first thought %s', (_, comments, content, threadCount) => {
+  expect(cardDiscussion(comments, reader, [])).toMatchObject({ firstThought: { content }, threadCount })
+})
+
+it('names an agent once who wrote twice and is writing again', () => {
+  const discussion = cardDiscussion([byAgent, { ...byAgent, id: 'again' }], reader, [agent])
+  expect(participantNames(discussion, [agent, { ...agent, id: 'other', nickname: 'June' }])).toEqual([
+    agent.nickname,
+    'June',
+  ])
+})

@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest'
+import { initialSearchState, readerSearchReducer, type ReaderSearchEvent } from './search-state.ts'
+import { createReaderSearch } from './text-search.ts'
+
+it.each([
+  ['Hello   World', 'hello world', ['Hello   World']],
+  ['Hello\nWorld', ' O  w ', ['o\nW']],
+  ['aaaaa', 'aa', ['aa', 'aa']],
+  ['İİ then İstanbul', 'İstanbul', ['İstanbul']],
+  ['𠮷野家\u3000の𠮷', '家 の𠮷', ['家\u3000の𠮷']],
+  ['a b', ' ', []],
+  [`${'filler '.repeat(5000)}Needle`, 'needle', ['Needle']],
+])('finds the source of what was typed, whatever its case and spacing (%#)', (text, query, found) => {
+  const { matches } = createReaderSearch(text)(query)
+  expect(matches.map(({ start, end }) => text.slice(start, end))).toEqual(found)
+})
+
+it.each([
+  [500, false],
+  [501, true],
+])('lists 500 of %i matches and tells whether there are more', (count, limited) => {
+  const result = createReaderSearch('x '.repeat(count))('x')
+  expect([result.matches.length, result.limited]).toEqual([500, limited])
+})
+
+const typed: ReaderSearchEvent[] = [
+  { type: 'searchOpened' },
+  { type: 'queryChanged', query: 'word' },
+  { type: 'queryMatched', query: 'word', scopeKey: 'one' },
+  { type: 'matchNavigated', direction: 'previous', total: 3 },
+]
+
+it.each<[string, ReaderSearchEvent[], object]>([
+  ['wraps from the first match to the last', [], { activeMatchIndex: 2 }],
+  [
+    'keeps its place when closed',
+    [{ type: 'searchClosed' }],
+    { open: false, query: 'word', activeMatchIndex: 2 },
+  ],
+  [
+    'drops its results as soon as the field is empty',
+    [{ type: 'queryChanged', query: '' }],
+    { matchedQuery: '', activeMatchIndex: 0 },
+  ],
+  [
+    'takes no late query of another article',
+    [
+      { type: 'scopeChanged', scopeKey: 'two' },
+      { type: 'queryMatched', query: 'late', scopeKey: 'one' },
+    ],
+    initialSearchState('two'),
+  ],
+])('%s', (_, events, expected) => {
+  expect([...typed, ...events].reduce(readerSearchReducer, initialSearchState('one'))).toMatchObject(expected)
+})
