@@ -1,0 +1,46 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
+import { annotationNavigationForInsertionIndex, navigationForActiveAnnotation } from '#renderer/reader/navigation/annotation-navigation.ts'
+import { boxesInView, boxesOnPage, type PageLocator } from '#renderer/sources/pdf/viewer/page-metrics.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import { isPdfTextAnchor, type PdfTextAnchor } from '#shared/text-anchor.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+export type PdfAnnotation = Annotation & { anchor: PdfTextAnchor }
+
+export function isPdfAnnotation(annotation: Annotation): annotation is PdfAnnotation {
+  return isPdfTextAnchor(annotation.anchor)
+}
+
+/**
+ * The boxes of the highlights in view. The one that the view is on its way to has its boxes already, or the
+ * kit would stop treating it as the active one before it has arrived.
+ */
+export function pdfiumAnnotationBoxes(
+  annotations: readonly PdfAnnotation[],
+  locatePage: PageLocator,
+  people: { userProfile: UserProfile; agents: readonly AgentPublicIdentity[] },
+  awaitedId: string | null,
+): HighlightBox[] {
+  return annotations.flatMap((annotation) => {
+    const { id, anchor, author } = annotation
+    const metric = locatePage(anchor.pageIndex)
+    const boxes = metric ? (id === awaitedId ? boxesOnPage : boxesInView)(anchor.rects, metric, id) : []
+    if (boxes.length === 0) return []
+    const contributorId = author.kind === 'agent' ? author.agentId : author.userId || people.userProfile.id
+    const color = annotationColor(annotation, people.userProfile, people.agents)
+    return boxes.map((box) => ({ ...box, annotationId: id, contributorId, color }))
+  })
+}
+
+/** Of annotations in reading order. Without an active one, "next" is the first on the current page or after it. */
+export function pdfiumAnnotationNavigationState(
+  annotations: readonly PdfAnnotation[],
+  activeId: string | null,
+  currentPageIndex: number,
+): AnnotationNavigation {
+  const earlier = annotations.filter(({ anchor }) => anchor.pageIndex < currentPageIndex)
+  return navigationForActiveAnnotation(annotations, activeId) ?? annotationNavigationForInsertionIndex(annotations, earlier.length)
+}

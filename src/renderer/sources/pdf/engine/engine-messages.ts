@@ -1,0 +1,26 @@
+import type { PdfBookmark, PdfPageTextGeometry, Size } from './pdf-file.ts'
+
+/** What the worker does: for each operation, what it is given and what it answers. */
+interface Operations {
+  start: [{ wasmUrl: string; fontUrl: string }, null]
+  open: [ArrayBuffer, Size[]]
+  bookmarks: [null, PdfBookmark[]]
+  pageText: [number, string]
+  pageGeometry: [number, PdfPageTextGeometry]
+  pageImage: [{ pageIndex: number; pixels: Size }, ImageBitmap]
+}
+
+export type Operation = keyof Operations
+export type Input<Name extends Operation> = Operations[Name][0]
+export type Output<Name extends Operation> = Operations[Name][1]
+
+export interface EngineRequest<Name extends Operation> {
+  id: number
+  name: Name
+  input: Input<Name>
+}
+
+export type EngineReply<Name extends Operation> = { id: number } & (
+  | { output: Output<Name> }
+  | { failure: string }
+)

@@ -1,0 +1,50 @@
+import { FontFallbackManager } from '@embedpdf/engines/pdfium'
+import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { pdfiumFontFallback } from '#core/pdf/page-pixels.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import type { EngineReply, EngineRequest, Input, Operation, Output } from './engine-messages.ts'
+import { openPdfiumFile, type PdfiumFile } from './pdfium-file.ts'
+
+let pdfium: WrappedPdfiumModule | undefined
+let file: PdfiumFile | undefined
+
+const operations: { [Name in Operation]: (input: Input<Name>) => Output<Name> | Promise<Output<Name>> } = {
+  async start({ wasmUrl, fontUrl }) {
+    pdfium = await init({ locateFile: () => wasmUrl })
+    pdfium.PDFiumExt_Init()
+    new FontFallbackManager({ fonts: pdfiumFontFallback(fontUrl) }).initialize(pdfium)
+    return null
+  },
+  open(bytes) {
+    if (!pdfium) throw new Error('PDFium has not started')
+    file = openPdfiumFile(pdfium, new Uint8Array(bytes))
+    return file.pages
+  },
+  bookmarks: () => openFile().bookmarks(),
+  pageText: (pageIndex) => openFile().pageText(pageIndex),
+  pageGeometry: (pageIndex) => openFile().pageGeometry(pageIndex),
+  pageImage({ pageIndex, pixels }) {
+    const drawn = openFile().pagePixels(pageIndex, pixels)
+    if (!drawn) throw new Error('The page cannot be drawn')
+    return createImageBitmap(
+      new ImageData(new Uint8ClampedArray(drawn.data.buffer), drawn.width, drawn.height),
+    )
+  },
+}
+
+function openFile(): PdfiumFile {
+  if (!file) throw new Error('No file is open')
+  return file
+}
+
+async function answer<Name extends Operation>({ id, name, input }: EngineRequest<Name>): Promise<void> {
+  try {
+    const output = await operations[name](input)
+    const transfer = output instanceof ImageBitmap ? [output] : []
+    postMessage({ id, output } satisfies EngineReply<Name>, { transfer })
+  } catch (error) {
+    postMessage({ id, failure: errorMessage(error) } satisfies EngineReply<Name>)
+  }
+}
+
+addEventListener('message', ({ data }: MessageEvent<EngineRequest<Operation>>) => void answer(data))

@@ -1,0 +1,30 @@
+import type { PageImageRequest } from './pdf-file.ts'
+
+/**
+ * Draws one page at a time, the nearest first. The others wait on this side of the worker, where a page that
+ * has scrolled away can still be taken back.
+ */
+export function createImageQueue<Image>(draw: (request: PageImageRequest) => Promise<Image>) {
+  const waiting = new Map<PageImageRequest, PromiseWithResolvers<Image>>()
+  let drawing = false
+
+  async function drawAll() {
+    // All pages that appear together are in the queue before the first is chosen.
+    await Promise.resolve()
+    while (waiting.size > 0) {
+      const [request, result] = [...waiting].reduce((a, b) => (b[0].distance() < a[0].distance() ? b : a))
+      waiting.delete(request)
+      if (request.signal.aborted) result.reject(request.signal.reason)
+      else await draw(request).then(result.resolve, result.reject)
+    }
+    drawing = false
+  }
+
+  return (request: PageImageRequest): Promise<Image> => {
+    const result = Promise.withResolvers<Image>()
+    waiting.set(request, result)
+    if (!drawing) void drawAll()
+    drawing = true
+    return result.promise
+  }
+}

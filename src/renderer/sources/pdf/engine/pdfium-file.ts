@@ -1,0 +1,101 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { drawPagePixels } from '#core/pdf/page-pixels.ts'
+import { memory, readWideText, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { PDF_FILE_DAMAGED, PDF_FILE_LOCKED, type PdfBookmark, type Size } from './pdf-file.ts'
+import { readPageGeometry, readPageText } from './pdfium-text.ts'
+
+export type PdfiumFile = ReturnType<typeof openPdfiumFile>
+
+const PASSWORD_ERROR = 4
+const UNSUPPORTED_SECURITY_ERROR = 5
+const GO_TO_ACTION = 1
+const MAX_BOOKMARK_DEPTH = 32
+/** For a page that is too damaged to tell its size. */
+const LETTER: Size = { width: 612, height: 792 }
+
+/** Opens a file for as long as the module lives. */
+export function openPdfiumFile(pdfium: WrappedPdfiumModule, bytes: Uint8Array) {
+  const file = pdfium.FPDF_LoadCustomDocument(fileAccess(pdfium, bytes), '')
+  if (!file) {
+    const locked = [PASSWORD_ERROR, UNSUPPORTED_SECURITY_ERROR].includes(pdfium.FPDF_GetLastError())
+    throw new Error(locked ? PDF_FILE_LOCKED : PDF_FILE_DAMAGED)
+  }
+  const pages = readPageSizes(pdfium, file)
+  if (pages.length === 0) throw new Error(PDF_FILE_DAMAGED)
+
+  /** Null for a damaged page. */
+  function withPage<T>(pageIndex: number, work: (page: number) => T): T | null {
+    const page = pdfium.FPDF_LoadPage(file, pageIndex)
+    if (!page) return null
+    try {
+      return work(page)
+    } finally {
+      pdfium.FPDF_ClosePage(page)
+    }
+  }
+
+  return {
+    pages,
+    bookmarks: () => readBookmarks(pdfium, file),
+    pageText: (pageIndex: number) => withPage(pageIndex, (page) => readPageText(pdfium, page)) ?? '',
+    pageGeometry: (pageIndex: number) =>
+      withPage(pageIndex, (page) => readPageGeometry(pdfium, page)) ?? { runs: [] },
+    pagePixels: (pageIndex: number, size: Size) =>
+      withPage(pageIndex, (page) => drawPagePixels(pdfium, page, size)),
+  }
+}
+
+/** Lets PDFium ask for the pieces it needs, so that the file is never copied into the module's memory. */
+function fileAccess(pdfium: WrappedPdfiumModule, bytes: Uint8Array): number {
+  function readBlock(_context: number, position: number, address: number, size: number): number {
+    memory(pdfium).set(bytes.subarray(position, position + size), address)
+    return Number(position + size <= bytes.length)
+  }
+  const fields = [bytes.length, pdfium.pdfium.addFunction(readBlock, 'iiiii'), 0]
+  const access = pdfium.pdfium.wasmExports.malloc(4 * fields.length)
+  new Uint32Array(memory(pdfium).buffer, access).set(fields)
+  return access
+}
+
+function readPageSizes(pdfium: WrappedPdfiumModule, file: number): Size[] {
+  return withMemory(pdfium, 8, (address) =>
+    Array.from({ length: pdfium.FPDF_GetPageCount(file) }, (_, pageIndex) => {
+      if (!pdfium.FPDF_GetPageSizeByIndexF(file, pageIndex, address)) return LETTER
+      const [width = 0, height = 0] = new Float32Array(memory(pdfium).buffer, address, 2)
+      return width > 0 && height > 0 ? { width, height } : LETTER
+    }),
+  )
+}
+
+function readBookmarks(pdfium: WrappedPdfiumModule, file: number): PdfBookmark[] {
+  // The links of a damaged outline can run in a circle.
+  const seen = new Set<number>()
+
+  function childrenOf(parent: number, depth: number): PdfBookmark[] {
+    const children: PdfBookmark[] = []
+    let next = depth < MAX_BOOKMARK_DEPTH ? pdfium.FPDFBookmark_GetFirstChild(file, parent) : 0
+    while (next && !seen.has(next)) {
+      const bookmark = next
+      seen.add(bookmark)
+      const title = readWideText(pdfium, (address, size) =>
+        pdfium.FPDFBookmark_GetTitle(bookmark, address, size),
+      )
+      children.push({
+        title: title.replaceAll('\0', ''),
+        pageIndex: targetOf(bookmark),
+        children: childrenOf(bookmark, depth + 1),
+      })
+      next = pdfium.FPDFBookmark_GetNextSibling(file, bookmark)
+    }
+    return children
+  }
+
+  function targetOf(bookmark: number): number | null {
+    const action = pdfium.FPDFBookmark_GetAction(bookmark)
+    if (action && pdfium.FPDFAction_GetType(action) !== GO_TO_ACTION) return null
+    const pageIndex = pdfium.FPDFDest_GetDestPageIndex(file, pdfium.FPDFBookmark_GetDest(file, bookmark))
+    return pageIndex < 0 ? null : pageIndex
+  }
+
+  return childrenOf(0, 0)
+}

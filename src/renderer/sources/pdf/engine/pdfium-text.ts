@@ -1,0 +1,115 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
+import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun, TextFlow } from './pdf-file.ts'
+
+type PageTransform = ReturnType<typeof readPageTransform>
+
+/** What PDFium writes for a hyphen at the end of a line. */
+const LINE_END_HYPHEN = '\ufffe'
+/** Signs of formulas often come out as control characters. */
+const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
+const REPLACEMENT = 0xfffd
+const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
+
+/** Exactly one code unit for each of PDFium's characters: offsets into it are indexes of the geometry. */
+export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
+  return withTextPage(pdfium, page, (text, count) => {
+    const units = withMemory(pdfium, 4 * count + 2, (address) => {
+      const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
+      if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
+      // The fast call has left characters out.
+      return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
+    })
+    return utf16.decode(units).replaceAll(LINE_END_HYPHEN, '-').replace(UNPRINTABLE, ' ')
+  })
+}
+
+export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
+  return withTextPage(pdfium, page, (text, count) =>
+    withMemory(pdfium, 24, (scratch) => {
+      const transform = readPageTransform(pdfium, page, scratch)
+      const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
+      const runs: PdfTextRun[] = []
+      let runObject = 0
+
+      for (let index = 0; index < count; index++) {
+        // Blanks and line ends that PDFium has guessed stand for nothing on the page.
+        const drawn = pdfium.FPDFText_IsGenerated(text, index) === 0
+        const object = drawn ? pdfium.FPDFText_GetTextObject(text, index) : runObject
+        if (object !== runObject || index === 0) {
+          pdfium.FPDFText_GetMatrix(text, index, scratch)
+          const [x = 1, y = 0] = floats(2)
+          runs.push({ charStart: index, flow: flowOf(transform.direction(x, y)), glyphs: [] })
+          runObject = object
+        }
+        const hasBox = drawn && pdfium.FPDFText_GetLooseCharBox(text, index, scratch)
+        runs.at(-1)?.glyphs.push(hasBox ? glyphOf(transform, floats(4)) : null)
+      }
+      return { runs: runs.map((run) => ({ ...run, flow: observedFlow(run) })) }
+    }),
+  )
+}
+
+function withTextPage<T>(
+  pdfium: WrappedPdfiumModule,
+  page: number,
+  work: (text: number, count: number) => T,
+): T {
+  const text = pdfium.FPDFText_LoadPage(page)
+  try {
+    return work(text, Math.max(0, pdfium.FPDFText_CountChars(text)))
+  } finally {
+    pdfium.FPDFText_ClosePage(text)
+  }
+}
+
+function readCodeUnit(pdfium: WrappedPdfiumModule, text: number, index: number): number {
+  const code = pdfium.FPDFText_GetUnicode(text, index)
+  if (code < 0x20 && pdfium.FPDFText_IsHyphen(text, index) === 1) return LINE_END_HYPHEN.charCodeAt(0)
+  return code > 0xffff ? REPLACEMENT : code
+}
+
+/** From the file's own coordinates to page units, found from where three corners of the page lie. */
+function readPageTransform(pdfium: WrappedPdfiumModule, page: number, scratch: number) {
+  function corner(x: number, y: number) {
+    pdfium.FPDF_DeviceToPage(page, 0, 0, 1, 1, 0, x, y, scratch, scratch + 8)
+    const [pageX = 0, pageY = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
+    return { x: pageX, y: pageY }
+  }
+  const origin = corner(0, 0)
+  // Pages turn by quarters, so each edge runs along one axis of the file.
+  const edge = (to: { x: number; y: number }) => ({
+    x: Math.sign(Math.round(to.x - origin.x)),
+    y: Math.sign(Math.round(to.y - origin.y)),
+  })
+  const right = edge(corner(1, 0))
+  const down = edge(corner(0, 1))
+  const direction = (x: number, y: number) => ({ x: x * right.x + y * right.y, y: x * down.x + y * down.y })
+  return { direction, point: (x: number, y: number) => direction(x - origin.x, y - origin.y) }
+}
+
+function glyphOf(
+  transform: PageTransform,
+  [left = 0, top = 0, right = 0, bottom = 0]: Float32Array,
+): PdfGlyph | null {
+  const a = transform.point(left, top)
+  const b = transform.point(right, bottom)
+  const width = Math.abs(a.x - b.x)
+  const height = Math.abs(a.y - b.y)
+  return width > 0 && height > 0 ? { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), width, height } : null
+}
+
+function flowOf({ x, y }: { x: number; y: number }): TextFlow {
+  if (Math.abs(x) >= Math.abs(y)) return x < 0 ? 'left' : 'right'
+  return y < 0 ? 'up' : 'down'
+}
+
+/** Vertical and right-to-left writing show only in where the glyphs stand. */
+function observedFlow({ flow, glyphs }: PdfTextRun): TextFlow {
+  const first = glyphs.find(Boolean)
+  const last = glyphs.findLast(Boolean)
+  if (!first || !last) return flow
+  const x = last.x - first.x
+  const y = last.y - first.y
+  return Math.hypot(x, y) > Math.min(first.width, first.height) / 2 ? flowOf({ x, y }) : flow
+}

@@ -1,0 +1,30 @@
+import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
+import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
+
+/** What a rail needs beside the pages. */
+export const RAIL_ROOM = 320
+const PDF_ANNOTATION_RAIL_GAP = 20
+const PDF_ANNOTATION_RAIL_MIN_WIDTH = 220
+const PDF_ANNOTATION_RAIL_MAX_WIDTH = 420
+const FREE_SIDE_SPACE = 80
+
+/** Pages stand at the left edge in the mode "right" and in the middle otherwise. */
+export function pdfiumAnnotationRailLayout(viewport: Size, layoutPageWidth: number): AnnotationRailLayout {
+  const pageWidth = Math.min(viewport.width, Math.round(layoutPageWidth))
+  const spare = viewport.width - pageWidth
+  const mode = spare < RAIL_ROOM ? 'stacked' : spare < 2 * RAIL_ROOM ? 'right' : 'both'
+  const left = mode === 'right' ? 0 : Math.round(spare / 2)
+  const right = left + pageWidth
+  const wanted = viewport.width - right - PDF_ANNOTATION_RAIL_GAP - FREE_SIDE_SPACE
+  const railWidth =
+    mode === 'stacked' ? 0 : clampNumber(wanted, PDF_ANNOTATION_RAIL_MIN_WIDTH, PDF_ANNOTATION_RAIL_MAX_WIDTH, 0)
+  return {
+    mode,
+    articleCenterX: Math.round((left + right) / 2),
+    leftRailLeft: mode === 'both' ? left - PDF_ANNOTATION_RAIL_GAP - railWidth : 0,
+    rightRailLeft: right + PDF_ANNOTATION_RAIL_GAP,
+    railWidth,
+    viewportHeight: viewport.height,
+  }
+}

@@ -1,0 +1,44 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import { layOutPages, slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
+import { pageLocator, type PagePlacement } from '#renderer/sources/pdf/viewer/page-metrics.ts'
+import { usePdfScroll } from '#renderer/sources/pdf/viewer/use-pdf-scroll.ts'
+import { useViewportSize } from '#renderer/sources/pdf/viewer/use-viewport-size.ts'
+import { debugPdfLayout } from './layout-debug.ts'
+import { pdfiumAnnotationRailLayout } from './rail-layout.ts'
+import { computeAutoPdfZoom } from './zoom.ts'
+
+export type PdfReaderLayout = ReturnType<typeof usePdfiumReaderLayout>
+
+/** Where pages and rail stand. The zoom follows the window until the user has chosen one. */
+export function usePdfiumReaderLayout(viewport: HTMLElement | null, pages: readonly Size[], initialPageIndex: number) {
+  const size = useViewportSize(viewport)
+  const [manualZoom, setManualZoom] = useState<number | null>(null)
+  const column = useMemo(() => {
+    if (!size) return null
+    const widest = pages.reduce((width, page) => Math.max(width, page.width), 0)
+    return layOutPages(pages, manualZoom ?? computeAutoPdfZoom(size.width, widest), size.pixelRatio, size)
+  }, [manualZoom, pages, size])
+  const { position, scrollTo } = usePdfScroll(viewport, column, initialPageIndex)
+
+  const scale = column?.scale ?? 1
+  const topPage = position && slotsInView(position.column, position.top)[0]
+  const layoutPageWidth = useNarrowestAtScale(topPage?.width ?? Infinity, scale)
+  const railLayout = useMemo(() => size && pdfiumAnnotationRailLayout(size, layoutPageWidth), [layoutPageWidth, size])
+  const placement: PagePlacement = railLayout?.mode === 'right' ? 'left' : 'centre'
+  const locatePage = useMemo(() => pageLocator(position, placement), [placement, position])
+
+  useEffect(() => {
+    if (railLayout) debugPdfLayout('layout', { ...railLayout, layoutPageWidth, viewportWidth: size?.width, zoom: scale })
+  }, [layoutPageWidth, railLayout, scale, size])
+
+  return { locatePage, placement, position, railLayout, scale, scrollTo, setManualZoom }
+}
+
+/** Keeps the rail from widening and narrowing while pages of different widths scroll by. */
+function useNarrowestAtScale(width: number, scale: number): number {
+  const [narrowest, setNarrowest] = useState({ width, scale })
+  if (scale === narrowest.scale && width >= narrowest.width) return narrowest.width
+  setNarrowest({ width, scale })
+  return width
+}

@@ -1,0 +1,39 @@
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import type { Point } from '#renderer/sources/pdf/text/page-geometry.ts'
+
+const WHEEL_LINE_HEIGHT = 16
+const SCROLL_EDGE_EPSILON = 1
+
+/** Cards, highlights and menus lie over the viewport, not in it: the wheel over them would scroll nothing. */
+export function useWheelForwarding(canvas: HTMLElement | null, viewport: HTMLElement | null): void {
+  function forward(event: WheelEvent) {
+    const { target } = event
+    if (!viewport || !(target instanceof Element) || viewport.contains(target) || event.ctrlKey) return
+    const delta = pdfiumWheelDeltaPixels(event, viewport.clientHeight)
+    for (let inner: Element | null = target; inner && inner !== canvas; inner = inner.parentElement) {
+      if (pdfiumElementCanConsumeWheel(inner, delta)) return
+    }
+    if (!pdfiumElementCanConsumeWheel(viewport, delta)) return
+    event.preventDefault()
+    viewport.scrollBy({ left: delta.x, top: delta.y, behavior: 'instant' })
+  }
+  useEventListener(canvas, 'wheel', forward, { passive: false })
+}
+
+function pdfiumWheelDeltaPixels({ deltaMode, deltaX, deltaY }: WheelEvent, pageSize: number): Point {
+  const unit = [1, WHEEL_LINE_HEIGHT, pageSize][deltaMode] ?? 1
+  return { x: deltaX * unit, y: deltaY * unit }
+}
+
+function pdfiumElementCanConsumeWheel(element: Element, delta: Point): boolean {
+  const { overflowX, overflowY } = getComputedStyle(element)
+  return (
+    canScroll(overflowY, element.scrollTop, element.scrollHeight - element.clientHeight, delta.y) ||
+    canScroll(overflowX, element.scrollLeft, element.scrollWidth - element.clientWidth, delta.x)
+  )
+}
+
+function canScroll(overflow: string, offset: number, maxOffset: number, delta: number): boolean {
+  if (!['auto', 'scroll', 'overlay'].includes(overflow) || Math.abs(delta) < 1) return false
+  return (delta < 0 ? offset : maxOffset - offset) > SCROLL_EDGE_EPSILON
+}

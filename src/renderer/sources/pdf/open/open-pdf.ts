@@ -1,0 +1,62 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createPdfEngine } from '#renderer/sources/pdf/engine/engine.ts'
+import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { PdfOpenTrace } from './open-trace.ts'
+
+type OpeningStep = 'file' | 'engine' | 'document'
+
+export type PdfOpening =
+  | { phase: 'initializing' | 'loading' }
+  | { phase: 'ready'; file: PdfFile }
+  | { phase: 'failed'; step: OpeningStep; message: string }
+
+/** A page may not fetch a `file:` address; the windows' server gives that file under this path. */
+const SERVED_WASM_PATH = '/pdfium/pdfium.wasm'
+
+const wasmUrl = createLazyModule(async () => {
+  const url = await getDesktopApi().app.readPdfiumWasmUrl()
+  return new URL(url.startsWith('file:') ? SERVED_WASM_PATH : url, location.href).href
+})
+
+/** Starts PDFium while the file is being read, then opens it. Returns the step that closes it, at any stage. */
+export function openPdf(trace: PdfOpenTrace, fileSize: number, report: (opening: PdfOpening) => void): () => void {
+  const engine = createPdfEngine(wasmUrl.load())
+  let closed = false
+  const record: PdfOpenTrace['record'] = (phase, data) => closed || trace.record(phase, data)
+
+  engine.ready.then(
+    () => record('engine_init_done'),
+    (error: unknown) => record('engine_init_error', { message: errorMessageOrFallback(error, '') }),
+  )
+
+  async function open(): Promise<PdfOpening> {
+    const startedAt = performance.now()
+    const duration = () => ({ durationMs: rendererPerformanceElapsedMs(startedAt) })
+    let step: OpeningStep = 'file'
+    try {
+      record('file_read_start', { fileSize })
+      const bytes = await getDesktopApi().article.pdf.readFile(trace.articleId)
+      record('file_read_done', { ...duration(), byteLength: bytes.byteLength })
+      step = 'engine'
+      await engine.ready
+      step = 'document'
+      if (!closed) report({ phase: 'loading' })
+      const file = await engine.open(bytes)
+      record('document_ready', { pageCount: file.pages.length })
+      return { phase: 'ready', file }
+    } catch (error) {
+      const message = errorMessageOrFallback(error, '')
+      if (step === 'file') record('file_read_error', { ...duration(), message })
+      return { phase: 'failed', step, message }
+    }
+  }
+
+  void open().then((opening) => closed || report(opening))
+  return () => {
+    closed = true
+    engine.destroy()
+  }
+}

@@ -1,0 +1,38 @@
+import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
+import { pdfiumSelectionOffsetAtPagePoint, type PdfPageSource, type Point } from '#renderer/sources/pdf/text/page-geometry.ts'
+import { slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
+
+export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+/** A point in fractions of a page; beyond 0 and 1 when it lies outside. */
+export type PageSpot = Point
+
+export type PagePointer = ReturnType<typeof pagePointer>
+
+/** Tells where on the pages a point of the window lies. */
+export function pagePointer(canvas: HTMLElement | null, { locatePage, position }: PdfReaderLayout) {
+  function spotOn(pageIndex: number, { clientX, clientY }: ClientPoint): PageSpot | null {
+    const origin = canvas?.getBoundingClientRect()
+    const metric = locatePage(pageIndex)
+    if (!origin || !metric) return null
+    return {
+      x: (clientX - origin.left - metric.left) / metric.width,
+      y: (clientY - origin.top - metric.top) / metric.height,
+    }
+  }
+
+  function pageAt(point: ClientPoint): number | null {
+    const slots = position ? slotsInView(position.column, position.top) : []
+    return slots.find(({ pageIndex }) => isOnPage(spotOn(pageIndex, point)))?.pageIndex ?? null
+  }
+
+  return { pageAt, spotOn }
+}
+
+export function isOnPage(spot: PageSpot | null): spot is PageSpot {
+  return spot !== null && spot.x >= 0 && spot.x <= 1 && spot.y >= 0 && spot.y <= 1
+}
+
+export function offsetAt({ geometry, size }: PdfPageSource, { x, y }: PageSpot): number | null {
+  return pdfiumSelectionOffsetAtPagePoint(geometry, { x: x * size.width, y: y * size.height })
+}

@@ -1,0 +1,58 @@
+import { useMemo } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { selectionActionPosition } from '#core/page/selection.ts'
+import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
+import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
+import { boxesInView } from '#renderer/sources/pdf/viewer/page-metrics.ts'
+import { isPdfTextAnchor } from '#shared/text-anchor.ts'
+import { pagePointer } from './page-pointer.ts'
+import { useDragSelection } from './use-drag-selection.ts'
+import { usePdfiumSelectionAdjustment } from './use-pdfium-selection-adjustment.ts'
+
+interface PdfSelectionInput {
+  canvas: HTMLElement | null
+  viewport: HTMLElement | null
+  layout: PdfReaderLayout
+  selection: SourceSelectionComposer
+  texts: PdfPageTexts
+  userId: string
+  onCrossPageSelection: () => void
+}
+
+const SELECTION_ID = 'pdfium-selection'
+const SELECTION_COLOR = 'rgb(77 155 114)'
+const noBoxes: readonly HighlightBox[] = []
+
+/**
+ * The selection, from the first pixel of its drag to its saved thought. The kit keeps only its anchor: boxes
+ * and menu are placed anew as the page moves, and are gone while it is out of view.
+ */
+export function usePdfSelection({ layout, selection, userId, ...input }: PdfSelectionInput) {
+  const { locatePage, position } = layout
+  const { composer, selectionAction } = selection
+  const pointer = pagePointer(input.canvas, layout)
+  const handles = usePdfiumSelectionAdjustment(selection, pointer, input.texts)
+  const dragged = useDragSelection({
+    ...input,
+    pointer,
+    onSelection: (anchor) => selection.openSelectionAction({ x: 0, y: 0, anchor, adjustable: true }, noBoxes),
+  })
+
+  const anchor = dragged ?? (selectionAction ?? composer)?.anchor
+  const boxes = useMemo(() => {
+    if (!anchor || !isPdfTextAnchor(anchor)) return noBoxes
+    const mark = { annotationId: SELECTION_ID, contributorId: userId, color: SELECTION_COLOR }
+    return boxesInView(anchor.rects, locatePage(anchor.pageIndex), SELECTION_ID).map((box) => ({ ...box, ...mark }))
+  }, [anchor, locatePage, userId])
+
+  const canvasWidth = position?.column.viewport.width ?? 0
+  const action = useMemo(() => {
+    const last = boxes.at(-1)
+    if (!selectionAction || !last) return null
+    const corner = { right: last.left + last.width, bottom: last.top + last.height }
+    return { ...selectionAction, ...selectionActionPosition(corner, { left: 0, top: 0, width: canvasWidth }) }
+  }, [boxes, canvasWidth, selectionAction])
+
+  return { action, boxes, handles }
+}

@@ -1,0 +1,62 @@
+import { useRef } from 'react'
+import type { SelectionHandlePoint, SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { selectionAdjustmentAdjustedOffsets, selectionAdjustmentDraggingHandle, type SelectionAdjustment } from '#renderer/reader/selection/selection-adjustment.ts'
+import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import { pdfiumSelectionAnchorForOffsets } from '#renderer/sources/pdf/text/page-geometry.ts'
+import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
+import { isPdfTextAnchor } from '#shared/text-anchor.ts'
+import { isOnPage, offsetAt, type PagePointer } from './page-pointer.ts'
+
+interface HandleDrag extends SelectionAdjustment {
+  pageIndex: number
+  /** From the pointer to the middle of the handle's line: its knob stands as high as the line above or below. */
+  lift: number
+}
+
+/** Moves an end of the open selection with its handle. */
+export function usePdfiumSelectionAdjustment(
+  { selectionAction, setSelectionAction }: SourceSelectionComposer,
+  pointer: PagePointer,
+  texts: PdfPageTexts,
+): SourceReaderAdapter['selection'] {
+  const running = useRef<HandleDrag>(null)
+
+  function start(point: SelectionHandlePoint): HandleDrag | null {
+    const anchor = selectionAction?.anchor
+    if (!anchor || !isPdfTextAnchor(anchor)) return null
+    const { handle } = point
+    const line = anchor.rects.at(handle === 'start' ? 0 : -1)
+    const spot = pointer.spotOn(anchor.pageIndex, point)
+    if (!line || !spot) return null
+    const onKnob = spot.y < line.y || spot.y > line.y + line.height
+    const lift = onKnob ? line.y + line.height / 2 - spot.y : 0
+    return { handle, lift, pageIndex: anchor.pageIndex, startOffset: anchor.start, endOffset: anchor.end }
+  }
+
+  async function update(point: SelectionHandlePoint) {
+    const drag = running.current
+    const spot = drag && pointer.spotOn(drag.pageIndex, point)
+    if (drag?.handle !== point.handle || !isOnPage(spot)) return
+    const source = await texts.source(drag.pageIndex).catch(() => null)
+    const offset = source && offsetAt(source, { x: spot.x, y: spot.y + drag.lift })
+    if (!source || offset === null || running.current !== drag) return
+    const range = selectionAdjustmentAdjustedOffsets(drag, offset)
+    const anchor = range && pdfiumSelectionAnchorForOffsets(source, { start: range.startOffset, end: range.endOffset })
+    const draggingHandle = selectionAdjustmentDraggingHandle(drag, offset)
+    if (anchor) setSelectionAction((action) => action && { ...action, anchor, draggingHandle })
+  }
+
+  async function finish(point: SelectionHandlePoint) {
+    const drag = running.current
+    await update(point)
+    if (running.current !== drag) return
+    running.current = null
+    setSelectionAction((action) => action && { ...action, draggingHandle: undefined })
+  }
+
+  return {
+    onSelectionHandleDragStart: (point) => (running.current = start(point)),
+    onSelectionHandleDrag: (point) => void update(point),
+    onSelectionHandleDragEnd: (point) => void finish(point),
+  }
+}

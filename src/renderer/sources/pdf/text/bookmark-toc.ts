@@ -1,0 +1,66 @@
+import { buildTocAnnotationStats, type TocAnnotationStats, type TocItem } from '#core/reader/toc.ts'
+import type { PdfBookmark } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import { isPdfTextAnchor, type PdfTextAnchor } from '#shared/text-anchor.ts'
+import type { PdfTextDocument } from './text-document.ts'
+
+/** The shallowest level of the bookmarks that lead to a page. Starts and ends count pages. */
+export function pdfiumBookmarkTocItems(bookmarks: readonly PdfBookmark[], pageCount: number, depth = 0): TocItem[] {
+  if (bookmarks.length === 0) return []
+  const level = bookmarks.flatMap(({ title, pageIndex }) =>
+    title.trim() && pageIndex !== null ? [{ text: title.trim(), start: pageIndex }] : [],
+  )
+  if (level.length === 0) {
+    const children = bookmarks.flatMap((bookmark) => bookmark.children)
+    return pdfiumBookmarkTocItems(children, pageCount, depth + 1)
+  }
+  return level.map((item, index) => ({
+    ...item,
+    index,
+    depth,
+    end: level.find(({ start }, other) => other > index && start > item.start)?.start ?? pageCount,
+  }))
+}
+
+/** With the text at hand an item starts where its title stands on its page; without, at the page's top. */
+export function pdfiumTocAnnotationStats(
+  items: readonly TocItem[],
+  annotations: readonly Annotation[],
+  colorOf: (annotation: Annotation) => string,
+  textDocument: PdfTextDocument | null,
+): Map<number, TocAnnotationStats> {
+  const ranges = textDocument ? pdfReaderBookmarkRanges(textDocument, items) : []
+  const narrowestFirst = items.toSorted((a, b) => a.end - a.start - (b.end - b.start) || b.index - a.index)
+
+  function itemIndexOf({ pageIndex, start }: PdfTextAnchor): number {
+    const position = textDocument ? (textDocument.pages[pageIndex]?.bodyStart ?? Number.NaN) + start : pageIndex
+    const candidates = textDocument ? ranges : narrowestFirst
+    return candidates.find((item) => item.start <= position && position < item.end)?.index ?? Number.NaN
+  }
+
+  // Counted in a text in which each item is one character long.
+  return buildTocAnnotationStats(
+    items.map((item) => ({ ...item, start: item.index, end: item.index + 1 })),
+    annotations.flatMap(({ anchor, ...annotation }) =>
+      isPdfTextAnchor(anchor) ? [{ ...annotation, anchor: { ...anchor, start: itemIndexOf(anchor) } }] : [],
+    ),
+    colorOf,
+  )
+}
+
+/** The items with starts and ends that count in the whole text. */
+function pdfReaderBookmarkRanges({ pages, text }: PdfTextDocument, items: readonly TocItem[]): TocItem[] {
+  const searchFrom = new Map<number, number>()
+  const boundaries = items
+    .toSorted((a, b) => a.start - b.start || a.index - b.index)
+    .flatMap((item) => {
+      const page = pages[item.start]
+      if (!page) return []
+      const from = searchFrom.get(item.start) ?? 0
+      const found = [page.pageText.indexOf(item.text, from), page.pageText.indexOf(item.text)].find((at) => at >= 0)
+      const localStart = Math.min(found ?? from, page.pageText.length)
+      searchFrom.set(item.start, localStart + item.text.length)
+      return [{ ...item, start: page.bodyStart + localStart }]
+    })
+  return boundaries.map((item, index) => ({ ...item, end: boundaries[index + 1]?.start ?? text.length }))
+}

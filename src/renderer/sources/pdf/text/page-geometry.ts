@@ -1,0 +1,159 @@
+import { clampRatio } from '#renderer/common/reading-progress.ts'
+import type { PdfGlyph, PdfPageTextGeometry, Size, TextFlow } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import { createPdfTextAnchor, type PdfRect, type PdfTextAnchor, type TextSpan } from '#shared/text-anchor.ts'
+
+/** All that is needed to select on one page. */
+export interface PdfPageSource {
+  pageIndex: number
+  size: Size
+  text: string
+  geometry: PdfPageTextGeometry
+}
+
+export interface Point {
+  x: number
+  y: number
+}
+
+/** Glyphs that follow each other in the text and along one line of one column. */
+interface Stretch {
+  box: PdfGlyph
+  flow: TextFlow
+  glyphs: { box: PdfGlyph; offset: number }[]
+}
+
+/** A wider gap, counted in line heights, parts two columns or cells. */
+const MAX_GAP = 1.5
+const WHOLE_PAGE: TextSpan = { start: 0, end: Infinity }
+/** Asked for at every move of the pointer. */
+const linesOfPages = new WeakMap<PdfPageTextGeometry, Stretch[]>()
+
+/** One rectangle, in fractions of the page, for each line that the range touches. */
+export function pdfiumRectsForTextRange({ geometry, size }: PdfPageSource, range: TextSpan): PdfRect[] {
+  return stretchesOf(geometry, range)
+    .map(({ box }) => rectToPdfRect(box, size))
+    .filter(({ width, height }) => width > 0 && height > 0)
+}
+
+/** Null for a range that is blank or shows nothing. */
+export function pdfiumSelectionAnchorForOffsets(
+  source: PdfPageSource,
+  range: TextSpan,
+): PdfTextAnchor | null {
+  const { pageIndex, size, text } = source
+  const rects = pdfiumRectsForTextRange(source, range)
+  if (rects.length === 0 || !text.slice(range.start, range.end).trim()) return null
+  const page = { pageIndex, pageText: text, pageWidth: size.width, pageHeight: size.height }
+  return createPdfTextAnchor({ ...page, ...range, rects })
+}
+
+/** The offset in the page's text that is nearest to a point in page units. Null on a page without text. */
+export function pdfiumSelectionOffsetAtPagePoint(geometry: PdfPageTextGeometry, point: Point): number | null {
+  const lines = linesOfPages.get(geometry) ?? stretchesOf(geometry, WHOLE_PAGE)
+  linesOfPages.set(geometry, lines)
+  const line = lineAt(lines, point)
+  const glyph = line && nearest(line.glyphs, point)
+  if (!glyph) return null
+  const { x, y } = centreOf(glyph.box)
+  const beyond = { right: point.x > x, left: point.x < x, down: point.y > y, up: point.y < y }[line.flow]
+  // The letters of a ligature, like the halves of a surrogate pair, share a box and cannot be parted.
+  const letters = line.glyphs.filter(({ box }) => sameBox(box, glyph.box))
+  return beyond ? (letters.at(-1) ?? glyph).offset + 1 : glyph.offset
+}
+
+/** Beside a short line the pointer means that line, even when a longer one of its column is nearer. */
+function lineAt(lines: Stretch[], point: Point): Stretch | undefined {
+  const closest = nearest(lines, point)
+  if (!closest) return undefined
+  const { along, across } = axesOf(closest.flow)
+  const spot = { ...point, width: 0, height: 0 }
+  const level = lines.filter(
+    ({ box }) => overlap(across(box), across(spot)) >= 0 && overlap(along(box), along(closest.box)) > 0,
+  )
+  return nearest(level, point) ?? closest
+}
+
+function stretchesOf({ runs }: PdfPageTextGeometry, { start, end }: TextSpan): Stretch[] {
+  const stretches: Omit<Stretch, 'box'>[] = []
+  for (const { charStart, flow, glyphs } of runs) {
+    const runEnd = Math.min(end, charStart + glyphs.length)
+    for (let offset = Math.max(start, charStart); offset < runEnd; offset++) {
+      const box = glyphs[offset - charStart]
+      if (!box) continue
+      const last = stretches.at(-1)
+      const before = last?.glyphs.at(-1)
+      if (last && before && areNeighbours(before.box, box, last.flow)) last.glyphs.push({ box, offset })
+      else stretches.push({ flow, glyphs: [{ box, offset }] })
+    }
+  }
+  return stretches.map((stretch) => ({ ...stretch, box: lineBox(stretch) }))
+}
+
+function areNeighbours(a: PdfGlyph, b: PdfGlyph, flow: TextFlow): boolean {
+  const { along, across } = axesOf(flow)
+  const height = Math.min(lengthOf(across(a)), lengthOf(across(b)))
+  return overlap(across(a), across(b)) >= height / 3 && overlap(along(a), along(b)) >= -MAX_GAP * height
+}
+
+/** As high as most of its glyphs: the box of a bullet or of a sign in a formula can reach into the next line. */
+function lineBox({ flow, glyphs }: Omit<Stretch, 'box'>): PdfGlyph {
+  const sorted = (axis: (box: PdfGlyph) => TextSpan, edge: keyof TextSpan) =>
+    Float64Array.from(glyphs, ({ box }) => axis(box)[edge]).sort()
+  function extent(axis: (box: PdfGlyph) => TextSpan) {
+    const [first, last] =
+      axis === axesOf(flow).along ? [0, -1] : [glyphs.length >> 1, (glyphs.length - 1) >> 1]
+    return { start: sorted(axis, 'start').at(first) ?? 0, end: sorted(axis, 'end').at(last) ?? 0 }
+  }
+  const x = extent(horizontal)
+  const y = extent(vertical)
+  return { x: x.start, y: y.start, width: lengthOf(x), height: lengthOf(y) }
+}
+
+const lengthOf = ({ start, end }: TextSpan) => end - start
+const horizontal = ({ x, width }: PdfGlyph): TextSpan => ({ start: x, end: x + width })
+const vertical = ({ y, height }: PdfGlyph): TextSpan => ({ start: y, end: y + height })
+
+function axesOf(flow: TextFlow) {
+  const sideways = flow === 'down' || flow === 'up'
+  return sideways ? { along: vertical, across: horizontal } : { along: horizontal, across: vertical }
+}
+
+/** Negative for a gap. */
+function overlap(a: TextSpan, b: TextSpan): number {
+  return Math.min(a.end, b.end) - Math.max(a.start, b.start)
+}
+
+/** By the distance to the box; among boxes that are equally near, by the distance to the centre. */
+function nearest<Item extends { box: PdfGlyph }>(items: readonly Item[], point: Point): Item | undefined {
+  let best: Item | undefined
+  let bestScore = Infinity
+  for (const item of items) {
+    const centre = centreOf(item.box)
+    const x = Math.abs(point.x - centre.x)
+    const y = Math.abs(point.y - centre.y)
+    const outside = Math.max(0, x - item.box.width / 2) ** 2 + Math.max(0, y - item.box.height / 2) ** 2
+    const score = 1_000_000 * outside + Math.hypot(x, y)
+    if (score < bestScore) [best, bestScore] = [item, score]
+  }
+  return best
+}
+
+function centreOf({ x, y, width, height }: PdfGlyph): Point {
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+function sameBox(a: PdfGlyph, b: PdfGlyph): boolean {
+  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height
+}
+
+/** What lies outside the page is cut off. */
+function rectToPdfRect(box: PdfGlyph, page: Size): PdfRect {
+  const x = clampRatio(box.x / page.width)
+  const y = clampRatio(box.y / page.height)
+  return {
+    x,
+    y,
+    width: clampRatio((box.x + box.width) / page.width) - x,
+    height: clampRatio((box.y + box.height) / page.height) - y,
+  }
+}

@@ -1,0 +1,54 @@
+import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type { PdfPageSource } from './page-geometry.ts'
+
+export type PdfPageTexts = ReturnType<typeof createPageTexts>
+
+/** Few enough that the picture of a page never waits long behind them. */
+const PDF_TEXT_EXTRACT_CONCURRENCY = 2
+/** The glyphs of a page take a hundred times the room of its text. */
+const KEPT_GEOMETRIES = 12
+
+/** Reads the text of each page once, whoever asks. A read that failed is tried again. */
+export function createPageTexts(file: Pick<PdfFile, 'pages' | 'pageText' | 'pageGeometry'>) {
+  const text = remembered(file.pageText, Infinity)
+  const geometry = remembered(file.pageGeometry, KEPT_GEOMETRIES)
+
+  return {
+    text,
+
+    async source(pageIndex: number): Promise<PdfPageSource> {
+      const size = file.pages[pageIndex]
+      if (!size) throw new RangeError(`The file has no page ${pageIndex + 1}`)
+      const [pageText, pageGeometry] = await Promise.all([text(pageIndex), geometry(pageIndex)])
+      return { pageIndex, size, text: pageText, geometry: pageGeometry }
+    },
+
+    async all(signal: AbortSignal): Promise<string[]> {
+      const texts: string[] = []
+      const unread = file.pages.keys()
+      async function readOn() {
+        for (const pageIndex of unread) {
+          signal.throwIfAborted()
+          texts[pageIndex] = await text(pageIndex)
+        }
+      }
+      await Promise.all(Array.from({ length: PDF_TEXT_EXTRACT_CONCURRENCY }, readOn))
+      signal.throwIfAborted()
+      return texts
+    },
+  }
+}
+
+function remembered<Value>(read: (pageIndex: number) => Promise<Value>, capacity: number) {
+  const reads = new Map<number, Promise<Value>>()
+  return (pageIndex: number): Promise<Value> => {
+    const known = reads.get(pageIndex)
+    if (known) return known
+    const started = read(pageIndex)
+    reads.set(pageIndex, started)
+    started.catch(() => reads.delete(pageIndex))
+    const [oldest = pageIndex] = reads.keys()
+    if (reads.size > capacity) reads.delete(oldest)
+    return started
+  }
+}

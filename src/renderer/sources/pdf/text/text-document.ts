@@ -1,0 +1,35 @@
+import type { TextSpan } from '#shared/text-anchor.ts'
+
+export interface PdfTextPage {
+  pageIndex: number
+  pageText: string
+  /** Where the page's own text starts, after its header line. */
+  bodyStart: number
+  bodyEnd: number
+}
+
+/** The text of all pages, each under a line that names it. */
+export interface PdfTextDocument {
+  text: string
+  pages: PdfTextPage[]
+}
+
+export function buildPdfTextDocument(
+  pageTexts: readonly string[],
+  pageLabel: (pageNumber: number) => string,
+): PdfTextDocument {
+  let text = ''
+  const pages = pageTexts.map((pageText, pageIndex) => {
+    text += `${pageIndex > 0 ? '\n\n' : ''}${pageLabel(pageIndex + 1)}\n`
+    const bodyStart = text.length
+    text += pageText
+    return { pageIndex, pageText, bodyStart, bodyEnd: text.length }
+  })
+  return { text, pages }
+}
+
+/** A span of the whole text as a span of one page's text. Null when it reaches into a header line. */
+export function spanOnPage({ pages }: PdfTextDocument, { start, end }: TextSpan) {
+  const page = pages.find(({ bodyStart, bodyEnd }) => start >= bodyStart && end <= bodyEnd)
+  return page ? { pageIndex: page.pageIndex, start: start - page.bodyStart, end: end - page.bodyStart } : null
+}

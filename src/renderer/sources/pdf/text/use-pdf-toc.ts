@@ -1,0 +1,37 @@
+import { useEffect, useMemo, useState } from 'react'
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import type { TocItem } from '#core/reader/toc.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import { pdfiumBookmarkTocItems, pdfiumTocAnnotationStats } from './bookmark-toc.ts'
+import type { PdfTextDocument } from './text-document.ts'
+
+/** `file` is null until the first page is shown: a large outline must not hold that up. */
+export function usePdfToc(
+  file: PdfFile | null,
+  { annotations, annotationAgents }: SourceReaderApp['session'],
+  userProfile: UserProfile,
+  textDocument: PdfTextDocument | null,
+) {
+  const [items, setItems] = useState<readonly TocItem[]>([])
+
+  useEffect(() => {
+    file?.bookmarks().then(
+      (bookmarks) => setItems(pdfiumBookmarkTocItems(bookmarks, file.pages.length)),
+      (error: unknown) => console.warn('[pdf] the bookmarks could not be read', error),
+    )
+  }, [file])
+
+  const annotationStats = useMemo(
+    () =>
+      pdfiumTocAnnotationStats(
+        items,
+        annotations,
+        (annotation) => annotationColor(annotation, userProfile, annotationAgents),
+        textDocument,
+      ),
+    [annotationAgents, annotations, items, textDocument, userProfile],
+  )
+  return { items, annotationStats }
+}

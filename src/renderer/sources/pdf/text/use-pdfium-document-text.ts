@@ -1,0 +1,60 @@
+import { useEffect, useMemo, useState } from 'react'
+import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type { PdfOpenTrace } from '#renderer/sources/pdf/open/open-trace.ts'
+import { createPageTexts } from './page-texts.ts'
+import { buildPdfTextDocument, type PdfTextDocument } from './text-document.ts'
+
+type Extraction = { phase: 'idle' | 'preparing' | 'failed' } | { phase: 'done'; textDocument: PdfTextDocument }
+
+const PDF_TEXT_EXTRACT_DELAY_MS = 120
+
+/** The text of single pages, read ahead around `pageIndex`, and that of the whole file once it is asked for. */
+export function usePdfiumDocumentText(file: PdfFile, pageIndex: number | null, trace: PdfOpenTrace) {
+  const texts = useMemo(() => createPageTexts(file), [file])
+  const [extraction, setExtraction] = useState<Extraction>({ phase: 'idle' })
+  const preparing = extraction.phase === 'preparing'
+
+  useEffect(() => {
+    if (pageIndex === null) return undefined
+    const neighbours = [pageIndex, pageIndex - 1, pageIndex + 1].filter((index) => file.pages[index])
+    // Whoever needs a page that failed here reads it again.
+    const timer = setTimeout(() => void Promise.allSettled(neighbours.map(texts.text)), PDF_TEXT_EXTRACT_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [file, pageIndex, texts])
+
+  useEffect(() => {
+    if (!preparing) return undefined
+    const run = new AbortController()
+    const startedAt = performance.now()
+    const pageCount = file.pages.length
+    const figures = () => ({ durationMs: rendererPerformanceElapsedMs(startedAt), pageCount })
+    trace.record('text_extract_start', { pageCount })
+    texts.all(run.signal).then(
+      (pageTexts) => {
+        const textDocument = buildPdfTextDocument(pageTexts, (page) => t('pdfReader.pageLabel', { page }))
+        setExtraction({ phase: 'done', textDocument })
+        trace.record('text_extract_done', { ...figures(), textChars: textDocument.text.length })
+      },
+      (error: unknown) => {
+        if (run.signal.aborted) return
+        console.warn('[pdf] the text could not be read', error)
+        setExtraction({ phase: 'failed' })
+        trace.record('text_extract_error', figures())
+      },
+    )
+    return () => run.abort()
+  }, [file, preparing, texts, trace])
+
+  return {
+    texts,
+    textDocument: extraction.phase === 'done' ? extraction.textDocument : null,
+    preparing,
+    failed: extraction.phase === 'failed',
+    ensureTextDocument: useStableCallback(() => {
+      if (extraction.phase !== 'done') setExtraction({ phase: 'preparing' })
+    }),
+  }
+}

@@ -1,0 +1,32 @@
+import { useCallback, useRef } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/contract.ts'
+import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
+import { boxesInView } from '#renderer/sources/pdf/viewer/page-metrics.ts'
+import { pdfiumRectsForTextRange } from './page-geometry.ts'
+import type { PdfPageTexts } from './page-texts.ts'
+import { spanOnPage, type PdfTextDocument } from './text-document.ts'
+
+/** The kit asks again whenever the pages move. Only a new match moves them, so the user can scroll away from one. */
+export function useSearchReveal(
+  texts: PdfPageTexts,
+  textDocument: PdfTextDocument | null,
+  { locatePage, scrollTo }: PdfReaderLayout,
+) {
+  const wanted = useRef<{ match: ReaderSearchMatch; visited: boolean }>(null)
+
+  return useCallback(
+    async (match: ReaderSearchMatch): Promise<HighlightBox[]> => {
+      if (wanted.current?.match !== match) wanted.current = { match, visited: false }
+      const request = wanted.current
+      const span = textDocument && spanOnPage(textDocument, match)
+      if (!span) return []
+      const rects = pdfiumRectsForTextRange(await texts.source(span.pageIndex), span)
+      if (request === wanted.current && !request.visited) scrollTo({ pageIndex: span.pageIndex, rects }, 'instant')
+      request.visited = true
+      const boxes = boxesInView(rects, locatePage(span.pageIndex), match.id)
+      return boxes.map((box) => ({ ...box, annotationId: match.id, color: '' }))
+    },
+    [locatePage, scrollTo, textDocument, texts],
+  )
+}

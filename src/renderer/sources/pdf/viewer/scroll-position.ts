@@ -1,0 +1,107 @@
+import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
+import type { PdfRect } from '#shared/text-anchor.ts'
+import { BOTTOM_CLEARANCE, maxScrollTop, pageIndexInView, TOOLBAR_CLEARANCE, toScreenPixel, type PageColumn, type PageSlot } from './page-column.ts'
+
+/** A page, or a passage on it. */
+export interface ScrollTarget {
+  pageIndex: number
+  rects?: readonly PdfRect[]
+}
+
+export interface ScrollOffsets {
+  top: number
+  left: number
+}
+
+export interface ScrollPosition extends ScrollOffsets {
+  column: PageColumn
+  pageIndex: number
+  /** Where the view was sent. Its page is the current one until the user scrolls away, whatever else is in view. */
+  goal: (ScrollOffsets & { target: ScrollTarget }) | null
+}
+
+/** How far into the viewport a passage is brought. */
+const PASSAGE_SHARE = 0.25
+
+export function clampPageIndex(pageIndex: number, pageCount: number): number {
+  return Number.isFinite(pageIndex) ? clampNumber(Math.trunc(pageIndex), 0, Math.max(0, pageCount - 1), 0) : 0
+}
+
+export function startPosition(column: PageColumn, pageIndex: number): ScrollPosition {
+  return arrived(sentTo({ column, top: 0, left: 0, pageIndex, goal: null }, { pageIndex }))
+}
+
+/** Sets the goal; the offsets follow as the viewport reports them. */
+export function sentTo(position: ScrollPosition, target: ScrollTarget): ScrollPosition {
+  const { column } = position
+  const slot = column.slots[clampPageIndex(target.pageIndex, column.slots.length)]
+  if (!slot) return position
+  const offsets = target.rects?.length
+    ? passageOffsets(position, slot, target.rects)
+    : { top: pageTop(column, slot), left: position.left }
+  return { ...position, pageIndex: slot.pageIndex, goal: { ...reachable(column, offsets), target } }
+}
+
+export function arrived(position: ScrollPosition): ScrollPosition {
+  return position.goal ? { ...position, top: position.goal.top, left: position.goal.left } : position
+}
+
+export function isUnderWay({ goal, top, left }: ScrollPosition): boolean {
+  return goal !== null && Math.hypot(goal.top - top, goal.left - left) > 2
+}
+
+export function scrolledTo(position: ScrollPosition, { top, left }: ScrollOffsets): ScrollPosition {
+  const { column, goal } = position
+  const keepsGoal = goal && Math.abs(goal.top - top) <= Math.abs(goal.top - position.top) + 1
+  if (keepsGoal) return { ...position, top, left }
+  return { column, top, left, pageIndex: pageIndexInView(column, top), goal: null }
+}
+
+/** The same place after a change of zoom or window: what stood just under the toolbar stays there. */
+export function inColumn(position: ScrollPosition, column: PageColumn): ScrollPosition {
+  if (position.column === column) return position
+  const line = position.top + TOOLBAR_CLEARANCE
+  const before = position.column.slots.findLast(({ top }) => top <= line + 1)
+  const after = before && column.slots[before.pageIndex]
+  if (!before || !after) return startPosition(column, position.pageIndex)
+  const growth = column.scale / position.column.scale
+  const offsets = reachable(column, {
+    top: after.top + (line - before.top) * growth - TOOLBAR_CLEARANCE,
+    left: position.left * growth,
+  })
+  const moved = { ...position, ...offsets, column }
+  if (position.goal) return arrived(sentTo(moved, position.goal.target))
+  return { ...moved, pageIndex: pageIndexInView(column, offsets.top) }
+}
+
+/** Clear of the toolbar, unless that would cut the foot off a page that fits. */
+function pageTop({ viewport }: PageColumn, { top, height }: PageSlot): number {
+  const spare = viewport.height - height
+  return top - (spare < 0 ? TOOLBAR_CLEARANCE : Math.min(TOOLBAR_CLEARANCE, spare / 2))
+}
+
+/** Along each axis, a passage that is in full view stays where it is. */
+function passageOffsets(position: ScrollPosition, slot: PageSlot, rects: readonly PdfRect[]): ScrollOffsets {
+  const { width, height } = position.column.viewport
+  const tops = rects.map(({ y }) => slot.top + y * slot.height)
+  const bottoms = rects.map((rect) => slot.top + (rect.y + rect.height) * slot.height)
+  const [top = slot.top] = tops
+  const left = (rects[0]?.x ?? 0) * slot.width
+  const right = left + (rects[0]?.width ?? 0) * slot.width
+  const seenDown =
+    Math.min(...tops) >= position.top + TOOLBAR_CLEARANCE &&
+    Math.max(...bottoms) <= position.top + height - BOTTOM_CLEARANCE
+  const seenAcross = left >= position.left && right <= position.left + width
+  return {
+    top: seenDown ? position.top : top - height * PASSAGE_SHARE,
+    left: seenAcross ? position.left : left - width * PASSAGE_SHARE,
+  }
+}
+
+function reachable(column: PageColumn, { top, left }: ScrollOffsets): ScrollOffsets {
+  const within = (offset: number, max: number) => toScreenPixel(clampNumber(offset, 0, max, 0), column.pixelRatio)
+  return {
+    top: within(top, maxScrollTop(column)),
+    left: within(left, Math.max(0, column.width - column.viewport.width)),
+  }
+}
