@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
+import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { createLazyModule, type LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -13,7 +14,17 @@ const webReader: ReaderModule = createLazyModule(async () => ({
   Reader: (await import('./web/web-source-bookcase.tsx')).WebSourceBookcase,
 }))
 
-function readerFor(_article: Article): ReaderModule {
+const pdfReader: ReaderModule = createLazyModule(async () => {
+  const startedAt = performance.now()
+  const { PdfBookcase } = await import('./pdf/pdf-bookcase.tsx')
+  recordRendererPerformanceTiming('pdf.reader_chunk_ready', {
+    durationMs: rendererPerformanceElapsedMs(startedAt),
+  })
+  return { Reader: PdfBookcase }
+})
+
+function readerFor(article: Article): ReaderModule {
+  if (article.sourceType === 'pdf' && article.pdf) return pdfReader
   return webReader
 }
 

@@ -59,7 +59,9 @@ export function PdfBookcase(props: SourceReaderProps) {
 
 function statusTexts(opening: PdfOpening, t: Translate): { message: string; detail?: string } {
   if (opening.phase !== 'failed') {
-    return { message: t(opening.phase === 'loading' ? 'pdfReader.loadingEmbedDocument' : 'pdfReader.initializing') }
+    return {
+      message: t(opening.phase === 'loading' ? 'pdfReader.loadingEmbedDocument' : 'pdfReader.initializing'),
+    }
   }
   const { step, message } = opening
   if (step === 'document') {

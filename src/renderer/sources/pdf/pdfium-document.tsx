@@ -20,7 +20,12 @@ import { usePdfToc } from './text/use-pdf-toc.ts'
 import { usePdfiumDocumentText } from './text/use-pdfium-document-text.ts'
 import { useSearchReveal } from './text/use-search-reveal.ts'
 import { usePdfEyeCareMode } from './toolbar/eye-care.ts'
-import { pageProgress, PdfAppearanceControl, PdfPageControls, PdfZoomControl } from './toolbar/pdf-toolbar-controls.tsx'
+import {
+  pageProgress,
+  PdfAppearanceControl,
+  PdfPageControls,
+  PdfZoomControl,
+} from './toolbar/pdf-toolbar-controls.tsx'
 import { usePdfCommands } from './toolbar/use-pdf-commands.ts'
 import { slotsInView } from './viewer/page-column.ts'
 import { PdfPages } from './viewer/pdf-pages.tsx'
@@ -29,7 +34,11 @@ const BUFFER_PAGES = 1
 const NOTICE_MS = 1800
 
 /** An open file in the reader's view. */
-export function PdfiumDocument({ file, trace, ...props }: SourceReaderProps & { file: PdfFile; trace: PdfOpenTrace }) {
+export function PdfiumDocument({
+  file,
+  trace,
+  ...props
+}: SourceReaderProps & { file: PdfFile; trace: PdfOpenTrace }) {
   const { t } = useTexts()
   const { article, userProfile } = props.content
   const pageCount = file.pages.length
@@ -144,7 +153,10 @@ export function PdfiumDocument({ file, trace, ...props }: SourceReaderProps & { 
       )}
     >
       {opening.restoringInitialPage && (
-        <SourceStatus className="pdf-reader-status" message={t('pdfReader.restoringPage', { page: initialPageIndex + 1 })} />
+        <SourceStatus
+          className="pdf-reader-status"
+          message={t('pdfReader.restoringPage', { page: initialPageIndex + 1 })}
+        />
       )}
       {status && (
         <p className="pdf-reader-status pdf-reader-notice" role="status">

@@ -7,8 +7,10 @@ export const pdfReader = {
   relinkSuccess: 'ローカルの PDF ファイルを関連付け直しました',
   relinkFailed: '選択したファイルを使用できません。有効な PDF ファイルを選んでください。',
   initializing: 'PDFium を初期化しています',
-  embedLoadFailed: 'EmbedPDF でこの文書を読み込めませんでした。ライブラリに戻って開き直してください。',
-  loadingEmbedDocument: 'EmbedPDF で文書を読み込んでいます',
+  embedLoadFailed: 'この文書を読み込めませんでした。',
+  fileLocked: 'ファイルはパスワードで保護されています。パスワードのないコピーをインポートしてください。',
+  fileDamaged: 'ファイルが破損しているか、PDF ではありません。再インポートしてください。',
+  loadingEmbedDocument: '文書を読み込んでいます',
   restoringPage: '{{page}} ページに戻っています',
   crossPageSelectionUnsupported:
     'ページ間のハイライトはサポートされていません。 1 ページ上のテキストを選択します。',

@@ -1,7 +1,10 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
-import { annotationNavigationForInsertionIndex, navigationForActiveAnnotation } from '#renderer/reader/navigation/annotation-navigation.ts'
+import {
+  annotationNavigationForInsertionIndex,
+  navigationForActiveAnnotation,
+} from '#renderer/reader/navigation/annotation-navigation.ts'
 import { boxesInView, boxesOnPage, type PageLocator } from '#renderer/sources/pdf/viewer/page-metrics.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Annotation } from '#shared/annotations.ts'
@@ -42,5 +45,8 @@ export function pdfiumAnnotationNavigationState(
   currentPageIndex: number,
 ): AnnotationNavigation {
   const earlier = annotations.filter(({ anchor }) => anchor.pageIndex < currentPageIndex)
-  return navigationForActiveAnnotation(annotations, activeId) ?? annotationNavigationForInsertionIndex(annotations, earlier.length)
+  return (
+    navigationForActiveAnnotation(annotations, activeId) ??
+    annotationNavigationForInsertionIndex(annotations, earlier.length)
+  )
 }

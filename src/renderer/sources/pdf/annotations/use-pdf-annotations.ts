@@ -7,7 +7,11 @@ import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-re
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { isUnderWay } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import { resolveTextAnchor } from '#shared/text-anchor.ts'
-import { isPdfAnnotation, pdfiumAnnotationBoxes, pdfiumAnnotationNavigationState } from './annotation-boxes.ts'
+import {
+  isPdfAnnotation,
+  pdfiumAnnotationBoxes,
+  pdfiumAnnotationNavigationState,
+} from './annotation-boxes.ts'
 
 /** Long enough for the view to have come to rest. */
 const FOCUS_COMPLETION_DELAY_MS = 520

@@ -9,7 +9,11 @@ import { debugPdfLayout } from '#renderer/sources/pdf/layout/layout-debug.ts'
 const HIT_TOLERANCE = 1
 
 /** Opens what a click on a page or on a drawn highlight means. Returns the handler for the latter. */
-export function usePdfiumHighlightHitTesting(app: SourceReaderApp, viewport: HTMLElement | null, boxes: readonly HighlightBox[]) {
+export function usePdfiumHighlightHitTesting(
+  app: SourceReaderApp,
+  viewport: HTMLElement | null,
+  boxes: readonly HighlightBox[],
+) {
   const { composer, selectionAction, setHighlightChoice } = app.workspace.selection
   const popupOpen = Boolean(composer ?? selectionAction)
   // The press closes a popup before its click arrives, and that click must not open what lies underneath.
@@ -22,7 +26,8 @@ export function usePdfiumHighlightHitTesting(app: SourceReaderApp, viewport: HTM
       return debugPdfLayout('highlight-hit-test-skipped', { source })
     }
     const point = { x: click.clientX - canvasRect.left, y: click.clientY - canvasRect.top }
-    const annotationIds = preferredIds.length > 0 ? preferredIds : annotationIdsAtHighlightPoint(boxes, point, HIT_TOLERANCE)
+    const annotationIds =
+      preferredIds.length > 0 ? preferredIds : annotationIdsAtHighlightPoint(boxes, point, HIT_TOLERANCE)
     debugPdfLayout('highlight-hit-test', { annotationIds, point, source, totalBoxes: boxes.length })
     const [first, second] = annotationIds
     if (second) setHighlightChoice(highlightChoiceAt(canvasRect, click, annotationIds))

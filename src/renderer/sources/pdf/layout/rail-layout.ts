@@ -18,7 +18,9 @@ export function pdfiumAnnotationRailLayout(viewport: Size, layoutPageWidth: numb
   const right = left + pageWidth
   const wanted = viewport.width - right - PDF_ANNOTATION_RAIL_GAP - FREE_SIDE_SPACE
   const railWidth =
-    mode === 'stacked' ? 0 : clampNumber(wanted, PDF_ANNOTATION_RAIL_MIN_WIDTH, PDF_ANNOTATION_RAIL_MAX_WIDTH, 0)
+    mode === 'stacked'
+      ? 0
+      : clampNumber(wanted, PDF_ANNOTATION_RAIL_MIN_WIDTH, PDF_ANNOTATION_RAIL_MAX_WIDTH, 0)
   return {
     mode,
     articleCenterX: Math.round((left + right) / 2),

@@ -11,7 +11,11 @@ import { computeAutoPdfZoom } from './zoom.ts'
 export type PdfReaderLayout = ReturnType<typeof usePdfiumReaderLayout>
 
 /** Where pages and rail stand. The zoom follows the window until the user has chosen one. */
-export function usePdfiumReaderLayout(viewport: HTMLElement | null, pages: readonly Size[], initialPageIndex: number) {
+export function usePdfiumReaderLayout(
+  viewport: HTMLElement | null,
+  pages: readonly Size[],
+  initialPageIndex: number,
+) {
   const size = useViewportSize(viewport)
   const [manualZoom, setManualZoom] = useState<number | null>(null)
   const column = useMemo(() => {
@@ -24,12 +28,16 @@ export function usePdfiumReaderLayout(viewport: HTMLElement | null, pages: reado
   const scale = column?.scale ?? 1
   const topPage = position && slotsInView(position.column, position.top)[0]
   const layoutPageWidth = useNarrowestAtScale(topPage?.width ?? Infinity, scale)
-  const railLayout = useMemo(() => size && pdfiumAnnotationRailLayout(size, layoutPageWidth), [layoutPageWidth, size])
+  const railLayout = useMemo(
+    () => size && pdfiumAnnotationRailLayout(size, layoutPageWidth),
+    [layoutPageWidth, size],
+  )
   const placement: PagePlacement = railLayout?.mode === 'right' ? 'left' : 'centre'
   const locatePage = useMemo(() => pageLocator(position, placement), [placement, position])
 
   useEffect(() => {
-    if (railLayout) debugPdfLayout('layout', { ...railLayout, layoutPageWidth, viewportWidth: size?.width, zoom: scale })
+    if (railLayout)
+      debugPdfLayout('layout', { ...railLayout, layoutPageWidth, viewportWidth: size?.width, zoom: scale })
   }, [layoutPageWidth, railLayout, scale, size])
 
   return { locatePage, placement, position, railLayout, scale, scrollTo, setManualZoom }

@@ -22,7 +22,11 @@ const wasmUrl = createLazyModule(async () => {
 })
 
 /** Starts PDFium while the file is being read, then opens it. Returns the step that closes it, at any stage. */
-export function openPdf(trace: PdfOpenTrace, fileSize: number, report: (opening: PdfOpening) => void): () => void {
+export function openPdf(
+  trace: PdfOpenTrace,
+  fileSize: number,
+  report: (opening: PdfOpening) => void,
+): () => void {
   const engine = createPdfEngine(wasmUrl.load())
   let closed = false
   const record: PdfOpenTrace['record'] = (phase, data) => closed || trace.record(phase, data)

@@ -26,7 +26,8 @@ export function usePdfiumOpenLifecycle(
   const { saveNow } = useSourceReadingProgressSaver({
     articleId: article.id,
     // What the import wrote says nothing about reading: the first opening is saved even though the page is the same.
-    initialProgress: article.readingProgress?.updatedAt === article.createdAt ? null : article.readingProgress,
+    initialProgress:
+      article.readingProgress?.updatedAt === article.createdAt ? null : article.readingProgress,
     onSaveArticleReadingProgress: articleActions.saveArticleReadingProgress,
   })
   useEffect(() => {

@@ -1,5 +1,9 @@
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
-import { pdfiumSelectionOffsetAtPagePoint, type PdfPageSource, type Point } from '#renderer/sources/pdf/text/page-geometry.ts'
+import {
+  pdfiumSelectionOffsetAtPagePoint,
+  type PdfPageSource,
+  type Point,
+} from '#renderer/sources/pdf/text/page-geometry.ts'
 import { slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
 
 export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>

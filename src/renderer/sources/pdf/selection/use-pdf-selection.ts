@@ -43,7 +43,10 @@ export function usePdfSelection({ layout, selection, userId, ...input }: PdfSele
   const boxes = useMemo(() => {
     if (!anchor || !isPdfTextAnchor(anchor)) return noBoxes
     const mark = { annotationId: SELECTION_ID, contributorId: userId, color: SELECTION_COLOR }
-    return boxesInView(anchor.rects, locatePage(anchor.pageIndex), SELECTION_ID).map((box) => ({ ...box, ...mark }))
+    return boxesInView(anchor.rects, locatePage(anchor.pageIndex), SELECTION_ID).map((box) => ({
+      ...box,
+      ...mark,
+    }))
   }, [anchor, locatePage, userId])
 
   const canvasWidth = position?.column.viewport.width ?? 0

@@ -1,6 +1,10 @@
 import { useRef } from 'react'
 import type { SelectionHandlePoint, SourceReaderAdapter } from '#renderer/reader/contract.ts'
-import { selectionAdjustmentAdjustedOffsets, selectionAdjustmentDraggingHandle, type SelectionAdjustment } from '#renderer/reader/selection/selection-adjustment.ts'
+import {
+  selectionAdjustmentAdjustedOffsets,
+  selectionAdjustmentDraggingHandle,
+  type SelectionAdjustment,
+} from '#renderer/reader/selection/selection-adjustment.ts'
 import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
 import { pdfiumSelectionAnchorForOffsets } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
@@ -41,7 +45,8 @@ export function usePdfiumSelectionAdjustment(
     const offset = source && offsetAt(source, { x: spot.x, y: spot.y + drag.lift })
     if (!source || offset === null || running.current !== drag) return
     const range = selectionAdjustmentAdjustedOffsets(drag, offset)
-    const anchor = range && pdfiumSelectionAnchorForOffsets(source, { start: range.startOffset, end: range.endOffset })
+    const anchor =
+      range && pdfiumSelectionAnchorForOffsets(source, { start: range.startOffset, end: range.endOffset })
     const draggingHandle = selectionAdjustmentDraggingHandle(drag, offset)
     if (anchor) setSelectionAction((action) => action && { ...action, anchor, draggingHandle })
   }

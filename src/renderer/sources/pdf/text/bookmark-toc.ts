@@ -5,7 +5,11 @@ import { isPdfTextAnchor, type PdfTextAnchor } from '#shared/text-anchor.ts'
 import type { PdfTextDocument } from './text-document.ts'
 
 /** The shallowest level of the bookmarks that lead to a page. Starts and ends count pages. */
-export function pdfiumBookmarkTocItems(bookmarks: readonly PdfBookmark[], pageCount: number, depth = 0): TocItem[] {
+export function pdfiumBookmarkTocItems(
+  bookmarks: readonly PdfBookmark[],
+  pageCount: number,
+  depth = 0,
+): TocItem[] {
   if (bookmarks.length === 0) return []
   const level = bookmarks.flatMap(({ title, pageIndex }) =>
     title.trim() && pageIndex !== null ? [{ text: title.trim(), start: pageIndex }] : [],
@@ -33,7 +37,9 @@ export function pdfiumTocAnnotationStats(
   const narrowestFirst = items.toSorted((a, b) => a.end - a.start - (b.end - b.start) || b.index - a.index)
 
   function itemIndexOf({ pageIndex, start }: PdfTextAnchor): number {
-    const position = textDocument ? (textDocument.pages[pageIndex]?.bodyStart ?? Number.NaN) + start : pageIndex
+    const position = textDocument
+      ? (textDocument.pages[pageIndex]?.bodyStart ?? Number.NaN) + start
+      : pageIndex
     const candidates = textDocument ? ranges : narrowestFirst
     return candidates.find((item) => item.start <= position && position < item.end)?.index ?? Number.NaN
   }
@@ -57,7 +63,9 @@ function pdfReaderBookmarkRanges({ pages, text }: PdfTextDocument, items: readon
       const page = pages[item.start]
       if (!page) return []
       const from = searchFrom.get(item.start) ?? 0
-      const found = [page.pageText.indexOf(item.text, from), page.pageText.indexOf(item.text)].find((at) => at >= 0)
+      const found = [page.pageText.indexOf(item.text, from), page.pageText.indexOf(item.text)].find(
+        (at) => at >= 0,
+      )
       const localStart = Math.min(found ?? from, page.pageText.length)
       searchFrom.set(item.start, localStart + item.text.length)
       return [{ ...item, start: page.bodyStart + localStart }]

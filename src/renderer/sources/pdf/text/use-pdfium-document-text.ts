@@ -7,7 +7,9 @@ import type { PdfOpenTrace } from '#renderer/sources/pdf/open/open-trace.ts'
 import { createPageTexts } from './page-texts.ts'
 import { buildPdfTextDocument, type PdfTextDocument } from './text-document.ts'
 
-type Extraction = { phase: 'idle' | 'preparing' | 'failed' } | { phase: 'done'; textDocument: PdfTextDocument }
+type Extraction =
+  | { phase: 'idle' | 'preparing' | 'failed' }
+  | { phase: 'done'; textDocument: PdfTextDocument }
 
 const PDF_TEXT_EXTRACT_DELAY_MS = 120
 
@@ -21,7 +23,10 @@ export function usePdfiumDocumentText(file: PdfFile, pageIndex: number | null, t
     if (pageIndex === null) return undefined
     const neighbours = [pageIndex, pageIndex - 1, pageIndex + 1].filter((index) => file.pages[index])
     // Whoever needs a page that failed here reads it again.
-    const timer = setTimeout(() => void Promise.allSettled(neighbours.map(texts.text)), PDF_TEXT_EXTRACT_DELAY_MS)
+    const timer = setTimeout(
+      () => void Promise.allSettled(neighbours.map(texts.text)),
+      PDF_TEXT_EXTRACT_DELAY_MS,
+    )
     return () => clearTimeout(timer)
   }, [file, pageIndex, texts])
 

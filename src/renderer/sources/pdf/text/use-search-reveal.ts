@@ -22,7 +22,8 @@ export function useSearchReveal(
       const span = textDocument && spanOnPage(textDocument, match)
       if (!span) return []
       const rects = pdfiumRectsForTextRange(await texts.source(span.pageIndex), span)
-      if (request === wanted.current && !request.visited) scrollTo({ pageIndex: span.pageIndex, rects }, 'instant')
+      if (request === wanted.current && !request.visited)
+        scrollTo({ pageIndex: span.pageIndex, rects }, 'instant')
       request.visited = true
       const boxes = boxesInView(rects, locatePage(span.pageIndex), match.id)
       return boxes.map((box) => ({ ...box, annotationId: match.id, color: '' }))

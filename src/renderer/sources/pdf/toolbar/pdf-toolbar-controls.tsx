@@ -26,11 +26,18 @@ export const PdfPageControls = memo(function PdfPageControls(props: {
   const filled = `${Number((100 * pageProgress(pageIndex, pageCount)).toFixed(2))}%`
   return (
     <div className="reader-floating-control-group">
-      <ReaderIconButton label={t('readerControls.previousPage')} disabled={pageIndex === 0} onClick={() => commands.turnPage(-1)}>
+      <ReaderIconButton
+        label={t('readerControls.previousPage')}
+        disabled={pageIndex === 0}
+        onClick={() => commands.turnPage(-1)}
+      >
         <ChevronLeft />
       </ReaderIconButton>
       {/* As wide as it gets on the last page, or the slider would move away under the pointer. */}
-      <span className="reader-floating-value is-wide" style={{ minWidth: `${2 * String(pageCount).length + 3}ch` }}>
+      <span
+        className="reader-floating-value is-wide"
+        style={{ minWidth: `${2 * String(pageCount).length + 3}ch` }}
+      >
         {`${pageIndex + 1} / ${pageCount}`}
       </span>
       <input
@@ -43,14 +50,24 @@ export const PdfPageControls = memo(function PdfPageControls(props: {
         style={{ '--reader-toolbar-slider-percent': filled }}
         onChange={(event) => commands.jumpToPage(event.target.valueAsNumber - 1)}
       />
-      <ReaderIconButton label={t('readerControls.nextPage')} disabled={pageIndex === pageCount - 1} onClick={() => commands.turnPage(1)}>
+      <ReaderIconButton
+        label={t('readerControls.nextPage')}
+        disabled={pageIndex === pageCount - 1}
+        onClick={() => commands.turnPage(1)}
+      >
         <ChevronRight />
       </ReaderIconButton>
     </div>
   )
 })
 
-export const PdfZoomControl = memo(function PdfZoomControl({ commands, scale }: { commands: PdfCommands; scale: number }) {
+export const PdfZoomControl = memo(function PdfZoomControl({
+  commands,
+  scale,
+}: {
+  commands: PdfCommands
+  scale: number
+}) {
   const { t } = useTexts()
   const label = t('readerControls.pdfZoom')
   return (

@@ -14,10 +14,19 @@ import {
 
 export type PdfCommands = ReturnType<typeof usePdfCommands>
 
-const ZOOM_KEYS: Record<string, 'in' | 'out' | 'reset'> = { '+': 'in', '=': 'in', '-': 'out', _: 'out', 0: 'reset' }
+const ZOOM_KEYS: Record<string, 'in' | 'out' | 'reset'> = {
+  '+': 'in',
+  '=': 'in',
+  '-': 'out',
+  _: 'out',
+  0: 'reset',
+}
 
 /** Turning and zooming, for the toolbar and on their keys. */
-export function usePdfCommands(pages: readonly Size[], { position, scale, scrollTo, setManualZoom }: PdfReaderLayout) {
+export function usePdfCommands(
+  pages: readonly Size[],
+  { position, scale, scrollTo, setManualZoom }: PdfReaderLayout,
+) {
   const turnPage = useStableCallback((step: -1 | 1) => {
     const pageIndex = position ? position.pageIndex + step : -1
     if (pages[pageIndex]) scrollTo({ pageIndex }, 'smooth')

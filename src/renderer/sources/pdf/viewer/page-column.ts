@@ -26,7 +26,12 @@ export function toScreenPixel(length: number, pixelRatio: number): number {
 }
 
 /** Every edge falls on a pixel of the screen, so that a page's picture is shown without being resampled. */
-export function layOutPages(pages: readonly Size[], scale: number, pixelRatio: number, viewport: Size): PageColumn {
+export function layOutPages(
+  pages: readonly Size[],
+  scale: number,
+  pixelRatio: number,
+  viewport: Size,
+): PageColumn {
   const snap = (length: number) => toScreenPixel(Math.max(1, length), pixelRatio)
   const slots: PageSlot[] = []
   let bottom = 0
@@ -43,7 +48,10 @@ export function layOutPages(pages: readonly Size[], scale: number, pixelRatio: n
 
 export function pageImageSize({ width, height }: Size, pixelRatio: number): Size {
   const density = Math.min(pixelRatio, Math.sqrt(MAX_IMAGE_PIXELS / (width * height)))
-  return { width: Math.max(1, Math.round(width * density)), height: Math.max(1, Math.round(height * density)) }
+  return {
+    width: Math.max(1, Math.round(width * density)),
+    height: Math.max(1, Math.round(height * density)),
+  }
 }
 
 /** The pages in view, and `buffer` more on either side. */

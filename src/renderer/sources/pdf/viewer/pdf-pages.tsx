@@ -36,7 +36,11 @@ export const PdfPages = memo(function PdfPages(props: PdfPagesProps) {
                 data-pdfium-page-index={pageIndex}
                 style={{ ...box, left: pageLeft(column, box, placement) }}
               >
-                <PdfiumPageCanvas {...imageProps} pageIndex={pageIndex} {...pageImageSize(box, column.pixelRatio)} />
+                <PdfiumPageCanvas
+                  {...imageProps}
+                  pageIndex={pageIndex}
+                  {...pageImageSize(box, column.pixelRatio)}
+                />
               </div>
             ))}
           </div>
@@ -68,11 +72,13 @@ function PdfiumPageCanvas(props: PageImageProps & Size & { pageIndex: number }) 
       settle()
     }
 
-    file.pageImage({ pageIndex, pixels: { width, height }, signal, distance }).then(show, (error: unknown) => {
-      if (signal.aborted) return
-      console.warn('[pdf] a page could not be drawn', pageIndex, error)
-      settle()
-    })
+    file
+      .pageImage({ pageIndex, pixels: { width, height }, signal, distance })
+      .then(show, (error: unknown) => {
+        if (signal.aborted) return
+        console.warn('[pdf] a page could not be drawn', pageIndex, error)
+        settle()
+      })
     return () => request.abort()
   }, [distance, file, height, pageIndex, width])
 

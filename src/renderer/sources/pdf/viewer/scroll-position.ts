@@ -1,6 +1,14 @@
 import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
 import type { PdfRect } from '#shared/text-anchor.ts'
-import { BOTTOM_CLEARANCE, maxScrollTop, pageIndexInView, TOOLBAR_CLEARANCE, toScreenPixel, type PageColumn, type PageSlot } from './page-column.ts'
+import {
+  BOTTOM_CLEARANCE,
+  maxScrollTop,
+  pageIndexInView,
+  TOOLBAR_CLEARANCE,
+  toScreenPixel,
+  type PageColumn,
+  type PageSlot,
+} from './page-column.ts'
 
 /** A page, or a passage on it. */
 export interface ScrollTarget {
@@ -99,7 +107,8 @@ function passageOffsets(position: ScrollPosition, slot: PageSlot, rects: readonl
 }
 
 function reachable(column: PageColumn, { top, left }: ScrollOffsets): ScrollOffsets {
-  const within = (offset: number, max: number) => toScreenPixel(clampNumber(offset, 0, max, 0), column.pixelRatio)
+  const within = (offset: number, max: number) =>
+    toScreenPixel(clampNumber(offset, 0, max, 0), column.pixelRatio)
   return {
     top: within(top, maxScrollTop(column)),
     left: within(left, Math.max(0, column.width - column.viewport.width)),

@@ -4,13 +4,26 @@ import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
 import type { PageColumn } from './page-column.ts'
-import { arrived, inColumn, isUnderWay, scrolledTo, sentTo, startPosition, type ScrollPosition, type ScrollTarget } from './scroll-position.ts'
+import {
+  arrived,
+  inColumn,
+  isUnderWay,
+  scrolledTo,
+  sentTo,
+  startPosition,
+  type ScrollPosition,
+  type ScrollTarget,
+} from './scroll-position.ts'
 
 /** A longer way is jumped, and only its end is seen gliding by. */
 const MAX_GLIDE_VIEWPORTS = 2
 
 /** Where the viewport stands in the column, and the way to send it elsewhere. Null until there is a column. */
-export function usePdfScroll(viewport: HTMLElement | null, column: PageColumn | null, initialPageIndex: number) {
+export function usePdfScroll(
+  viewport: HTMLElement | null,
+  column: PageColumn | null,
+  initialPageIndex: number,
+) {
   const [known, setPosition] = useState<ScrollPosition | null>(null)
   // Worked out before the viewport has moved, so that a zoom never shows, or draws, other pages in between.
   const position = column && (known ? inColumn(known, column) : startPosition(column, initialPageIndex))
@@ -40,9 +53,12 @@ export function usePdfScroll(viewport: HTMLElement | null, column: PageColumn | 
     const { top, left } = sent.goal
     const glides = behavior === 'smooth' && matchMedia('(prefers-reduced-motion: no-preference)').matches
     const reach = MAX_GLIDE_VIEWPORTS * sent.column.viewport.height
-    const from = glides ? { ...sent, top: clampNumber(sent.top, top - reach, top + reach, top) } : arrived(sent)
+    const from = glides
+      ? { ...sent, top: clampNumber(sent.top, top - reach, top + reach, top) }
+      : arrived(sent)
     setPosition(from)
-    if (from.top !== sent.top || !glides) viewport.scrollTo({ top: from.top, left: from.left, behavior: 'instant' })
+    if (from.top !== sent.top || !glides)
+      viewport.scrollTo({ top: from.top, left: from.left, behavior: 'instant' })
     if (glides) viewport.scrollTo({ top, left, behavior: 'smooth' })
   })
 

@@ -1,0 +1,73 @@
+import type { Locator, Page } from 'playwright-core'
+import type { Application } from './application.ts'
+import { openItem, type Point } from './reader.ts'
+
+/** Gives the item's id. The library shows it after its next load. */
+export async function importPdf(
+  app: Application,
+  fileName: string,
+  bytes: Uint8Array<ArrayBuffer>,
+): Promise<string> {
+  const result = await app.desktop.article.pdf.importFile({ fileName, data: bytes.buffer })
+  return result.article.id
+}
+
+export async function openPdfItem(page: Page, title: string): Promise<void> {
+  await openItem(page, title)
+  await pagesDrawn(page)
+}
+
+/** Waits until the pages stand still and each has a picture with exactly as many pixels as it covers. */
+export async function pagesDrawn(page: Page): Promise<void> {
+  await page.locator('.pdfium-spike-page').first().waitFor({ state: 'attached' })
+  await page.evaluate(async () => {
+    const isSharp = (canvas: HTMLCanvasElement) => {
+      const { width, height } = canvas.getBoundingClientRect()
+      const misfit = Math.hypot(
+        canvas.width - width * devicePixelRatio,
+        canvas.height - height * devicePixelRatio,
+      )
+      return canvas.hasAttribute('data-drawn') && misfit < 0.2
+    }
+    let last = ''
+    for (let stillFrames = 0; stillFrames < 6;) {
+      await new Promise(requestAnimationFrame)
+      const canvases = [...document.querySelectorAll<HTMLCanvasElement>('canvas.pdfium-spike-page')]
+      const places = JSON.stringify(canvases.map((canvas) => canvas.getBoundingClientRect()))
+      stillFrames = places === last && canvases.every(isSharp) ? stillFrames + 1 : 0
+      last = places
+    }
+  })
+}
+
+export function pdfPage(page: Page, pageNumber: number): Locator {
+  return page.locator(`[data-pdfium-page-index="${pageNumber - 1}"]`)
+}
+
+export function pageCounter(page: Page): Locator {
+  return page.locator('.reader-floating-value.is-wide')
+}
+
+export async function goToPage(page: Page, pageNumber: number): Promise<void> {
+  await page.getByRole('slider', { name: 'Jump to PDF page' }).fill(String(pageNumber))
+  await pagesDrawn(page)
+}
+
+/** `zoom` is a percentage or the name of a button. */
+export async function setZoom(page: Page, zoom: number | string): Promise<void> {
+  await page.getByRole('button', { name: 'PDF zoom', exact: true }).click()
+  const slider = page.getByRole('slider', { name: 'PDF zoom' })
+  if (typeof zoom === 'number') await slider.fill(String(zoom))
+  else await page.getByRole('button', { name: zoom }).click()
+  await page.keyboard.press('Escape')
+  await slider.waitFor({ state: 'hidden' })
+  await pagesDrawn(page)
+}
+
+/** Turns points of a page as it is seen, counted from its top left corner, into points of the window. */
+export async function pointsOn(sheet: Locator, pageWidth: number): Promise<(x: number, y: number) => Point> {
+  const box = await sheet.boundingBox()
+  if (!box) throw new Error('The page is not laid out')
+  const scale = box.width / pageWidth
+  return (x, y) => ({ x: box.x + x * scale, y: box.y + y * scale })
+}
