@@ -92,16 +92,17 @@ test('a web address is refused, fails, is cancelled and at last comes in, by key
   await submitAddress(` ${site.url}/article `)
   await closed()
   await inLibrary('How the tides work')
+  await focusOn(button('添加内容'))
 })
 
-test('a known address shows its article instead of adding it again', async () => {
+test('a known address opens its article instead of adding it again', async () => {
   await openFromMenu('添加网页文章')
   await submitAddress(`${site.url}/article`)
   await focusOn(button('打开已有文章'))
   expect(await dialog().getByLabel('网页地址').inputValue()).toBe('How the tides work')
-  await press('Escape')
-  await closed()
-  await focusOn(button('添加内容'))
+  await press('Enter')
+  await app.page.getByText('The figures are').waitFor()
+  await button('返回阅读库').click()
 })
 
 test('e-books are picked and shelved, with failures and duplicates told', async () => {

@@ -60,7 +60,11 @@ async function answer(
 function web(importUrl: () => Promise<SourceImportResult>, awaited: string): Stage {
   return {
     render: () => (
-      <ArticleImportDialog {...source} onImportArticleUrl={importUrl} onCancelArticleImport={never} />
+      <ArticleImportDialog
+        {...source}
+        onImportArticleUrl={importUrl}
+        onCancelArticleImport={async () => true}
+      />
     ),
     async play() {
       await type('https://slowpage.example/essays/reading-the-same-book-twice')
@@ -73,6 +77,13 @@ function web(importUrl: () => Promise<SourceImportResult>, awaited: string): Sta
 const essay = 'The Case for Reading the Same Book Twice'
 export const webIdle = { render: web(never, '').render } satisfies Stage
 export const webParsing = web(never, '.ui-button-ghost')
+export const webCanceled = {
+  ...webParsing,
+  async play() {
+    await webParsing.play?.()
+    await press('.ui-button-ghost')
+  },
+} satisfies Stage
 export const webImported = web(() => answer('imported', 'web', essay), '.article-import-check')
 export const webDuplicate = web(() => answer('duplicate', 'web', essay), '[role=status]')
 export const webFailed = web(
@@ -157,6 +168,22 @@ export const textConfirm = {
     await submit()
   },
 } satisfies Stage
+
+function textCommit(onCommit: () => Promise<never>): Stage {
+  return {
+    ...textPaste,
+    render: () => <TextImportDialog {...session} onCommit={onCommit} />,
+    async play() {
+      await type('Salt and the lighthouse')
+      await submit()
+      await shown('.text-import-rows')
+      await submit()
+    },
+  }
+}
+
+export const textImporting = textCommit(never)
+export const textFailed = textCommit(() => Promise.reject(new Error('The disk is full')))
 
 export const entries = {
   render: () => (
