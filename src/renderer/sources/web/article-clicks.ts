@@ -1,4 +1,3 @@
-import type { MouseEvent } from 'react'
 import { annotationIdsAtHighlightPoint, type HighlightBox } from '#core/page/highlight-boxes.ts'
 import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
 import type { ArticleAddresses } from '#renderer/app/kit/article-text.ts'
@@ -21,14 +20,11 @@ export function highlightsNear(
 }
 
 /** Opens the one annotation under a click, or offers the choice among several. */
-export function openHighlights(app: SourceReaderApp, click: MouseEvent, ids: readonly string[]): void {
+export function openHighlights(app: SourceReaderApp, click: ClientPoint, ids: readonly string[]): void {
   const canvas = app.surface.canvasRef.current
-  if (canvas && ids.length > 1) {
-    const { left, bottom } = click.currentTarget.getBoundingClientRect()
-    const byKeyboard = click.detail === 0
-    const point = byKeyboard ? { clientX: left, clientY: bottom } : click
-    app.workspace.selection.setHighlightChoice(highlightChoiceAt(canvas.getBoundingClientRect(), point, ids))
-  } else if (ids[0]) app.openAnnotation(ids[0])
+  if (canvas && ids.length > 1)
+    app.workspace.selection.setHighlightChoice(highlightChoiceAt(canvas.getBoundingClientRect(), click, ids))
+  else if (ids[0]) app.openAnnotation(ids[0])
 }
 
 /** Scrolls to a place in the article, or opens a web address outside. No link navigates the window. */

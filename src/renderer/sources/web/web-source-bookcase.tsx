@@ -1,7 +1,6 @@
 import { useMemo, useState, type MouseEvent } from 'react'
 import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
 import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
-import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useSourceReaderAppView } from '#renderer/reader/app/use-source-reader-app-view.ts'
 import { sourceReaderAppInput, useSourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
@@ -56,8 +55,6 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     onFocusedAnnotation: props.annotationActions.onFocusedAnnotation,
     scrollToAnnotation,
   })
-  // So that the space bar and the page keys scroll at once.
-  useMountEffect(() => surface.canvasRef.current?.focus({ preventScroll: true }))
 
   const onBodyClick = useStableCallback((event: MouseEvent) => {
     const elements = readerElements(surface)
