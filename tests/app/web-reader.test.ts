@@ -122,7 +122,9 @@ it('follows the table of contents, which knows the chapter being read', async ()
   await button('Toggle table of contents').click()
   await app.page.locator('.reader-toc-item', { hasText: 'Chapter 7' }).click()
   await expectInView('Chapter 7')
+  await button('Toggle table of contents').click()
   expect(await app.page.locator('.reader-toc-item.is-active').textContent()).toContain('Chapter 7')
+  await app.page.keyboard.press('Escape')
 })
 
 it('finds words and marks them', async () => {

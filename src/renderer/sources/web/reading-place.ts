@@ -12,7 +12,8 @@ export function maxScrollTop({ scrollHeight, clientHeight }: Element): number {
 export function keepReadingPlace(elements: ReaderElements, openAt: number, signal: AbortSignal): void {
   const { article, viewport } = elements
   let wantedTop: (() => number) | null = () => maxScrollTop(viewport) * openAt
-  let restingTop = viewport.scrollTop
+  let restingTop = 0
+  let knownHeight = 0
 
   function lineBeingRead() {
     const offset = viewport.scrollTop > 0 ? firstVisibleOffset(elements) : null
@@ -24,6 +25,7 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
   }
 
   const sizes = new ResizeObserver(() => {
+    knownHeight = article.offsetHeight
     if (!wantedTop) return
     viewport.scrollTop = wantedTop()
     restingTop = viewport.scrollTop
@@ -32,7 +34,8 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
   signal.addEventListener('abort', () => sizes.disconnect())
 
   function onScroll() {
-    if (viewport.scrollTop !== restingTop) wantedTop = null
+    // The browser also scrolls by itself after a new layout, before the observer hears of that.
+    if (viewport.scrollTop !== restingTop && article.offsetHeight === knownHeight) wantedTop = null
   }
   function onScrollEnd() {
     wantedTop ??= lineBeingRead()

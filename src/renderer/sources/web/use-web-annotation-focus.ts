@@ -17,7 +17,8 @@ const MAX_ATTEMPTS = 30
 
 /** Serves a request from outside to show one annotation, as soon as its boxes exist. */
 export function useWebAnnotationFocus(input: WebAnnotationFocusInput): void {
-  const { annotationsRef, articleId, focusAnnotationId: annotationId, onFocusedAnnotation } = input
+  const { annotationsRef, articleId, focusAnnotationId: annotationId } = input
+  const onFocusedAnnotation = useStableCallback(input.onFocusedAnnotation)
   const scrollToAnnotation = useStableCallback(input.scrollToAnnotation)
 
   useEffect(() => {
