@@ -100,6 +100,8 @@ export async function selectText(text: Locator, quote: string): Promise<void> {
   const { from, to } = await locateText(text, quote)
   await drag(text.page(), from, to)
   await selectionMenu(text.page()).waitFor()
+  // Playwright scrolls the page when it is asked to click something that still moves.
+  await settled(text.page())
 }
 
 export function selectionMenu(page: Page): Locator {
@@ -115,6 +117,7 @@ export async function writeOnSelection(page: Page, thought: string): Promise<voi
   await selectionMenu(page).getByRole('button', { name: readerUi.recordThought }).click()
   const composer = page.locator('.reader-composer')
   await composer.getByRole('textbox').fill(thought)
+  await settled(page)
   await composer.getByRole('button', { name: readerUi.submitThought }).click()
   await composer.waitFor({ state: 'hidden' })
 }
