@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { useSyncExternalStore } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
@@ -50,8 +50,7 @@ export function ReaderToolbar({ extracted, toolbar, onClose }: ReaderToolbarProp
   )
 }
 
-const neverChanges = () => () => {}
-
+/** Moved without a render: one on every scroll would draw all that waits for a later frame along with it. */
 function ReaderToolbarProgress({
   label,
   source,
@@ -59,19 +58,24 @@ function ReaderToolbarProgress({
   label: string
   source: ReaderToolbarInput['readingProgress']
 }) {
-  const { subscribe, getSnapshot } =
-    typeof source === 'number' ? { subscribe: neverChanges, getSnapshot: () => source } : source
-  const progress = useSyncExternalStore(subscribe, () => clampRatio(getSnapshot()))
+  const barRef = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    function show() {
+      const progress = clampRatio(typeof source === 'number' ? source : source.getSnapshot())
+      barRef.current?.setAttribute('aria-valuenow', String(Math.round(progress * 100)))
+      barRef.current?.style.setProperty('--progress', String(progress))
+    }
+    show()
+    return typeof source === 'number' ? undefined : source.subscribe(show)
+  }, [source])
   return (
     <div
+      ref={barRef}
       className="reader-toolbar-progress"
       role="progressbar"
       aria-label={label}
       aria-valuemin={0}
       aria-valuemax={100}
-      aria-valuenow={Math.round(progress * 100)}
-    >
-      <i style={{ transform: `scaleX(${progress})` }} />
-    </div>
+    />
   )
 }

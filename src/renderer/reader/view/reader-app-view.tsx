@@ -72,7 +72,7 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
           '--reader-content-width': `${contentWidth}px`,
           '--reader-content-bg': backgroundColor,
           '--reader-distillation-line': distillationColor,
-          '--reader-layout-article-width': `${layout.articleWidth || contentWidth}px`,
+          '--reader-layout-article-width': layout.articleWidth ? `${layout.articleWidth}px` : undefined,
           ...readerPaperCssVariables(backgroundColor),
         }}
         onPointerDownCapture={onPointerDownCapture}
