@@ -1,6 +1,6 @@
 import { escapeText } from 'entities'
 import { Parser } from 'htmlparser2'
-import { EBOOK_TEXT_BLOCKS } from '#core/ebook/book-text.ts'
+import { EBOOK_PARAGRAPH_BREAKS, EBOOK_TEXT_BLOCKS, EBOOK_UNSHOWN_ELEMENTS } from '#core/ebook/book-text.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
 
 export interface CleanChapter {
@@ -9,18 +9,8 @@ export interface CleanChapter {
   heading: string
 }
 
-const names = (list: string) => new Set(list.split(' '))
-
-/** Not `head` itself: where its end tag is missing it would take the chapter along. */
-const UNSHOWN = names(
-  'title desc metadata script style template iframe audio video noembed noframes select textarea',
-)
-const BREAKS = names(
-  'address article aside body caption center dd details div dl dt fieldset figure footer header hr legend main ' +
-    'nav ol section summary svg table text tr ul',
-)
 /** They mean nothing outside their list or table. */
-const STORED_AS_PARAGRAPH = names('li td th')
+const STORED_AS_PARAGRAPH = new Set(['li', 'td', 'th'])
 
 /** XHTML and SVG may write any element with a prefix. */
 const localName = (name: string) => name.slice(name.indexOf(':') + 1)
@@ -51,9 +41,9 @@ export function cleanChapterHtml(source: string): CleanChapter {
     {
       onopentagname(fullName) {
         const name = localName(fullName)
-        if (unshownDepth > 0 || UNSHOWN.has(name)) unshownDepth++
+        if (unshownDepth > 0 || EBOOK_UNSHOWN_ELEMENTS.has(name)) unshownDepth++
         else if (name === 'br' && openBlocks.length > 0) run += '\n'
-        else if (name === 'br' || BREAKS.has(name)) endRun()
+        else if (name === 'br' || EBOOK_PARAGRAPH_BREAKS.has(name)) endRun()
         else if (EBOOK_TEXT_BLOCKS.has(name)) {
           endRun()
           openBlocks.push(name)
@@ -65,7 +55,7 @@ export function cleanChapterHtml(source: string): CleanChapter {
       onclosetag(fullName) {
         const name = localName(fullName)
         if (unshownDepth > 0) unshownDepth--
-        else if (BREAKS.has(name)) endRun()
+        else if (EBOOK_PARAGRAPH_BREAKS.has(name)) endRun()
         else if (EBOOK_TEXT_BLOCKS.has(name)) {
           endRun()
           openBlocks.pop()

@@ -2,10 +2,18 @@ import { Parser } from 'htmlparser2'
 import { epubIndexText } from '#core/epub/book-index.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
 
-export const EBOOK_TEXT_BLOCKS: ReadonlySet<string> = new Set(
-  'h1 h2 h3 h4 h5 h6 p li blockquote pre figcaption td th'.split(' '),
+const names = (list: string): ReadonlySet<string> => new Set(list.split(' '))
+
+export const EBOOK_TEXT_BLOCKS = names('h1 h2 h3 h4 h5 h6 p li blockquote pre figcaption td th')
+/** Not `head` itself: where its end tag is missing it would take the chapter along. */
+export const EBOOK_UNSHOWN_ELEMENTS = names(
+  'title desc metadata script style template iframe audio video noembed noframes select textarea',
 )
-export const EBOOK_TEXT_BLOCK_SELECTOR = [...EBOOK_TEXT_BLOCKS].join(', ')
+/** Besides the text blocks, these end a paragraph where they start and end. */
+export const EBOOK_PARAGRAPH_BREAKS = names(
+  'address article aside body caption center dd details div dl dt fieldset figure footer header hr legend main ' +
+    'nav ol section summary svg table text tr ul',
+)
 
 /** A text block as a span of the chapter's pieces of text. */
 interface Block {

@@ -23,6 +23,8 @@ export interface EpubQuoteOptions {
   suffix?: string
 }
 
+type ScoredSpan = TextSpan & { score: number }
+
 const MIN_CONTEXT_WINDOW = 120
 
 /** An anchor over the book text that also names the chapter, segment and paragraph of its start. */
@@ -56,14 +58,25 @@ export function createEpubTextAnchorFromQuote(
   quote: string,
   options: EpubQuoteOptions = {},
 ): TextAnchor | null {
+  const span = findEpubQuote(text, quote, options, anchorSearchRange(index, options))
+  return span && createEpubTextAnchor(index, text, span.start, span.end)
+}
+
+/** The first of the occurrences whose surroundings agree best, with the number of characters that agree. */
+export function findEpubQuote(
+  text: string,
+  quote: string,
+  context: Pick<EpubQuoteOptions, 'prefix' | 'suffix'>,
+  within: ReadingContextTextRange | null = null,
+): ScoredSpan | null {
   const folded = normalizeAnchorQuote(quote)
   if (!folded) return null
-  const range = anchorSearchRange(index, options) ?? { textStart: 0, textEnd: text.length }
+  const range = within ?? { textStart: 0, textEnd: text.length }
   // Between CJK characters, page and book text often disagree on whether there is white space at all.
-  const span =
-    bestQuoteMatch(text, range, folded, 'collapse-to-next-character', options) ??
-    bestQuoteMatch(text, range, folded.replaceAll(' ', ''), 'remove', options)
-  return span && createEpubTextAnchor(index, text, span.start, span.end)
+  return (
+    bestQuoteMatch(text, range, folded, 'collapse-to-next-character', context) ??
+    bestQuoteMatch(text, range, folded.replaceAll(' ', ''), 'remove', context)
+  )
 }
 
 function anchorSearchRange(index: EpubBookIndex, options: EpubQuoteOptions): ReadingContextTextRange | null {
@@ -78,20 +91,16 @@ function bestQuoteMatch(
   quote: string,
   mode: WhitespaceMode,
   options: EpubQuoteOptions,
-): TextSpan | null {
+): ScoredSpan | null {
   const normalized = normalizeTextWithMap(text.slice(textStart, textEnd), mode)
   const prefix = normalizeAnchorQuote(options.prefix ?? '')
   const suffix = normalizeAnchorQuote(options.suffix ?? '')
-  let best: TextSpan | null = null
-  let bestScore = -1
+  let best: ScoredSpan | null = null
   for (const at of findAll(normalized.text, quote)) {
     const { start, end } = sourceSpan(normalized, at, quote.length)
     const span = { start: textStart + start, end: textStart + end }
     const score = anchorMatchScore(text, span, prefix, suffix)
-    if (score > bestScore) {
-      best = span
-      bestScore = score
-    }
+    if (!best || score > best.score) best = { ...span, score }
   }
   return best
 }

@@ -12,7 +12,7 @@ type Run<T> = [T, ...T[]]
 type PlacedParagraph = Omit<EpubParagraphIndex, 'segmentId' | 'indexInSegment'>
 type Extent = Pick<EpubSegmentIndex, 'textStart' | 'textEnd' | 'textLength' | 'previewStart' | 'previewEnd'>
 
-const PARAGRAPH_GAP = '\n\n'
+export const PARAGRAPH_GAP = '\n\n'
 const PREVIEW_LENGTH = 80
 const DEFAULT_MAX_SEGMENT_TEXT_LENGTH = 2800
 const DEFAULT_MIN_SEGMENT_TEXT_LENGTH = 900

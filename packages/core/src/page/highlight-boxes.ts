@@ -38,7 +38,7 @@ export function rangeHighlightBoxes(
 }
 
 /** Measured node by node: the range's own rectangles would also cover the whole of each element inside it. */
-function textRects(range: Range, ignoredSelector?: string): DOMRect[] {
+export function textRects(range: Range, ignoredSelector?: string): DOMRect[] {
   const { startContainer, startOffset, endContainer, endOffset } = range
   const from = isText(startContainer)
     ? startContainer

@@ -30,6 +30,11 @@ export function annotationAuthorName(author: AnnotationAuthorRef): string {
   return author.nickname || author.username
 }
 
+/** Tells the authors of highlights apart where those overlap. */
+export function annotationContributorId({ author }: Pick<Annotation, 'author'>): string {
+  return author.kind === 'agent' ? author.agentId : author.userId || author.username
+}
+
 export function annotationAuthorsMatch(left: AnnotationAuthorRef, right: AnnotationAuthorRef): boolean {
   if (left.kind === 'agent') return right.kind === 'agent' && left.agentId === right.agentId
   if (right.kind === 'agent') return false
