@@ -117,6 +117,8 @@ export interface ReaderAnnotationsInput {
   activeId: string | null
   /** Those that may stand in the rail; their numbers count in this list. */
   annotations: readonly Annotation[]
+  /** The list in which the numbers count instead, for a reader whose rail holds only the notes of one page. */
+  numberedAnnotations?: readonly Annotation[]
   /** Those that count as visible, for the rail, for clicks and for navigation. */
   filteredAnnotations: readonly Annotation[]
   boxes: readonly HighlightBox[]

@@ -4,7 +4,7 @@ import type { ReaderSearchMatch, SourceReaderAdapter } from '#renderer/reader/co
 
 const noBoxes: readonly HighlightBox[] = []
 
-const searchMark = {
+export const searchMark = {
   annotationId: '__search__',
   contributorId: '__search__',
   color: 'var(--reader-search-highlight-active)',

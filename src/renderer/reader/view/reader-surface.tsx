@@ -37,7 +37,8 @@ export function ReaderSurfaceView({
   viewportRef,
 }: ReaderSurfaceProps) {
   const { activeId, annotations, boxes, filteredAnnotations, temporaryBoxes } = input
-  const ordinals = useMemo(() => annotationOrdinalsById(annotations), [annotations])
+  const numbered = input.numberedAnnotations ?? annotations
+  const ordinals = useMemo(() => annotationOrdinalsById(numbered), [numbered])
   const visibleIds = useMemo(() => new Set(filteredAnnotations.map(({ id }) => id)), [filteredAnnotations])
   const authors = useMemo(
     () => [...agents.agents, ...agents.personaAgents],
