@@ -23,7 +23,12 @@ const pdfReader: ReaderModule = createLazyModule(async () => {
   return { Reader: PdfBookcase }
 })
 
+const ebookReader: ReaderModule = createLazyModule(async () => ({
+  Reader: (await import('./ebook/ebook-bookcase.tsx')).EbookBookcase,
+}))
+
 function readerFor(article: Article): ReaderModule {
+  if (article.sourceType === 'ebook' && article.ebook?.chapters.length) return ebookReader
   if (article.sourceType === 'pdf' && article.pdf) return pdfReader
   return webReader
 }

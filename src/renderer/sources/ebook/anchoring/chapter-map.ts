@@ -1,0 +1,48 @@
+import type { BookSource } from '#core/ebook/book-source.ts'
+import type { EbookChapter } from '#shared/sources/article-types.ts'
+import type { EpubBookIndex, EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
+
+/** Which stored chapter each section of the opened file shows. */
+export interface ChapterMap {
+  /** False for a file that was put in the place of another: its sections may hold any chapter, or none. */
+  stable: boolean
+  /** Null also for a section without text. */
+  chapterOf(sectionIndex: number): EpubChapterIndex | null
+  sectionOf(anchor: TextAnchor): number | null
+  /** Where a section stands in the book text, also one that adds nothing to it. */
+  textStartOf(sectionIndex: number): number
+}
+
+export function anchorSpanInBook(anchor: TextAnchor): TextSpan {
+  return { start: anchor.textStartInBook ?? anchor.start, end: anchor.textEndInBook ?? anchor.end }
+}
+
+export function createChapterMap(
+  book: Pick<BookSource, 'sections'>,
+  stored: { chapters: readonly Pick<EbookChapter, 'id' | 'href'>[]; index?: EpubBookIndex },
+): ChapterMap {
+  const indexed = stored.index?.chapters ?? []
+  const sectionsByPath = new Map(book.sections.map(({ id }, index) => [id, index]))
+  const pairsByPosition = book.sections.length === stored.chapters.length
+  const sectionsByChapter = new Map(
+    stored.chapters.map(({ id, href = '' }, position) => [
+      id,
+      sectionsByPath.get(href) ?? (pairsByPosition ? position : undefined),
+    ]),
+  )
+  const chaptersBySection = new Map(indexed.map((chapter) => [sectionsByChapter.get(chapter.id), chapter]))
+
+  return {
+    stable: indexed.length > 0 && !chaptersBySection.has(undefined),
+    chapterOf: (sectionIndex) => chaptersBySection.get(sectionIndex) ?? null,
+    sectionOf: (anchor) => sectionsByChapter.get(anchor.chapterId ?? '') ?? null,
+    textStartOf(sectionIndex) {
+      for (let at = sectionIndex; at < book.sections.length; at++) {
+        const chapter = chaptersBySection.get(at)
+        if (chapter) return chapter.textStart
+      }
+      return stored.index?.textLength ?? 0
+    },
+  }
+}

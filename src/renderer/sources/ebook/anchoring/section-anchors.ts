@@ -1,0 +1,47 @@
+import { createEpubTextAnchor, createEpubTextAnchorFromQuote, findEpubQuote } from '#core/epub/anchors.ts'
+import type { EpubBookIndex, EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import { type TextAnchor, textAnchorQuoteMatches, type TextSpan } from '#shared/text-anchor.ts'
+import { anchorSpanInBook } from './chapter-map.ts'
+
+/** The text of a section as it is shown, and the chapter under which that was stored. */
+export interface ShownText {
+  text: string
+  chapter: EpubChapterIndex | null
+}
+
+const CONTEXT_LENGTH = 96
+
+/**
+ * Finds an anchor in a section: at its offsets, which alone tell a refrain from its repetitions, else by its
+ * quote and context.
+ */
+export function spanForEbookAnchor({ text, chapter }: ShownText, anchor: TextAnchor): TextSpan | null {
+  const inBook = anchorSpanInBook(anchor)
+  if (chapter && inBook.start >= chapter.textStart) {
+    const span = { start: inBook.start - chapter.textStart, end: inBook.end - chapter.textStart }
+    const there = text.slice(span.start, span.end)
+    if (there && textAnchorQuoteMatches(anchor, there)) return span
+  }
+  const match = findEpubQuote(text, anchor.exact, anchor)
+  const isOwnChapter = chapter !== null && chapter.id === anchor.chapterId
+  // A short quote occurs in many sections.
+  const isStranger = match?.score === 0 && !isOwnChapter && /\S/.test(anchor.prefix + anchor.suffix)
+  return match && !isStranger ? { start: match.start, end: match.end } : null
+}
+
+/** The anchor in the book text for a span of a section; null when the book text does not hold it. */
+export function ebookAnchorForSpan(
+  { text, chapter }: ShownText,
+  { start, end }: TextSpan,
+  book: { index: EpubBookIndex; text: string },
+): TextAnchor | null {
+  const quote = text.slice(start, end)
+  if (chapter && end <= chapter.textLength && book.text.startsWith(quote, chapter.textStart + start)) {
+    return createEpubTextAnchor(book.index, book.text, chapter.textStart + start, chapter.textStart + end)
+  }
+  return createEpubTextAnchorFromQuote(book.index, book.text, quote, {
+    chapterId: chapter?.id,
+    prefix: text.slice(Math.max(0, start - CONTEXT_LENGTH), start),
+    suffix: text.slice(end, end + CONTEXT_LENGTH),
+  })
+}

@@ -1,0 +1,36 @@
+import fontFaces from '#renderer/app/styles/fonts.css?inline'
+import { readerBodyLineHeight, readerPaper } from '#renderer/app/theme/papers.ts'
+import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
+import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
+import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
+import darkRules from './section-dark.css?inline'
+import sectionRules from './section.css?inline'
+
+/** A section's own address is a blob, against which no path resolves. */
+const withFullAddresses = (css: string) => css.replace(/url\((["']?)\//g, `url($1${location.origin}/`)
+
+/** How the reader's settings divide and dress the pages. The shown view and the measuring one get the same. */
+export function ebookPageSetup(
+  { backgroundColor, contentWidth, fontSize }: DesktopReaderSettings,
+  theme: ReaderTheme,
+  maxColumnCount: number,
+): PageSetup {
+  const paper = readerPaper(backgroundColor)
+  const root = `:root {
+    --font-reader-serif: 'Source Serif 4', 'Noto Serif SC', 'Songti SC', Georgia, serif;
+    --reader-paper: ${paper.value};
+    --reader-ink: ${paper.ink};
+    --reader-muted: ${paper.muted};
+    --reader-green: ${theme.primary};
+    --reader-red: ${theme.danger};
+    --reader-selection: ${theme.selection};
+    --reader-line-height: ${readerBodyLineHeight};
+    color-scheme: ${paper.tone};
+    font-size: ${fontSize}px !important;
+  }`
+  return {
+    settings: { gap: 0.08, margin: 44, maxColumnWidth: contentWidth, maxPageHeight: 1200, maxColumnCount },
+    fonts: withFullAddresses(fontFaces),
+    styles: [sectionRules, paper.tone === 'dark' ? darkRules : '', root].join('\n'),
+  }
+}

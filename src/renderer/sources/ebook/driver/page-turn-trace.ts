@@ -1,0 +1,33 @@
+import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
+
+export type PageTurnTracer = ReturnType<typeof createPageTurnTracer>
+
+/** Logs the phases of a move, from the request until its highlights are drawn. */
+export function createPageTurnTracer(articleId: string) {
+  let count = 0
+  let trace: { direction: ReaderPageTurnDirection | 0; source: string; turnId: string } | null = null
+  let startedAt = 0
+
+  function record(phase: string, data: object = {}): void {
+    if (!trace) return
+    const elapsedMs = rendererPerformanceElapsedMs(startedAt)
+    recordRendererPerformanceTiming('ebook_page_turn', { articleId, ...trace, elapsedMs, phase, ...data })
+  }
+
+  return {
+    record,
+    /** Without a direction the view began the move by itself, unless a trace is open already. */
+    open(direction: ReaderPageTurnDirection | 0, data: object): void {
+      if (trace && !direction) return
+      const turnId = `${articleId}:${Date.now().toString(36)}:${++count}`
+      trace = { direction, source: direction ? 'control' : 'view', turnId }
+      startedAt = performance.now()
+      record('start', data)
+    },
+    finish(phase: string, data?: object): void {
+      record(phase, data)
+      trace = null
+    },
+  }
+}

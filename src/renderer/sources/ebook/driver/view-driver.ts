@@ -1,0 +1,139 @@
+import type { BookSource } from '#core/ebook/book-source.ts'
+import { openBookFile } from '#core/ebook/open-book.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
+import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
+import type { EbookPageInfo } from '#renderer/sources/ebook/view/book-positions.ts'
+import { createEbookView, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import { createPageTurnTracer } from './page-turn-trace.ts'
+import { ebookReadingProgress, restoreEbookReadingProgress } from './reading-position.ts'
+
+/** A new record for every change of what is shown. */
+export interface ShownPage {
+  view: EbookView
+  pageInfo: EbookPageInfo
+  progress: number
+}
+
+export type EbookReaderState =
+  | { status: 'loading' }
+  | { status: 'ready'; page: ShownPage }
+  | { status: 'error'; error: unknown }
+
+export interface ViewDriverInput {
+  articleId: string
+  savedProgress(): ArticleReadingProgress | undefined
+  setup(): PageSetup
+  onBeforePageTurn(): void
+  onProgress(progress: ArticleReadingProgress): void
+}
+
+export type ViewDriver = ReturnType<typeof createViewDriver>
+
+async function readBook(articleId: string): Promise<BookSource> {
+  return openBookFile(new Blob([await getDesktopApi().article.ebook.readFile(articleId)]))
+}
+
+/** Opens a stored book in a view, at the place where it was left, and tells what that view shows. */
+export function createViewDriver(input: ViewDriverInput) {
+  const { articleId } = input
+  const tracer = createPageTurnTracer(articleId)
+  const listeners = new Set<() => void>()
+  let state: EbookReaderState = { status: 'loading' }
+  let view: EbookView | null = null
+
+  function publish(next: EbookReaderState): void {
+    state = next
+    listeners.forEach((listener) => listener())
+  }
+
+  function showBook(book: BookSource, host: HTMLElement): EbookView {
+    const shown: EbookView = createEbookView(book, host, input.setup(), {
+      relocated({ fraction, pageInfo, reason }) {
+        tracer.record('relocate', { ...pageInfo, reason })
+        publish({ status: 'ready', page: { view: shown, pageInfo, progress: fraction } })
+        input.onProgress(ebookReadingProgress(pageInfo, fraction))
+      },
+      pageTurnStarted(reason) {
+        const pageInfo = shown.paginator.currentPageInfo()
+        tracer.open(0, { pageInfo })
+        tracer.record('view_turn_start', { pageInfo, reason })
+        input.onBeforePageTurn()
+      },
+      sectionLoaded({ index, timing }) {
+        tracer.record('load', { sectionIndex: index })
+        const sectionSize = book.sections[index]?.size
+        recordRendererPerformanceTiming('ebook_section_load', { articleId, index, sectionSize, ...timing })
+      },
+      moveFailed(error) {
+        console.warn('[ebook] the page could not be shown', error)
+        tracer.finish('view_go_failed')
+        if (state.status === 'loading') publish({ status: 'error', error })
+      },
+      externalLink(href) {
+        getDesktopApi()
+          .app.openUrl(href)
+          .catch((error: unknown) => console.warn('[ebook] the link was not opened', error))
+      },
+    })
+    return shown
+  }
+
+  return {
+    tracer,
+    getState: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+
+    /** Gives the function that closes the book again. */
+    open(host: HTMLElement): () => void {
+      let closed = false
+      publish({ status: 'loading' })
+      readBook(articleId)
+        .then(async (book) => {
+          if (closed) return
+          const opened = (view = showBook(book, host))
+          if (!(await restoreEbookReadingProgress(opened, input.savedProgress()))) await opened.showNextPage()
+        })
+        .catch((error: unknown) => closed || publish({ status: 'error', error }))
+      return () => {
+        closed = true
+        view?.closeBook()
+        view = null
+      }
+    },
+
+    configure(setup: PageSetup): void {
+      if (!view) return
+      const fromColumns = view.paginator.geometry().columns
+      view.paginator.configure(setup)
+      const toColumns = setup.settings.maxColumnCount
+      if (state.status !== 'ready' || fromColumns === toColumns) return
+      const { pageInfo, progress } = state.page
+      recordRendererPerformanceTiming('ebook_layout', {
+        articleId,
+        fromColumns,
+        pageInfo,
+        progress,
+        toColumns,
+      })
+    },
+
+    /** In a book that runs from right to left, the next page lies on the left. */
+    turn: (way: ReaderPageTurnDirection | 'next' | 'previous'): void => {
+      if (state.status !== 'ready') return
+      const { view: shown, pageInfo } = state.page
+      const [back, on] =
+        shown.book.direction === 'rtl' ? (['right', 'left'] as const) : (['left', 'right'] as const)
+      const forwards = way === 'next' || way === on
+      tracer.open(forwards ? on : back, { pageInfo })
+      void (forwards ? shown.showNextPage() : shown.showPreviousPage()).then((moved) => {
+        if (!moved) tracer.finish('view_go_done')
+      })
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { BookError } from '#core/ebook/book-source.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { SourceStatus } from '#renderer/sources/source-status.tsx'
+import { useSourceRelink } from '#renderer/sources/use-source-relink.ts'
+import type { ArticleRelinkResult } from '#shared/sources/import-types.ts'
+import type { EbookReaderState } from './driver/view-driver.ts'
+
+export interface EbookStatusProps {
+  articleId: string
+  onRelinked: (result: ArticleRelinkResult) => void
+  state: Exclude<EbookReaderState, { status: 'ready' }>
+}
+
+/** Says that the book is opening, or why it does not. */
+export function EbookStatus({ articleId, onRelinked, state }: EbookStatusProps) {
+  const { t } = useTexts()
+  const relink = useSourceRelink(articleId, 'ebookReader', onRelinked)
+  if (state.status === 'loading') return <SourceStatus message={t('ebookReader.opening')} />
+
+  const { error } = state
+  const reason = error instanceof Error ? error.message : ''
+  if (reason === 'EBOOK_SOURCE_FILE_MISSING') {
+    return <SourceStatus failed message={t('ebookReader.sourceMissing')} relink={relink} />
+  }
+  // The file could be read when it came in, so whatever the parser finds now is damage.
+  const detail = error instanceof BookError ? t('library.import.ebook.corruptedFile') : reason
+  return (
+    <SourceStatus
+      failed
+      message={t('ebookReader.openFailed')}
+      detail={reason === 'EBOOK_SOURCE_INVALID_ID' ? undefined : detail}
+    />
+  )
+}

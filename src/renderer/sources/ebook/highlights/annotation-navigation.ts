@@ -1,0 +1,21 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { AnnotationNavigation, AnnotationNavigationRequest } from '#renderer/reader/contract.ts'
+import {
+  annotationNavigationForInsertionIndex,
+  annotationNavigationForReferenceIndex,
+} from '#renderer/reader/navigation/annotation-navigation.ts'
+import { anchorSpanInBook } from '#renderer/sources/ebook/anchoring/chapter-map.ts'
+
+/** Where a reader stands: on the open note or the first one of the page, else before the next one in the book. */
+export function ebookAnnotationNavigationState(
+  { activeId, annotations }: AnnotationNavigationRequest,
+  boxes: readonly Pick<HighlightBox, 'annotationId'>[],
+  pageStart: number,
+): AnnotationNavigation {
+  const onPage = new Set(boxes.map(({ annotationId }) => annotationId))
+  const isActiveOnPage = activeId !== null && onPage.has(activeId)
+  const current = annotations.findIndex(({ id }) => (isActiveOnPage ? id === activeId : onPage.has(id)))
+  if (current >= 0) return annotationNavigationForReferenceIndex(annotations, current)
+  const next = annotations.findIndex(({ anchor }) => anchorSpanInBook(anchor).end > pageStart)
+  return annotationNavigationForInsertionIndex(annotations, next < 0 ? annotations.length : next)
+}

@@ -1,0 +1,83 @@
+import { textRects } from '#core/page/highlight-boxes.ts'
+
+export type Rect = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
+export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+const MIN_BOX_SIZE = 2
+const SAME_LINE_TOLERANCE = 3
+const RUBY_TEXT = 'rt, rp'
+
+export function intersectRects(a: Rect, b: Rect): Rect | null {
+  const left = Math.max(a.left, b.left)
+  const top = Math.max(a.top, b.top)
+  const width = Math.min(a.left + a.width, b.left + b.width) - left
+  const height = Math.min(a.top + a.height, b.top + b.height) - top
+  return width >= MIN_BOX_SIZE && height >= MIN_BOX_SIZE ? { left, top, width, height } : null
+}
+
+/** Joins the pieces of a line that touch. Lines of two columns stand level with each other, and stay apart. */
+export function joinTouchingRects(rects: Rect[], vertical: boolean): Rect[] {
+  const [start, length, across, thickness] = vertical
+    ? (['top', 'height', 'left', 'width'] as const)
+    : (['left', 'width', 'top', 'height'] as const)
+  const joined: Rect[] = []
+  for (const { left, top, width, height } of rects) {
+    const rect = { left, top, width, height }
+    const last = joined.at(-1)
+    const from = Math.min(rect[start], last?.[start] ?? Infinity)
+    const to = Math.max(rect[start] + rect[length], last ? last[start] + last[length] : 0)
+    const isContinued =
+      last &&
+      Math.abs(last[across] - rect[across]) < SAME_LINE_TOLERANCE &&
+      Math.abs(last[thickness] - rect[thickness]) < SAME_LINE_TOLERANCE &&
+      // The blank between two elements is a text node of its own, which has no rectangle here.
+      to - from <= last[length] + rect[length] + rect[thickness]
+    if (isContinued) joined[joined.length - 1] = { ...last, [start]: from, [length]: to - from }
+    else joined.push(rect)
+  }
+  return joined
+}
+
+/** The lines of a range in its own document, where they stay while pages are turned. */
+export function rangeLines(range: Range, vertical: boolean): Rect[] {
+  return joinTouchingRects(textRects(range, RUBY_TEXT), vertical)
+}
+
+/** Where an element's own pixels lie in the window: a fixed page is scaled, and so is a reader that opens. */
+function placement(element: HTMLElement) {
+  const { left, top, width } = element.getBoundingClientRect()
+  return { left, top, scale: width / element.offsetWidth || 1 }
+}
+
+/** Carries rectangles from a frame to the canvas, cut to what the page's opening shows. */
+export function frameToCanvas(frame: HTMLElement, opening: HTMLElement, canvas: HTMLElement) {
+  const target = placement(canvas)
+  function carry(from: ReturnType<typeof placement>, { left, top, width, height }: Rect): Rect {
+    const scale = from.scale / target.scale
+    return {
+      left: (from.left - target.left) / target.scale + left * scale,
+      top: (from.top - target.top) / target.scale + top * scale,
+      width: width * scale,
+      height: height * scale,
+    }
+  }
+  const source = placement(frame)
+  const visible = carry(placement(opening), {
+    left: 0,
+    top: 0,
+    width: opening.offsetWidth,
+    height: opening.offsetHeight,
+  })
+  return (rects: Rect[]): Rect[] =>
+    rects.flatMap((rect) => intersectRects(carry(source, rect), visible) ?? [])
+}
+
+export function pointInWindow(frame: HTMLElement, { clientX, clientY }: ClientPoint): ClientPoint {
+  const { left, top, scale } = placement(frame)
+  return { clientX: left + clientX * scale, clientY: top + clientY * scale }
+}
+
+export function pointInFrame(frame: HTMLElement, { clientX, clientY }: ClientPoint): ClientPoint {
+  const { left, top, scale } = placement(frame)
+  return { clientX: (clientX - left) / scale, clientY: (clientY - top) / scale }
+}

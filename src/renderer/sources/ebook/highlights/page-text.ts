@@ -1,0 +1,75 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import type { ChapterMap } from '#renderer/sources/ebook/anchoring/chapter-map.ts'
+import { type ShownText, spanForEbookAnchor } from '#renderer/sources/ebook/anchoring/section-anchors.ts'
+import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
+import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import type { SectionFrame, SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
+import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
+import { frameToCanvas, type Rect, rangeLines } from './frame-geometry.ts'
+
+export type BoxMark = Pick<HighlightBox, 'annotationId' | 'contributorId' | 'color'>
+export type PageText = ReturnType<typeof createPageText>
+
+export function markedBoxes(rects: Rect[], mark: BoxMark, idPrefix = mark.annotationId): HighlightBox[] {
+  return rects.map((rect, position) => ({ ...rect, ...mark, id: `${idPrefix}_${position}` }))
+}
+
+/** Where the anchors of the stored book lie on the pages that a view shows. */
+export function createPageText(view: EbookView, chapters: ChapterMap) {
+  const { paginator } = view
+  /** An anchor is measured once for each layout, so a page turn only has to sort the results. */
+  let measured = { version: -1, lines: new Map<string, Rect[]>() }
+
+  function shownText({ index, document }: Omit<SectionFrame, 'frame'>): ShownText {
+    return { text: sectionTextOf(document).text, chapter: chapters.chapterOf(index) }
+  }
+
+  function rangeOf(section: Omit<SectionFrame, 'frame'>, anchor: TextAnchor): Range | null {
+    const span = spanForEbookAnchor(shownText(section), anchor)
+    return span && sectionTextOf(section.document).range(span)
+  }
+
+  function linesOf(section: SectionLayout, anchor: TextAnchor): Rect[] {
+    if (chapters.stable && (chapters.sectionOf(anchor) ?? section.index) !== section.index) return []
+    const version = paginator.layoutVersion()
+    if (measured.version !== version) measured = { version, lines: new Map() }
+    const key = `${section.index}:${anchor.start}:${anchor.exact}`
+    let lines = measured.lines.get(key)
+    if (!lines) {
+      const range = rangeOf(section, anchor)
+      measured.lines.set(key, (lines = range ? rangeLines(range, section.vertical) : []))
+    }
+    return lines
+  }
+
+  return {
+    view,
+    chapters,
+    shownText,
+    rangeOf,
+
+    /** For the page as it stands now: the function that gives an anchor's visible lines on the canvas. */
+    measure(canvas: HTMLElement): (anchor: TextAnchor) => Rect[] {
+      const sections = paginator
+        .laidOutSections()
+        .map((section) => ({ section, carry: frameToCanvas(section.frame, paginator.opening, canvas) }))
+      return (anchor) => sections.flatMap(({ section, carry }) => carry(linesOf(section, anchor)))
+    },
+
+    /** The part of the book text that the page shows; null in a section without text. */
+    visibleSpan(): TextSpan | null {
+      const [section] = paginator.laidOutSections()
+      const chapter = section && chapters.chapterOf(section.index)
+      if (!section || !chapter) return null
+      const pageIndex = paginator.currentPageInfo()?.pageIndex ?? 0
+      function startOf(page: number): number | undefined {
+        const place = section?.placeAt(page)
+        return section && place
+          ? sectionTextOf(section.document).offsetAt(place.startContainer, place.startOffset)
+          : undefined
+      }
+      const inBook = (offset: number) => chapter.textStart + Math.min(offset, chapter.textLength)
+      return { start: inBook(startOf(pageIndex) ?? 0), end: inBook(startOf(pageIndex + 1) ?? Infinity) }
+    },
+  }
+}

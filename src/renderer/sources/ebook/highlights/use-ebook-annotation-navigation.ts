@@ -1,0 +1,110 @@
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { createEpubTextAnchor } from '#core/epub/anchors.ts'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import type { AnnotationNavigationRequest, ReaderSearchMatch } from '#renderer/reader/contract.ts'
+import { searchMark } from '#renderer/reader/search/use-search-reveal.ts'
+import type { BookText } from '#renderer/sources/ebook/anchoring/use-book-text.ts'
+import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+import { ebookAnnotationNavigationState } from './annotation-navigation.ts'
+import { goToEbookAnchor } from './go-to-anchor.ts'
+import { markedBoxes, type PageText } from './page-text.ts'
+import type { LocateAnchor } from './use-ebook-reader-boxes.ts'
+
+export interface EbookNavigationInput {
+  bookText: BookText
+  boxes: readonly HighlightBox[]
+  index: EpubBookIndex | undefined
+  locate: LocateAnchor
+  /** The book is open, or will not open. */
+  openSettled: boolean
+  /** Where the page starts in the book text. */
+  pageStart: number
+  pageText: PageText | null
+}
+
+const FOCUS_SETTLE_MS = 180
+
+/** The ways to a highlight and to a search match. */
+export function useEbookAnnotationNavigation(
+  app: SourceReaderApp,
+  props: SourceReaderProps,
+  input: EbookNavigationInput,
+) {
+  const { boxes, index, locate, openSettled, pageStart, pageText } = input
+  const articleId = props.content.article.id
+  const { focusAnnotationId } = props.readerControl
+  const { onFocusedAnnotation } = props.annotationActions
+  const [searched, setSearched] = useState<TextAnchor | null>(null)
+
+  async function goTo(anchor: TextAnchor | undefined): Promise<boolean> {
+    return anchor && pageText && index ? goToEbookAnchor(pageText, anchor, index.textLength) : false
+  }
+
+  const anchorOf = (annotationId: string) =>
+    app.session.annotationsRef.current.find(({ id }) => id === annotationId)?.anchor
+
+  function openAnnotation(annotationId: string): void {
+    app.openAnnotation(annotationId)
+    if (!boxes.some((box) => box.annotationId === annotationId)) void goTo(anchorOf(annotationId))
+  }
+
+  const onResolveAnnotationNavigation = useCallback(
+    (request: AnnotationNavigationRequest) => ebookAnnotationNavigationState(request, boxes, pageStart),
+    [boxes, pageStart],
+  )
+
+  const revealSearchMatch = useStableCallback(async ({ id, start, end }: ReaderSearchMatch) => {
+    if (!index) return []
+    const anchor = createEpubTextAnchor(index, input.bookText.read(), start, end)
+    setSearched(anchor)
+    const canvas = (await goTo(anchor)) && app.surface.canvasRef.current
+    return canvas && pageText ? markedBoxes(pageText.measure(canvas)(anchor), searchMark, id) : []
+  })
+  const searchBoxes = useMemo(
+    () => (searched ? markedBoxes(locate(searched), searchMark) : []),
+    [locate, searched],
+  )
+
+  const goToFocused = useEffectEvent((annotationId: string) => goTo(anchorOf(annotationId)))
+  useEffect(() => {
+    if (!focusAnnotationId || !openSettled) return undefined
+    const report = (phase: string, data?: object) =>
+      recordRendererPerformanceTiming('reader_focus', {
+        source: 'ebook',
+        phase,
+        articleId,
+        annotationId: focusAnnotationId,
+        ...data,
+      })
+    let stopped = false
+    let timer: number | undefined
+    report('effect_start')
+    void goToFocused(focusAnnotationId).then((navigated) => {
+      report(stopped ? 'navigation_cancelled' : 'navigation_complete', { navigated })
+      if (!stopped)
+        timer = window.setTimeout(() => onFocusedAnnotation(navigated), navigated ? FOCUS_SETTLE_MS : 0)
+    })
+    return () => {
+      stopped = true
+      window.clearTimeout(timer)
+    }
+  }, [articleId, focusAnnotationId, onFocusedAnnotation, openSettled])
+
+  return {
+    navigation: {
+      onScrollToHighlight: openAnnotation,
+      ...(pageText?.chapters.stable !== false && {
+        onNavigateAnnotation: openAnnotation,
+        onResolveAnnotationNavigation,
+      }),
+    },
+    revealSearchMatch,
+    /** The mark of the match revealed last, which follows its words when pages turn or change. */
+    searchBoxes,
+  }
+}

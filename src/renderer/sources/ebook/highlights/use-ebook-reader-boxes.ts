@@ -1,0 +1,89 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import { annotationContributorId } from '#core/reader/authors.ts'
+import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { debugEbook, roundedRect } from '#renderer/sources/ebook/diagnostics.ts'
+import type { PageTurnTracer } from '#renderer/sources/ebook/driver/page-turn-trace.ts'
+import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import type { Rect } from './frame-geometry.ts'
+import { markedBoxes, type PageText } from './page-text.ts'
+
+/** Gives an anchor's lines on the canvas. A new function whenever any of them may have moved. */
+export type LocateAnchor = (anchor: TextAnchor) => Rect[]
+
+export function useAnchorLocator(
+  app: SourceReaderApp,
+  page: ShownPage | null,
+  pageText: PageText | null,
+): LocateAnchor {
+  const { articleRef, canvasRef } = app.surface
+  const [desk, setDesk] = useState<{ canvas: HTMLElement } | null>(null)
+
+  // In a window that grows, the sheet can move without the page being laid out again.
+  useEffect(() => {
+    const [canvas, sheet] = [canvasRef.current, articleRef.current]
+    if (!canvas || !sheet) return undefined
+    const observer = new ResizeObserver(() => setDesk({ canvas }))
+    observer.observe(canvas)
+    observer.observe(sheet)
+    return () => observer.disconnect()
+  }, [articleRef, canvasRef])
+
+  return useMemo(
+    () => (desk && page && pageText ? pageText.measure(desk.canvas) : () => []),
+    [desk, page, pageText],
+  )
+}
+
+function timed<Result>(work: () => Result): [Result, elapsedMs: number] {
+  const startedAt = performance.now()
+  return [work(), rendererPerformanceElapsedMs(startedAt)]
+}
+
+/** The boxes of the highlights on the page. */
+export function useEbookReaderBoxes(
+  app: SourceReaderApp,
+  input: {
+    articleId: string
+    locate: LocateAnchor
+    page: ShownPage | null
+    tracer: PageTurnTracer
+    userProfile: UserProfile
+  },
+): readonly HighlightBox[] {
+  const { articleId, locate, page, tracer, userProfile } = input
+  const { annotationAgents, annotations } = app.session
+
+  const [boxes, elapsedMs] = useMemo(() => {
+    function boxesOf(annotation: Annotation) {
+      const lines = locate(annotation.anchor)
+      if (lines.length === 0) return []
+      return markedBoxes(lines, {
+        annotationId: annotation.id,
+        contributorId: annotationContributorId(annotation),
+        color: annotationColor(annotation, userProfile, annotationAgents),
+      })
+    }
+    return timed(() => annotations.flatMap(boxesOf))
+  }, [annotationAgents, annotations, locate, userProfile])
+
+  useEffect(() => {
+    if (!page) return
+    const data = { ...page.pageInfo, annotationCount: annotations.length, boxCount: boxes.length }
+    tracer.finish('boxes_update_done', data)
+    recordRendererPerformanceTiming('reader_highlight_boxes', {
+      source: 'ebook',
+      articleId,
+      elapsedMs,
+      ...data,
+    })
+    debugEbook('layout', 'boxes-update', () => ({ ...data, firstBox: boxes[0] && roundedRect(boxes[0]) }))
+  }, [annotations, articleId, boxes, elapsedMs, page, tracer])
+
+  return boxes
+}

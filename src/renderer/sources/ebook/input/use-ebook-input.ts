@@ -1,0 +1,102 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { annotationIdsAtHighlightPoint, type HighlightBox } from '#core/page/highlight-boxes.ts'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { isEditableKeyboardTarget, useReaderPageTurnKeys } from '#renderer/common/reader-page-turn-keys.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { highlightChoiceAt } from '#renderer/reader/selection/highlight-choice.ts'
+import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
+import type { ClientPoint } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
+import { closestTo } from '#renderer/sources/ebook/view/closest-to.ts'
+import { type BookInput, bridgeBookInput } from './input-bridge.ts'
+import { createWheelPager, pageTurnOfPagingKey } from './paging-gestures.ts'
+
+export interface EbookInputOptions extends Pick<BookInput, 'select' | 'turn'> {
+  activeId: string | null
+  boxes: readonly HighlightBox[]
+  page: ShownPage | null
+}
+
+const HIT_TOLERANCE = 1
+
+/** What pointer, wheel and keys do in the book. Gives the function that opens the highlights under a click. */
+export function useEbookInput(
+  app: SourceReaderApp,
+  { activeId, boxes, page, select, turn }: EbookInputOptions,
+) {
+  const { canvasRef } = app.surface
+  const { selection } = app.workspace
+  const [pageByWheel] = useState(createWheelPager)
+
+  function idsAt({ clientX, clientY }: ClientPoint): string[] {
+    const canvas = canvasRef.current?.getBoundingClientRect()
+    const point = canvas && { x: clientX - canvas.left, y: clientY - canvas.top }
+    return point ? annotationIdsAtHighlightPoint(boxes, point, HIT_TOLERANCE) : []
+  }
+
+  function openHighlights(point: ClientPoint, ids = idsAt(point)): boolean {
+    const [first, second] = ids
+    const canvas = canvasRef.current
+    if (second && canvas)
+      selection.setHighlightChoice(highlightChoiceAt(canvas.getBoundingClientRect(), point, ids))
+    else if (first) app.openAnnotation(first)
+    // A clicked highlight is a button, which would keep the arrow keys to itself.
+    if (!second && document.activeElement?.matches('.reader-highlight'))
+      canvas?.focus({ preventScroll: true })
+    return first !== undefined
+  }
+
+  function wheel(event: WheelEvent): void {
+    if (event.ctrlKey) return
+    event.preventDefault()
+    // A stray touch must not throw away a thought that is being written.
+    if (selection.composer) return
+    // Each frame has a clock of its own.
+    const way = pageByWheel({ deltaX: event.deltaX, deltaY: event.deltaY, timeStamp: performance.now() })
+    if (way) turn(way)
+  }
+
+  const input = useEffectEvent((): BookInput => ({
+    click: (point) => openHighlights(point),
+    hover(direction) {
+      if (direction) canvasRef.current?.setAttribute('data-ebook-click-paging-hover', direction)
+      else canvasRef.current?.removeAttribute('data-ebook-click-paging-hover')
+    },
+    press(point) {
+      selection.clearAnnotationUiState()
+      app.closeToc()
+      if (activeId && idsAt(point).length === 0) app.clearActiveAnnotation()
+    },
+    select,
+    turn,
+    wheel,
+  }))
+
+  const view = page?.view
+  const sections = view?.paginator.laidOutSections()
+  useEffect(() => {
+    if (!view) return undefined
+    const stop = new AbortController()
+    bridgeBookInput(view, () => input(), stop.signal)
+    return () => stop.abort()
+  }, [view, sections])
+
+  useReaderPageTurnKeys({ enabled: page !== null, onTurnPage: turn })
+  useEventListener(page && window, 'keydown', (event) => {
+    const isInBook = event.target === document.body || closestTo(event.target, '.reader-canvas')
+    const way =
+      isInBook &&
+      !event.defaultPrevented &&
+      !isEditableKeyboardTarget(event.target) &&
+      pageTurnOfPagingKey(event)
+    if (!way) return
+    event.preventDefault()
+    turn(way)
+  })
+  useEventListener(
+    page && window,
+    'wheel',
+    (event) => closestTo(event.target, '.reader-highlight, .reader-footnote') && wheel(event),
+    { passive: false },
+  )
+  return openHighlights
+}

@@ -1,0 +1,147 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { selectionActionPosition } from '#core/page/selection.ts'
+import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/contract.ts'
+import {
+  describeSelectionAdjustmentPoint,
+  type SelectionAdjustment,
+  selectionAdjustmentAdjustedOffsets,
+  selectionAdjustmentDraggingHandle,
+} from '#renderer/reader/selection/selection-adjustment.ts'
+import { ebookAnchorForSpan, spanForEbookAnchor } from '#renderer/sources/ebook/anchoring/section-anchors.ts'
+import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
+import type { BookText } from '#renderer/sources/ebook/anchoring/use-book-text.ts'
+import { pointInFrame } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
+import { markedBoxes, type PageText } from '#renderer/sources/ebook/highlights/page-text.ts'
+import type { LocateAnchor } from '#renderer/sources/ebook/highlights/use-ebook-reader-boxes.ts'
+import type { SectionFrame } from '#renderer/sources/ebook/view/section-frame.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+export interface EbookSelectionInput {
+  article: Article
+  bookText: BookText
+  index: EpubBookIndex | undefined
+  locate: LocateAnchor
+  pageText: PageText | null
+  userProfile: UserProfile
+}
+
+const FAILURE_MESSAGE_MS = 1800
+
+/** Turns what is selected in a section, and what its handles make of that, into the kit's selection. */
+export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInput) {
+  const { article, bookText, index, locate, pageText, userProfile } = input
+  const { selection } = app.workspace
+  const adjustment = useRef<SelectionAdjustment & { section: SectionFrame }>(null)
+  const messageTimer = useRef<number>(undefined)
+  useEffect(() => () => window.clearTimeout(messageTimer.current), [])
+
+  function debug(event: string, data: object): void {
+    const book = { articleId: article.id, format: article.ebook?.metadata.format }
+    recordRendererPerformanceTiming(`ebook_selection_debug.${event}`, { ...book, ...data })
+  }
+
+  function anchorFor(section: SectionFrame, span: TextSpan): TextAnchor | null {
+    const trimmed = sectionTextOf(section.document).trim(span)
+    if (!index || !pageText || !trimmed) return null
+    return ebookAnchorForSpan(pageText.shownText(section), trimmed, { index, text: bookText.read() })
+  }
+
+  function boxesOf(anchor: TextAnchor) {
+    const mark = {
+      annotationId: '__selection__',
+      contributorId: userProfile.id,
+      color: userProfile.annotationColor,
+    }
+    return markedBoxes(locate(anchor), mark, 'source-selection')
+  }
+
+  /** Opens the selection menu, unless nothing of the anchor is on the page. */
+  function show(anchor: TextAnchor, draggingHandle?: SelectionHandle): boolean {
+    const boxes = boxesOf(anchor)
+    const last = boxes.at(-1)
+    if (!last) return false
+    const position = selectionActionPosition(
+      { right: last.left + last.width, bottom: last.top + last.height },
+      { left: 0, top: 0, width: app.surface.canvasRef.current?.clientWidth ?? 0 },
+    )
+    selection.openSelectionAction({ ...position, anchor, adjustable: true, draggingHandle }, boxes)
+    return true
+  }
+
+  function select(section: SectionFrame): void {
+    const native = section.document.getSelection()
+    if (!native?.rangeCount) return
+    const { startContainer, startOffset, endContainer, endOffset } = native.getRangeAt(0)
+    const text = sectionTextOf(section.document)
+    const span = {
+      start: text.offsetAt(startContainer, startOffset),
+      end: text.offsetAt(endContainer, endOffset),
+    }
+    const anchor = anchorFor(section, span)
+    if (!anchor) {
+      debug('locate_failed', { sectionIndex: section.index, normalizedQuoteChars: span.end - span.start })
+      app.setStatusMessage(t('ebookReader.selectionLocateFailed'))
+      window.clearTimeout(messageTimer.current)
+      messageTimer.current = window.setTimeout(() => app.setStatusMessage(''), FAILURE_MESSAGE_MS)
+    }
+    // From here on the kit draws the selection.
+    if (!anchor || show(anchor)) native.removeAllRanges()
+  }
+
+  const followText = useEffectEvent(() => {
+    const { composer, selectionAction } = selection
+    if (composer) selection.setTemporaryBoxes(boxesOf(composer.anchor))
+    else if (selectionAction && !show(selectionAction.anchor)) selection.clearSelection()
+  })
+  useEffect(() => followText(), [locate])
+
+  function onSelectionHandleDragStart(point: SelectionHandlePoint): void {
+    const { handle } = point
+    const anchor = selection.selectionAction?.anchor
+    const targets = pageText?.view.paginator.laidOutSections().flatMap((section) => {
+      const span = anchor && spanForEbookAnchor(pageText.shownText(section), anchor)
+      return span ? [{ section, handle, startOffset: span.start, endOffset: span.end }] : []
+    })
+    adjustment.current = targets?.[0] ?? null
+    const event = adjustment.current ? 'handle_start' : 'handle_target_missing'
+    debug(event, {
+      anchorStart: anchor?.start,
+      anchorEnd: anchor?.end,
+      handle,
+      pointer: describeSelectionAdjustmentPoint(point),
+    })
+  }
+
+  function onSelectionHandleDrag(point: SelectionHandlePoint): void {
+    const held = adjustment.current
+    if (held?.handle !== point.handle || !pageText) return
+    // Beyond the opening lie pages that are not seen.
+    const { left, right, top, bottom } = pageText.view.paginator.opening.getBoundingClientRect()
+    const { clientX, clientY } = pointInFrame(held.section.frame, {
+      clientX: Math.min(Math.max(point.clientX, left + 1), right - 1),
+      clientY: Math.min(Math.max(point.clientY, top + 1), bottom - 1),
+    })
+    const caret = held.section.document.caretPositionFromPoint(clientX, clientY)
+    if (!caret) return
+    const offset = sectionTextOf(held.section.document).offsetAt(caret.offsetNode, caret.offset)
+    const moved = selectionAdjustmentAdjustedOffsets(held, offset)
+    const anchor = moved && anchorFor(held.section, { start: moved.startOffset, end: moved.endOffset })
+    if (anchor) show(anchor, selectionAdjustmentDraggingHandle(held, offset))
+  }
+
+  function onSelectionHandleDragEnd(point: SelectionHandlePoint): void {
+    onSelectionHandleDrag(point)
+    const pointer = describeSelectionAdjustmentPoint(point)
+    debug('handle_end', { adjusted: adjustment.current !== null, handle: point.handle, pointer })
+    adjustment.current = null
+    selection.setSelectionAction((action) => action && { ...action, draggingHandle: undefined })
+  }
+
+  return { select, handles: { onSelectionHandleDragStart, onSelectionHandleDrag, onSelectionHandleDragEnd } }
+}

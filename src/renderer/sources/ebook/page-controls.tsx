@@ -1,0 +1,75 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useMemo } from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { readerPageTurnDirectionFromKey } from '#renderer/common/reader-page-turn-keys.ts'
+import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
+import type { ShownPage } from './driver/view-driver.ts'
+import type { PageTurn } from './input/paging-gestures.ts'
+import './page-controls.css'
+
+export interface PageControlsProps {
+  /** Empty while the pages are being counted. */
+  label: string
+  onTurn: (way: PageTurn) => void
+  page: ShownPage | null
+  progress: number
+}
+
+/** More ticks than this would run together into a bar. */
+const TICK_STEPS = 20
+
+export function EbookPageControls({ label, onTurn, page, progress }: PageControlsProps) {
+  const { t } = useTexts()
+  const view = page?.view
+  const direction = view?.book.direction ?? 'ltr'
+  const names = [t('readerControls.previousPage'), t('readerControls.nextPage')] as const
+  const [leftName, rightName] = direction === 'rtl' ? [names[1], names[0]] : names
+  const ticks = useMemo(() => {
+    const steps = Map.groupBy(view?.sectionStartFractions() ?? [], (start) => Math.round(start * TICK_STEPS))
+    return [...steps].map(([step, [start = 0]]) => (
+      <i key={step} style={{ insetInlineStart: `${start * 100}%` }} />
+    ))
+  }, [view])
+
+  return (
+    <div
+      className={classNames('reader-floating-control-group ebook-page-controls', !label && 'is-paginating')}
+    >
+      <ReaderIconButton label={leftName} disabled={!page} onClick={() => onTurn('left')}>
+        <ChevronLeft size={16} />
+      </ReaderIconButton>
+      <span className="reader-floating-value is-wide ebook-page-label" aria-busy={!label}>
+        {label}
+      </span>
+      <span className="ebook-progress" dir={direction}>
+        <span className="ebook-progress-ticks" aria-hidden>
+          {ticks}
+        </span>
+        <input
+          type="range"
+          className="reader-floating-slider"
+          aria-label={t('readerControls.jumpEbookProgress')}
+          aria-valuetext={`${Math.round(progress * 100)}%`}
+          min={0}
+          max={1}
+          step="any"
+          value={progress}
+          disabled={!page}
+          style={{ '--reader-toolbar-slider-percent': `${Math.round(progress * 100)}%` }}
+          onChange={(event) => void view?.goToBookFraction(event.currentTarget.valueAsNumber)}
+          onKeyDown={(event) => {
+            // The slider's own step of a hundredth may be less than a page, and would spring back.
+            const way = readerPageTurnDirectionFromKey(event.key)
+            if (!way) return
+            event.preventDefault()
+            onTurn(way)
+          }}
+        />
+      </span>
+      <ReaderIconButton label={rightName} disabled={!page} onClick={() => onTurn('right')}>
+        <ChevronRight size={16} />
+      </ReaderIconButton>
+    </div>
+  )
+}

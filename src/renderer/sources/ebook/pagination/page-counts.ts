@@ -1,0 +1,42 @@
+import type { BookSection } from '#core/ebook/book-source.ts'
+import { type EbookPageInfo, isFixed, isLinear } from '#renderer/sources/ebook/view/book-positions.ts'
+
+/** The pages of each section: none for one outside the reading order, null while it is not measured. */
+export type SectionPageCounts = readonly (number | null)[]
+
+export function unmeasuredPageCounts(sections: readonly BookSection[]): SectionPageCounts {
+  return sections.map((section) => (isLinear(section) ? (isFixed(section) ? 1 : null) : 0))
+}
+
+export function withPageCount(counts: SectionPageCounts, { sectionIndex, pageCount }: EbookPageInfo) {
+  return counts[sectionIndex] === 0 ? counts : counts.with(sectionIndex, pageCount)
+}
+
+/** "86 / 402", or nothing while a count is missing. */
+export function formatEbookPageLabel(
+  { sectionIndex, pageIndex }: EbookPageInfo,
+  counts: SectionPageCounts,
+): string {
+  if (counts.length === 0 || counts.includes(null)) return ''
+  const sum = (list: SectionPageCounts) => list.reduce<number>((total, count) => total + (count ?? 0), 0)
+  const inSection = Math.max(1, Math.min(pageIndex + 1, counts[sectionIndex] ?? 1))
+  return `${sum(counts.slice(0, sectionIndex)) + inSection} / ${sum(counts)}`
+}
+
+/** Keeps the counts of the layouts used last. */
+export function createPageCountCache(capacity: number) {
+  const entries = new Map<string, SectionPageCounts>()
+  function set(key: string, counts: SectionPageCounts): void {
+    entries.delete(key)
+    entries.set(key, counts)
+    for (const oldest of entries.keys().take(Math.max(0, entries.size - capacity))) entries.delete(oldest)
+  }
+  return {
+    set,
+    get(key: string): SectionPageCounts | undefined {
+      const counts = entries.get(key)
+      if (counts) set(key, counts)
+      return counts
+    },
+  }
+}

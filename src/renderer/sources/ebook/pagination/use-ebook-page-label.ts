@@ -1,0 +1,103 @@
+import { useEffect, useEffectEvent, useReducer, useRef } from 'react'
+import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
+import { createEbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
+import { waitForEbookIdle, waitForTimeout } from '#renderer/sources/ebook/view/waits.ts'
+import {
+  createPageCountCache,
+  formatEbookPageLabel,
+  type SectionPageCounts,
+  unmeasuredPageCounts,
+  withPageCount,
+} from './page-counts.ts'
+
+export interface PageLabelInput {
+  articleId: string
+  fontSize: number
+  /** An unseen element of the size of the view's host. */
+  measureHost: HTMLElement | null
+  page: ShownPage | null
+  setup: PageSetup
+}
+
+const EBOOK_PAGINATION_MEASURE_DELAY_MS = 360
+const EBOOK_PAGINATION_RESIZE_QUIET_MS = 900
+
+const ebookSectionPageCountsCache = createPageCountCache(48)
+
+/** All that decides how many pages there are. The sections' sizes tell a relinked file from the earlier one. */
+function cacheKeyOf({ articleId, fontSize, page }: PageLabelInput): string {
+  if (!page) return ''
+  const { width, height, columns } = page.view.paginator.geometry()
+  const { sections } = page.view.book
+  const bytes = sections.reduce((sum, { size }) => sum + size, 0)
+  return [articleId, sections.length, bytes, `${width}x${height}`, fontSize, columns].join(':')
+}
+
+/** The page's number in the whole book. A second, hidden view counts the pages of the other sections meanwhile. */
+export function useEbookPageLabel(input: PageLabelInput): string {
+  const { articleId, measureHost, page } = input
+  const key = cacheKeyOf(input)
+  const [, showCounts] = useReducer((runs: number) => runs + 1, 0)
+  const movedAt = useRef(0)
+  const plannedKey = useRef('')
+
+  useEffect(() => {
+    movedAt.current = performance.now()
+  }, [page])
+
+  const measure = useEffectEvent(async (host: HTMLElement, signal: AbortSignal) => {
+    if (!page) return
+    const { book } = page.view
+    const startedAt = performance.now()
+    let counts: SectionPageCounts =
+      ebookSectionPageCountsCache.get(key) ?? unmeasuredPageCounts(book.sections)
+    ebookSectionPageCountsCache.set(key, (counts = withPageCount(counts, page.pageInfo)))
+    const pending = [...counts.keys()].filter((index) => counts[index] === null)
+    const report = (phase: string, result: string) =>
+      recordRendererPerformanceTiming('ebook_pagination', {
+        articleId,
+        phase,
+        result,
+        layoutKey: key,
+        sectionCount: counts.length,
+        pendingSectionCount: pending.length,
+        elapsedMs: rendererPerformanceElapsedMs(startedAt),
+      })
+    report('plan', pending.length > 0 ? 'scheduled' : 'cache_hit')
+    const isChangeOfLayout = plannedKey.current !== ''
+    plannedKey.current = key
+    if (pending.length === 0) return
+
+    await waitForTimeout(
+      isChangeOfLayout ? EBOOK_PAGINATION_RESIZE_QUIET_MS : EBOOK_PAGINATION_MEASURE_DELAY_MS,
+    )
+    if (signal.aborted) return
+    const view = createEbookView(book, host, input.setup)
+    signal.addEventListener('abort', () => view.closeBook())
+    for (const sectionIndex of pending) {
+      // Laying a section out holds the window, so it gives way to someone who is leafing.
+      while (performance.now() - movedAt.current < EBOOK_PAGINATION_MEASURE_DELAY_MS)
+        await waitForTimeout(100)
+      await waitForEbookIdle()
+      const measured = (await view.goToSectionPosition(sectionIndex)) && view.paginator.currentPageInfo()
+      if (signal.aborted) return report('measure', 'cancelled')
+      counts = withPageCount(counts, measured || { sectionIndex, pageIndex: 0, pageCount: 1 })
+      ebookSectionPageCountsCache.set(key, counts)
+    }
+    view.closeBook()
+    report('measure', 'complete')
+  })
+
+  useEffect(() => {
+    if (!key || !measureHost) return undefined
+    const stop = new AbortController()
+    void measure(measureHost, stop.signal).then(() => stop.signal.aborted || showCounts())
+    return () => stop.abort()
+  }, [key, measureHost])
+
+  if (!page) return ''
+  const counts = ebookSectionPageCountsCache.get(key) ?? unmeasuredPageCounts(page.view.book.sections)
+  return formatEbookPageLabel(page.pageInfo, withPageCount(counts, page.pageInfo))
+}

@@ -1,0 +1,44 @@
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
+import type { ElementRef } from '#renderer/reader/contract.ts'
+import { ebookSpreadLayout, type SpreadLayout } from './spread-layout.ts'
+
+const DESK_MARGIN = 28
+
+export function useEbookSpreadLayout(
+  articleId: string,
+  viewportRef: ElementRef,
+  contentWidth: number,
+): SpreadLayout {
+  const [measuredWidth, setMeasuredWidth] = useState(0)
+  useLayoutEffect(() => {
+    const viewport = viewportRef.current
+    if (!viewport) return undefined
+    // A hidden reader keeps its layout.
+    const measure = () => viewport.offsetWidth > 0 && setMeasuredWidth(viewport.offsetWidth)
+    const observer = new ResizeObserver(measure)
+    observer.observe(viewport)
+    measure()
+    return () => observer.disconnect()
+  }, [viewportRef])
+
+  const layout = useMemo(
+    () => ebookSpreadLayout(measuredWidth - 2 * DESK_MARGIN, contentWidth),
+    [contentWidth, measuredWidth],
+  )
+
+  const { columns } = layout
+  const { articleWidth, mode } = layout.railLayout
+  useEffect(() => {
+    if (!articleWidth) return
+    recordRendererPerformanceTiming('ebook_spread_layout', {
+      articleId,
+      columns,
+      contentWidth,
+      articleWidth,
+      mode,
+    })
+  }, [articleId, articleWidth, columns, contentWidth, mode])
+
+  return layout
+}

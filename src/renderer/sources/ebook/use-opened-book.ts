@@ -1,0 +1,34 @@
+import { useMemo, useState } from 'react'
+import type { Article } from '#shared/sources/article-types.ts'
+import { createChapterMap } from './anchoring/chapter-map.ts'
+import { activeEbookTocIndex, ebookTocItemsForReader } from './anchoring/toc-items.ts'
+import type { ShownPage } from './driver/view-driver.ts'
+import { createPageText } from './highlights/page-text.ts'
+
+/** Relates the opened file, and the page that it shows, to the book as it was stored. */
+export function useOpenedBook(article: Article, page: ShownPage | null) {
+  // The article is read again after every change from outside, with the same chapters.
+  const [stored] = useState(article.ebook)
+  const view = page?.view
+
+  const { pageText, tocItems } = useMemo(() => {
+    if (!view || !stored) return { pageText: null, tocItems: [] }
+    const chapters = createChapterMap(view.book, stored)
+    return {
+      pageText: createPageText(view, chapters),
+      tocItems: ebookTocItemsForReader(view.book, chapters, stored.index),
+    }
+  }, [stored, view])
+
+  const position = useMemo(() => {
+    if (!page || !pageText) return { pageStart: 0, activeTocIndex: null }
+    const { sectionIndex } = page.pageInfo
+    const span = pageText.visibleSpan()
+    return {
+      pageStart: span?.start ?? pageText.chapters.textStartOf(sectionIndex),
+      activeTocIndex: activeEbookTocIndex(tocItems, sectionIndex, span),
+    }
+  }, [page, pageText, tocItems])
+
+  return { stored, pageText, tocItems, ...position }
+}

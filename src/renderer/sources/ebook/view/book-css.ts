@@ -1,0 +1,35 @@
+const BROWSER_FONT_PX = 16
+const FONT_KEYWORDS: Partial<Record<string, number>> = {
+  'xx-small': 0.6,
+  'x-small': 0.75,
+  small: 0.89,
+  medium: 1,
+  large: 1.2,
+  'x-large': 1.5,
+  'xx-large': 2,
+}
+
+/** Addresses and strings come first, so that nothing inside them is taken for a length. */
+const VIEWPORT_LENGTH = /url\([^)]*\)|"[^"\n]*"|'[^'\n]*'|(?<=[\s:(,])(-?\d*\.?\d+)[dsl]?v([wh])\b/gi
+
+/** Makes a book's styles mean in columns what they meant on pages, and lets its type follow the reader's size. */
+export function adaptBookCss(css: string): string {
+  return css
+    .replace(
+      /(?<![\w-])(?:page-)?break-(before|after)\s*:\s*(?:always|page|left|right|recto|verso)\b/gi,
+      'break-$1: column',
+    )
+    .replace(VIEWPORT_LENGTH, (all, size?: string, axis?: string) =>
+      axis ? `calc(${size} * var(--page-v${axis.toLowerCase()}))` : all,
+    )
+    .replace(
+      /(?<![\w-])(font-size|line-height)\s*:\s*(\d*\.?\d+)(px|pt)\b/gi,
+      (_, property: string, size: string, unit: string) =>
+        `${property}: ${(Number(size) * (unit.toLowerCase() === 'pt' ? 4 / 3 : 1)) / BROWSER_FONT_PX}rem`,
+    )
+    .replace(/(?<![\w-])font-size\s*:\s*([a-z-]+)/gi, (all, keyword: string) => {
+      const size = FONT_KEYWORDS[keyword.toLowerCase()]
+      return size ? `font-size: ${size}rem` : all
+    })
+    .replace(/(?<![\w-])font-family\s*:\s*serif\s*(?=[;}!]|$)/gi, 'font-family: var(--font-reader-serif)')
+}

@@ -1,0 +1,171 @@
+import { isExternalReference } from '#core/ebook/book-paths.ts'
+import type { BookSource, BookTarget } from '#core/ebook/book-source.ts'
+import { isElement } from '#core/page/nodes.ts'
+import {
+  adjacentSection,
+  bookFraction,
+  type EbookPageInfo,
+  positionAtFraction,
+  sectionBounds,
+} from './book-positions.ts'
+import { closestTo } from './closest-to.ts'
+import { createPaginator, type PagePicker, type PageSetup } from './paginator.ts'
+import { LINK_TARGET } from './prepare-section.ts'
+import type { LoadedSection } from './section-loader.ts'
+import './ebook-view.css'
+
+export type MoveReason = 'page' | 'navigation' | 'link' | 'focus' | 'layout'
+
+export interface EbookViewEvents {
+  /** After every change of what is shown: the first display, turns, jumps and relayouts. */
+  relocated?(location: { fraction: number; pageInfo: EbookPageInfo; reason: MoveReason }): void
+  sectionLoaded?(section: LoadedSection): void
+  pageTurnStarted?(reason: MoveReason): void
+  moveFailed?(error: unknown): void
+  externalLink?(href: string): void
+}
+
+export type EbookView = ReturnType<typeof createEbookView>
+
+/** The element with that id or name, or the first thing after it that is drawn. */
+function rangeAtFragment(page: Document, fragment: string): Range | null {
+  const target = page.getElementById(fragment) ?? page.getElementsByName(fragment)[0]
+  if (!target) return null
+  const range = page.createRange()
+  range.selectNodeContents(target)
+  // An empty marker may stay behind at the foot of the page before its heading.
+  const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
+  walker.currentNode = target
+  for (let node: Node | null = target; node; node = walker.nextNode()) {
+    if (isElement(node) ? !node.matches('img, svg, video') : !node.nodeValue?.trim()) continue
+    range.selectNode(node)
+    break
+  }
+  return range
+}
+
+/** Shows a book page by page in `host`. Moves run one after another, so none is lost. */
+export function createEbookView(
+  book: BookSource,
+  host: HTMLElement,
+  setup: PageSetup,
+  events: EbookViewEvents = {},
+) {
+  const element = host.appendChild(document.createElement('div'))
+  element.className = 'ebook-view'
+  const closing = new AbortController()
+  const bounds = sectionBounds(book.sections)
+  let lastMove: Promise<unknown> = Promise.resolve()
+  let jumpCount = 0
+
+  const paginator = createPaginator(book, element, {
+    setup,
+    signal: closing.signal,
+    events: {
+      sectionLoaded(section) {
+        followLinks(section)
+        events.sectionLoaded?.(section)
+      },
+      relaidOut() {
+        reportLocation('layout')
+        const pageInfo = paginator.currentPageInfo()
+        if (pageInfo && !paginator.isPairedRightly()) void jump(pageInfo.sectionIndex, () => 0, 'layout')
+      },
+    },
+  })
+
+  function reportLocation(reason: MoveReason): void {
+    const pageInfo = paginator.currentPageInfo()
+    const last = paginator.laidOutSections().at(-1)
+    if (!pageInfo || !last) return
+    const fraction = bookFraction(bounds, { ...pageInfo, sectionIndex: last.index })
+    events.relocated?.({ fraction, pageInfo, reason })
+  }
+
+  /** Tells whether the view moved. `plan` is asked when the move's turn has come. */
+  function move(reason: MoveReason, plan: () => [index: number, pick: PagePicker] | null): Promise<boolean> {
+    const done = lastMove.then(async () => {
+      const step = closing.signal.aborted ? null : plan()
+      if (!step || !book.sections[step[0]]) return false
+      try {
+        events.pageTurnStarted?.(reason)
+        await paginator.show(...step)
+        reportLocation(reason)
+        return true
+      } catch (error) {
+        if (!closing.signal.aborted) events.moveFailed?.(error)
+        return false
+      }
+    })
+    lastMove = done
+    return done
+  }
+
+  /** Of jumps that wait, only the last is made: a dragged slider asks for dozens. */
+  function jump(index: number, pick: PagePicker, reason: MoveReason = 'navigation'): Promise<boolean> {
+    const number = ++jumpCount
+    return move(reason, () => (number === jumpCount ? [index, pick] : null))
+  }
+
+  function turn(step: 1 | -1): Promise<boolean> {
+    return move('page', () => {
+      const shown = paginator.laidOutSections()
+      const { sectionIndex = -1, pageIndex = 0, pageCount = 0 } = paginator.currentPageInfo() ?? {}
+      const page = pageIndex + step
+      if (page >= 0 && page < pageCount) return [sectionIndex, () => page]
+      const edge = step > 0 ? (shown.at(-1)?.index ?? -1) : sectionIndex
+      return [adjacentSection(book.sections, edge, step), (next) => (step > 0 ? 0 : next.pageCount - 1)]
+    })
+  }
+
+  function goTo(target: BookTarget | null, reason?: MoveReason): Promise<boolean> {
+    if (!target) return Promise.resolve(false)
+    const { index, fragment } = target
+    return jump(index, ({ document: page }) => (fragment && rangeAtFragment(page, fragment)) || 0, reason)
+  }
+
+  function followLinks(section: LoadedSection): void {
+    const page = section.document
+    const linkOf = (event: Event) => closestTo(event.target, `[${LINK_TARGET}]`)
+    page.addEventListener('auxclick', (event) => linkOf(event) && event.preventDefault())
+    page.addEventListener('dragstart', (event) => event.preventDefault())
+    page.addEventListener('click', (event) => {
+      const href = linkOf(event)?.getAttribute(LINK_TARGET)
+      if (typeof href !== 'string') return
+      event.preventDefault()
+      if (isExternalReference(href)) events.externalLink?.(href.trim())
+      else void goTo(book.locate(href, book.sections[section.index]?.id), 'link')
+    })
+    // The Tab key reaches links on other pages.
+    page.addEventListener('focusin', () => {
+      const focused = page.activeElement
+      if (!focused?.matches(':focus-visible')) return
+      const range = page.createRange()
+      range.selectNode(focused)
+      if (section.pageOf(range) !== paginator.currentPageInfo()?.pageIndex)
+        void jump(section.index, () => range, 'focus')
+    })
+  }
+
+  return {
+    book,
+    element,
+    paginator,
+    sectionStartFractions: () => [...new Set(bounds.slice(0, -1))],
+    showNextPage: () => turn(1),
+    showPreviousPage: () => turn(-1),
+    goToTarget: (href: string) => goTo(book.locate(href)),
+    goToSectionPosition: (index: number, fraction = 0) =>
+      jump(index, ({ pageCount }) => Math.round(fraction * (pageCount - 1))),
+    goToBookFraction(fraction: number) {
+      const { index, pageOf } = positionAtFraction(bounds, fraction)
+      return jump(index, ({ pageCount }) => pageOf(pageCount))
+    },
+    /** Moves to a section and there to the page that `pick` chooses. */
+    goToPage: (index: number, pick: PagePicker) => jump(index, pick),
+    closeBook(): void {
+      closing.abort()
+      element.remove()
+    },
+  }
+}

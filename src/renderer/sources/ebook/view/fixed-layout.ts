@@ -1,0 +1,58 @@
+import type { PageGeometry } from './page-geometry.ts'
+import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
+
+export type PageSide = 'left' | 'right' | 'center'
+
+/** The size for which a page was drawn: as it declares, else that of its picture. */
+function designedSize(page: Document): { width: number; height: number } | null {
+  const viewport = page.querySelector('meta[name="viewport"]')?.getAttribute('content') ?? ''
+  const declared = (name: string) =>
+    Number(new RegExp(`(?<![\\w-])${name}\\s*=\\s*([\\d.]+)`).exec(viewport)?.[1])
+  const drawing = page.querySelector('svg')?.viewBox?.baseVal
+  const picture = page.querySelector('img')
+  const sizes = [
+    { width: declared('width'), height: declared('height') },
+    { width: drawing?.width ?? 0, height: drawing?.height ?? 0 },
+    { width: picture?.naturalWidth ?? 0, height: picture?.naturalHeight ?? 0 },
+  ]
+  return sizes.find(({ width, height }) => width > 0 && height > 0) ?? null
+}
+
+/** Shows a page of fixed layout as it was designed, scaled to fit its side of the view. */
+export function createFixedLayout(
+  section: SectionFrame,
+  side: PageSide,
+  geometry: () => PageGeometry,
+): SectionLayout {
+  const { frame, document: page } = section
+  const designed = designedSize(page)
+  const defaults = page.createElement('style')
+  defaults.textContent = 'body { margin: 0 }'
+  page.head.firstElementChild?.after(defaults)
+  setImportantStyles(page.documentElement, { overflow: 'hidden' })
+  frame.classList.add('is-fixed')
+
+  return {
+    ...section,
+    vertical: false,
+    arrange() {
+      const view = geometry()
+      const room = { width: side === 'center' ? view.width : view.width / 2, height: view.height }
+      const { width, height } = designed ?? room
+      const scale = Math.min(room.width / width, room.height / height)
+      const left = view.width / 2 - width * scale * { left: 1, center: 0.5, right: 0 }[side]
+      Object.assign(frame.style, {
+        width: `${width}px`,
+        height: `${height}px`,
+        left: `${left}px`,
+        top: `${(view.height - height * scale) / 2}px`,
+        scale: String(scale),
+      })
+      allowLayout(page)
+      return 1
+    },
+    showPage() {},
+    pageOf: () => 0,
+    placeAt: () => null,
+  }
+}

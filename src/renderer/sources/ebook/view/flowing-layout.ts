@@ -1,0 +1,149 @@
+import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
+import { columnStyles, type PageGeometry } from './page-geometry.ts'
+import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
+
+export interface FlowingOptions {
+  geometry: () => PageGeometry
+  fonts: string
+  styles: () => string
+}
+
+const PICTURES = new Set(['img', 'svg', 'video', 'hr'])
+const BODY_STYLES = {
+  margin: '0',
+  padding: '0',
+  width: 'auto',
+  height: 'auto',
+  'min-width': '0',
+  'min-height': '0',
+  'max-width': 'none',
+  'max-height': 'none',
+  position: 'static',
+  overflow: 'visible',
+  columns: 'auto',
+}
+
+/** A book that brings the face for its text keeps it. */
+function usesEmbeddedFont(section: Document, fontFamily: string): boolean {
+  const plain = (name = '') => name.replace(/["']/g, '').trim().toLowerCase()
+  return [...section.fonts].some((face) => plain(face.family) === plain(fontFamily.split(',')[0]))
+}
+
+function listLeaves(body: HTMLElement): Node[] {
+  const walker = body.ownerDocument.createTreeWalker(body, SHOW_ELEMENT | SHOW_TEXT)
+  const leaves: Node[] = []
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (isText(node) ? /\S/.test(node.data) : isElement(node) && PICTURES.has(node.localName))
+      leaves.push(node)
+  }
+  return leaves
+}
+
+/** The first of `count` things that lies on `page` or later. Things that are not drawn have no page. */
+function firstOnPage(count: number, page: number, pageAt: (index: number) => number | null): number | null {
+  let found: number | null = null
+  for (let low = 0, high = count; low < high;) {
+    const middle = (low + high) >>> 1
+    let probe = middle
+    let at = pageAt(probe)
+    while (at === null && ++probe < high) at = pageAt(probe)
+    if (at !== null && at < page) low = probe + 1
+    else high = middle
+    if (at !== null && at >= page) found = probe
+  }
+  return found
+}
+
+/** Sets a section in columns, in a frame as long as all its pages, which is moved behind the page's opening. */
+export function createFlowingLayout(section: SectionFrame, options: FlowingOptions): SectionLayout {
+  const { frame, document: page } = section
+  const { documentElement: root, body } = page
+  const { writingMode, direction, fontFamily } = getComputedStyle(body)
+  const vertical = writingMode !== 'horizontal-tb'
+  const backwards = !vertical && direction === 'rtl'
+  const sheet = page.createElement('style')
+  let leaves: Node[] | undefined
+  let arrangedFor = ''
+  let pitch = 1
+  let length = 0
+
+  root.toggleAttribute('data-book-font', usesEmbeddedFont(page, fontFamily))
+  setImportantStyles(root, { 'writing-mode': writingMode, direction: backwards ? 'rtl' : 'ltr' })
+  setImportantStyles(body, vertical ? { ...BODY_STYLES, direction: 'ltr' } : BODY_STYLES)
+  page.head.append(Object.assign(page.createElement('style'), { textContent: options.fonts }), sheet)
+  frame.style[backwards ? 'right' : 'left'] = '0'
+
+  /** How far from the section's start a rectangle begins and ends. */
+  function extent({ top, bottom, left, right }: DOMRect): [start: number, end: number] {
+    if (vertical) return [top, bottom]
+    return backwards ? [length - right, length - left] : [left, right]
+  }
+
+  function pageOfRect(rect: DOMRect | undefined): number | null {
+    if (!rect) return null
+    const [start, end] = extent(rect)
+    return Math.max(0, Math.floor(Math.min(start + 1, end) / pitch))
+  }
+
+  function drawnRects(range: Range): DOMRect[] {
+    return [...range.getClientRects()].filter((rect) => rect.width > 0 && rect.height > 0)
+  }
+
+  function rangeOver(node: Node, offset?: number): Range {
+    const range = page.createRange()
+    range.selectNode(node)
+    if (offset === undefined) return range
+    range.setStart(node, offset)
+    range.setEnd(node, offset + 1)
+    return range
+  }
+
+  function setLength(pixels: number): void {
+    length = pixels
+    frame.style[vertical ? 'height' : 'width'] = `${pixels}px`
+  }
+
+  const pageOf = (range: Range) => pageOfRect(drawnRects(range)[0] ?? range.getClientRects()[0])
+
+  return {
+    ...section,
+    vertical,
+    pageOf,
+    arrange() {
+      const geometry = options.geometry()
+      const styles = options.styles()
+      const key = JSON.stringify(geometry) + styles
+      if (key !== arrangedFor) {
+        arrangedFor = key
+        if (sheet.textContent !== styles) sheet.textContent = styles
+        setImportantStyles(root, columnStyles(geometry, vertical))
+        allowLayout(page)
+        pitch = vertical ? geometry.height : geometry.width
+        frame.style.width = `${geometry.width}px`
+        frame.style.height = `${geometry.height}px`
+        setLength(pitch)
+      }
+      const content = page.createRange()
+      content.selectNodeContents(body)
+      const count = Math.max(1, Math.ceil((extent(content.getBoundingClientRect())[1] - 1) / pitch))
+      // It never shrinks by itself: a book whose styles ask for the frame's width would make it swing.
+      setLength(Math.max(length, count * pitch))
+      return count
+    },
+    showPage(pageIndex) {
+      const shift = `${(backwards ? 1 : -1) * pageIndex * pitch}px`
+      frame.style.translate = vertical ? `0 ${shift}` : shift
+    },
+    placeAt(pageIndex) {
+      const all = (leaves ??= listLeaves(body))
+      const lastPageOf = (node?: Node) => (node ? pageOfRect(drawnRects(rangeOver(node)).at(-1)) : null)
+      const leaf = all[firstOnPage(all.length, pageIndex, (at) => lastPageOf(all[at])) ?? -1]
+      if (!leaf) return null
+      if (!isText(leaf)) return rangeOver(leaf)
+      const offset = firstOnPage(leaf.length, pageIndex, (at) =>
+        pageOfRect(drawnRects(rangeOver(leaf, at)).at(-1)),
+      )
+      return rangeOver(leaf, offset ?? 0)
+    },
+  }
+}

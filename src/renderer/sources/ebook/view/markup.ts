@@ -1,0 +1,30 @@
+import type { ManifestItem } from '#core/ebook/book-source.ts'
+import { HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
+
+const SELF_CLOSED = /<([a-z][\w:-]*)(\s[^<>]*?)?\/>/gi
+const VOID_ELEMENT = /^(area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
+
+/** Malformed XHTML is read as HTML, as forgiving as the programs for which it was made. */
+export function parseMarkup(text: string, { href, mediaType }: ManifestItem): Document {
+  const parser = new DOMParser()
+  if (text && mediaType !== HTML) {
+    const parsed = parser.parseFromString(text.trimStart(), mediaType === SVG ? SVG : XHTML)
+    const failure = parsed.querySelector('parsererror')
+    if (mediaType === SVG || (!failure && parsed.documentElement.namespaceURI)) return parsed
+    console.warn('[ebook] shown as HTML', href, failure?.textContent ?? 'Invalid XHTML')
+  }
+  // To HTML, `<title/>` is a start tag that swallows the chapter.
+  const closed = text.replace(SELF_CLOSED, (tag, name: string, attributes: string = '') =>
+    VOID_ELEMENT.test(name) ? tag : `<${name}${attributes}></${name}>`,
+  )
+  return parser.parseFromString(closed, HTML)
+}
+
+/** Only the root is written: what stands before it could name another encoding or a transformation. */
+export function serializeMarkup({ contentType, documentElement }: Document): Blob {
+  const text =
+    contentType === HTML
+      ? `<!DOCTYPE html>${documentElement.outerHTML}`
+      : new XMLSerializer().serializeToString(documentElement)
+  return new Blob([text], { type: contentType === SVG ? SVG : `${contentType};charset=utf-8` })
+}

@@ -1,0 +1,64 @@
+export interface PaginatorSettings {
+  /** The margin at each side of a column, as a share of the page's width. */
+  gap: number
+  /** Above and below the text, in pixels. */
+  margin: number
+  maxColumnWidth: number
+  maxPageHeight: number
+  maxColumnCount: number
+}
+
+/** The part of the view that shows a page or spread, in whole pixels so that a thousand pages add up exactly. */
+export interface PageGeometry {
+  width: number
+  height: number
+  columns: number
+  sideMargin: number
+  margin: number
+}
+
+export function pageGeometry(
+  settings: PaginatorSettings,
+  hostWidth: number,
+  hostHeight: number,
+): PageGeometry {
+  const columns = settings.maxColumnCount
+  const columnPitch = Math.floor(Math.min(hostWidth / columns, settings.maxColumnWidth))
+  return {
+    width: columnPitch * columns,
+    height: Math.floor(Math.min(hostHeight, settings.maxPageHeight)),
+    columns,
+    sideMargin: Math.round(columnPitch * settings.gap),
+    margin: settings.margin,
+  }
+}
+
+/**
+ * The styles of a section's root that set it in columns. Further columns overflow it along the lines: to the
+ * side, or downwards in vertical writing, where a spread is one wide page.
+ */
+export function columnStyles(page: PageGeometry, vertical: boolean): Record<string, string> {
+  const width = vertical ? page.width : page.width / page.columns
+  const textWidth = width - 2 * page.sideMargin
+  const textHeight = page.height - 2 * page.margin
+  return {
+    '--page-vw': `${textWidth / 100}px`,
+    '--page-vh': `${textHeight / 100}px`,
+    width: `${width}px`,
+    height: `${page.height}px`,
+    padding: `${page.margin}px ${page.sideMargin}px`,
+    columns: `${vertical ? textHeight : textWidth}px auto`,
+    'column-gap': `${2 * (vertical ? page.margin : page.sideMargin)}px`,
+    'column-fill': 'auto',
+    'box-sizing': 'border-box',
+    display: 'block',
+    position: 'static',
+    overflow: 'hidden',
+    margin: '0',
+    border: '0',
+    'min-width': '0',
+    'min-height': '0',
+    'max-width': 'none',
+    'max-height': 'none',
+  }
+}

@@ -1,0 +1,108 @@
+import { adaptBookCss } from './book-css.ts'
+
+/** Holds the target of a link, whose `href` is emptied so that the browser never goes or connects there. */
+export const LINK_TARGET = 'data-book-href'
+/** Marks a footnote that stays out of the text until something leads to it. */
+export const HIDDEN_NOTE = 'data-book-note'
+/** Marks the style element that keeps a page from being laid out before the view has set it up. */
+export const PENDING_STYLE = 'data-book-pending'
+
+const XHTML_NAMESPACE = 'http://www.w3.org/1999/xhtml'
+const EPUB_NAMESPACE = 'http://www.idpf.org/2007/ops'
+const CONTENT_POLICY =
+  "default-src 'none'; img-src blob: data:; media-src blob: data:; style-src blob: data: 'unsafe-inline'; " +
+  "font-src 'self' blob: data:; form-action 'none'; base-uri 'none'"
+/** The policy alone would not stop the connections that hints and frames open in advance. */
+const ACTIVE_ELEMENTS =
+  'script, iframe, frame, embed, base, meta[http-equiv], meta[charset], link:not([rel~="stylesheet" i])'
+
+function create(page: Document, name: string, attributes: Record<string, string> = {}): Element {
+  const element = page.createElementNS(XHTML_NAMESPACE, name)
+  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, value)
+  return element
+}
+
+/** Gives any document the shape of a page: `html`, with `head` first and a `body`. */
+function ensurePageShape(page: Document): Element {
+  const isPart = (element: Element, name: string) =>
+    element.localName === name && element.namespaceURI === XHTML_NAMESPACE
+  if (!isPart(page.documentElement, 'html')) {
+    const content = page.documentElement
+    const html = create(page, 'html')
+    content.replaceWith(html)
+    html.append(content)
+  }
+  const root = page.documentElement
+  const part = (name: string) => [...root.children].find((child) => isPart(child, name)) ?? create(page, name)
+  const [head, body] = [part('head'), part('body')]
+  body.append(...[...root.children].filter((child) => child !== head && child !== body))
+  root.replaceChildren(head, body)
+  return head
+}
+
+function linksOfStyleInstructions(page: Document): Element[] {
+  return [...page.childNodes].flatMap((node) => {
+    const data = node.nodeName === 'xml-stylesheet' ? (node.nodeValue ?? '') : ''
+    const href = /\bhref\s*=\s*(["'])(.*?)\1/.exec(data)?.[2]
+    return href && !/xsl/i.test(data) ? [create(page, 'link', { rel: 'stylesheet', href })] : []
+  })
+}
+
+function disarm(page: Document): void {
+  for (const element of page.querySelectorAll('object[data], embed[src]')) {
+    const src = element.getAttribute('data') ?? element.getAttribute('src') ?? ''
+    if (/\.(svg|png|jpe?g|gif|webp)$/i.test(src)) element.replaceWith(create(page, 'img', { src, alt: '' }))
+    else element.removeAttribute('data')
+  }
+  for (const element of page.querySelectorAll(ACTIVE_ELEMENTS)) element.remove()
+  for (const link of page.querySelectorAll('link')) {
+    link.setAttribute('rel', link.matches('[rel~="alternate" i]') ? 'alternate stylesheet' : 'stylesheet')
+  }
+  for (const element of page.querySelectorAll('[autoplay], [autofocus], [loading], [contenteditable]')) {
+    for (const name of ['autoplay', 'autofocus', 'loading', 'contenteditable']) element.removeAttribute(name)
+  }
+  for (const link of page.querySelectorAll(':is(a, area)[*|href]')) {
+    for (const attribute of [...link.attributes].filter(({ localName }) => localName === 'href')) {
+      link.setAttribute(LINK_TARGET, attribute.value)
+      attribute.value = '#'
+    }
+  }
+}
+
+/** CDATA sections are drawn like text, but no walk over text nodes meets them. */
+function replaceCharacterData(page: Document): void {
+  const sections = page.createNodeIterator(page, NodeFilter.SHOW_CDATA_SECTION)
+  for (let node = sections.nextNode(); node; node = sections.nextNode()) {
+    node.parentNode?.replaceChild(page.createTextNode(node.nodeValue ?? ''), node)
+  }
+}
+
+function adaptToColumns(page: Document): void {
+  for (const style of page.querySelectorAll('style')) style.textContent = adaptBookCss(style.textContent)
+  for (const element of page.querySelectorAll('[style]')) {
+    element.setAttribute('style', adaptBookCss(element.getAttribute('style') ?? ''))
+  }
+  for (const aside of page.querySelectorAll('aside')) {
+    const type = aside.getAttributeNS(EPUB_NAMESPACE, 'type') ?? aside.getAttribute('epub:type') ?? ''
+    if (/(^|\s)(end|foot|rear)?note(\s|$)/.test(type)) aside.setAttribute(HIDDEN_NOTE, '')
+  }
+}
+
+/** Turns a stranger's document into a page that runs nothing, fetches nothing and can be set in columns. */
+export function prepareSection(page: Document, options: { language?: string; fixed: boolean }): Document {
+  const head = ensurePageShape(page)
+  head.prepend(...linksOfStyleInstructions(page))
+  disarm(page)
+  replaceCharacterData(page)
+  if (!options.fixed) adaptToColumns(page)
+
+  const root = page.documentElement
+  const language = root.getAttribute('xml:lang') || root.getAttribute('lang') || options.language
+  if (language) root.setAttribute('lang', language)
+
+  const pending = create(page, 'style', { [PENDING_STYLE]: '' })
+  pending.textContent = 'body { display: none !important }'
+  head.prepend(create(page, 'meta', { 'http-equiv': 'Content-Security-Policy', content: CONTENT_POLICY }))
+  head.append(pending)
+  return page
+}

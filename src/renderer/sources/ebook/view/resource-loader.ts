@@ -1,0 +1,146 @@
+import { isExternalReference, resolveBookPath } from '#core/ebook/book-paths.ts'
+import type { BookSource, ManifestItem } from '#core/ebook/book-source.ts'
+import { CSS, HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
+import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { parseMarkup, serializeMarkup } from './markup.ts'
+import { type Rewrite, rewriteCssReferences, rewriteMarkupReferences } from './references.ts'
+
+export type LoadTiming = Partial<
+  Record<'readMs' | 'parseMs' | 'resourceMs' | 'serializeMs' | 'textLength', number>
+>
+
+/** What the view changes in a book's files before they are served. */
+export interface ResourceFilters {
+  css(text: string): string
+  markup(document: Document, item: ManifestItem): Document
+}
+
+/** Serves a book's files from memory, each for as long as a section on display refers to it. */
+export interface Loader {
+  /** The section's address; a missing file gives an empty page. */
+  loadItem(section: ManifestItem, timing?: LoadTiming): Promise<string | null>
+  unloadItem(section: ManifestItem): void
+  destroy(): void
+}
+
+interface Served {
+  url: Promise<string | null>
+  /** The paths of the files that refer to this one. */
+  holders: Set<string>
+  held: Set<string>
+}
+
+const BOOK = ''
+const isScript = ({ mediaType }: ManifestItem) => /(java|ecma)script/.test(mediaType)
+const isPage = ({ mediaType }: ManifestItem) => mediaType === XHTML || mediaType === HTML
+const isRewritten = (item: ManifestItem) => isPage(item) || item.mediaType === CSS || item.mediaType === SVG
+
+export function createLoader(
+  book: Pick<BookSource, 'findResource' | 'loadText' | 'loadBlob'>,
+  filters: ResourceFilters,
+): Loader {
+  const served = new Map<string, Served>()
+  let destroyed = false
+
+  function acquire(item: ManifestItem, chain: string[], timing: LoadTiming = {}): Promise<string | null> {
+    if (destroyed) return Promise.resolve(null)
+    const holder = chain.at(-1) ?? BOOK
+    const entry = served.get(item.href) ?? {
+      url: read(item, [...chain, item.href], timing).then((blob) => blob && URL.createObjectURL(blob)),
+      holders: new Set(),
+      held: new Set(),
+    }
+    served.set(item.href, entry)
+    entry.holders.add(holder)
+    served.get(holder)?.held.add(item.href)
+    return entry.url
+  }
+
+  function release(path: string, holder: string): void {
+    const entry = served.get(path)
+    if (!entry?.holders.delete(holder) || entry.holders.size > 0) return
+    served.delete(path)
+    revoke(entry)
+    for (const child of entry.held) release(child, path)
+  }
+
+  async function read(item: ManifestItem, chain: string[], timing: LoadTiming): Promise<Blob | null> {
+    if (!isRewritten(item)) return book.loadBlob(item.href, item.mediaType)
+    let phaseStart = performance.now()
+    function phaseEnded(phase: keyof LoadTiming) {
+      timing[phase] = rendererPerformanceElapsedMs(phaseStart)
+      phaseStart = performance.now()
+    }
+
+    const text = (await book.loadText(item.href)) ?? ''
+    phaseEnded('readMs')
+    timing.textLength = text.length
+    if (!text && !isPage(item)) return null
+    if (item.mediaType === CSS) {
+      const css = filters.css(text)
+      const rewritten = await withResources((rewrite) => rewriteCssReferences(css, rewrite), item, chain)
+      return new Blob([rewritten], { type: `${CSS};charset=utf-8` })
+    }
+
+    const markup = filters.markup(parseMarkup(text, item), item)
+    phaseEnded('parseMs')
+    await withResources((rewrite) => rewriteMarkupReferences(markup, rewrite), item, chain)
+    phaseEnded('resourceMs')
+    const blob = serializeMarkup(markup)
+    phaseEnded('serializeMs')
+    return blob
+  }
+
+  /** Runs `walk` twice: to learn what it refers to, and with the addresses once all of that is loaded. */
+  async function withResources<T>(walk: (rewrite: Rewrite) => T, base: ManifestItem, chain: string[]) {
+    const targets = new Map<string, ManifestItem>()
+    walk((reference) => {
+      const isInBook = !isExternalReference(reference) && /^\s*[^#\s]/.test(reference)
+      const target = isInBook && book.findResource(resolveBookPath(reference, base.href))
+      if (target) targets.set(reference, target)
+      return reference
+    })
+
+    const addresses = new Map<string, string | null>()
+    async function load(reference: string, item: ManifestItem) {
+      const isRefused = isScript(item) || isPage(item) || chain.includes(item.href)
+      const url = isRefused ? null : await acquire(item, chain).catch(leaveOut(item))
+      addresses.set(reference, url && url + (/#[\w.:-]+$/.exec(reference)?.[0] ?? ''))
+    }
+    // Files with references of their own take turns: two that name each other would wait for ever.
+    let inTurn = Promise.resolve()
+    await Promise.all(
+      [...targets].map(([reference, item]) =>
+        isRewritten(item) ? (inTurn = inTurn.then(() => load(reference, item))) : load(reference, item),
+      ),
+    )
+    return walk((reference) => (targets.has(reference) ? (addresses.get(reference) ?? null) : reference))
+  }
+
+  return {
+    loadItem: (section, timing) =>
+      acquire(section, [], timing).catch((error: unknown) => {
+        release(section.href, BOOK)
+        throw error
+      }),
+    unloadItem: (section) => release(section.href, BOOK),
+    destroy() {
+      destroyed = true
+      served.forEach(revoke)
+      served.clear()
+    },
+  }
+}
+
+function revoke({ url }: Served): void {
+  // A failed load has made no address, and whoever waited for it has heard why.
+  url.then((address) => address && URL.revokeObjectURL(address)).catch(() => {})
+}
+
+/** One damaged picture does not cost the chapter. */
+function leaveOut({ href }: ManifestItem) {
+  return (error: unknown) => {
+    console.warn('[ebook] resource could not be read', href, error)
+    return null
+  }
+}
