@@ -104,6 +104,15 @@ it('moves either end by its handle, also past the other', async () => {
   expect(await savedQuote()).toBe('Handles stretch a selection in either ')
 })
 
+it('has the start handle at the right in text that runs from there', async () => {
+  await selectText(body(), 'אחר')
+  await dragHandle('Adjust selection end', (await locateText(body(), 'לגמרי')).to)
+  const start = await app.page.getByRole('button', { name: 'Adjust selection start' }).boundingBox()
+  const end = await app.page.getByRole('button', { name: 'Adjust selection end' }).boundingBox()
+  expect(start?.x).toBeGreaterThan(end?.x ?? Infinity)
+  expect(await savedQuote()).toBe('אחר לגמרי')
+})
+
 it('selects, adjusts and copies by keyboard', async () => {
   const { keyboard, mouse } = app.page
   const { from } = await locateText(body(), 'Keys')

@@ -218,6 +218,8 @@ export interface SelectionAction extends ComposerRequest {
   adjustable?: boolean
   /** The end that follows the pointer during a drag. */
   draggingHandle?: SelectionHandle
+  /** The selected text starts at the right, and so does its start handle. */
+  rightToLeft?: boolean
 }
 
 export interface ComposerRequest {

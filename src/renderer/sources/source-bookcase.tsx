@@ -6,13 +6,18 @@ import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { SourceBookcaseProps, SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
 import type { Article } from '#shared/sources/article-types.ts'
+import { loadReadingFonts } from './web/reading-fonts.ts'
 import './source-bookcase.css'
 
 type ReaderModule = LazyModule<{ Reader: ComponentType<SourceReaderProps> }>
 
-const webReader: ReaderModule = createLazyModule(async () => ({
-  Reader: (await import('./web/web-source-bookcase.tsx')).WebSourceBookcase,
-}))
+const webReader: ReaderModule = createLazyModule(async () => {
+  const [{ WebSourceBookcase }] = await Promise.all([
+    import('./web/web-source-bookcase.tsx'),
+    loadReadingFonts(),
+  ])
+  return { Reader: WebSourceBookcase }
+})
 
 const pdfReader: ReaderModule = createLazyModule(async () => {
   const startedAt = performance.now()

@@ -37,6 +37,15 @@ export function rangeHighlightBoxes(
   }))
 }
 
+const measuringRanges = new WeakMap<Document, Range>()
+
+/** One for each document: until a range is collected, every change of the page has to update it. */
+function measuringRange(document: Document): Range {
+  const range = measuringRanges.get(document) ?? document.createRange()
+  measuringRanges.set(document, range)
+  return range
+}
+
 /** Measured node by node: the range's own rectangles would also cover the whole of each element inside it. */
 export function textRects(range: Range, ignoredSelector?: string): DOMRect[] {
   const { startContainer, startOffset, endContainer, endOffset } = range
@@ -44,7 +53,7 @@ export function textRects(range: Range, ignoredSelector?: string): DOMRect[] {
     ? startContainer
     : (startContainer.childNodes[startOffset] ?? startContainer)
   const accept = acceptsTextOutside(ignoredSelector)
-  const part = documentOf(startContainer).createRange()
+  const part = measuringRange(documentOf(startContainer))
   const rects: DOMRect[] = []
   let entered = false
   for (const node of textNodes(range.commonAncestorContainer, from)) {
@@ -60,6 +69,8 @@ export function textRects(range: Range, ignoredSelector?: string): DOMRect[] {
     }
     if (node === endContainer) break
   }
+  // Or it would keep a closed article in memory.
+  part.selectNodeContents(documentOf(startContainer))
   return rects
 }
 

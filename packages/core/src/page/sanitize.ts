@@ -47,11 +47,20 @@ export function sanitizeArticleContent(
 }
 
 export function sanitizeArticleContentHtml(articleDocument: Document, html: string, baseUrl: string): string {
+  return sanitizeArticleTree(articleDocument, html, baseUrl)?.innerHTML ?? ''
+}
+
+/** The cleaned nodes under one element, for a caller that shows them and would only parse the HTML again. */
+export function sanitizeArticleTree(
+  articleDocument: Document,
+  html: string,
+  baseUrl: string,
+): Element | null {
   // The tree stays in the sanitiser's inert document: in a live one even a detached image starts to load.
   const body = purifierFor(articleDocument).sanitize(html, readerHtmlPurifyConfig)
-  if (!body || !isElement(body)) return ''
+  if (!body || !isElement(body)) return null
   for (const element of body.querySelectorAll('img, source')) normalizeReaderElementUrls(element, baseUrl)
-  return body.innerHTML
+  return body
 }
 
 const purifiers = new WeakMap<Document, DOMPurify>()

@@ -5,7 +5,8 @@ import { documentOf, textNodes } from './nodes.ts'
 export interface TextOffsetRangeResolver {
   /** The text that the offsets count in. */
   text: string
-  range(start: number, end: number): Range | null
+  /** Whoever needs many passes one to `reuse`: each live range slows every change of the page. */
+  range(start: number, end: number, reuse?: Range): Range | null
 }
 
 interface PlacedText {
@@ -25,7 +26,7 @@ export function prepareTextOffsetRangeResolver(
   const placed = [...placeTextNodes(root, acceptsTextOutside(ignoredSelector))]
   return {
     text: placed.map(({ node }) => node.data).join(''),
-    range: (start, end) => rangeIn(placed, start, end),
+    range: (start, end, reuse) => rangeIn(placed, start, end, reuse),
   }
 }
 
@@ -57,12 +58,12 @@ function rangeFromOffsetsWithFilter(
 }
 
 /** On the border of two nodes a start falls into the later one, an end into the earlier one. */
-function rangeIn(placed: PlacedText[], start: number, end: number): Range | null {
+function rangeIn(placed: PlacedText[], start: number, end: number, reuse?: Range): Range | null {
   if (!(start >= 0 && end >= start)) return null
   const first = placed[firstIndexWhere(placed, (entry) => entry.end > start)]
   const last = placed[firstIndexWhere(placed, (entry) => entry.end >= end)]
   if (!first || !last || last.end <= start) return null
-  const range = first.node.ownerDocument.createRange()
+  const range = reuse ?? first.node.ownerDocument.createRange()
   range.setStart(first.node, start - first.start)
   range.setEnd(last.node, end - last.start)
   return range

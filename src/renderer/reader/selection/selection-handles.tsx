@@ -9,12 +9,18 @@ interface SelectionHandlesProps {
   actions: ReaderSelectionActions
   boxes: readonly HighlightBox[]
   draggingHandle?: SelectionHandle
+  rightToLeft?: boolean
 }
 
 const MIN_BOX_SIZE = 2
 
 /** The two ends of the selection, to be dragged. Nothing for a reader that cannot move them. */
-export function SelectionHandles({ actions, boxes, draggingHandle }: SelectionHandlesProps) {
+export function SelectionHandles({
+  actions,
+  boxes,
+  draggingHandle,
+  rightToLeft = false,
+}: SelectionHandlesProps) {
   const labels = useReaderLabels()
   const [grabbed, setGrabbed] = useState<SelectionHandle | null>(null)
   const {
@@ -50,7 +56,7 @@ export function SelectionHandles({ actions, boxes, draggingHandle }: SelectionHa
         className={classNames('reader-selection-handle', `is-${handle}`, grabbed && 'is-dragging')}
         style={{
           top,
-          left: atStart ? left : left + width,
+          left: atStart !== rightToLeft ? left : left + width,
           '--reader-selection-handle-height': `${height}px`,
         }}
         aria-label={handle === 'start' ? labels.adjustSelectionStart : labels.adjustSelectionEnd}

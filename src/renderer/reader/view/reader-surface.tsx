@@ -92,6 +92,7 @@ export function ReaderSurfaceView({
                 actions={actions.selection}
                 boxes={temporaryBoxes}
                 draggingHandle={shownAction.draggingHandle}
+                rightToLeft={shownAction.rightToLeft}
               />
             )}
           </div>

@@ -1,42 +1,54 @@
-import { useCallback, useMemo, type ComponentProps } from 'react'
-import { sanitizeArticleContentHtml } from '#core/page/sanitize.ts'
+import { useCallback, type ComponentProps } from 'react'
+import { sanitizeArticleTree } from '#core/page/sanitize.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import { articleLanguage } from './article-language.ts'
-
-/** The item's text as HTML that is safe to show, whatever was stored. */
-export function useArticleBodyHtml({ contentHtml, excerpt, canonicalUrl, url }: Article): string {
-  return useMemo(() => {
-    const html = contentHtml || paragraphOf(excerpt || t('source.emptyContent'))
-    return sanitizeArticleContentHtml(document, html, canonicalUrl || url)
-  }, [contentHtml, excerpt, canonicalUrl, url])
-}
-
-function paragraphOf(text: string): string {
-  return Object.assign(document.createElement('p'), { textContent: text }).outerHTML
-}
+import { articleLanguage, hasRightToLeftText, runsRightToLeft } from './article-language.ts'
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
+  baseUrl: string
+  /** Cleaned here, whatever was stored. */
   html: string
   /** Told of the element once the text is in it, and of a new element for each new text. */
   onShown: (body: HTMLElement) => void
 }
 
-export function ArticleBody({ html, onShown, ...listeners }: ArticleBodyProps) {
+const TEXT_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, figcaption, dt, dd, th, td'
+
+export function sourceArticleBodyHtml({ contentHtml, excerpt }: Article): string {
+  if (contentHtml) return contentHtml
+  return Object.assign(document.createElement('p'), { textContent: excerpt || t('source.emptyContent') })
+    .outerHTML
+}
+
+export function ArticleBody({ baseUrl, html, onShown, ...listeners }: ArticleBodyProps) {
   const fill = useCallback(
     (body: HTMLElement | null) => {
       if (!body) return
-      fillBody(body, html)
+      fillBody(body, sanitizeArticleTree(document, html, baseUrl))
       onShown(body)
     },
-    [html, onShown],
+    [baseUrl, html, onShown],
   )
-  return <div key={html} {...listeners} ref={fill} className="reader-article-body" dir="auto" />
+  return <div key={baseUrl + html} {...listeners} ref={fill} className="reader-article-body" />
 }
 
-function fillBody(body: HTMLElement, html: string) {
-  body.innerHTML = html
+function fillBody(body: HTMLElement, tree: Element | null) {
+  if (!tree) return
   // With the window's own class names an article could pose as a dialog and cover the reader.
-  for (const element of body.querySelectorAll('[class]')) element.removeAttribute('class')
-  body.lang = articleLanguage(body.textContent)
+  for (const element of tree.querySelectorAll('[class]')) element.removeAttribute('class')
+  // What is folded away could show neither its highlights nor a search match.
+  for (const details of tree.querySelectorAll('details')) details.open = true
+
+  const text = tree.textContent
+  body.lang = articleLanguage(text)
+  if (hasRightToLeftText(text)) setDirections(body, tree)
+  while (tree.firstChild) body.append(tree.firstChild)
+}
+
+/** An article that names no direction gets that of its text, and so does each of its blocks. */
+function setDirections(body: HTMLElement, tree: Element) {
+  body.dir = runsRightToLeft(tree.textContent) ? 'rtl' : 'ltr'
+  for (const block of tree.querySelectorAll(TEXT_BLOCKS)) {
+    if (!block.closest('[dir]')) block.setAttribute('dir', 'auto')
+  }
 }

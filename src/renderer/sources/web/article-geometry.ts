@@ -23,29 +23,45 @@ export function readerElements({
   return article && canvas && viewport && { article, canvas, viewport }
 }
 
-/** Measures ranges against the layout as it is now. What a wide table has scrolled out of sight gets no box. */
+const SLIVER_PX = 2
+
+/** Measures ranges against the layout as it is now. What a wide table has scrolled out of sight keeps a sliver at the edge. */
 export function createRangeMeasure({ article, canvas }: ReaderElements) {
   const canvasRect = canvas.getBoundingClientRect()
   const column = (article.firstElementChild ?? article).getBoundingClientRect()
+  const [minLeft, maxRight] = [column.left - canvasRect.left, column.right - canvasRect.left]
   return (range: Range, idPrefix: string): HighlightBox[] =>
-    rangeHighlightBoxes(range, canvasRect, idPrefix).flatMap((box) => {
-      const left = Math.max(box.left, column.left - canvasRect.left)
-      const right = Math.min(box.left + box.width, column.right - canvasRect.left)
-      return right > left ? [{ ...box, left, width: right - left }] : []
+    rangeHighlightBoxes(range, canvasRect, idPrefix).map((box) => {
+      if (box.left >= minLeft && box.left + box.width <= maxRight) return box
+      const left = Math.min(Math.max(box.left, minLeft), maxRight - SLIVER_PX)
+      return { ...box, left, width: Math.max(SLIVER_PX, Math.min(box.left + box.width, maxRight) - left) }
     })
 }
 
 /** The offset in the article's text under a point, also where a highlight, a handle or a menu lies over it. */
-export function textOffsetAtPoint(article: HTMLElement, { clientX, clientY }: ClientPoint): number | null {
+export function textOffsetAtPoint(article: HTMLElement, point: ClientPoint): number | null {
+  const caret = caretIn(article, point) ?? uncovered(article, point, () => caretIn(article, point))
+  return caret && offsetFromArticleStart(article, caret.offsetNode, caret.offset)
+}
+
+function caretIn(article: HTMLElement, { clientX, clientY }: ClientPoint): CaretPosition | null {
+  const caret = document.caretPositionFromPoint(clientX, clientY)
+  return caret && article.contains(caret.offsetNode) ? caret : null
+}
+
+function uncovered<Result>(
+  article: HTMLElement,
+  { clientX, clientY }: ClientPoint,
+  look: () => Result,
+): Result {
   const stack = document.elementsFromPoint(clientX, clientY)
   const depth = stack.findIndex((element) => article.contains(element))
   const covers = stack.slice(0, Math.max(0, depth)).filter((element) => element instanceof HTMLElement)
   const before = covers.map(({ style }) => style.pointerEvents)
   for (const { style } of covers) style.pointerEvents = 'none'
-  const caret = document.caretPositionFromPoint(clientX, clientY)
+  const result = look()
   for (const [i, { style }] of covers.entries()) style.pointerEvents = before[i] ?? ''
-  if (!caret || !article.contains(caret.offsetNode)) return null
-  return offsetFromArticleStart(article, caret.offsetNode, caret.offset)
+  return result
 }
 
 /** The floating toolbar and the fade under it cover this much of the viewport's top. */

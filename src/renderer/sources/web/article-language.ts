@@ -12,3 +12,12 @@ export function articleLanguage(text: string): 'zh-CN' | 'ja' | 'und' {
   if (characters * LETTERS_PER_CHARACTER <= count(/\p{L}/gu) - characters) return 'und'
   return kana > characters * KANA_SHARE_OF_JAPANESE ? 'ja' : 'zh-CN'
 }
+
+/** Hebrew, Arabic and the scripts that stand between them in Unicode. */
+export function hasRightToLeftText(text: string): boolean {
+  return /[\u0590-\u08ff]/.test(text)
+}
+
+export function runsRightToLeft(text: string): boolean {
+  return hasRightToLeftText(/\p{L}/u.exec(text)?.[0] ?? '')
+}

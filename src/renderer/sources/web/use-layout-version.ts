@@ -3,24 +3,20 @@ import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader
 import { readerElements } from './article-geometry.ts'
 
 /** A number that grows whenever the article's text may have moved on the canvas. */
-export function useLayoutVersion(surface: SourceReaderSurface): number {
+export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement | null): number {
   const [version, setVersion] = useState(0)
   useLayoutEffect(() => {
     const elements = readerElements(surface)
-    if (!elements) return undefined
+    if (!elements || !body) return undefined
     const { article, canvas } = elements
     const moved = () => setVersion((current) => current + 1)
 
-    let lastSignature: string | undefined
+    const signature = () =>
+      [body.offsetWidth, body.offsetHeight, article.offsetLeft, canvas.offsetWidth].join()
+    let lastSignature = signature()
     const sizes = new ResizeObserver(() => {
-      const signature = [
-        article.offsetLeft,
-        article.offsetWidth,
-        article.offsetHeight,
-        canvas.offsetWidth,
-      ].join()
-      if (signature !== lastSignature) moved()
-      lastSignature = signature
+      if (signature() !== lastSignature) moved()
+      lastSignature = signature()
     })
     sizes.observe(article)
     sizes.observe(canvas)
@@ -32,6 +28,6 @@ export function useLayoutVersion(surface: SourceReaderSurface): number {
       document.fonts.removeEventListener('loadingdone', moved)
       article.removeEventListener('scroll', moved, { capture: true })
     }
-  }, [surface])
+  }, [body, surface])
   return version
 }

@@ -1,7 +1,6 @@
 import { useCallback, useMemo } from 'react'
 import { findCurrentTocTarget } from '#core/page/article-toc.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import { nearestElement } from '#core/page/nodes.ts'
 import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
 import type { TocItem } from '#core/reader/toc.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
@@ -78,7 +77,6 @@ export function useWebNavigation(
       const elements = readerElements(surface)
       const range = outline.range(start, end)
       if (!elements || !range) return []
-      nearestElement(range.startContainer)?.closest('details')?.setAttribute('open', '')
       const [first] = range.getClientRects()
       if (first) scrollReaderSurfaceToRect(elements.viewport, first, TOOLBAR_CLEARANCE)
       return createRangeMeasure(elements)(range, `${id}_${layoutVersion}`)

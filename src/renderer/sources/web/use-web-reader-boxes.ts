@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
@@ -34,14 +34,15 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
   const published = useRef(boxes)
   const measured = useRef<MeasuredLines>(null)
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const elements = readerElements(surface)
-    if (!elements || layoutVersion === 0) return
+    if (!elements || !outline.text) return
     const startedAt = performance.now()
     if (measured.current?.outline !== outline || measured.current.layoutVersion !== layoutVersion)
       measured.current = { outline, layoutVersion, bySpan: new Map() }
     const { bySpan } = measured.current
     const measure = createRangeMeasure(elements)
+    const reused = document.createRange()
 
     const inSource = annotations.filter(({ anchor }) => !isTranslationAnchor(anchor))
     const spans = resolveTextAnchors(
@@ -53,7 +54,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       if (!span) return []
       const key = `${annotation.id}:${span.start}:${span.end}`
       if (!bySpan.has(key)) {
-        const range = outline.range(span.start, span.end)
+        const range = outline.range(span.start, span.end, reused)
         bySpan.set(key, range ? measure(range, annotation.id) : [])
       }
       const mark = {

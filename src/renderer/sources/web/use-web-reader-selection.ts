@@ -12,6 +12,7 @@ import type { Article } from '#shared/sources/article-types.ts'
 import { createTextAnchor, type TextSpan } from '#shared/text-anchor.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createRangeMeasure, readerElements, textOffsetAtPoint } from './article-geometry.ts'
+import { runsRightToLeft } from './article-language.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 import { useKeyboardSelection } from './use-keyboard-selection.ts'
 import { usePointerSelection } from './use-pointer-selection.ts'
@@ -48,11 +49,15 @@ export function useWebReaderSelection(
     const boxes = anchor.exact.trim() ? boxesOf(span, SELECTION_MARK) : []
     const last = boxes.at(-1)
     if (!last) return false
+    const rightToLeft = runsRightToLeft(anchor.exact)
     const position = selectionActionPosition(
-      { right: last.left + last.width, bottom: last.top + last.height },
+      { right: rightToLeft ? last.left : last.left + last.width, bottom: last.top + last.height },
       { left: 0, top: 0, width: surface.canvasRef.current?.clientWidth ?? 0 },
     )
-    selection.openSelectionAction({ ...position, anchor, adjustable: true, draggingHandle }, boxes)
+    selection.openSelectionAction(
+      { ...position, anchor, adjustable: true, draggingHandle, rightToLeft },
+      boxes,
+    )
     return true
   }
 

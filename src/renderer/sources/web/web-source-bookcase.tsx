@@ -9,7 +9,7 @@ import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.t
 import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
 import { useReaderAnnotationLine } from '#renderer/reader/toolbar/use-reader-annotation-line.ts'
 import { ReaderAppView } from '#renderer/reader/view/reader-app-view.tsx'
-import { ArticleBody, useArticleBodyHtml } from './article-body.tsx'
+import { ArticleBody, sourceArticleBodyHtml } from './article-body.tsx'
 import { followArticleLink, highlightsNear, openHighlights } from './article-clicks.ts'
 import { readerElements } from './article-geometry.ts'
 import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
@@ -30,7 +30,8 @@ export function WebSourceBookcase(props: SourceReaderProps) {
   const { surface, workspace } = app
   const { annotationAgents: agents, annotations, annotationsRef } = app.session
 
-  const html = useArticleBodyHtml(article)
+  const html = sourceArticleBodyHtml(article)
+  const baseUrl = article.canonicalUrl || article.url
   const [body, setBody] = useState<HTMLElement | null>(null)
   const outline = useArticleOutline(body, article.title)
   const readingProgress = useWebReadingProgress(
@@ -38,7 +39,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     article,
     props.articleActions.saveArticleReadingProgress,
   )
-  const layoutVersion = useLayoutVersion(surface)
+  const layoutVersion = useLayoutVersion(surface, body)
   const measured = { layoutVersion, outline, userProfile }
   const boxes = useWebReaderBoxes({ ...measured, agents, annotations, articleId: article.id, surface })
   const selection = useWebReaderSelection(app, { ...measured, article })
@@ -66,8 +67,16 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     else if (typeof href === 'string') followArticleLink(elements, article, href)
   })
   const content = useMemo(
-    () => <ArticleBody html={html} onShown={setBody} onClick={onBodyClick} onAuxClick={onBodyClick} />,
-    [html, onBodyClick],
+    () => (
+      <ArticleBody
+        baseUrl={baseUrl}
+        html={html}
+        onShown={setBody}
+        onClick={onBodyClick}
+        onAuxClick={onBodyClick}
+      />
+    ),
+    [baseUrl, html, onBodyClick],
   )
 
   const { viewProps } = useSourceReaderAppView({
@@ -96,7 +105,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
         title: article.title,
         byline: articleIdentityLine(article),
         excerpt: app.statusMessage,
-        content: html,
+        content: '',
       },
     },
     shell: { onClose },
