@@ -118,11 +118,16 @@ export const library = {
   },
   total: {
     all: '全 {{count}} 件',
+    all_other: '全 {{count}} 件',
     web: '記事 {{count}} 件',
+    web_other: '記事 {{count}} 件',
     ebook: '電子書籍 {{count}} 冊',
+    ebook_other: '電子書籍 {{count}} 冊',
     pdf: 'PDF {{count}} 件',
+    pdf_other: 'PDF {{count}} 件',
     weread: 'WeRead {{count}} 冊',
     collection: 'コレクション {{count}} 件',
+    collection_other: 'コレクション {{count}} 件',
   },
   groups: {
     pinned: 'ピン留め',
@@ -167,6 +172,7 @@ export const library = {
   },
   collection: {
     memberCount: '{{count}} 件',
+    memberCount_other: '{{count}} 件',
     total: '全 {{count}} 件',
     coverKicker: 'コレクション',
     create: '新しいコレクション',
@@ -224,6 +230,7 @@ export const library = {
     renamedToast: 'コレクション名を更新しました',
     deletedToast: 'コレクションを削除しました',
     membersAddedToast: '{{count}} 件を追加しました',
+    membersAddedToast_other: '{{count}} 件を追加しました',
     memberRemovedToast: 'コレクションから外しました',
     pinSaveFailed: 'ピンの状態を保存できませんでした',
   },

@@ -114,11 +114,16 @@ export const library = {
   },
   total: {
     all: '共 {{count}} 项',
+    all_other: '共 {{count}} 项',
     web: '共 {{count}} 篇',
+    web_other: '共 {{count}} 篇',
     ebook: '共 {{count}} 本',
+    ebook_other: '共 {{count}} 本',
     pdf: '共 {{count}} 份',
+    pdf_other: '共 {{count}} 份',
     weread: '共 {{count}} 本',
     collection: '共 {{count}} 个合集',
+    collection_other: '共 {{count}} 个合集',
   },
   groups: {
     pinned: '已置顶',
@@ -163,6 +168,7 @@ export const library = {
   },
   collection: {
     memberCount: '{{count}} 项内容',
+    memberCount_other: '{{count}} 项内容',
     total: '共 {{count}} 项',
     coverKicker: '合集',
     create: '新建合集',
@@ -217,6 +223,7 @@ export const library = {
     renamedToast: '合集名称已更新',
     deletedToast: '合集已删除',
     membersAddedToast: '已加入 {{count}} 项',
+    membersAddedToast_other: '已加入 {{count}} 项',
     memberRemovedToast: '已从合集中移除',
     pinSaveFailed: '置顶状态保存失败',
   },

@@ -1,0 +1,108 @@
+import type { Stage } from '#renderer/app/kit/stage.ts'
+import { readCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
+import { readCachedThemePreference } from '#renderer/app/theme/theme-preference.ts'
+import type { LibraryCatalogRequest, LibraryEntity } from '#shared/library.ts'
+import { crate, longTitledItems, shelfCover, shelfItems } from '#tests/fixtures/shelf.ts'
+import { snapshot, TIME } from '#tests/fixtures/window-state.ts'
+import { createMainWindow } from './main-window.tsx'
+
+const filled = crate('On attention', shelfItems.slice(2, 7))
+const bare = crate('夏天要读的书', [])
+const shelf = [...shelfItems.slice(0, 3), filled, ...shelfItems.slice(3)]
+
+function page(all: LibraryEntity[], { scope, query = '', page = 1, pageSize = 12 }: LibraryCatalogRequest) {
+  const members =
+    scope.kind === 'collection' && scope.collectionId === filled.collection.id ? shelfItems.slice(2, 7) : []
+  const listed = { library: all, collection: members, picker: shelfItems }[scope.kind]
+  const found = listed.filter((entity) => entity.kind === 'item' && JSON.stringify(entity).includes(query))
+  const entities = query ? found : listed
+  return {
+    entities: entities.slice(0, pageSize),
+    itemCounts: { web: all.length, ebook: 0, pdf: 0, text: 0, weread: 0 },
+    totalCount: entities.length > 10 ? 46 : entities.length,
+    unfilteredCount: listed.length,
+    page,
+    pageSize,
+    query,
+  }
+}
+
+/** The whole main window over a catalog. Each step presses an element, or types `…text` into the focused one. */
+function library(entities: LibraryEntity[], steps: string[] = [], answers = Infinity): Stage {
+  const store = () =>
+    snapshot(
+      {
+        collections: [filled.collection, bare.collection],
+        collectionMembers: ['ebook-0', 'ebook-2'].map((id) => ({
+          collectionId: filled.collection.id,
+          member: { kind: 'article', id },
+          addedAt: TIME,
+        })),
+      },
+      { uiLanguage: readCachedUiLanguage(), themeId: readCachedThemePreference() },
+    )
+  return {
+    bridge: {
+      app: { showMainWindow() {} },
+      store: { getStateResult: async () => ({ ok: true, store: store() }) },
+      article: {
+        getCover: async (id) => shelfCover(id),
+        getSiteIcon: async () => '',
+        pdf: { getThumbnail: async () => '' },
+      },
+      library: {
+        catalog: {
+          async list(request) {
+            if (answers-- <= 0) throw new Error('The database is busy')
+            return page(entities, request)
+          },
+        },
+      },
+    },
+    render: createMainWindow,
+    async play() {
+      await shown('.library-body[aria-busy=false]')
+      for (const step of steps) {
+        if (step.startsWith('…')) document.execCommand('insertText', false, step.slice(1))
+        else {
+          const element = await shown(step)
+          element.focus()
+          element.click()
+        }
+        await new Promise((resolve) => setTimeout(resolve, 300))
+      }
+    },
+  }
+}
+
+async function shown(selector: string) {
+  for (;;) {
+    await new Promise(requestAnimationFrame)
+    const element = document.querySelector<HTMLElement>(selector)
+    if (element) return element
+  }
+}
+
+const search = '.library-search input'
+const firstMenu = '.library-shelf-item-more'
+const entry = (position: number) => `[role^=menuitem]:nth-child(${position} of [role^=menuitem])`
+const firstCrate = '[data-library-item^=collection] button'
+const pick = '.collection-picker-list .ui-icon-button'
+
+export const full = library(shelf)
+export const empty = library([])
+export const oneItem = library(shelfItems.slice(1, 2))
+export const longTitles = library([...longTitledItems, bare])
+export const searching = library(shelf, ['.library-type-filter', entry(3), entry(4), search, '…Read'])
+export const noHits = library(shelf, [search, '…tidal clocks'])
+export const loadFailed = library(shelf, [], 0)
+export const refreshFailed = library(shelf, ['.library-pager > :last-child'], 1)
+export const cardMenu = library(shelf, [firstMenu])
+export const collection = library(shelf, [firstCrate])
+export const emptyCollection = library([bare, ...shelf], [firstCrate])
+export const renameCollection = library([bare, ...shelf], [firstMenu, entry(2)])
+export const picker = library([bare, ...shelf], [firstMenu, entry(3)])
+export const pickerChosen = library([bare, ...shelf], [firstMenu, entry(3), pick, pick, pick, pick])
+export const itemCollections = library(shelf, [firstMenu, entry(2)])
+export const editFailed = library(shelf, [firstMenu, entry(3), '[type=submit]'])
+export const deleteItem = library(shelf, [firstMenu, entry(4)])
