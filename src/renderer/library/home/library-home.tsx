@@ -37,14 +37,11 @@ export function LibraryHome({ places, onOpenArticle, ...library }: LibraryHomePr
   const collection = library.collections.find(({ id }) => id === listId)
   const entities = useMemo(() => result?.entities.filter(isShelfEntity) ?? [], [result?.entities])
 
-  const { bodyRef, onFocus, rememberPlace } = useShelfPlace(places, listId, result)
   const [overlay, showOverlay] = useState<LibraryOverlay | null>(null)
   const imports = useLibraryImportDialogs({ settings, actions: articleActions, onOpenArticle: openArticle })
-  const drop = useLibraryFileDrop({
-    disabled: imports.active || overlay !== null,
-    settings,
-    actions: articleActions,
-  })
+  const dialogOpen = imports.active || overlay !== null
+  const drop = useLibraryFileDrop({ disabled: dialogOpen, settings, actions: articleActions })
+  const { bodyRef, onFocus, rememberPlace } = useShelfPlace({ places, listId, result, dialogOpen })
   const gridActions = useGridActions({
     ...library,
     activeCollectionId: collection?.id,

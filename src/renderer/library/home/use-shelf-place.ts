@@ -11,11 +11,19 @@ interface ShelfPlace {
 /** Where the reader left each list: the library, or a collection by its id. */
 export type ShelfPlaces = Map<string, ShelfPlace>
 
+interface ShelfPlaceInputs {
+  places: ShelfPlaces
+  listId: string
+  result: LibraryCatalogResult | null
+  /** The card that a dialog was opened from may be gone by the time it closes. */
+  dialogOpen: boolean
+}
+
 /**
  * Keeps the reader's place on the shelves. Coming back from an item or a collection finds the same view and
  * the same card, and when the focused card goes away its neighbour takes the focus.
  */
-export function useShelfPlace(places: ShelfPlaces, listId: string, result: LibraryCatalogResult | null) {
+export function useShelfPlace({ places, listId, result, dialogOpen }: ShelfPlaceInputs) {
   const bodyRef = useRef<HTMLDivElement>(null)
   const focused = useRef<{ element: Element; slot: number }>(null)
   const shownListId = useRef<string>(null)
@@ -31,17 +39,18 @@ export function useShelfPlace(places: ShelfPlaces, listId: string, result: Libra
     const arrived = shownListId.current !== listId
     const place = arrived ? places.get(listId) : undefined
     shownListId.current = listId
-    places.delete(listId)
+    if (arrived) places.delete(listId)
 
     if (place?.page === result.page) scroller?.scrollTo(0, place.scrollTop)
     const focusLost = place || focused.current?.element.isConnected === false
-    if (!focusLost || document.activeElement !== document.body) return
+    if (!focusLost || dialogOpen || document.activeElement !== document.body) return
     const slot = arrived
       ? (slots.find(({ dataset }) => dataset.libraryItem === place?.itemKey) ?? slots[0])
       : (slots[focused.current?.slot ?? 0] ?? slots.at(-1))
     const target = slot?.querySelector('button') ?? body
-    target.focus({ preventScroll: true })
-  }, [places, listId, result])
+    // After a closing dialog's own try, which falls back on whatever had the focus long ago.
+    queueMicrotask(() => target.focus({ preventScroll: true }))
+  }, [places, listId, result, dialogOpen])
 
   const rememberPlace = useStableCallback((itemKey: string) => {
     const scrollTop = shelves(bodyRef.current).scroller?.scrollTop ?? 0

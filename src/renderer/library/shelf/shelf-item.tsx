@@ -26,6 +26,9 @@ interface LibraryShelfItemProps extends CardProps<ShelfEntity> {
   children: ReactNode
 }
 
+// Has the browser note when the shelves were first painted, for the start-up benchmark.
+const paintTiming = { elementtiming: 'library-title' }
+
 /** The frame of every card: a cover on the shelf, its lines under the board, and its menu. */
 export function LibraryShelfItem({
   entity,
@@ -84,7 +87,7 @@ export function LibraryShelfItem({
         >
           {author}
         </p>
-        <h3 title={title} lang={textLanguage(title)}>
+        <h3 title={title} lang={textLanguage(title)} {...paintTiming}>
           {title}
         </h3>
         <p className="library-shelf-item-meta">
