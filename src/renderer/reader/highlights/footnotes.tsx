@@ -29,7 +29,7 @@ export const ReaderFootnotes = memo(function ReaderFootnotes({
     () => buildFootnoteGroups(annotations, ordinals, boxes),
     [annotations, ordinals, boxes],
   )
-  const band = useVisibleBand(layerRef, groups)
+  const band = useVisibleBand(layerRef, groups.length > 0 ? boxes : null)
 
   function mark(members: FootnoteEntry[], text: string | number) {
     const [first] = members

@@ -37,7 +37,7 @@ export const SavedHighlights = memo(function SavedHighlights({
   const layerRef = useRef<HTMLDivElement>(null)
   const segments = useMemo(() => savedHighlightSegments(boxes, annotations), [boxes, annotations])
   const delays = useMemo(() => growDelays(segments, newIds), [segments, newIds])
-  const band = useVisibleBand(layerRef, segments)
+  const band = useVisibleBand(layerRef, segments.length > 0 ? boxes : null)
   return (
     <div ref={layerRef}>
       {segments

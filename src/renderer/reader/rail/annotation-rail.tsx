@@ -23,7 +23,7 @@ export const AnnotationRail = memo(function AnnotationRail({ ref, ...props }: An
   const labels = useReaderLabels()
   const { exitingIds, items, noteRef } = useReaderAnnotationRail(props)
   const layerRef = useRef<HTMLDivElement>(null)
-  const band = useVisibleBand(layerRef, items)
+  const band = useVisibleBand(layerRef, items.length > 0 ? props.boxes : null)
 
   // A card holds its draft, so once edited it stays however far the reader scrolls.
   const [editedIds, setEditedIds] = useState<ReadonlySet<string>>(new Set())

@@ -11,14 +11,15 @@ const STEP = 400
 
 /**
  * The stretch of a layer that is on screen or about to be, in the layer's own pixels. It moves in steps, so
- * that most scroll events draw nothing. It is also measured when `content` changes.
+ * that most scroll events draw nothing. It is also measured when `content` changes, and never without one:
+ * measuring would lay the text out before its time.
  */
-export function useVisibleBand(layerRef: ElementRef, content: readonly unknown[]): VisibleBand {
+export function useVisibleBand(layerRef: ElementRef, content: object | null): VisibleBand {
   const [band, setBand] = useState({ top: 0, bottom: 0 })
 
   useLayoutEffect(() => {
     const layer = layerRef.current
-    if (!layer || content.length === 0) return undefined
+    if (!layer || !content) return undefined
     const measure = () => {
       const scrolled = Math.round(-layer.getBoundingClientRect().top / STEP) * STEP
       const next = { top: scrolled - OVERSCAN, bottom: scrolled + window.innerHeight + OVERSCAN }
