@@ -100,6 +100,11 @@ function revealEntry(entry: HTMLElement | null) {
   entry?.scrollIntoView({ block: 'nearest' })
 }
 
+function leaveEscapeToTheReader(_open: boolean, dismissal: { allowPropagation(): void; cancel(): void }) {
+  dismissal.cancel()
+  dismissal.allowPropagation()
+}
+
 /** One tooltip serves all entries, as a book can have thousands. */
 function EntryTooltip({ entry }: { entry: Element | null }) {
   const [restedOn, setRestedOn] = useState<Element | null>(null)
@@ -111,7 +116,7 @@ function EntryTooltip({ entry }: { entry: Element | null }) {
 
   if (!restedOn) return null
   return (
-    <Tooltip open disableHoverablePopup>
+    <Tooltip open disableHoverablePopup onOpenChange={leaveEscapeToTheReader}>
       <TooltipContent anchor={restedOn} side="right">
         {restedOn.querySelector('.reader-toc-label')?.textContent}
       </TooltipContent>

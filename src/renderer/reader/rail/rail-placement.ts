@@ -49,6 +49,8 @@ const fallbackRailWidth = 360
 const stackTabStep = 66
 const stackTabWidth = 138
 const STACK_TAB_MARGIN = 40
+/** On a narrow rail, tabs any closer would cover each other's numbers. */
+const MIN_STACK_TAB_STEP = 34
 const UNCLIPPED_BOTTOM = -80
 const { groupGap, stackTopOffset } = defaultRailSpacing
 
@@ -154,7 +156,7 @@ function railStackAngle(level: number, railWidth: number): number {
 
 function railStackTabX(level: number, side: RailSide, railWidth: number): number {
   if (level === 0) return 0
-  const room = railWidth - stackTabWidth - STACK_TAB_MARGIN
+  const room = Math.max(railWidth - stackTabWidth - STACK_TAB_MARGIN, maxStackDepth * MIN_STACK_TAB_STEP)
   const offset = level * Math.min(stackTabStep, room / maxStackDepth)
   return side === 'right' ? offset : room - offset
 }

@@ -107,6 +107,7 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
               className="reader-responsive-scrim"
               aria-label={labels.closeSidebar}
               onClick={actions.shell.onCloseResponsivePanels}
+              onWheel={actions.shell.onCloseResponsivePanels}
             />
           )}
           <ReaderSurfaceView
