@@ -35,8 +35,8 @@ export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpen
         <DropdownMenuContent
           className="ui-popover-reader reader-note-menu"
           sideOffset={7}
-          // The editor that an item opened keeps the focus.
-          finalFocus={() => !(document.activeElement instanceof HTMLTextAreaElement)}
+          // The editor or the question that an item opened keeps the focus.
+          finalFocus={() => !confirming && !(document.activeElement instanceof HTMLTextAreaElement)}
         >
           <DropdownMenuRadioGroup
             className="reader-appearance-options"

@@ -1,18 +1,10 @@
 import { ChevronDown, ChevronUp, CircleX, Search, X } from 'lucide-react'
-import { useEffect, useState, type KeyboardEvent as ReactKeyboardEvent, type RefObject } from 'react'
+import { useEffect, useState, type KeyboardEvent, type RefObject } from 'react'
 import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { isSearchShortcut } from '#renderer/reader/view/reader-keys.ts'
 import './search-bar.css'
-
-export function isSearchShortcut(event: KeyboardEvent): boolean {
-  const { altKey, ctrlKey, defaultPrevented, isComposing, key, metaKey, shiftKey } = event
-  return (
-    key.toLowerCase() === 'f' &&
-    ctrlKey !== metaKey &&
-    !(altKey || shiftKey || isComposing || defaultPrevented)
-  )
-}
 
 export function ReaderSearchBar({
   inputRef,
@@ -27,7 +19,7 @@ export function ReaderSearchBar({
   if (dissolving && query) setDissolving('')
   useEffect(() => inputRef.current?.select(), [inputRef])
 
-  function handleKey(event: ReactKeyboardEvent) {
+  function handleKey(event: KeyboardEvent) {
     if (isSearchShortcut(event.nativeEvent)) return
     event.stopPropagation()
     // These keys also end an input method's composition, and Enter also presses the bar's buttons.

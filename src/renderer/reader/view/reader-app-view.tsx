@@ -48,13 +48,15 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
   const onPointerDownCapture = useReaderShellInteractions(props, { canvasRef, selectionMenuRef, tocFloats })
 
   // Keys scroll the text only while the focus is inside it, and whatever closes leaves the focus nowhere.
-  const writing = props.selection.composer !== null || toolbar.search?.open === true
+  const panelHasFocus = Boolean(
+    props.selection.composer || props.selection.highlightChoice || toolbar.search?.open,
+  )
   useEffect(() => {
     const focused = document.activeElement
-    if (!writing && (focused === document.body || focused?.closest('[inert]'))) {
+    if (!panelHasFocus && (focused === document.body || focused?.closest('[inert]'))) {
       canvasRef.current?.focus({ preventScroll: true })
     }
-  }, [writing, tocOpen, annotations.annotationTotals.annotations])
+  }, [panelHasFocus, tocOpen, annotations.annotationTotals.annotations])
 
   return (
     <ReaderTooltipProvider>

@@ -46,7 +46,11 @@ export function ReaderSurfaceView({
   )
   const cardActions = useCardActions(actions.annotation)
   const onHighlightClick = useStableCallback(actions.annotation.onHighlightClick)
-  const onFocusAnnotation = useStableCallback(actions.annotation.onFocusAnnotation)
+  const onFocusAnnotation = useStableCallback((annotationId: string) => {
+    // By keyboard the card is otherwise as many stops away as there are numbers in the text.
+    if (document.activeElement?.matches('button:focus-visible')) requestAnimationFrame(focusActiveCard)
+    actions.annotation.onFocusAnnotation(annotationId)
+  })
   const onLayoutChange = useStableCallback(() => actions.annotation.onAnnotationLayoutChange?.())
 
   const shownAction = composer ? null : selectionAction
@@ -149,6 +153,10 @@ export function ReaderSurfaceView({
       </section>
     </div>
   )
+}
+
+function focusActiveCard() {
+  document.querySelector<HTMLElement>('.reader-note.is-active .reader-note-menu-button')?.focus()
 }
 
 const ExtractedBody = memo(function ExtractedBody({ html }: { html: string }) {

@@ -4,6 +4,7 @@ import { selectionActionShortcut } from '#renderer/app/kit/shortcuts.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import type { ElementRef, ReaderAppViewProps } from '#renderer/reader/contract.ts'
 import type { SelectionMenuHandle } from '#renderer/reader/selection/selection-menu.tsx'
+import { isReaderKey } from './reader-keys.ts'
 
 const HIGHLIGHT_POINTER_PRESERVE_PADDING = 8
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
@@ -53,7 +54,7 @@ export function useReaderShellInteractions(
   }
 
   useEventListener(window, 'keydown', (event) => {
-    if (event.defaultPrevented || event.isComposing) return
+    if (!isReaderKey(event)) return
     const run = event.key === 'Escape' ? dismissal() : selectionCommand(event)
     if (!run) return
     event.preventDefault()
