@@ -1,11 +1,42 @@
 export const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 
+export const nameSet = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))
+
+const blockTags = nameSet(`
+  address article aside blockquote body caption center dd details div dl dt fieldset figcaption figure footer
+  form h1 h2 h3 h4 h5 h6 header hgroup hr li main menu nav ol p pre section summary table tbody td tfoot th
+  thead tr ul`)
+
+export const isBlock = (element: Element): boolean => blockTags.has(element.localName)
+
+export const isHeading = (element: Element): boolean => /^h[1-6]$/.test(element.localName)
+
 /** A list that stays as it is while the page changes. */
 export const all = (root: ParentNode, selector: string): Element[] => [...root.querySelectorAll(selector)]
+
+/** Far quicker than `children`, which is a live list here. */
+export function childrenOf(parent: Element): Element[] {
+  const children: Element[] = []
+  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) children.push(child)
+  return children
+}
+
+/** Takes out the elements under `root` that are refused, and does not look into them. */
+export function removeWhere(root: Element, refuses: (element: Element) => boolean): void {
+  for (const child of childrenOf(root)) {
+    if (refuses(child)) child.remove()
+    else removeWhere(child, refuses)
+  }
+}
 
 export const oneLine = (text: string | null | undefined): string => text?.replace(/\s+/g, ' ').trim() ?? ''
 
 export const textOf = (node: Node | null | undefined): string => oneLine(node?.textContent)
+
+export const classOf = (element: Element): string => element.getAttribute('class') ?? ''
+
+/** Letters and digits only: one text is written with different quotes, dashes and capitals. */
+export const comparable = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
 export function removeAll(root: ParentNode, selector: string): void {
   for (const element of all(root, selector)) element.remove()
@@ -24,4 +55,16 @@ export function rename(element: Element, tagName: string): Element {
   while (element.firstChild) renamed.append(element.firstChild)
   element.replaceWith(renamed)
   return renamed
+}
+
+/** The outermost element around this one that holds nothing else, or nothing else that `isTrimming` refuses. */
+export function outermostWrapper(element: Element, isTrimming = (text: string) => !text): Element {
+  const own = textOf(element)
+  let outer = element
+  for (let parent = outer.parentElement; parent?.matches('div, span'); parent = parent.parentElement) {
+    const isAlone = parent.childElementCount < 6 && parent.querySelectorAll('img, pre, table').length <= 1
+    if (!isAlone || !isTrimming(textOf(parent).replace(own, '').trim())) break
+    outer = parent
+  }
+  return outer
 }

@@ -1,10 +1,7 @@
-import { all, textOf } from './dom.ts'
+import { all, comparable, textOf } from './dom.ts'
 
 const separator =
   /\s+[|\-–—·•»«/\\>~]\s+|\s*(?:[|｜]|::\s|——|--)\s*|(?<=[^\0-\x7f])\s?[_-]|[_-](?=[^\0-\x7f][^\s]{1,14}$)/g
-
-/** Letters and digits only: titles differ from their headings in quotes, dashes and capitals. */
-export const comparable = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
 export interface TitleSources {
   /** What the page says of itself, the most trusted first. */

@@ -1,0 +1,173 @@
+import { escapeUTF8 as escape } from 'entities'
+import { isElement, isText } from '#core/page/nodes.ts'
+import { all, isBlock, isHeading, nameSet } from './dom.ts'
+
+// Pages are built of boxes for their own style sheets. This writes what they mean: paragraphs, lists, figures.
+
+const inlineTags = nameSet(
+  'a abbr b bdi cite code del dfn em i ins kbd mark q rp rt ruby s samp small strong sub sup u var',
+)
+const renamedTags: Record<string, string> = { tt: 'code', strike: 's', h1: 'h2' }
+/** Hold paragraphs. */
+const sectionTags = nameSet('blockquote details figure')
+/** Hold a line of text, or paragraphs. */
+const itemTags = nameSet('caption dd dt figcaption li summary td th')
+/** Hold items. */
+const frameTags = nameSet('dl ol table tbody tfoot thead tr ul')
+const tableTags = nameSet('caption table tbody td tfoot th thead tr')
+const keptAttributes = [
+  'href',
+  'src',
+  'alt',
+  'colspan',
+  'rowspan',
+  'start',
+  'reversed',
+  'value',
+  'lang',
+  'dir',
+]
+
+/** Stands between paragraphs while a container is written. A parsed page never holds this character. */
+const BREAK = '\0'
+const anchors = /<span id="[^"]*"><\/span>/g
+const edgeSpace = /^(?:[\s\u200b]|<br>)+|(?<![\s\u200b]|<br>)(?:[\s\u200b]|<br>)+$/g
+
+const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>/g, ''))
+
+function isLayoutTable(table: Element): boolean {
+  const rows = all(table, 'tr')
+  if (table.matches('[role=presentation]') || table.querySelector('table, h1, h2, h3'))
+    return !table.querySelector(':scope > thead')
+  if (table.querySelector('th, caption')) return false
+  return (
+    rows.length < 2 ||
+    rows.every((row) => row.childElementCount < 2) ||
+    all(table, 'td').some((cell) => cell.textContent.length > 2000)
+  )
+}
+
+/** An article as lean HTML. Of its ids, those of headings and those in `linkedIds` stay. */
+export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string>): string {
+  const holdsBlocks = new Set<Element>()
+  for (const block of all(article, '*').filter(isBlock)) {
+    for (let at = block.parentElement; at && !holdsBlocks.has(at); at = at.parentElement) holdsBlocks.add(at)
+  }
+  const layoutTables = new Set(all(article, 'table').filter(isLayoutTable))
+
+  function tag(element: Element, content: string): string {
+    const name = renamedTags[element.localName] ?? element.localName
+    let attributes =
+      element.id && (isHeading(element) || linkedIds.has(element.id)) ? ` id="${escape(element.id)}"` : ''
+    for (const attribute of element.getAttributeNames()) {
+      const isKept = keptAttributes.includes(attribute) || (attribute === 'class' && name === 'img')
+      if (isKept) attributes += ` ${attribute}="${escape(element.getAttribute(attribute) ?? '')}"`
+    }
+    return name === 'img' ? `<img${attributes}>` : `<${name}${attributes}>${content}</${name}>`
+  }
+
+  const anchorFor = ({ id }: Element) => (linkedIds.has(id) ? `<span id="${escape(id)}"></span>` : '')
+
+  /** Inline text as it is, and each finished block between two breaks, after a mark that tells it from text. */
+  function contentOf(parent: Element): string {
+    let html = ''
+    for (let node = parent.firstChild; node; node = node.nextSibling) {
+      if (isText(node)) html += escape(node.data.replace(/[ \t\r\n]+/g, ' '))
+      else if (isElement(node)) html += write(node)
+    }
+    return html
+  }
+
+  const finished = (html: string) => `${BREAK}\r${html}${BREAK}`
+
+  function paragraphs(content: string, paragraph = (line: string) => `<p>${line}</p>`): string {
+    let html = ''
+    let waiting = ''
+    for (const piece of content.split(BREAK)) {
+      const isFinished = piece.startsWith('\r')
+      const line = isFinished ? piece.slice(1) : piece.replace(edgeSpace, '')
+      if (!isFinished && isBlank(line)) {
+        waiting += line.match(anchors)?.join('') ?? ''
+        continue
+      }
+      const block = isFinished ? line : paragraph(line)
+      html += waiting
+        ? block.replace(/^(?:<(?:p|h\d|pre|blockquote)\b[^>]*>)?/, (start) => start + waiting)
+        : block
+      waiting = ''
+    }
+    return html + waiting
+  }
+
+  function write(element: Element): string {
+    const { localName } = element
+    if (localName === 'br') return writeBreak(element)
+    if (localName === 'img') return tag(element, '')
+    if (localName === 'math') return element.outerHTML
+    if (localName === 'pre') return finished(tag(element, element.innerHTML))
+    if (localName === 'hr') return finished('<hr>')
+
+    const content = contentOf(element)
+    const isLayout = tableTags.has(localName) && layoutTables.has(element.closest('table') ?? element)
+    const isCell = localName === 'td' || localName === 'th' || localName === 'tr'
+    if (isBlank(content) && !(isCell && !isLayout)) {
+      const leftOver = anchorFor(element) + (content.match(anchors)?.join('') ?? '')
+      return isBlock(element)
+        ? BREAK + leftOver + BREAK
+        : leftOver + (/\s/.test(element.textContent) ? ' ' : '')
+    }
+    if (isHeading(element))
+      return finished(tag(element, content.replaceAll(/\0\r?/g, ' ').replace(edgeSpace, '')))
+    if (isLayout)
+      return localName === 'td' ? BREAK + anchorFor(element) + content + BREAK : anchorFor(element) + content
+    if (frameTags.has(localName))
+      return finished(
+        tag(
+          element,
+          paragraphs(content, (line) => (/^[ou]l$/.test(localName) ? `<li>${line}</li>` : line)),
+        ),
+      )
+    if (sectionTags.has(localName))
+      return finished(
+        tag(
+          element,
+          paragraphs(content, (line) =>
+            localName === 'figure' && /^(<a [^>]*>)?<img [^>]*>(<\/a>)?$/.test(line)
+              ? line
+              : `<p>${line}</p>`,
+          ),
+        ),
+      )
+    if (itemTags.has(localName)) {
+      const lines = content.split(BREAK).filter((piece) => !piece.startsWith('\r') && !isBlank(piece))
+      return finished(
+        tag(element, lines.length > 1 ? paragraphs(content) : paragraphs(content, (line) => line)),
+      )
+    }
+    if (isBlock(element)) {
+      const direction = element.getAttribute('dir')
+      if (localName === 'p' && !content.includes(BREAK) && (direction || linkedIds.has(element.id)))
+        return finished(tag(element, content.replace(edgeSpace, '')))
+      return BREAK + anchorFor(element) + content + BREAK
+    }
+    if (holdsBlocks.has(element) || content.includes(BREAK)) return anchorFor(element) + content
+    if (
+      inlineTags.has(renamedTags[localName] ?? localName) &&
+      (localName !== 'a' || element.hasAttribute('href'))
+    )
+      return tag(element, content)
+    return anchorFor(element) + (isStyledBold(element) ? `<strong>${content}</strong>` : content)
+  }
+
+  return paragraphs(contentOf(article))
+}
+
+/** Two line breaks in a row are how many pages end a paragraph. */
+function writeBreak(lineBreak: Element): string {
+  let next = lineBreak.nextSibling
+  while (next && isText(next) && !next.data.trim()) next = next.nextSibling
+  return next?.nodeName === 'BR' ? BREAK : '<br>'
+}
+
+const isStyledBold = (element: Element) =>
+  /font-weight:\s*(?:bold|[6-9]00)/.test(element.getAttribute('style') ?? '')

@@ -1,0 +1,72 @@
+import temml from 'temml'
+import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
+import { all, removeAll } from './dom.ts'
+
+const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
+const mathJaxDrawings = '[class^=MathJax], [class^=mjx-]'
+const texAttributes = ['data-tex', 'data-formula', 'data-latex', 'data-math']
+const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
+const betweenDollars = String.raw`(?<![\\\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?!\d)`
+
+/** Turns the formulas of a page into MathML, however its scripts have drawn them or would have. */
+export function normalizeFormulas(page: Document): void {
+  for (const script of all(page, 'script[type^="math/tex"]')) {
+    while (script.previousElementSibling?.matches(mathJaxDrawings)) script.previousElementSibling.remove()
+    script.replaceWith(fromTex(page, script.textContent, script.matches('[type*=display]')))
+  }
+  for (const drawn of all(page, drawnFormulas)) {
+    const math = drawn.querySelector('math') ?? parseMath(page, drawn.getAttribute('data-mathml') ?? '')
+    if (math) drawn.replaceWith(math)
+  }
+  for (const holder of all(page, texAttributes.map((name) => `[${name}]:not(img)`).join())) {
+    const tex = texAttributes.map((name) => holder.getAttribute(name)).find(Boolean)
+    if (!tex || holder.querySelector('math')) continue
+    const isDisplayed = holder.localName !== 'span' || tex.endsWith('\\\\')
+    holder.replaceWith(fromTex(page, tex.replace(/\\\\$/, ''), isDisplayed))
+  }
+  typesetDelimitedTex(page)
+  // The source of a formula would be part of the article's text, unseen.
+  removeAll(page, 'annotation, annotation-xml')
+}
+
+function parseMath(page: Document, markup: string): Element | null {
+  const holder = page.createElement('span')
+  holder.innerHTML = markup
+  return holder.querySelector('math')
+}
+
+/** A formula that cannot be read is shown as it was written. */
+function fromTex(page: Document, written: string, displayMode: boolean): Element {
+  const tex = written.replace(/% <!\[CDATA\[|%\]\]>/g, '').trim()
+  const source = page.createElement('code')
+  source.textContent = tex
+  try {
+    return parseMath(page, temml.renderToString(tex, { displayMode, throwOnError: true })) ?? source
+  } catch {
+    return source
+  }
+}
+
+/** Only where the page would load a typesetter: elsewhere these signs are money and brackets. */
+function typesetDelimitedTex(page: Document): void {
+  const setUp = all(page, 'script, link[href*=katex i]')
+    .map((element) => element.outerHTML)
+    .filter((markup) => /mathjax|katex/i.test(markup))
+  if (setUp.length === 0 && !page.querySelector('.math, .arithmatex')) return
+  const usesDollars = setUp.some((markup) => /["']\$["']/.test(markup))
+  const formula = new RegExp(usesDollars ? `${delimited}|${betweenDollars}` : delimited, 'g')
+
+  const texts: Text[] = []
+  const walker = page.createTreeWalker(page.body, SHOW_TEXT)
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (isText(node) && /[$\\]/.test(node.data)) texts.push(node)
+  }
+  for (const text of texts) {
+    if (text.parentElement?.closest('pre, code, script, style, textarea, math')) continue
+    for (const { index, 0: whole, ...groups } of [...text.data.matchAll(formula)].toReversed()) {
+      const displayed = groups[1] ?? groups[2] ?? groups[3]
+      text.splitText(index).deleteData(0, whole.length)
+      text.after(fromTex(page, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined))
+    }
+  }
+}

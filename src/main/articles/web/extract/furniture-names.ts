@@ -1,0 +1,65 @@
+// How sites name and label what stands around an article.
+
+const anyOf = (list: string) => list.trim().split(/\s+/).join('|')
+const wordsOf = (list: string) => new RegExp(`(?:^|[ _-])(?:${anyOf(list)})(?:$|[ _\\d-])`)
+
+/** Matched against class names and ids, as whole words. */
+export const furnitureName = wordsOf(`
+  ads? adv adverts? advertis(?:ing|ement)s? adsbygoogle adslot dfp sponsor(?:ed)? promos? promotion outbrain taboola
+  share sharing sharedaddy sharebar sharetools bdsharebuttonbox social sns addthis likes? reactions? vote rating reward donate
+  related relatedposts recommend(?:ed|s|ations?)? recirc(?:ulation)? trending popular most-?read read-?(?:more|next|also)
+  more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta paywall
+  cookies?-?(?:banner|bar|notice|consent|law) consent gdpr modal popup popover tooltip
+  breadcrumbs? nav navbar navigation navbox navheader navfooter menu toolbar pagination pager paginator prev-?next skip
+  sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint feedback qr-?code
+  tags tag-?list categories cat-?links byline dateline timestamp reading-?time
+  (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
+  author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
+  toc table-of-contents editsection edit-?(?:link|page|this) headerlink permalink
+  sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
+
+export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
+
+/** Classes that tell a state or a topic of what they are on, and the utilities of style frameworks. */
+export const describingClass =
+  /^(?:has|with|without|no|not|is|show|hide|tag|category|topic|author-(?=\w+-\w+$))\b|[:[]/
+
+export const calloutName = wordsOf('admonition callout markdown-alert custom-block notecard notice--\\w+')
+
+export const notesName = /foot-?notes?|end-?notes?|reflist|references|bibliography/i
+
+/** Where publishing systems put the body of an article, and nothing else. */
+export const bodyName = new RegExp(
+  `^(?:${anyOf(`
+    (?:entry|post|article|story|blog-?post)[_-]{0,2}(?:content|body|text) markdown-body mw-parser-output e-content gh-content
+    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner`)})$`,
+)
+
+/** The heading over a list of other pages, or over what readers have written. */
+export const furnitureHeading = new RegExp(
+  `^(?:${[
+    'related(?: (?:articles?|posts?|stories|content|coverage|topics|news|reading))?',
+    'recommended(?: \\w+){0,2}',
+    '(?:you (?:may|might) (?:also )?(?:like|enjoy|be interested in))',
+    'read (?:more|next|also)|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
+    'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
+    'share(?: this(?: \\w+)?)?|tags|table of contents|on this page',
+    '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
+    '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사',
+    '(?:à )?lire aussi|sur le même sujet|mehr zum thema|lesen sie auch|ähnliche (?:artikel|beiträge)',
+    '(?:artículos|noticias) relacionad[oa]s|te puede interesar|leia também|читайте также',
+  ].join('|')})\\s*(?:[:：]|$)`,
+  'i',
+)
+
+/** Lines that are no part of any article when they stand alone. */
+export const furnitureLine = new RegExp(
+  `^(?:${[
+    'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|广告|廣告|広告|スポンサーリンク',
+    '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
+    'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|\\d+ min(?:ute)?s? read',
+    '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
+    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
+  ].join('|')})[\\s.:：…]*$`,
+  'i',
+)

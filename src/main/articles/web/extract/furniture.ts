@@ -1,0 +1,181 @@
+import { isText } from '#core/page/nodes.ts'
+import {
+  all,
+  childrenOf,
+  classOf,
+  comparable,
+  HEADINGS,
+  isBlock,
+  isHeading,
+  nameSet,
+  removeWhere,
+  textOf,
+} from './dom.ts'
+import {
+  bodyName,
+  commentsName,
+  describingClass,
+  furnitureHeading,
+  furnitureLine,
+  furnitureName,
+  notesName,
+} from './furniture-names.ts'
+import { type Measure, measureElements } from './measure.ts'
+
+const neverShown = nameSet(`
+  script style link template noscript svg canvas iframe object embed video audio button input select textarea
+  dialog map`)
+const furnitureRoles = nameSet(`
+  navigation banner contentinfo complementary search dialog alertdialog menu menubar toolbar tablist tooltip`)
+/** These are named after what they say, not after what they are. */
+const namedByContent = nameSet('h1 h2 h3 h4 h5 h6 dt dd pre code math tr td th figcaption blockquote')
+const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
+const MAX_LABEL_WEIGHT = 100
+
+export function isMarkedAsBody(element: Element): boolean {
+  if (element.getAttribute('itemprop')?.includes('articleBody')) return true
+  return `${classOf(element)} ${element.id}`
+    .toLowerCase()
+    .split(/\s+/)
+    .some((name) => bodyName.test(name))
+}
+
+/** Removes what a reader would not see. Text that only waits for a script to show it stays. */
+export function removeUnseen(body: Element): void {
+  removeWhere(body, ({ localName }) => neverShown.has(localName))
+  const measure = measureElements(body)
+  removeWhere(body, (element) => {
+    const isHidden =
+      hidingStyle.test(element.getAttribute('style') ?? '') ||
+      (element.hasAttribute('hidden') && element.getAttribute('hidden') !== 'until-found') ||
+      (element.getAttribute('aria-hidden') === 'true' && !measure(element).pictures)
+    if (isHidden && measure(element).prose <= measure(body).prose / 2) return true
+    if (isHidden) element.removeAttribute('style')
+    element.removeAttribute('hidden')
+    element.removeAttribute('aria-hidden')
+    return false
+  })
+}
+
+function namesOf(element: Element, withId: boolean): string {
+  const names = classOf(element)
+    .split(/\s+/)
+    .filter((name) => !describingClass.test(name))
+  return [
+    ...names,
+    withId ? element.id : '',
+    element.getAttribute('data-testid') ?? '',
+    element.localName.includes('-') ? element.localName : '',
+  ]
+    .join(' ')
+    .replace(/([a-z])([A-Z])/g, '$1-$2')
+    .toLowerCase()
+}
+
+/** Manuals make the id of each section from its heading, and a section may well be about comments or sharing. */
+export function sectionsNamedByHeading(body: Element): Set<Element> {
+  const sections = all(body, HEADINGS).flatMap((heading) => {
+    const section = heading.parentElement
+    return section?.id && comparable(textOf(heading)).includes(comparable(section.id)) ? [section] : []
+  })
+  return new Set(sections.length > 2 ? sections : [])
+}
+
+/** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
+export function removeNamedFurniture(body: Element): void {
+  const sections = sectionsNamedByHeading(body)
+  const namesFor = (element: Element) =>
+    namedByContent.has(element.localName) ? '' : namesOf(element, !sections.has(element))
+
+  // First, because there may be more of them than of the article.
+  removeWhere(
+    body,
+    (element) =>
+      isBlock(element) &&
+      commentsName.test(namesFor(element)) &&
+      !element.querySelector('h1, main') &&
+      !element.matches('main, article:has(h1)') &&
+      !isMarkedAsBody(element) &&
+      !all(element, 'div, section').some(isMarkedAsBody),
+  )
+
+  const measure = measureElements(body)
+  removeWhere(body, (element) => {
+    const { localName } = element
+    const { prose, text } = measure(element)
+    if (prose > measure(body).prose * 0.4 || text > measure(body).text * 0.9) return false
+    if (localName === 'nav' || furnitureRoles.has(element.getAttribute('role') ?? '')) return true
+    const names = namesFor(element)
+    if (notesName.test(names)) return false
+    if (localName === 'footer') return !element.closest('blockquote, figure')
+    if (!furnitureName.test(names)) return false
+    // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
+    const isInSentence = !isBlock(element) && [element.previousSibling, element.nextSibling].some(isWords)
+    return !isInSentence || /sr-only|hidden|screen-?reader|noprint|popover|popup/.test(names)
+  })
+}
+
+const isWords = (node: Node | null) => node !== null && isText(node) && /[\p{L}\p{N}]/u.test(node.data)
+
+const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
+
+/** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
+export function removeUnnamedFurniture(article: Element): void {
+  const measure = measureElements(article)
+  const isMinor = (element: Element) =>
+    measure(element).prose <= measure(article).prose * 0.3 &&
+    measure(element).text < measure(article).text / 2
+
+  function leadsAway(element: Element): boolean {
+    const { links, prose, text } = measure(element)
+    return (
+      links > 0 &&
+      (isMostlyLinks(measure(element)) ||
+        (prose < links * 200 &&
+          element.querySelector(':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img)') !== null &&
+          text > 0))
+    )
+  }
+
+  const labelled = new Set<Element>()
+  removeWhere(article, (element) => {
+    if (labelled.has(element)) return true
+    const { localName } = element
+    const { text, prose, pictures, links } = measure(element)
+    if (!isBlock(element) || !isMinor(element) || element.closest('table, pre, figure, blockquote, li, dl'))
+      return false
+    if (localName === 'form') return true
+    if (
+      localName === 'aside' &&
+      (isMostlyLinks(measure(element)) || prose === 0) &&
+      !notesName.test(classOf(element))
+    )
+      return pictures === 0 || links > 0
+
+    const label = text < MAX_LABEL_WEIGHT * 2 ? textOf(element) : ''
+    if (!pictures && !isHeading(element) && furnitureLine.test(label)) return true
+    if (furnitureHeading.test(label)) {
+      if (isMostlyLinks(measure(element)) && !isHeading(element)) return true
+      for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
+        if (measure(next).text > 0 && !leadsAway(next)) break
+        if (measure(next).text > 0) labelled.add(element)
+        if (labelled.has(element)) labelled.add(next)
+      }
+      return labelled.has(element) || !element.nextElementSibling
+    }
+    if (
+      !element.matches('div, section, aside, header, article') ||
+      notesName.test(`${classOf(element)} ${element.id}`)
+    )
+      return false
+    const hasOwnHeading = childrenOf(element).some((child) => isHeading(child) && !measure(child).linked)
+    return (
+      text > 0 &&
+      prose === 0 &&
+      isMostlyLinks(measure(element)) &&
+      links > 1 &&
+      !hasOwnHeading &&
+      !element.querySelector('table, dl, code, p')
+    )
+  })
+}

@@ -1,0 +1,84 @@
+import { resolveHttpUrl } from '#core/reader/urls.ts'
+import { all, HEADINGS, textOf, unwrap } from './dom.ts'
+
+const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
+const MAX_NOTE_LENGTH = 3000
+
+function targetIdOf(link: Element): string | null {
+  const href = link.getAttribute('href') ?? ''
+  if (!href.startsWith('#')) return null
+  try {
+    return decodeURIComponent(href.slice(1))
+  } catch {
+    return href.slice(1)
+  }
+}
+
+/** Makes links absolute, but those within the page fragments, and takes a heading's link to itself away. */
+export function normalizeLinks(page: Document, ownAddresses: string[]): void {
+  for (const anchor of all(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
+  for (const link of all(page, 'a[href]')) {
+    const href = link.getAttribute('href')?.trim() ?? ''
+    const address = href.startsWith('#') ? href : resolveHttpUrl(href, page.baseURI)
+    const [place = '', fragment] = address?.split('#') ?? []
+    if (fragment && ownAddresses.includes(place)) link.setAttribute('href', `#${fragment}`)
+    else if (address && address !== '#') link.setAttribute('href', address)
+    else link.removeAttribute('href')
+  }
+  for (const link of all(page, 'a[href^="#"]')) {
+    const heading = link.closest(`${HEADINGS}, dt, caption, figcaption`)
+    const isSign = /^[#¶§🔗\u200b]?$/u.test(textOf(link)) && !link.querySelector('img:not(.inline)')
+    if (!isSign && !(heading && textOf(heading) === textOf(link))) continue
+    if (isSign) link.replaceChildren()
+    if (link.id) link.removeAttribute('href')
+    else unwrap(link)
+    if (link.id) link.removeAttribute('class')
+  }
+}
+
+/** Copies of the notes that a page refers to, by id. They often stand outside its article. */
+export function collectFootnotes(page: Document): Map<string, Element> {
+  const notes = new Map<string, Element>()
+  const seen = new Set<Element>()
+  for (const link of all(page, 'a[href^="#"]')) {
+    const id = noteLabel.test(textOf(link)) && targetIdOf(link)
+    const note = id && page.getElementById(id)?.closest('li, aside, p, dd, div, tr')
+    if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH) continue
+    if (!(link.compareDocumentPosition(note) & link.DOCUMENT_POSITION_FOLLOWING)) continue
+    seen.add(note)
+    const copy = page.createElement('li')
+    copy.id = id
+    copy.innerHTML = note.innerHTML
+    if (/\d/.test(textOf(link))) copy.setAttribute('value', textOf(link).replace(/\D/g, ''))
+    notes.set(id, copy)
+  }
+  return notes
+}
+
+/**
+ * Appends the notes that the article refers to and has lost; other links into what was left out lead to the
+ * page itself. Gives the ids that links lead to.
+ */
+export function settleInnerLinks(
+  article: Element,
+  notes: Map<string, Element>,
+  pageUrl: string,
+): Set<string> {
+  const linkedIds = () => new Set(all(article, 'a[href^="#"]').flatMap((link) => targetIdOf(link) ?? []))
+  const presentIds = () => new Set(all(article, '[id]').map(({ id }) => id))
+
+  const kept = presentIds()
+  const lost = [...linkedIds()].flatMap((id) => (kept.has(id) ? [] : (notes.get(id) ?? [])))
+  if (lost.length > 0) {
+    const list = article.ownerDocument.createElement('ol')
+    list.append(...lost)
+    article.append(article.ownerDocument.createElement('hr'), list)
+  }
+
+  const present = presentIds()
+  for (const link of all(article, 'a[href^="#"]')) {
+    if (!present.has(targetIdOf(link) ?? ''))
+      link.setAttribute('href', new URL(link.getAttribute('href') ?? '', pageUrl).href)
+  }
+  return linkedIds()
+}
