@@ -35,25 +35,12 @@ const edgeSpace = /^(?:[\s\u200b]|<br>)+|(?<![\s\u200b]|<br>)(?:[\s\u200b]|<br>)
 
 const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>/g, ''))
 
-function isLayoutTable(table: Element): boolean {
-  const rows = all(table, 'tr')
-  if (table.matches('[role=presentation]') || table.querySelector('table, h1, h2, h3'))
-    return !table.querySelector(':scope > thead')
-  if (table.querySelector('th, caption')) return false
-  return (
-    rows.length < 2 ||
-    rows.every((row) => row.childElementCount < 2) ||
-    all(table, 'td').some((cell) => cell.textContent.length > 2000)
-  )
-}
-
 /** An article as lean HTML. Of its ids, those of headings and those in `linkedIds` stay. */
 export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string>): string {
   const holdsBlocks = new Set<Element>()
   for (const block of all(article, '*').filter(isBlock)) {
     for (let at = block.parentElement; at && !holdsBlocks.has(at); at = at.parentElement) holdsBlocks.add(at)
   }
-  const layoutTables = new Set(all(article, 'table').filter(isLayoutTable))
 
   function tag(element: Element, content: string): string {
     const name = renamedTags[element.localName] ?? element.localName
@@ -108,9 +95,9 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     if (localName === 'hr') return finished('<hr>')
 
     const content = contentOf(element)
-    const isLayout = tableTags.has(localName) && layoutTables.has(element.closest('table') ?? element)
+    const isStray = tableTags.has(localName) && !element.closest('table')
     const isCell = localName === 'td' || localName === 'th' || localName === 'tr'
-    if (isBlank(content) && !(isCell && !isLayout)) {
+    if (isBlank(content) && !(isCell && !isStray)) {
       const leftOver = anchorFor(element) + (content.match(anchors)?.join('') ?? '')
       return isBlock(element)
         ? BREAK + leftOver + BREAK
@@ -118,8 +105,7 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     }
     if (isHeading(element))
       return finished(tag(element, content.replaceAll(/\0\r?/g, ' ').replace(edgeSpace, '')))
-    if (isLayout)
-      return localName === 'td' ? BREAK + anchorFor(element) + content + BREAK : anchorFor(element) + content
+    if (isStray) return BREAK + content + BREAK
     if (frameTags.has(localName))
       return finished(
         tag(
@@ -159,7 +145,9 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     return anchorFor(element) + (isStyledBold(element) ? `<strong>${content}</strong>` : content)
   }
 
-  return paragraphs(contentOf(article))
+  return paragraphs(contentOf(article)).replace(/(?:<hr>|<h\d[^>]*>[^<]*<\/h\d>){1,9}$/, (end, at) =>
+    at > 0 ? '' : end,
+  )
 }
 
 /** Two line breaks in a row are how many pages end a paragraph. */

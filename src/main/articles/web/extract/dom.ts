@@ -48,10 +48,13 @@ export function unwrap(element: Element): void {
   element.remove()
 }
 
-/** Replaces an element by one of another kind that has its id and its children. */
+/** Replaces an element by one of another kind that has its names and its children. */
 export function rename(element: Element, tagName: string): Element {
   const renamed = element.ownerDocument.createElement(tagName)
-  if (element.id) renamed.id = element.id
+  for (const name of ['id', 'class', 'style', 'role', 'hidden', 'itemprop']) {
+    const value = element.getAttribute(name)
+    if (value !== null) renamed.setAttribute(name, value)
+  }
   while (element.firstChild) renamed.append(element.firstChild)
   element.replaceWith(renamed)
   return renamed

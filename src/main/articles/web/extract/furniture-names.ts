@@ -5,14 +5,14 @@ const wordsOf = (list: string) => new RegExp(`(?:^|[ _-])(?:${anyOf(list)})(?:$|
 
 /** Matched against class names and ids, as whole words. */
 export const furnitureName = wordsOf(`
-  ads? adv adverts? advertis(?:ing|ement)s? adsbygoogle adslot dfp sponsor(?:ed)? promos? promotion outbrain taboola
-  share sharing sharedaddy sharebar sharetools bdsharebuttonbox social sns addthis likes? reactions? vote rating reward donate
+  ads? adverts? advertis(?:ing|ement)s? adsbygoogle adslot dfp sponsor(?:ed)? promos? promotion outbrain taboola
+  share sharing sharedaddy sharebar sharetools bdsharebuttonbox social sns addthis likes? reactions? vote reward donate
   related relatedposts recommend(?:ed|s|ations?)? recirc(?:ulation)? trending popular most-?read read-?(?:more|next|also)
   more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta paywall
   cookies?-?(?:banner|bar|notice|consent|law) consent gdpr modal popup popover tooltip
   breadcrumbs? nav navbar navigation navbox navheader navfooter menu toolbar pagination pager paginator prev-?next skip
   sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint feedback qr-?code
-  tags tag-?list categories cat-?links byline dateline timestamp reading-?time
+  ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
   toc table-of-contents editsection edit-?(?:link|page|this) headerlink permalink
@@ -38,10 +38,10 @@ export const bodyName = new RegExp(
 /** The heading over a list of other pages, or over what readers have written. */
 export const furnitureHeading = new RegExp(
   `^(?:${[
-    'related(?: (?:articles?|posts?|stories|content|coverage|topics|news|reading))?',
+    'related(?: (?:articles?|posts?|stories|content|coverage|items|links|videos?|news|reading))?',
     'recommended(?: \\w+){0,2}',
     '(?:you (?:may|might) (?:also )?(?:like|enjoy|be interested in))',
-    'read (?:more|next|also)|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
+    'read (?:more|next|also)|more|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
     'share(?: this(?: \\w+)?)?|tags|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
@@ -57,9 +57,13 @@ export const furnitureLine = new RegExp(
   `^(?:${[
     'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|广告|廣告|広告|スポンサーリンク',
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
-    'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|\\d+ min(?:ute)?s? read',
+    'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|enlarge this image|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
   ].join('|')})[\\s.:：…]*$`,
   'i',
 )
+
+/** A day as pages write it, in figures or with the month's name. */
+export const datePattern =
+  /\d{4}\s?[-/.年]\s?\d{1,2}\s?[-/.月]\s?\d{1,2}|\d{1,2}[-/.]\d{1,2}[-/.]\d{4}|\d{1,2}\.? (?:de )?\p{L}{3,9}\.?,? (?:de )?\d{4}|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}(?:st|nd|rd|th)?,? \d{4}/iu

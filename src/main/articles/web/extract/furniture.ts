@@ -29,8 +29,12 @@ const furnitureRoles = nameSet(`
   navigation banner contentinfo complementary search dialog alertdialog menu menubar toolbar tablist tooltip`)
 /** These are named after what they say, not after what they are. */
 const namedByContent = nameSet('h1 h2 h3 h4 h5 h6 dt dd pre code math tr td th figcaption blockquote')
+const cardLinks = ':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img:not(.inline))'
 const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
 const MAX_LABEL_WEIGHT = 100
+const MIN_ARTICLE_PROSE = 500
+const MIN_HEADLINE_WEIGHT = 35
+const MAX_TEASER_WEIGHT = 600
 
 export function isMarkedAsBody(element: Element): boolean {
   if (element.getAttribute('itemprop')?.includes('articleBody')) return true
@@ -82,7 +86,7 @@ export function sectionsNamedByHeading(body: Element): Set<Element> {
 }
 
 /** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
-export function removeNamedFurniture(body: Element): void {
+export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): void {
   const sections = sectionsNamedByHeading(body)
   const namesFor = (element: Element) =>
     namedByContent.has(element.localName) ? '' : namesOf(element, !sections.has(element))
@@ -104,14 +108,22 @@ export function removeNamedFurniture(body: Element): void {
     const { localName } = element
     const { prose, text } = measure(element)
     if (prose > measure(body).prose * 0.4 || text > measure(body).text * 0.9) return false
+    if (prose > MIN_ARTICLE_PROSE && titleHeading && element.contains(titleHeading)) return false
     if (localName === 'nav' || furnitureRoles.has(element.getAttribute('role') ?? '')) return true
     const names = namesFor(element)
     if (notesName.test(names)) return false
     if (localName === 'footer') return !element.closest('blockquote, figure')
     if (!furnitureName.test(names)) return false
+    if (localName === 'table' && element.querySelector('th') && !/nav|sidebar/.test(names)) return false
     // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
-    const isInSentence = !isBlock(element) && [element.previousSibling, element.nextSibling].some(isWords)
-    return !isInSentence || /sr-only|hidden|screen-?reader|noprint|popover|popup/.test(names)
+    const isInSentence =
+      !isBlock(element) &&
+      ([element.previousSibling, element.nextSibling].some(isWords) ||
+        element.parentElement?.matches('p, td, dd'))
+    return (
+      !isInSentence ||
+      (/sr-only|hidden|screen-?reader|noprint|share|timestamp/.test(names) && localName !== 'a')
+    )
   })
 }
 
@@ -122,6 +134,7 @@ const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
 /** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
 export function removeUnnamedFurniture(article: Element): void {
   const measure = measureElements(article)
+  const { hostname } = new URL(article.ownerDocument.URL)
   const isMinor = (element: Element) =>
     measure(element).prose <= measure(article).prose * 0.3 &&
     measure(element).text < measure(article).text / 2
@@ -131,9 +144,47 @@ export function removeUnnamedFurniture(article: Element): void {
     return (
       links > 0 &&
       (isMostlyLinks(measure(element)) ||
-        (prose < links * 200 &&
-          element.querySelector(':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img)') !== null &&
-          text > 0))
+        (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
+    )
+  }
+
+  /** A card for another page of the site: its linked title or picture, and a few lines. */
+  function isTeaser(card: Element): boolean {
+    const { text, linked } = measure(card)
+    const link = linked > 0 && text < MAX_TEASER_WEIGHT && card.querySelector(cardLinks)?.closest('a')
+    const target = link ? URL.parse(link.getAttribute('href') ?? '') : null
+    return target?.hostname === hostname && !/\.(jpe?g|png|gif|webp)$/i.test(target.pathname)
+  }
+
+  function isTeaserList(list: Element): boolean {
+    const cards = childrenOf(list).filter((child) => measure(child).text > 0 && !isHeading(child))
+    return cards.length > 1 && cards.every(isTeaser)
+  }
+
+  /** A headline of the same site, set between two paragraphs of which the first does not announce it. */
+  function isPlug(line: Element): boolean {
+    const { text, linked, links, pictures } = measure(line)
+    if (
+      links !== 1 ||
+      pictures > 0 ||
+      linked < MIN_HEADLINE_WEIGHT ||
+      text > linked + 10 ||
+      !line.matches('p, div')
+    )
+      return false
+    const [before, after] = [line.previousElementSibling, line.nextElementSibling]
+    const isInText =
+      before &&
+      after &&
+      measure(before).prose > 0 &&
+      measure(after).prose > 0 &&
+      !/[:：]$/.test(textOf(before))
+    const target = URL.parse(line.querySelector('a[href]')?.getAttribute('href') ?? '')
+    return (
+      Boolean(isInText) &&
+      target?.hostname === hostname &&
+      !line.querySelector('code') &&
+      !/\.(?!s?html?$)\w+$/.test(target.pathname)
     )
   }
 
@@ -144,7 +195,7 @@ export function removeUnnamedFurniture(article: Element): void {
     const { text, prose, pictures, links } = measure(element)
     if (!isBlock(element) || !isMinor(element) || element.closest('table, pre, figure, blockquote, li, dl'))
       return false
-    if (localName === 'form') return true
+    if (localName === 'form' || isTeaserList(element) || isPlug(element)) return true
     if (
       localName === 'aside' &&
       (isMostlyLinks(measure(element)) || prose === 0) &&

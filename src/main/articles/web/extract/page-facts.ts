@@ -4,6 +4,7 @@ import { canonicalAddress } from '#main/articles/web/article-address.ts'
 import { isRecord, recordField, stringField, uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { all, oneLine, textOf } from './dom.ts'
+import { datePattern } from './furniture-names.ts'
 import { articleTitle } from './page-title.ts'
 
 export type PageFacts = Pick<
@@ -95,8 +96,18 @@ function shownByline(page: Document): string | undefined {
   return bylineElements
     .flatMap((selector) => all(page, selector))
     .filter((element) => !element.closest('[id^=comment], [class^=comment], .footnotes, .references'))
-    .map(textOf)
+    .map(nameIn)
     .find((text) => text && text.length < MAX_BYLINE_LENGTH)
+}
+
+/** Without the date and the job title that stand beside the name. */
+function nameIn(byline: Element): string {
+  const [first, ...others] = all(byline, 'a')
+    .map(textOf)
+    .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))
+  const [line = ''] = textOf(byline).split(datePattern)
+  if (first && others.length === 0 && withoutBy(line)?.startsWith(first)) return first
+  return /\d:\d\d|^by$/i.test(line) ? '' : line.replace(/(?:\s+on)?[\s|,·•/-]*$/, '')
 }
 
 const withoutBy = (byline?: string) =>

@@ -1,7 +1,7 @@
 import { all, comparable, textOf } from './dom.ts'
 
 const separator =
-  /\s+[|\-–—·•»«/\\>~]\s+|\s*(?:[|｜]|::\s|——|--)\s*|(?<=[^\0-\x7f])\s?[_-]|[_-](?=[^\0-\x7f][^\s]{1,14}$)/g
+  /\s+[|\-–—·•»«/\\>~:]\s+|\s*(?:[|｜]|::\s|——|--)\s*|(?<=[^\0-\x7f])\s?[_-]|[_-](?=[^\0-\x7f][^\s]{1,14}$)/g
 
 export interface TitleSources {
   /** What the page says of itself, the most trusted first. */
@@ -42,7 +42,7 @@ export function articleTitle(page: Document, { declared, siteName = '', hostname
 
   const [withoutLast, first, withoutFirst, last] = [heads[0], heads.at(-1), tails[0], tails.at(-1)]
   if (!withoutLast || !first || !withoutFirst || !last) return title
-  if (isSite(last)) return withoutLast
+  if (isSite(last)) return heads.findLast((head) => head.length > title.length * 0.6) ?? withoutLast
   if (isSite(first)) return withoutFirst
   // Only the text of the browser's tab ends with the site's name as a rule.
   return title === textOf(page.querySelector('title')) && last.length <= withoutLast.length

@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { proseParagraphs } from '#tests/fixtures/epub.ts'
+import { webPages } from '#tests/fixtures/web-pages.ts'
+import { decodePage } from './decode-page.ts'
+import { extractPage } from './extract-page.ts'
+
+const SITE = 'https://harbour.example'
+const extract = (content: string, path = '/2024/tides') =>
+  extractPage({ content, url: SITE + path, isPrivate: false })
+const marksIn = (html: string) => html.match(/(KEEP|DROP)\d+x|Advertisement|Tides/g) ?? []
+
+test.each(Object.entries(webPages))('keeps the article and drops the rest: %s', (_name, page) => {
+  const { contentHtml, facts } = extract(page)
+  expect(marksIn(contentHtml)).toEqual(marksIn(page).filter((mark) => mark.startsWith('KEEP')))
+  expect(facts.title).toBe('Tides')
+})
+
+const picture = (file: string) => `<p><img src="${SITE}/${file}" alt=""></p>`
+const code = (text: string) => `<pre><code class="language-js">${text}</code></pre>`
+const x = '<math><mi>x</mi></math>'
+
+test.each([
+  ['<img src="/blank.gif" data-original="/a.png">', picture('a.png')],
+  [
+    '<img src="data:image/gif;base64,R0lG" data-srcset="/s,1.png 400w, /l,1.png 1600w, /x.png 4000w">',
+    picture('l,1.png'),
+  ],
+  ['<span><img src="data:image/svg+xml,x"></span><noscript><img src="/a.png"></noscript>', picture('a.png')],
+  [
+    '<picture><source srcset="/a.webp 2x"><img></picture><img src="/count" width=1 height=1>',
+    picture('a.webp'),
+  ],
+  ['<img src="http://192.168.1.1/reboot"><img src="http://localhost/a.png">', ''],
+  [
+    '<div><div>js <button>Copy</button></div><pre class="lang-js"><div>a</div><div></div><div>  b</div></pre></div>',
+    code('a\n\n  b'),
+  ],
+  [
+    '<pre><code class="language-js"><span class="line">a</span>\n<span class="line"></span>\n<span class="line">b</span></code></pre>',
+    code('a\n\nb'),
+  ],
+  [
+    '<pre data-lang="js"><code><span class="token-line">a<br></span><span class="token-line">b<br></span></code></pre>',
+    code('a\nb'),
+  ],
+  [
+    '<div class="highlight language-js"><table><tr><td><pre>1\n2</pre><td><pre>a &lt;\nb</pre></table></div>',
+    code('a &lt;\nb'),
+  ],
+  [`<p><span class="katex"><span>${x}</span><span aria-hidden="true">x</span></span></p>`, `<p>${x}</p>`],
+  ['<p><span class="MathJax_Preview">x</span><script type="math/tex">x</script></p>', `<p>${x}</p>`],
+  [
+    '<script src="/mathjax.js"></script><p>\\(x\\) costs $1 or $2, <code>\\(x\\)</code></p>',
+    `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
+  ],
+  ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
+  [
+    `<h2 id="a">A<a href="#a">¶</a></h2><p>See <a href="${SITE}/2024/tides#a">A</a>.</p>`,
+    '<h2 id="a">A</h2><p>See <a href="#a">A</a>.</p>',
+  ],
+  [
+    '<section id="b"><h3>B</h3></section><p>See <a href="#b">B</a>, <a href="#gone">C</a>.</p>',
+    `<h3><span id="b"></span>B</h3><p>See <a href="#b">B</a>, <a href="${SITE}/2024/tides#gone">C</a>.</p>`,
+  ],
+  [
+    '<div class="reader-app">a<br><br>b <i onclick="x()">c</i> <a href="javascript:x()">d</a></div>',
+    '<p>a</p><p>b <i>c</i> d</p>',
+  ],
+])('writes %s', (markup, expected) => {
+  const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
+  expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(before + expected + after)
+})
+
+test.each([
+  ['<title>潮汐的秘密_科学_港口网</title><h1>潮汐的秘密</h1>', { title: '潮汐的秘密' }],
+  ['<meta property="og:title" content="Ebb - and flow"><title>x</title>', { title: 'Ebb - and flow' }],
+  [
+    '<meta property="og:title" content="Harbour"><title>Ebb &amp;amp; flow | Harbour</title>',
+    { title: 'Ebb & flow' },
+  ],
+  [
+    '<script type="application/ld+json">{"@graph":[{"@type":["NewsArticle"],"author":[{"name":"A"},"B"]}]}</script>',
+    { byline: 'A, B' },
+  ],
+  ['<div class="byline">By Ann Lee March 3, 2024</div>', { byline: 'Ann Lee' }],
+  [
+    '<meta name="theme-color" content="url(x)"><meta property="og:image" content="javascript:x">',
+    { themeColor: undefined, leadImageUrl: undefined },
+  ],
+  ['<link rel="canonical" href="/tides#top">', { canonicalUrl: `${SITE}/tides` }],
+  ['<link rel="canonical" href="/">', { canonicalUrl: `${SITE}/2024/tides` }],
+])('reads the facts of %s', (markup, facts) => {
+  expect(extract(markup).facts).toMatchObject(facts)
+})
+
+test.each(['/?p=7', '/#/tides'])('%s is not the front page that it declares', (path) => {
+  expect(extract('<link rel="canonical" href="/">', path).facts.canonicalUrl).toBe(SITE + path)
+})
+
+test('an article about verification pages is not taken for one', () => {
+  expect(extract('<title>环境异常</title><p>当前环境异常，完成验证后即可继续访问。').isChallenge).toBe(true)
+  expect(extract(`<title>Verify you are human</title>${proseParagraphs(8)}`).isChallenge).toBe(false)
+})
+
+test.each([
+  ['潮汐是一天', 'b3b1cfabcac7d2bbccec', '<meta charset="gb2312">', 'iso-8859-1'],
+  ['潮汐是一天', 'b3b1cfabcac7d2bbccec', '', 'utf-8'],
+  ['潮汐是一天', 'b3b1cfabcac7d2bbccec', '', undefined],
+  ['一天的是', 'a440a4d1aabaac4f', '', undefined],
+  ['港の朝は', '8d6082cc92a982cd', '', undefined],
+  ['港の朝は', 'b9c1a4cec4aba4cf', '', 'euc-jp'],
+  ['marée été', '6d6172e96520e974e9', '', undefined],
+  ['marée', '6d6172c3a965', '<meta charset="gbk">', undefined],
+])('decodes %s from %s, declared as %s and sent as %s', (text, hex, head, charset) => {
+  expect(decodePage(Buffer.concat([Buffer.from(head), Buffer.from(hex, 'hex')]), charset)).toBe(head + text)
+})
