@@ -17,6 +17,8 @@ export type Message =
 export interface Port {
   token: string
   platform: string
+  /** The page comes from its sources, with hot reload. */
+  development: boolean
 }
 
 export const SOCKET_PATH = '/bridge'

@@ -1,5 +1,6 @@
 import { createMessageReader, encodeMessage, SOCKET_PATH } from '#shell/wire.ts'
 import type { Frame, Message, Port } from '#shell/wire.ts'
+import { muteBrowserShortcuts } from './browser-shortcuts.ts'
 import { keepPageInWindow, reportWindowState } from './window-manners.ts'
 
 type Listener = (...args: unknown[]) => void
@@ -49,6 +50,7 @@ export function connectPage(): PageConnection | undefined {
     requests.clear()
   })
   keepPageInWindow((url) => post({ type: 'link', url }))
+  muteBrowserShortcuts(port)
   reportWindowState(post)
 
   return {

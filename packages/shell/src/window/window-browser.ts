@@ -35,6 +35,7 @@ export function launchWindowBrowser({
     '--test-type',
     '--autoplay-policy=no-user-gesture-required',
     '--disable-backgrounding-occluded-windows',
+    '--disable-pinch',
     '--class=Varelith',
     ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
   ])

@@ -12,6 +12,7 @@ import type { PageTarget } from './page-target.ts'
 
 export interface WindowHost {
   bridge: Bridge
+  development: boolean
   /** Takes a page's requests and events. */
   route(from: ShellWindow, message: Message, reply: Post): void
   leave(url: string): void
@@ -100,7 +101,11 @@ export async function adoptPage(
 
   const prepared = Promise.all([
     page.send('Page.enable', {}),
-    injectPort(target, { token: line.token, platform: process.platform }, options.title),
+    injectPort(
+      target,
+      { token: line.token, platform: process.platform, development: host.development },
+      options.title,
+    ),
     guardNavigation(page, target.id, (url) => host.leave(url)),
   ])
   ignoreIfGone(prepared)
