@@ -11,6 +11,7 @@ import type { Annotation, AnnotationAuthorRef } from '#shared/annotations.ts'
 import { createTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
 import { useSourceReaderSurface } from './app/use-source-reader-surface.ts'
+import type { DistillationAnimation } from './bookcase-props.ts'
 import { navigationForActiveAnnotation } from './navigation/annotation-navigation.ts'
 import { buildTocAnnotationStats } from './navigation/toc-stats.ts'
 import { useReaderSearchNavigation } from './search/use-reader-search-navigation.ts'
@@ -79,12 +80,13 @@ const noAgents = { agents: [], pendingAnnotationAgents: new Map(), personaAgents
 const ignore = async () => {}
 
 interface Scene {
+  animation?: DistillationAnimation
   annotations?: Annotation[]
   popup?: 'menu' | 'composer' | 'choice'
   tocOpen?: boolean
 }
 
-function StagedReader({ annotations = notes, popup, tocOpen = false }: Scene) {
+function StagedReader({ animation, annotations = notes, popup, tocOpen = false }: Scene) {
   const surface = useSourceReaderSurface()
   const [settings, updateSettings] = useDesktopReaderSettings()
   const annotationLine = useReaderAnnotationLine(defaultUserProfile)
@@ -161,6 +163,7 @@ function StagedReader({ annotations = notes, popup, tocOpen = false }: Scene) {
         annotations,
         annotationTotals: { annotations: annotations.length, distillations: 1 },
         boxes: measured.boxes,
+        distillationAnimation: animation,
         filteredAnnotations: annotations,
         temporaryBoxes: popup === 'menu' || popup === 'composer' ? measured.selection : [],
       }}
@@ -219,4 +222,13 @@ export const contents = staged({ tocOpen: true }, '.reader-note.is-active .reade
 export const selection = staged({ popup: 'menu' }, '.lucide-a-large-small')
 export const composer = staged({ popup: 'composer' })
 export const choice = staged({ popup: 'choice' }, '.lucide-search')
+export const distilling = staged({
+  animation: {
+    annotationId: notes[2]?.id ?? '',
+    transition: 'publish',
+    phase: 'morph-in',
+    token: 1,
+    overlayDistillation: { content: '先写下来，再改对。' },
+  },
+})
 export const empty = staged({ annotations: [] }, '.lucide-palette')

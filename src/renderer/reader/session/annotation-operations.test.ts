@@ -15,7 +15,7 @@ function openReader() {
   const annotations = [annotation({ id: 'old', anchor: quoteAt(10), comments })]
   const article = makeArticle('article')
   const host = { annotations, open: true }
-  const request = vi.fn(async () => NOON)
+  const request = vi.fn(async (): Promise<string | undefined> => NOON)
   const shown: Annotation[][] = []
   const annotationsRef = createAnnotationsRef(() => host.annotations)
   const operations = createAnnotationOperations(article.id, {
@@ -50,6 +50,8 @@ it('shows nothing of a save that fails, or that ends after the reader has closed
   const { deleteAnnotation, host, request, saveAnnotation, shown } = openReader()
   request.mockRejectedValueOnce(new Error('disk full'))
   await expect(deleteAnnotation('old')).rejects.toThrow('disk full')
+  request.mockResolvedValueOnce(undefined)
+  await expect(saveAnnotation(annotation({ id: 'unstored' }))).rejects.toThrow(Error)
   const saving = saveAnnotation(annotation({ id: 'new' }))
   host.open = false
   await saving

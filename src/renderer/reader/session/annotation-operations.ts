@@ -53,6 +53,12 @@ export interface AnnotationsRef {
 
 const now = () => new Date().toISOString()
 
+/** A save answers no time when its article or highlight is gone. The notice then has only its title to say. */
+function stored(savedAt: string | undefined): string {
+  if (!savedAt) throw new Error('')
+  return savedAt
+}
+
 /** The edits of one article's annotations. Each is stored first, and shown only if the article is still open. */
 export function createAnnotationOperations(
   articleId: string,
@@ -96,16 +102,15 @@ export function createAnnotationOperations(
   }
 
   async function saveAnnotation(annotation: Annotation) {
-    const requestedAt = now()
-    const savedAt = await host().articleActions.saveArticleAnnotation(articleId, annotation, requestedAt)
-    applySaved(annotationsWithSavedAnnotation(annotationsRef.current, annotation), savedAt ?? requestedAt)
+    const savedAt = stored(await host().articleActions.saveArticleAnnotation(articleId, annotation, now()))
+    applySaved(annotationsWithSavedAnnotation(annotationsRef.current, annotation), savedAt)
   }
 
   async function saveComment(annotationId: string, comment: Comment, updatedAt = now()) {
     if (!find(annotationId)) return
-    const savedAt =
-      (await host().articleActions.saveArticleComment(articleId, annotationId, comment, updatedAt)) ??
-      updatedAt
+    const savedAt = stored(
+      await host().articleActions.saveArticleComment(articleId, annotationId, comment, updatedAt),
+    )
     applySaved(annotationsWithSavedComment(annotationsRef.current, annotationId, comment, savedAt), savedAt)
   }
 
