@@ -1,4 +1,5 @@
 import { useCallback, useRef, type ReactNode } from 'react'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { LibraryQuerySessionState } from '#renderer/app/state/library/query-session.ts'
 
@@ -16,7 +17,7 @@ export function PagePanel({ pageKey, transition, children }: PagePanelProps) {
   const snapshot = useRef<PagePanelSnapshot>(null)
 
   const snapshotPagePanel = useStableCallback((panel: HTMLElement) => {
-    const turning = transition !== 'none' && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    const turning = transition !== 'none' && !prefersReducedMotion()
     snapshot.current = turning
       ? { copy: panel.cloneNode(true), scrollTop: panel.firstElementChild?.scrollTop ?? 0 }
       : null

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useReducer, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { createNoteRegistry } from './note-registry.ts'
@@ -79,8 +80,7 @@ export function useReaderAnnotationRail({
   const [placer] = useState(createRailPlacer)
   const placed = useMemo(() => placer.place(input), [placer, input])
   useLayoutEffect(() => {
-    const mayMove =
-      input.columns.mode !== 'stacked' && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    const mayMove = input.columns.mode !== 'stacked' && !prefersReducedMotion()
     animateRailChanges(registry.elements, placer.commit(placed, input), placed, mayMove)
     onLayoutChange()
   }, [registry, placer, placed, input, onLayoutChange])

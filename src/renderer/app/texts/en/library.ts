@@ -182,7 +182,7 @@ export const library = {
     delete: 'Delete collection',
     deleteConfirmTitle: 'Delete “{{name}}”?',
     deleteConfirmDescription:
-      'This only deletes the collection and its membership. It does not delete the articles or WeRead items inside.',
+      'This only deletes the collection and its membership. It does not delete the items inside.',
     deleteConfirm: 'Delete collection',
     open: 'Open collection: {{name}}',
     back: 'Back to all',
@@ -209,7 +209,7 @@ export const library = {
     pickerTitle: 'Choose from library',
     pickerDescription: 'Add to “{{name}}”',
     closePicker: 'Close picker',
-    pickerSearchPlaceholder: 'Search articles, ebooks, PDFs, or WeRead…',
+    pickerSearchPlaceholder: 'Search articles, ebooks, or PDFs…',
     pickerSearchLabel: 'Search items to add to the collection',
     pickerNoItems: 'No items can be added',
     selected: 'Selected',
@@ -240,7 +240,7 @@ export const library = {
   empty: {
     libraryTitle: 'Your library is empty',
     libraryDescription:
-      'Pick an entry below to add content; the library mixes everything by the time it was added. You can also connect WeRead.',
+      'Pick an entry below to add content; the library mixes everything by the time it was added.',
     noMatchTitle: 'No matches',
     noMatchDescription: 'Adjust the search terms and keep browsing.',
     webTitle: 'No web articles yet',
@@ -292,7 +292,8 @@ export const library = {
     dropSkippedCount: '{{count}} unsupported',
     dropAllDuplicate: '{{count}} file(s) are already in the library',
     dropFailed: 'Failed to import {{count}} file(s)',
-    importedFiles: 'Imported {{count}} files',
+    importedFiles: 'Imported {{count}} file',
+    importedFiles_other: 'Imported {{count}} files',
     text: {
       menuEntry: 'Text file',
       title: 'Import text',

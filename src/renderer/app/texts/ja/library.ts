@@ -183,7 +183,7 @@ export const library = {
     delete: 'コレクションを削除',
     deleteConfirmTitle: '「{{name}}」を削除しますか?',
     deleteConfirmDescription:
-      'これにより削除されるのは、コレクションとそのメンバーシップのみです。内部の記事や WeRead アイテムは削除されません。',
+      'これにより削除されるのは、コレクションとそのメンバーシップのみです。中の資料は削除されません。',
     deleteConfirm: 'コレクションを削除',
     open: 'コレクションを開く：{{name}}',
     back: 'すべてに戻る',
@@ -210,7 +210,7 @@ export const library = {
     pickerTitle: 'ライブラリから選択',
     pickerDescription: '「{{name}}」に追加',
     closePicker: '選択画面を閉じる',
-    pickerSearchPlaceholder: '記事、電子書籍、PDF、WeRead を検索…',
+    pickerSearchPlaceholder: '記事、電子書籍、PDF を検索…',
     pickerSearchLabel: 'コレクションに追加できる項目を検索',
     pickerNoItems: '項目を追加できません',
     selected: '選択済み',
@@ -240,8 +240,7 @@ export const library = {
   },
   empty: {
     libraryTitle: 'あなたのライブラリは空です',
-    libraryDescription:
-      'コンテンツを追加するには、以下のエントリを選択してください。ライブラリは追加されるまでにすべてを混合します。 WeRead に接続することもできます。',
+    libraryDescription: '下から方法を選んで追加してください。種類を問わず、追加した順に並びます。',
     noMatchTitle: '一致するものはありません',
     noMatchDescription: '検索用語を調整して閲覧を続けてください。',
     webTitle: 'Web 記事はまだありません',
@@ -280,9 +279,9 @@ export const library = {
     addMore: '続けて追加',
     done: '完了',
     openBook: '『{{title}}』を開く',
-    duplicateAndFailed: '{{duplicates}} はすでに存在します、{{failed}} は失敗しました',
+    duplicateAndFailed: '{{duplicates}} 件は登録済み、{{failed}} 件は失敗しました',
     duplicateFiles: '{{count}} 個のファイルがすでにライブラリにあります',
-    importedAndFailed: '{{imported}}のインポート、{{failed}}のインポートに失敗しました',
+    importedAndFailed: '{{imported}} 件をインポートし、{{failed}} 件は失敗しました',
     dropOverlayTitle: 'ドロップしてライブラリにインポート',
     dropOverlayFormats: 'EPUB、AZW3、MOBI、PDF、TXT、Markdown に対応',
     dropUnsupported:
@@ -295,6 +294,7 @@ export const library = {
     dropAllDuplicate: '{{count}} 件のファイルはすでにライブラリにあります',
     dropFailed: '{{count}} 件のファイルの読み込みに失敗しました',
     importedFiles: '{{count}} 件のファイルをインポートしました',
+    importedFiles_other: '{{count}} 件のファイルをインポートしました',
     text: {
       menuEntry: 'テキストファイル',
       title: 'テキストをインポート',
@@ -319,7 +319,7 @@ export const library = {
       prepareFailed: 'コンテンツを読み取れませんでした。もう一度お試しください。',
       commitFailed: 'インポートに失敗しました。もう一度お試しください。',
       batchTooLarge:
-        '1 回のインポートには最大で {{count}} ファイル、合計 {{megabytes}} MB が必要です - バッチを分割してください',
+        '一度にインポートできるのは {{count}} ファイル、合計 {{megabytes}} MB までです。分けてインポートしてください',
       reason: {
         binary: '{{fileName}} はテキスト ファイルではありません',
         undecodable: '{{fileName}} には認識できないエンコーディングがあります',

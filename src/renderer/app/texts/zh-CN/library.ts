@@ -178,7 +178,7 @@ export const library = {
     renameDescription: '合集名称会在阅读库列表和合集视图中显示。',
     delete: '删除合集',
     deleteConfirmTitle: '删除「{{name}}」？',
-    deleteConfirmDescription: '只会删除合集和收录关系，不会删除合集内的文章或微信读书内容。',
+    deleteConfirmDescription: '只会删除合集和收录关系，不会删除合集内的内容。',
     deleteConfirm: '删除合集',
     open: '打开合集：{{name}}',
     back: '返回全部',
@@ -204,7 +204,7 @@ export const library = {
     pickerTitle: '从阅读库选择',
     pickerDescription: '添加到「{{name}}」',
     closePicker: '关闭选择窗口',
-    pickerSearchPlaceholder: '搜索文章、电子书、PDF 或微信读书…',
+    pickerSearchPlaceholder: '搜索文章、电子书或 PDF…',
     pickerSearchLabel: '搜索可加入合集的内容',
     pickerNoItems: '没有可加入的内容',
     selected: '已选择',
@@ -233,8 +233,7 @@ export const library = {
   },
   empty: {
     libraryTitle: '阅读库还空着',
-    libraryDescription:
-      '从下面任选一个入口添加内容，阅读库会按加入时间混排展示。也可以连接微信读书同步划线。',
+    libraryDescription: '从下面任选一个入口添加内容，阅读库会按加入时间混排展示。',
     noMatchTitle: '暂无匹配内容',
     noMatchDescription: '调整搜索词后继续浏览。',
     webTitle: '还没有网页文章',
@@ -287,6 +286,7 @@ export const library = {
     dropAllDuplicate: '{{count}} 个文件已在阅读库中',
     dropFailed: '{{count}} 个文件导入失败',
     importedFiles: '已导入 {{count}} 个文件',
+    importedFiles_other: '已导入 {{count}} 个文件',
     text: {
       menuEntry: '文本文件',
       title: '导入文本',

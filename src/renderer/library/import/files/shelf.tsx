@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
@@ -138,10 +139,9 @@ function WalkingRabbit({
   const figure = useRef<HTMLSpanElement>(null)
 
   useMountEffect(() => {
-    const still = matchMedia('(prefers-reduced-motion: reduce)').matches
     const walk = figure.current?.animate(
       timeline.keyframes.map(({ x, offset }) => ({ translate: `${x}px`, offset })),
-      { duration: still ? 0 : timeline.duration, fill: 'both' },
+      { duration: prefersReducedMotion() ? 0 : timeline.duration, fill: 'both' },
     )
     walk?.addEventListener('finish', onArrived)
     return () => walk?.cancel()

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
@@ -51,7 +52,7 @@ export function usePdfScroll(
     const sent = position && sentTo(position, target)
     if (!sent?.goal || !viewport) return
     const { top, left } = sent.goal
-    const glides = behavior === 'smooth' && matchMedia('(prefers-reduced-motion: no-preference)').matches
+    const glides = behavior === 'smooth' && !prefersReducedMotion()
     const reach = MAX_GLIDE_VIEWPORTS * sent.column.viewport.height
     const from = glides
       ? { ...sent, top: clampNumber(sent.top, top - reach, top + reach, top) }
