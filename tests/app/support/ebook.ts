@@ -148,7 +148,11 @@ export async function marksExactly(
   quote: string,
   marks = '.reader-highlight:not(.is-temporary, .is-search)',
 ) {
-  const { lines } = await readPage(page, quote)
+  const text = (await pageText(page)).trimEnd()
+  // The quote may go on on the next page.
+  let shown = quote
+  while (!text.includes(quote) && !text.endsWith(shown)) shown = shown.slice(0, -1)
+  const { lines } = await readPage(page, shown)
   const drawn = await page.locator(marks).evaluateAll((all) =>
     all.map((mark) => {
       const { x, y, width, height } = mark.getBoundingClientRect()

@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerPageTurnDirectionFromKey } from '#renderer/common/reader-page-turn-keys.ts'
@@ -25,6 +25,18 @@ export function EbookPageControls({ label, onTurn, page, progress }: PageControl
   const direction = view?.book.direction ?? 'ltr'
   const names = [t('readerControls.previousPage'), t('readerControls.nextPage')] as const
   const [leftName, rightName] = direction === 'rtl' ? [names[1], names[0]] : names
+  // The thumb stays under the pointer while the page that it asks for is loading.
+  const [sought, setSought] = useState<number | null>(null)
+  const position = sought ?? progress
+  const percent = `${Math.round(position * 100)}%`
+  async function seek(fraction: number) {
+    // The field rounds its value, and reports that as a change when it is let go.
+    if (Math.abs(fraction - position) < 1e-9) return
+    setSought(fraction)
+    await view?.goToBookFraction(fraction)
+    setSought((latest) => (latest === fraction ? null : latest))
+  }
+
   const ticks = useMemo(() => {
     const steps = Map.groupBy(view?.sectionStartFractions() ?? [], (start) => Math.round(start * TICK_STEPS))
     return [...steps].map(([step, [start = 0]]) => (
@@ -50,14 +62,14 @@ export function EbookPageControls({ label, onTurn, page, progress }: PageControl
           type="range"
           className="reader-floating-slider"
           aria-label={t('readerControls.jumpEbookProgress')}
-          aria-valuetext={`${Math.round(progress * 100)}%`}
+          aria-valuetext={percent}
           min={0}
           max={1}
           step="any"
-          value={progress}
+          value={position}
           disabled={!page}
-          style={{ '--reader-toolbar-slider-percent': `${Math.round(progress * 100)}%` }}
-          onChange={(event) => void view?.goToBookFraction(event.currentTarget.valueAsNumber)}
+          style={{ '--reader-toolbar-slider-percent': percent }}
+          onChange={(event) => void seek(event.currentTarget.valueAsNumber)}
           onKeyDown={(event) => {
             // The slider's own step of a hundredth may be less than a page, and would spring back.
             const way = readerPageTurnDirectionFromKey(event.key)

@@ -48,12 +48,14 @@ export function useEbookPageLabel(input: PageLabelInput): string {
   }, [page])
 
   const measure = useEffectEvent(async (host: HTMLElement, signal: AbortSignal) => {
-    if (!page) return
+    // Asked of the view, which has been laid out anew since this page was drawn.
+    const shown = page?.view.paginator.currentPageInfo()
+    if (!page || !shown) return
     const { book } = page.view
     const startedAt = performance.now()
     let counts: SectionPageCounts =
       ebookSectionPageCountsCache.get(key) ?? unmeasuredPageCounts(book.sections)
-    ebookSectionPageCountsCache.set(key, (counts = withPageCount(counts, page.pageInfo)))
+    ebookSectionPageCountsCache.set(key, (counts = withPageCount(counts, shown)))
     const pending = [...counts.keys()].filter((index) => counts[index] === null)
     const report = (phase: string, result: string) =>
       recordRendererPerformanceTiming('ebook_pagination', {

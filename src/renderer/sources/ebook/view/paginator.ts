@@ -41,6 +41,8 @@ export function createPaginator(
   let pageCount = 1
   /** What the reader was brought to. It outlasts relayouts, so that undoing a change leads back to the same page. */
   let place: Range | null = null
+  /** A page chosen by its number before the fonts had come, which has to be chosen again when they do. */
+  let provisionalPick: PagePicker | null = null
   let layoutVersion = 0
   let stopWatching = () => {}
 
@@ -74,7 +76,8 @@ export function createPaginator(
     if (!first || element.clientWidth === 0) return
     const share = pageIndex / pageCount
     arrange()
-    showPage((place && first.pageOf(place)) ?? Math.round(share * pageCount))
+    if (provisionalPick) showPicked(first, provisionalPick)
+    else showPage((place && first.pageOf(place)) ?? Math.round(share * pageCount))
     events.relaidOut()
   }
 
@@ -133,6 +136,14 @@ export function createPaginator(
     showPage(section.pageOf(range) ?? pageIndex)
   }
 
+  function showPicked(section: LoadedSection, pick: PagePicker): void {
+    const target = pick({ document: section.document, pageCount })
+    provisionalPick = section.document.fonts.status === 'loading' ? pick : null
+    if (typeof target !== 'number') return showRange(section, target)
+    place = section.placeAt(Math.min(target, pageCount - 1))
+    showPage(target)
+  }
+
   function resize(): void {
     if (element.clientWidth === 0) return
     const before = geometry
@@ -176,11 +187,7 @@ export function createPaginator(
       const indexes = sectionsShownWith(index)
       if (!shows(indexes)) await replaceSections(indexes)
       const section = shown.find((one) => one.index === index)
-      if (!section) return
-      const target = pick({ document: section.document, pageCount })
-      if (typeof target !== 'number') return showRange(section, target)
-      place = section.placeAt(Math.min(target, pageCount - 1))
-      showPage(target)
+      if (section) showPicked(section, pick)
     },
   }
 }
