@@ -1,0 +1,152 @@
+import { afterAll, describe, expect, test } from 'vitest'
+import { MAX_WEB_PAGE_BYTES } from '#ipc/article-import-boundary.ts'
+import { RenderError } from '#shell/render-page.ts'
+import { answerWith, articlePage, redirectTo, startArticleSite } from '#tests/fixtures/article-site.ts'
+import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
+import { proseParagraphs } from '#tests/fixtures/epub.ts'
+import * as store from '#main/store/store-articles.ts'
+import { createPageExtractor } from './page-extractor.ts'
+import { hasPrivateHost } from './private-network.ts'
+import type { Network } from './web-client.ts'
+import { fetchFaviconDataUrl } from './web-images.ts'
+import { saveWebArticle } from './web-import.ts'
+import { articleRecordFromUrl, type WebRecordOptions } from './web-record.ts'
+
+const site = await startArticleSite()
+afterAll(() => site[Symbol.dispose]())
+
+const signal = new AbortController().signal
+const browserThatFails = (reason: RenderError['reason']): WebRecordOptions['browser'] => ({
+  userAgent: async () => 'Browser',
+  renderPage: () => Promise.reject(new RenderError(reason)),
+})
+const read = (address: string, options?: Partial<WebRecordOptions>) =>
+  articleRecordFromUrl(address.startsWith('/') ? site.url + address : address, {
+    browser: browserThatFails('load-failed'),
+    signal,
+    ...options,
+  })
+
+/** The site counts as public here; `router.example` does not. */
+const network: Network = {
+  resolve: async () => [{ address: '127.0.0.2', family: 4 }],
+  isPrivate: (address) => address !== '127.0.0.1',
+}
+const onRouter = (path: string) => site.url.replace('127.0.0.1', 'router.example') + path
+const ofSize = (bytes: number) => `${articlePage('Full')}<!--`.padEnd(bytes)
+
+describe('reading a web article', { timeout: 60_000 }, () => {
+  test.each([
+    ['INVALID_URL', 'harbour review', {}],
+    ['INVALID_URL', site.url.replace('//', '//ann:secret@'), {}],
+    ['UNSUPPORTED_PROTOCOL', site.serve('/to-file', redirectTo('file:///etc/passwd')), {}],
+    ['REQUEST_FAILED', '/missing', {}],
+    ['REQUEST_FAILED', '/loop', {}],
+    ['REQUEST_FAILED', '/forbidden', {}],
+    [
+      'REQUEST_FAILED',
+      site.serve('/cut', (_request, response) => response.write('<p>', () => response.destroy())),
+      {},
+    ],
+    ['UNSUPPORTED_CONTENT_TYPE', '/file.pdf', {}],
+    ['RESPONSE_TOO_LARGE', '/too-large', {}],
+    ['RESPONSE_TOO_LARGE', site.serve('/one-more', ofSize(MAX_WEB_PAGE_BYTES + 1)), {}],
+    ['RESPONSE_TOO_LARGE', '/empty', { browser: browserThatFails('too-large') }],
+    ['TIMEOUT', '/never', { timeoutMs: 50 }],
+    ['TIMEOUT', site.serve('/stalls', (_request, response) => response.write('<p>')), { timeoutMs: 200 }],
+    ['TIMEOUT', '/scripted', { browser: browserThatFails('timeout') }],
+    ['CHALLENGE_BLOCKED', '/challenge', {}],
+    ['RENDER_EMPTY', '/scripted', {}],
+  ])('fails with ARTICLE_IMPORT_%s (%#)', async (code, address, options) => {
+    await expect(read(address, options)).rejects.toMatchObject({ importCode: `ARTICLE_IMPORT_${code}` })
+  })
+
+  const script = (code: string) => ({ workerUrl: new URL(`data:text/javascript,${code}`) })
+
+  test.each([
+    ['PARSE_FAILED', site.url, script('throw new RangeError("nested too deeply")')],
+    ['WORKER_EXITED', site.url, script('process.exit(3)')],
+    ['TIMEOUT', site.url, { ...script('for (;;);'), timeoutMs: 1 }],
+    ['INVALID_TASK', 'no address', {}],
+  ])('its worker fails with ARTICLE_IMPORT_%s', async (code, url, options) => {
+    const extracting = createPageExtractor(options).extract({ content: '', url, isPrivate: false }, signal)
+    await expect(extracting).rejects.toMatchObject({ importCode: `ARTICLE_IMPORT_${code}` })
+  })
+
+  test('follows redirects to a page of the greatest size, and keeps a short one when no browser helps', async () => {
+    const full = site.serve('/%E6%BD%AE', ofSize(MAX_WEB_PAGE_BYTES))
+    const typed = site.serve('/moved', redirectTo(Buffer.from('/潮').toString('latin1')))
+    expect(await read(`${typed}#top`)).toMatchObject({ title: 'Full', url: typed, canonicalUrl: full })
+    expect((await read(site.serve('/note', '<p>Gone sailing.'))).contentHtml).toBe('<p>Gone sailing.</p>')
+  })
+
+  test('stores the pictures that can be had, and the addresses of the others', async () => {
+    site.serve('/huge.png', answerWith('image/png', Buffer.alloc(2 * 1024 * 1024 + 1)))
+    const pictures = ['picture.png?a&amp;b', 'huge.png', 'file.pdf'].map(
+      (file) => `<p><img src="/${file}"></p>`,
+    )
+    const address = site.serve('/album', articlePage('Album', proseParagraphs(3) + pictures.join('')))
+    const { contentHtml } = await read(address, { inlineImages: true })
+    expect(contentHtml?.match(/(?<=src=")[^,"]*/g)).toEqual([
+      'data:image/png;base64',
+      `${site.url}/huge.png`,
+      `${site.url}/file.pdf`,
+    ])
+  })
+
+  test('a public page leads nowhere in the private network', async () => {
+    for (const target of [onRouter('/'), 'http://0x7f.2/', 'http://[::1]/']) {
+      await expect(read(site.serve('/inwards', redirectTo(target)), { network })).rejects.toMatchObject({
+        importCode: 'ARTICLE_IMPORT_REQUEST_FAILED',
+        cause: { message: 'The address lies in the private network' },
+      })
+    }
+    const page = articlePage('Bait', `${proseParagraphs(3)}<img src="${onRouter('/picture.png')}">`)
+    const resolved: string[] = []
+    const { contentHtml } = await read(site.serve('/bait', page), {
+      inlineImages: true,
+      // Were it asked, this name would lead to the site as well.
+      network: {
+        resolve: async (name) => (resolved.push(name), [{ address: '::ffff:127.0.0.1', family: 6 }]),
+        isPrivate: (ip) => network.isPrivate(ip),
+      },
+    })
+    expect([resolved, contentHtml?.includes('data:')]).toEqual([['router.example'], false])
+  })
+
+  test.each([
+    ['http://[::ffff:10.0.0.1]/', true],
+    ['http://2130706433/', true],
+    ['http://169.254.169.254/', true],
+    ['http://[fd00::1]/', true],
+    ['http://172.32.0.1/', false],
+    ['http://[2001:db8::1]/', false],
+  ])('%s is private: %s', (address, expected) => {
+    expect(hasPrivateHost(new URL(address))).toBe(expected)
+  })
+
+  test.each([
+    ['/icon.png', true, 'data:image/png;base64'],
+    ['/icon.png', false, ''],
+    ['/article', true, ''],
+    ['/loop', true, ''],
+    [site.serve('/none.png', answerWith('image/png', '')), true, ''],
+    [site.serve('/large.png', answerWith('image/png', Buffer.alloc(524_289))), true, ''],
+  ])('the icon at %s (private allowed: %s) gives "%s"', async (path, mayBePrivate, start) => {
+    const icon = await fetchFaviconDataUrl(new URL(path, site.url).href, { signal, mayBePrivate })
+    expect(icon.split(',')[0]).toBe(start)
+  })
+
+  describe('into a library', () => {
+    freshLibraryPerTest()
+
+    test('replaces a stored verification page, and nothing else', async () => {
+      const record = await read('/article')
+      const stored = { id: 'older', createdAt: '2020-01-01T00:00:00.000Z' }
+      store.saveArticle({ ...record, ...stored, title: 'Just a moment...', contentHtml: '<p>Wait</p>' })
+      const article = { ...stored, title: 'How the tides work' }
+      expect(await saveWebArticle(record, store)).toMatchObject({ status: 'imported', article })
+      expect(await saveWebArticle(record, store)).toMatchObject({ status: 'duplicate', article })
+    })
+  })
+})
