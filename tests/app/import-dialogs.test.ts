@@ -91,8 +91,7 @@ test('a web address is refused, fails, is cancelled and at last comes in, by key
 
   await submitAddress(` ${site.url}/article `)
   await closed()
-  await inLibrary('How the tides work')
-  await focusOn(button('添加内容'))
+  await focusOn(button(/^打开.*：How the tides work$/))
 })
 
 test('a known address opens its article instead of adding it again', async () => {

@@ -1,5 +1,5 @@
 import { LoaderCircle, X } from 'lucide-react'
-import { useLayoutEffect, useRef, useState, type ComponentProps, type ReactNode } from 'react'
+import { useLayoutEffect, useRef, type ComponentProps, type ReactNode } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import {
   Dialog,
@@ -52,7 +52,6 @@ export function ImportDialog({
   children,
 }: ImportDialogProps) {
   const dialog = useRef<HTMLDivElement>(null)
-  const [opener] = useState(document.activeElement)
 
   useLayoutEffect(() => {
     onBusyChange(busy)
@@ -71,8 +70,6 @@ export function ImportDialog({
           ref={dialog}
           className="import-dialog"
           initialFocus={() => focusTarget(dialog.current)}
-          // The tiles of an empty library are gone after the first import.
-          finalFocus={() => opener?.isConnected || document.querySelector<HTMLElement>('.library-add-button')}
         >
           <header>
             <DialogTitle>{title}</DialogTitle>
