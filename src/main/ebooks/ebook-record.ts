@@ -23,8 +23,10 @@ export interface EbookFile {
   format: EbookFormat
 }
 
-/** A parsed book of which every part is there. */
-export type EbookRecord = ParsedEbook & { ebook: Required<NonNullable<Article['ebook']>> }
+/** A book of which every part is there. */
+export type IndexedEbook = Article & { ebook: Required<NonNullable<Article['ebook']>> }
+
+export type EbookRecord = ParsedEbook & IndexedEbook
 
 export type EbookImportLogger = (event: string, data: Record<string, unknown>) => void
 

@@ -18,7 +18,7 @@ const post = (message: EbookWorkerMessage) => parentPort?.postMessage(message)
 parentPort?.on('message', async ({ file, pieces }: EbookTask) => {
   try {
     const record = await readEbookRecord(file, (event, data) => post({ type: 'timing', event, data }))
-    post({ type: 'record', record: sendLongLists(record, pieces) })
+    post({ type: 'record', record: await sendLongLists(record, pieces) })
   } catch (error) {
     const known = error instanceof BookError ? error : undefined
     post({

@@ -3,6 +3,7 @@ import { withDatabaseLease } from '#main/db/connection.ts'
 import { resolveEbookImportRecord } from '#main/ebooks/ebook-identity.ts'
 import { importEbookInWorker } from '#main/ebooks/ebook-import.ts'
 import { stageEbookSourceFile } from '#main/ebooks/ebook-source-file.ts'
+import { isLongBook, saveLongBook } from '#main/ebooks/long-book.ts'
 import { articleRecordFromPdfFile } from '#main/pdf/pdf-import.ts'
 import { stagePdfSourceAssets } from '#main/pdf/pdf-source-file.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
@@ -19,7 +20,10 @@ export async function importEbookFile(
   return withDatabaseLease(async () =>
     importArticleSource({
       record: await resolveEbookImportRecord(parsed, repository),
-      repository,
+      repository: {
+        ...repository,
+        saveArticle: (book) => (isLongBook(book) ? saveLongBook(book) : repository.saveArticle(book)),
+      },
       stageSourceAssets: ({ id, ebook }) => stageEbookSourceFile(id, file.data, ebook?.metadata.format),
     }),
   )

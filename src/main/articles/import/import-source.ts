@@ -4,13 +4,14 @@ import { withArticleSourceOperation } from '#main/articles/source-operations.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article, ArticleIdentity } from '#shared/sources/article-types.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
 import type { StagedAssets } from './staged-assets.ts'
 
 /** What imports use of the store. */
 export interface ArticleImportRepository {
   findArticleByIdentity(identity: ArticleIdentity): ArticleIdentity | null
   readArticle(id: string): Promise<Article | null>
-  saveArticle(article: Article): ArticleUpsertPatch
+  saveArticle(article: Article): ArticleUpsertPatch | Promise<ArticleUpsertPatch>
 }
 
 export interface ArticleSourceImport {
@@ -24,11 +25,16 @@ export interface ArticleSourceImport {
   stageSourceAssets?: (owner: Article) => Promise<StagedAssets>
 }
 
+/** A long book is written by a worker; an import that met its lock would hold the main thread meanwhile. */
+const inWritingTurn = oneAtATime()
+
 /** Brings a record and its files into the library, both or neither. The caller holds a database lease. */
 export async function importArticleSource(source: ArticleSourceImport): Promise<SourceImportResult> {
   const { record, repository, isDuplicate, mergeExistingArticle, stageSourceAssets } = source
-  const withFiles = <T>(owner: Article, save: () => T) =>
-    stageSourceAssets ? withCommittedAssets(owner.id, () => stageSourceAssets(owner), save) : save()
+  const withFiles = <T>(owner: Article, save: () => Promise<T>) =>
+    inWritingTurn(() =>
+      stageSourceAssets ? withCommittedAssets(owner.id, () => stageSourceAssets(owner), save) : save(),
+    )
 
   const queuedId = repository.findArticleByIdentity(record)?.id ?? record.id
   return withArticleSourceOperation(queuedId, async (): Promise<SourceImportResult> => {
@@ -36,10 +42,14 @@ export async function importArticleSource(source: ArticleSourceImport): Promise<
     const identity = repository.findArticleByIdentity(record)
     const stored = identity && (await repository.readArticle(identity.id))
     if (stored && (isDuplicate?.(stored) ?? true)) {
-      return withFiles(stored, () => ({ status: 'duplicate', article: stored }))
+      return withFiles(stored, async () => ({ status: 'duplicate', article: stored }))
     }
     const article = stored && mergeExistingArticle ? mergeExistingArticle(record, stored) : record
-    return withFiles(article, () => ({ status: 'imported', article, patch: repository.saveArticle(article) }))
+    return withFiles(article, async () => ({
+      status: 'imported',
+      article,
+      patch: await repository.saveArticle(article),
+    }))
   })
 }
 
@@ -47,7 +57,7 @@ export async function importArticleSource(source: ArticleSourceImport): Promise<
 export async function withCommittedAssets<T>(
   articleId: string,
   stage: () => Promise<StagedAssets>,
-  save: () => T,
+  save: () => T | Promise<T>,
 ): Promise<T> {
   const operationId = randomUUID()
   const log = (event: 'persist_failed' | 'cleanup_failed', phase: string) => (error: unknown) =>
@@ -60,7 +70,7 @@ export async function withCommittedAssets<T>(
   const assets = await stage().catch(logAndFail('stage'))
   try {
     await assets.commit().catch(logAndFail('commit'))
-    const saved = save()
+    const saved = await save()
     await assets.finalize().catch(log('cleanup_failed', 'finalize'))
     return saved
   } catch (error) {

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { DesktopIpcError } from '#ipc-errors/desktop-ipc-error.ts'
 import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
 import { articles } from '#main/db/schema.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import { mergeReaderChatStates } from '#reader-chat-state/merge.ts'
@@ -26,7 +27,7 @@ export function selectArticleChatAssistantRows(
   db: StoreDatabase,
   { articleId, selectedAssistantId, initialSessionId }: ReaderChatAssistantInput,
 ): ArticleReaderChatStatePatch {
-  return db.transaction(() => {
+  return executorOf(db).transaction(() => {
     const stored = readChatState(db, articleId)
     const state = stored
       ? { ...stored, selectedAssistantId, updatedAt: new Date().toISOString() }
@@ -43,7 +44,7 @@ export function saveArticleReaderChatStateRows(
 ): ArticleReaderChatStatePatch {
   if (!state) return writeArticleReaderChatStateRows(db, articleId, undefined)
   const incoming = requireChatState(state, articleId)
-  return db.transaction(() => {
+  return executorOf(db).transaction(() => {
     const stored = readChatState(db, articleId)
     return writeArticleReaderChatStateRows(
       db,

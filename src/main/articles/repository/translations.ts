@@ -1,5 +1,6 @@
 import { and, asc, eq, sql, type SQL } from 'drizzle-orm'
 import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
 import { articleTranslations as owners, articleTranslationSegments as segments } from '#main/db/schema.ts'
 import {
   rowToArticleTranslation,
@@ -61,7 +62,7 @@ export function initializeArticleTranslationRows(
   db: StoreDatabase,
   request: ArticleTranslationInitRequest,
 ): ArticleTranslation {
-  return db.transaction(() => {
+  return executorOf(db).transaction(() => {
     const translationId = claimArticleTranslationRow(db, request)
     writeInitialSegmentRows(db, translationId, request)
     const translation = readTranslation(db, eq(owners.id, translationId))
@@ -75,7 +76,7 @@ export function updateArticleTranslationSegmentRows(
   update: ArticleTranslationSegmentUpdate,
 ): ArticleTranslationSegment | null {
   const { translationId, status, updatedAt } = update
-  return db.transaction(() => {
+  return executorOf(db).transaction(() => {
     const [row] = db
       .update(segments)
       .set({ status, translatedText: update.translatedText || null, error: update.error || null, updatedAt })
@@ -97,7 +98,7 @@ export function finalizeArticleTranslationRows(
   translationId: string,
   updatedAt: string,
 ): ArticleTranslation | null {
-  return db.transaction(() => {
+  return executorOf(db).transaction(() => {
     const statuses = db
       .selectDistinct({ status: segments.status })
       .from(segments)
@@ -119,7 +120,7 @@ export function recoverInterruptedArticleTranslationRows(
   key: ArticleTranslationIdentity,
   updatedAt = new Date().toISOString(),
 ): ArticleTranslation | null {
-  return db.transaction(() => {
+  return executorOf(db).transaction(() => {
     const translation = readCurrentArticleTranslationRows(db, key)
     if (translation?.status !== 'translating') return translation
     db.update(segments)
