@@ -169,6 +169,29 @@ test('a book keeps its own obfuscated font, and a highlight follows when a font 
   await expectMarked('Passage 1.2')
 })
 
+test('what is too wide or would scroll is fitted to the pages, and formulas keep their brackets', async () => {
+  const math = (content: string) =>
+    `<math xmlns="http://www.w3.org/1998/Math/MathML" display="block">${content}</math>`
+  const body = `${math('<mfenced close="]"><mn>1</mn><mn>2</mn></mfenced>')}<p>After the pair.</p>
+    ${math(numbered(30, (n) => `<mn>${n}</mn><mo>+</mo>`))}<div style="width: 900px">${'wide '.repeat(30)}box</div>
+    <table><tr>${numbered(9, (n) => `<td style="white-space: nowrap">Long cell ${n}</td>`)}</tr></table>
+    <div style="height: 200px; overflow: auto">${proseParagraphs(9)}</div>`
+  await read({ chapters: [{ body }] })
+  await highlight('After the pair')
+  const [first, ...others] = await leafThrough('ArrowRight')
+  expect(first).toMatch(/^\(1,2\].*30\+.*box.*Long cell 9/s)
+  expect(others.join('')).toContain('Passage 1.9')
+})
+
+test('a press in the book closes an open popover', async () => {
+  await read({})
+  await app.page.getByRole('button', { name: 'Font size', exact: true }).click()
+  const increase = app.page.getByRole('button', { name: 'Increase Font size' })
+  await increase.waitFor()
+  await bookBody(app.page).getByText('Passage 1.2').click()
+  await increase.waitFor({ state: 'hidden' })
+})
+
 test('a footnote stays hidden until its link is followed', async () => {
   const body = `<p>See <a href="#note">the note</a>.</p>${proseParagraphs(12)}<aside epub:type="footnote" id="note">Small print.</aside>`
   await read({ chapters: [{ body }] })

@@ -112,7 +112,6 @@ export function EbookBookcase(props: SourceReaderProps) {
         ...ways.navigation,
         onScrollToHeading({ index }) {
           app.closeToc()
-
           void page?.view.goToTarget(tocItems[index]?.href ?? '')
         },
       },

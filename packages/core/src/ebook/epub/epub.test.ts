@@ -20,6 +20,10 @@ test.each(['nav', 'ncx'] as const)('the %s contents and links lead to sections',
   const base = 'OEBPS/text/chapter-1.xhtml'
   expect(book.locate('../Text/two%20+%20more.xhtml#%C3%A9', base)).toEqual({ index: 1, fragment: 'é' })
   expect(book.locate('#top', base)).toEqual({ index: 0, fragment: 'top' })
+  expect(book.locate('../content.opf#epubcfi(/6/4[two]!/4/2[part]/6[line]/1:15[so,on])', base)).toEqual({
+    index: 1,
+    fragment: 'line',
+  })
   expect(book.locate('https://example.org/OEBPS/text/chapter-1.xhtml', base)).toBeNull()
 })
 

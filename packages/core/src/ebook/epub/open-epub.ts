@@ -6,6 +6,7 @@ import type { ArchiveReader } from '#core/ebook/zip/archive-reader.ts'
 import { type EpubFiles, findPackagePath, openEpubFiles } from './container.ts'
 import { readContents } from './contents.ts'
 import { readEncryption } from './encryption.ts'
+import { plainLinkOfCanonical } from './fragment-identifier.ts'
 import { type PackageDocument, readPackageDocument } from './package-document.ts'
 import { picturePage } from './picture-page.ts'
 import { readReadingOrder } from './reading-order.ts'
@@ -59,11 +60,12 @@ export async function openEpub(archive: ArchiveReader): Promise<BookSource> {
   const sections = order.map(({ section }) => section)
   const pictures = new Map(order.map(({ section, picture }) => [section.id, picture]))
   const resources = listResources(files, opf, sections)
-  const locate = createLocator(
+  const locatePlain = createLocator(
     order.flatMap(({ section, aliases }, index) =>
       [section.id, ...aliases].map((path): [string, number] => [path, index]),
     ),
   )
+  const locate = (href: string, base = '') => locatePlain(plainLinkOfCanonical(href, base, opf) ?? href, base)
   const toc = await readContents(files, opf, (href, base) => {
     const target = locate(href, base)
     const section = target && sections[target.index]

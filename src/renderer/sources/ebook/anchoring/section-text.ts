@@ -2,6 +2,7 @@ import { EBOOK_PARAGRAPH_BREAKS, EBOOK_TEXT_BLOCKS, EBOOK_UNSHOWN_ELEMENTS } fro
 import { PARAGRAPH_GAP } from '#core/epub/book-index.ts'
 import { isElement, isText } from '#core/page/nodes.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
+import { ADDED } from '#renderer/sources/ebook/view/formulas.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 
 /**
@@ -33,7 +34,11 @@ function readRawText(body: Element) {
       if (isText(node)) {
         pieces.push({ node, start: raw.length })
         raw += node.data.replaceAll(BREAK, ' ')
-      } else if (isElement(node) && !EBOOK_UNSHOWN_ELEMENTS.has(node.localName)) {
+      } else if (
+        isElement(node) &&
+        !EBOOK_UNSHOWN_ELEMENTS.has(node.localName) &&
+        !node.hasAttribute(ADDED)
+      ) {
         const isBlock = EBOOK_TEXT_BLOCKS.has(node.localName)
         const edge = isBlock || EBOOK_PARAGRAPH_BREAKS.has(node.localName) ? BREAK : ''
         raw += node.localName === 'br' ? (insideBlock ? '\n' : BREAK) : edge

@@ -94,11 +94,18 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
     if (!view.element.dispatchEvent(new KeyboardEvent('keydown', copy))) event.preventDefault()
   }
 
+  /** Menus and popovers close at a press outside them, which they would never hear of. */
+  function passOnPress({ type }: MouseEvent) {
+    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: 'mouse', detail: 1 }))
+  }
+
   listenToPointer(view.element, (point) => point)
   view.element.addEventListener('mouseleave', () => input().hover(null), options)
   for (const section of sections) {
     listenToPointer(section.document, (point) => pointInWindow(section.frame, point))
     listenToSelection(section)
     section.document.addEventListener('keydown', passOnKey, options)
+    for (const type of ['pointerdown', 'click'] as const)
+      section.document.addEventListener(type, passOnPress, { capture: true, signal })
   }
 }

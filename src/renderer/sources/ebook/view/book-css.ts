@@ -12,6 +12,11 @@ const FONT_KEYWORDS: Partial<Record<string, number>> = {
 /** Addresses and strings come first, so that nothing inside them is taken for a length. */
 const VIEWPORT_LENGTH = /url\([^)]*\)|"[^"\n]*"|'[^'\n]*'|(?<=[\s:(,])(-?\d*\.?\d+)[dsl]?v([wh])\b/gi
 
+/** A box that scrolls cannot be divided among pages: all but its top would be out of reach. */
+const SCROLLING = /(?<![\w-])overflow(?:-[xy])?\s*:\s*(?:auto|scroll)\s*(?:!\s*important\s*)?(?=[;}]|$)/gi
+/** By white a book means the paper. */
+const WHITE_GROUND = /(?<![\w-])(background(?:-color)?)\s*:\s*(?:white|#fff(?:fff)?)\s*(?=[;}!]|$)/gi
+
 /** Makes a book's styles mean in columns what they meant on pages, and lets its type follow the reader's size. */
 export function adaptBookCss(css: string): string {
   return css
@@ -19,6 +24,8 @@ export function adaptBookCss(css: string): string {
       /(?<![\w-])(?:page-)?break-(before|after)\s*:\s*(?:always|page|left|right|recto|verso)\b/gi,
       'break-$1: column',
     )
+    .replace(SCROLLING, 'overflow: visible; height: auto !important; max-height: none !important')
+    .replace(WHITE_GROUND, '$1: transparent')
     .replace(VIEWPORT_LENGTH, (all, size?: string, axis?: string) =>
       axis ? `calc(${size} * var(--page-v${axis.toLowerCase()}))` : all,
     )

@@ -1,6 +1,7 @@
 import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
 import { columnStyles, type PageGeometry } from './page-geometry.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
+import { fitWideContent } from './wide-content.ts'
 
 export interface FlowingOptions {
   geometry: () => PageGeometry
@@ -123,6 +124,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         frame.style.height = `${geometry.height}px`
         setLength(pitch)
       }
+      fitWideContent(body, vertical)
       const content = page.createRange()
       content.selectNodeContents(body)
       const count = Math.max(1, Math.ceil((extent(content.getBoundingClientRect())[1] - 1) / pitch))

@@ -1,4 +1,5 @@
 import { adaptBookCss } from './book-css.ts'
+import { spellOutFences } from './formulas.ts'
 
 /** Holds the target of a link, whose `href` is emptied so that the browser never goes or connects there. */
 export const LINK_TARGET = 'data-book-href'
@@ -94,6 +95,7 @@ export function prepareSection(page: Document, options: { language?: string; fix
   head.prepend(...linksOfStyleInstructions(page))
   disarm(page)
   replaceCharacterData(page)
+  spellOutFences(page)
   if (!options.fixed) adaptToColumns(page)
 
   const root = page.documentElement

@@ -81,6 +81,7 @@ test.each([
     'font-size: 12pt; font-size: small; font-size: smaller',
     'font-size: 1rem; font-size: 0.89rem; font-size: smaller',
   ],
+  ['background: #FFF; background-color: #fff0e0', 'background: transparent; background-color: #fff0e0'],
 ])('a book’s "%s" is adapted to columns', (css, expected) => {
   expect(adaptBookCss(css)).toBe(expected)
 })
