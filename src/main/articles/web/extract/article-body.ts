@@ -2,12 +2,12 @@ import { Readability } from '@mozilla/readability'
 import { isElement } from '#core/page/nodes.ts'
 import { textWeight } from '#main/articles/web/page-signs.ts'
 import { all, childrenOf, classOf, HEADINGS, outermostWrapper, textOf } from './dom.ts'
-
 import { isMarkedAsBody, sectionsNamedByHeading } from './furniture.ts'
 import { measureElements, type Measures } from './measure.ts'
 
 /** With less text than this the scorer tries again, and is less strict. */
 const SURE_WEIGHT = 500
+const MAX_LINKED_SHARE_OF_SECTION = 0.3
 
 /**
  * The element that holds a page's article. Where the page says which that is, all of it is kept: scoring
@@ -56,11 +56,15 @@ function isMadeOfSections(container: Element, measure: Measures): boolean {
     return (
       heading &&
       !measure(heading).linked &&
+      measure(child).linked < measure(child).text * MAX_LINKED_SHARE_OF_SECTION &&
       !heading.closest('a[href]') &&
       textOf(child).startsWith(textOf(heading))
     )
   })
-  return Map.groupBy(sections, classOf)
+  return Map.groupBy(
+    sections,
+    (section) => `${classOf(section)} ${section.querySelector(HEADINGS)?.localName}`,
+  )
     .values()
     .some(
       (kin) =>

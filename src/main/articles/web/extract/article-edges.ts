@@ -48,7 +48,7 @@ export function trimEdges(article: Element, opening: Node[], { title, byline }: 
   const names = [title, byline ?? ''].map(comparable)
 
   function trimStart(parent: Element): boolean {
-    for (const child of childrenOf(parent).filter(isBlock)) {
+    for (const child of childrenOf(parent).filter(standsAlone)) {
       const { text, linked, pictures } = measure(child)
       if (child.matches('figure, table, pre, blockquote, dl, [class*=caption i]')) continue
       const line = text < MAX_META_WEIGHT * 3 ? textOf(child) : ''
@@ -88,5 +88,14 @@ export function trimEdges(article: Element, opening: Node[], { title, byline }: 
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
 }
+
+const standsAlone = (element: Element) =>
+  isBlock(element) ||
+  ([element.previousSibling, element.nextSibling].every(
+    (beside) => !beside || isElement(beside) || !textOf(beside),
+  ) &&
+    [element.previousElementSibling, element.nextElementSibling].every(
+      (beside) => !beside || isBlock(beside),
+    ))
 
 const sourceOf = (image: Element) => image.getAttribute('src')?.replace(/\?.*/, '')

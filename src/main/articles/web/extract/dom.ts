@@ -65,7 +65,9 @@ export function outermostWrapper(element: Element, isTrimming = (text: string) =
   const own = textOf(element)
   let outer = element
   for (let parent = outer.parentElement; parent?.matches('div, span'); parent = parent.parentElement) {
-    const isAlone = parent.childElementCount < 6 && parent.querySelectorAll('img, pre, table').length <= 1
+    const isAlone =
+      parent.childElementCount < 6 &&
+      all(parent, `img, pre, table, p, ${HEADINGS}`).every((other) => element.contains(other))
     if (!isAlone || !isTrimming(textOf(parent).replace(own, '').trim())) break
     outer = parent
   }

@@ -30,6 +30,14 @@ test.each([
     '<picture><source srcset="/a.webp 2x"><img></picture><img src="/count" width=1 height=1>',
     picture('a.webp'),
   ],
+  ['<a class="image-popup"><img src="/blanket-loading-dock.png"></a>', picture('blanket-loading-dock.png')],
+  ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
+  ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
+  [
+    '<p>A <button>neap</button> tide<i class="hidden">?</i><i class="hidden md:inline">!</i></p>',
+    '<p>A neap tide<i>!</i></p>',
+  ],
+  ['<div><a href="#">Print</a> <a href="javascript:send()">Send a tip</a></div>', ''],
   ['<img src="http://192.168.1.1/reboot"><img src="http://localhost/a.png">', ''],
   [
     '<div><div>js <button>Copy</button></div><pre class="lang-js"><div>a</div><div></div><div>  b</div></pre></div>',

@@ -8,14 +8,15 @@ export const furnitureName = wordsOf(`
   ads? adverts? advertis(?:ing|ement)s? adsbygoogle adslot dfp sponsor(?:ed)? promos? promotion outbrain taboola
   share sharing sharedaddy sharebar sharetools bdsharebuttonbox social sns addthis likes? reactions? vote reward donate
   related relatedposts recommend(?:ed|s|ations?)? recirc(?:ulation)? trending popular most-?read read-?(?:more|next|also)
-  more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta paywall
+  more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta
+  paywall-?(?:banner|bar|box|prompt|overlay|message|notice|offer)
   cookies?-?(?:banner|bar|notice|consent|law) consent gdpr modal popup popover tooltip
   breadcrumbs? nav navbar navigation navbox navheader navfooter menu toolbar pagination pager paginator prev-?next skip
   sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint feedback qr-?code
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
-  toc table-of-contents editsection edit-?(?:link|page|this) headerlink permalink
+  toc table-of-contents editsection edit-?(?:link|page|this) headerlink
   sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
@@ -43,7 +44,7 @@ export const furnitureHeading = new RegExp(
     '(?:you (?:may|might) (?:also )?(?:like|enjoy|be interested in))',
     'read (?:more|next|also)|more|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
-    'share(?: this(?: \\w+)?)?|tags|table of contents|on this page',
+    'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사',
     '(?:à )?lire aussi|sur le même sujet|mehr zum thema|lesen sie auch|ähnliche (?:artikel|beiträge)',

@@ -9,6 +9,7 @@ import {
   isHeading,
   nameSet,
   removeWhere,
+  rename,
   textOf,
 } from './dom.ts'
 import {
@@ -31,10 +32,15 @@ const furnitureRoles = nameSet(`
 const namedByContent = nameSet('h1 h2 h3 h4 h5 h6 dt dd pre code math tr td th figcaption blockquote')
 const cardLinks = ':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img:not(.inline))'
 const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
+const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
+/** Shows on wide screens what a hiding class hides on narrow ones. */
+const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
 const MAX_LABEL_WEIGHT = 100
 const MIN_ARTICLE_PROSE = 500
 const MIN_HEADLINE_WEIGHT = 35
 const MAX_TEASER_WEIGHT = 600
+/** With more of a page's text than this, the comments are what the page is for. */
+const MAX_SHARE_OF_COMMENTS = 0.97
 
 export function isMarkedAsBody(element: Element): boolean {
   if (element.getAttribute('itemprop')?.includes('articleBody')) return true
@@ -46,11 +52,15 @@ export function isMarkedAsBody(element: Element): boolean {
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
+  for (const term of all(body, 'p button')) if (isInSentence(term)) rename(term, 'span')
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
   removeWhere(body, (element) => {
     const isHidden =
       hidingStyle.test(element.getAttribute('style') ?? '') ||
+      (hidingClass.test(classOf(element)) &&
+        !showingClass.test(classOf(element)) &&
+        !measure(element).pictures) ||
       (element.hasAttribute('hidden') && element.getAttribute('hidden') !== 'until-found') ||
       (element.getAttribute('aria-hidden') === 'true' && !measure(element).pictures)
     if (isHidden && measure(element).prose <= measure(body).prose / 2) return true
@@ -91,22 +101,24 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   const namesFor = (element: Element) =>
     namedByContent.has(element.localName) ? '' : namesOf(element, !sections.has(element))
 
+  const pageLength = textOf(body).length
   // First, because there may be more of them than of the article.
   removeWhere(
     body,
     (element) =>
       isBlock(element) &&
       commentsName.test(namesFor(element)) &&
+      !element.contains(titleHeading ?? null) &&
       !element.querySelector('h1, main') &&
-      !element.matches('main, article:has(h1)') &&
-      !isMarkedAsBody(element) &&
-      !all(element, 'div, section').some(isMarkedAsBody),
+      element.localName !== 'main' &&
+      ![element, ...all(element, 'div, section')].some(isMarkedAsBody) &&
+      textOf(element).length < pageLength * MAX_SHARE_OF_COMMENTS,
   )
 
   const measure = measureElements(body)
   removeWhere(body, (element) => {
     const { localName } = element
-    const { prose, text } = measure(element)
+    const { prose, text, pictures } = measure(element)
     if (prose > measure(body).prose * 0.4 || text > measure(body).text * 0.9) return false
     if (prose > MIN_ARTICLE_PROSE && titleHeading && element.contains(titleHeading)) return false
     if (localName === 'nav' || furnitureRoles.has(element.getAttribute('role') ?? '')) return true
@@ -115,19 +127,26 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     if (localName === 'footer') return !element.closest('blockquote, figure')
     if (!furnitureName.test(names)) return false
     if (localName === 'table' && element.querySelector('th') && !/nav|sidebar/.test(names)) return false
+    // A picture that opens larger on a click.
+    if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
+    if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
     // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
-    const isInSentence =
-      !isBlock(element) &&
-      ([element.previousSibling, element.nextSibling].some(isWords) ||
-        element.parentElement?.matches('p, td, dd'))
+    const isWord = !isBlock(element) && (isInSentence(element) || element.parentElement?.matches('p, td, dd'))
     return (
-      !isInSentence ||
-      (/sr-only|hidden|screen-?reader|noprint|share|timestamp/.test(names) && localName !== 'a')
+      !isWord || (/sr-only|hidden|screen-?reader|noprint|share|timestamp/.test(names) && localName !== 'a')
     )
   })
 }
 
 const isWords = (node: Node | null) => node !== null && isText(node) && /[\p{L}\p{N}]/u.test(node.data)
+
+const isInSentence = (element: Element) => [element.previousSibling, element.nextSibling].some(isWords)
+
+/** Some sites give every paragraph of the text a name, such as that of the plan that pays for it. */
+function isOneOfMany(paragraph: Element): boolean {
+  const kin = paragraph.parentElement ? childrenOf(paragraph.parentElement) : []
+  return kin.filter((other) => other.localName === 'p' && classOf(other) === classOf(paragraph)).length > 2
+}
 
 const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
 
@@ -188,9 +207,15 @@ export function removeUnnamedFurniture(article: Element): void {
     )
   }
 
+  /** All that is left of a player or of a drawing. */
+  function isOrphanCaption(figure: Element): boolean {
+    const caption = figure.localName === 'figure' && figure.querySelector('figcaption')
+    return Boolean(caption && measure(caption).text === measure(figure).text && !figure.querySelector('img'))
+  }
+
   const labelled = new Set<Element>()
   removeWhere(article, (element) => {
-    if (labelled.has(element)) return true
+    if (labelled.has(element) || isOrphanCaption(element)) return true
     const { localName } = element
     const { text, prose, pictures, links } = measure(element)
     if (!isBlock(element) || !isMinor(element) || element.closest('table, pre, figure, blockquote, li, dl'))

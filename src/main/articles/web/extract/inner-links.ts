@@ -23,7 +23,10 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
     const [place = '', fragment] = address?.split('#') ?? []
     if (fragment && ownAddresses.includes(place)) link.setAttribute('href', `#${fragment}`)
     else if (address && address !== '#') link.setAttribute('href', address)
-    else link.removeAttribute('href')
+    else {
+      link.removeAttribute('href')
+      link.setAttribute('role', 'button')
+    }
   }
   for (const link of all(page, 'a[href^="#"]')) {
     const heading = link.closest(`${HEADINGS}, dt, caption, figcaption`)

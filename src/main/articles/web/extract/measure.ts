@@ -29,7 +29,7 @@ export function measureElements(root: Element): Measures {
   function visit(element: Element, isInLink: boolean): string {
     const { localName } = element
     const measure = nothing()
-    const isLink = localName === 'a' && element.hasAttribute('href')
+    const isLink = localName === 'a' && (element.hasAttribute('href') || element.hasAttribute('role'))
     if (isLink) measure.links++
     if (localName === 'img' && !element.hasAttribute('class')) measure.pictures++
     let own = ''

@@ -22,6 +22,7 @@ const bylineElements = [
   '#js_name',
   '.p-author, .author-name, .byline-name, .byline__name',
   '.byline, .author, #author, [itemprop~=author]',
+  '[class*=byline i], .meta-author, .post-author, .entry-author',
 ]
 
 /** Sites escape these texts twice as often as once. */
@@ -111,7 +112,8 @@ function nameIn(byline: Element): string {
 }
 
 const withoutBy = (byline?: string) =>
-  byline?.replace(/^(?:(?:(?:written|posted) )?by:? |(?:作者|文|著者)\s?[:：/|｜]\s?)/i, '') || undefined
+  byline?.replace(/^(?:(?:(?:written|posted) )?by:? |(?:par|por) |(?:作者|文|著者)\s?[:：/|｜]\s?)/i, '') ||
+  undefined
 
 /** The icon nearest to 64 pixels, which is sharp in a list and small to store. */
 function iconAddress(page: Document, url: string): string | undefined {

@@ -18,7 +18,7 @@ const lazyAttributes = [
 ]
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
-  /(^|[/_-])(blank|spacer|pixel|placeholder|transparent|loading|lazy|1x1|grey)[\w-]*\.(gif|png|svg)/i
+  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]*|[/_-](?:blank|pixel|transparent|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
 const inlineClass = /emoji|smiley|emoticon|\bicon\b|\blatex\b|\bmath\b|-inline\b/i
 const MIN_EMBEDDED_LENGTH = 400
 const MAX_INLINE_SIZE = 40
