@@ -143,5 +143,6 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
       await app.page.keyboard.press(last)
       await app.page.locator('.collection-picker-preview').waitFor({ state: 'detached' })
     }
+    await expect.poll(focusedName).toBe('Drag “Note 09”')
   }
 })

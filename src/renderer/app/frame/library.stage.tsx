@@ -48,6 +48,7 @@ function library(entities: LibraryEntity[], steps: string[] = [], answers = Infi
       article: {
         getCover: async (id) => shelfCover(id),
         getSiteIcon: async () => '',
+        updateMetadata: () => Promise.reject(new Error('The database is busy')),
         pdf: { getThumbnail: async () => '' },
       },
       library: {
@@ -94,6 +95,7 @@ export const empty = library([])
 export const oneItem = library(shelfItems.slice(1, 2))
 export const longTitles = library([...longTitledItems, bare])
 export const searching = library(shelf, ['.library-type-filter', entry(3), entry(4), search, '…Read'])
+export const manyTypes = library(shelf, [firstCrate, '.library-type-filter', entry(1), entry(2), entry(3)])
 export const noHits = library(shelf, [search, '…tidal clocks'])
 export const loadFailed = library(shelf, [], 0)
 export const refreshFailed = library(shelf, ['.library-pager > :last-child'], 1)

@@ -57,10 +57,14 @@ export function CollectionPickerDialog({
   const offered = items.filter((item) => !selectedRefs.has(libraryEntityKey(item)))
   const chosen = [...selectedRefs.values()]
   const pageCount = libraryPageCount(result?.totalCount, PICKER_PAGE_SIZE)
-  const toggle = (article: ArticleSummary) => dispatch({ type: 'itemToggled', article })
 
   // The last page may have emptied through a change made elsewhere.
   if (status === 'ready' && page > pageCount) dispatch({ type: 'pageChanged', page: pageCount })
+
+  function toggle(article: ArticleSummary) {
+    passFocusOn()
+    dispatch({ type: 'itemToggled', article })
+  }
 
   function choose(ref: ContentRef) {
     const item = offered.find(({ article }) => article.id === ref.id)
@@ -132,4 +136,15 @@ export function CollectionPickerDialog({
       </FormDialog>
     </LibraryDndProvider>
   )
+}
+
+/** A button that was pressed or dragged leaves with its entry, so the same button of a neighbour takes the focus. */
+function passFocusOn() {
+  const entry = document.activeElement?.closest('li')
+  const neighbour = entry?.nextElementSibling ?? entry?.previousElementSibling
+  if (!entry || !neighbour) return
+  const position = [...entry.querySelectorAll('button')].findIndex(
+    (button) => button === document.activeElement,
+  )
+  neighbour.querySelectorAll('button')[position]?.focus()
 }

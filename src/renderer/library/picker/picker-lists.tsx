@@ -1,5 +1,4 @@
 import { GripVertical, Plus, X } from 'lucide-react'
-import type { MouseEvent } from 'react'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { ReaderTooltip, ReaderTooltipProvider } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -38,10 +37,7 @@ export function CollectionPickerItem({ item, onToggle }: { item: ArticleEntity; 
       </button>
       <IconButton
         aria-label={`${t('library.collection.addMembers')}：${title}`}
-        onClick={(event) => {
-          passFocusOn(event)
-          onToggle(article)
-        }}
+        onClick={() => onToggle(article)}
       >
         <Plus size={16} />
       </IconButton>
@@ -98,10 +94,7 @@ function PendingCover({ article, onToggle }: { article: ArticleSummary; onToggle
         <button
           type="button"
           aria-label={`${t('library.collection.removeMember')}：${title}`}
-          onClick={(event) => {
-            passFocusOn(event)
-            onToggle(article)
-          }}
+          onClick={() => onToggle(article)}
         >
           <ArticleBook article={article} flat />
           <X size={16} />
@@ -109,11 +102,4 @@ function PendingCover({ article, onToggle }: { article: ArticleSummary; onToggle
       </ReaderTooltip>
     </li>
   )
-}
-
-/** The pressed button leaves with its entry, so the same button of a neighbour takes the focus. */
-function passFocusOn({ currentTarget }: MouseEvent) {
-  const entry = currentTarget.closest('li')
-  const neighbour = entry?.nextElementSibling ?? entry?.previousElementSibling
-  neighbour?.querySelector<HTMLElement>('button:last-of-type')?.focus()
 }
