@@ -1,14 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
 import type { Application } from './application.ts'
-import { openItem, type Point } from './reader.ts'
+import { openItem, type Point, type Rect } from './reader.ts'
 
 /** Gives the item's id. The library shows it after its next load. */
-export async function importPdf(
-  app: Application,
-  fileName: string,
-  bytes: Uint8Array<ArrayBuffer>,
-): Promise<string> {
-  const result = await app.desktop.article.pdf.importFile({ fileName, data: bytes.buffer })
+export async function importPdf(app: Application, bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+  const result = await app.desktop.article.pdf.importFile({ fileName: 'file.pdf', data: bytes.buffer })
   return result.article.id
 }
 
@@ -70,4 +66,49 @@ export async function pointsOn(sheet: Locator, pageWidth: number): Promise<(x: n
   if (!box) throw new Error('The page is not laid out')
   const scale = box.width / pageWidth
   return (x, y) => ({ x: box.x + x * scale, y: box.y + y * scale })
+}
+
+/** Where the red print of a page stands in the window, read from its picture. */
+export function redInk(sheet: Locator): Promise<Rect> {
+  return sheet.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+    const { width, height } = canvas
+    const copy = new OffscreenCanvas(width, height).getContext('2d')
+    copy?.drawImage(canvas, 0, 0)
+    const pixels = copy?.getImageData(0, 0, width, height).data ?? []
+    let [left, top, right, bottom] = [Infinity, Infinity, 0, 0]
+    for (let at = 0; at < width * height; at++) {
+      if ((pixels[4 * at] ?? 0) - (pixels[4 * at + 1] ?? 0) < 60) continue
+      left = Math.min(left, at % width)
+      right = Math.max(right, (at % width) + 1)
+      top = Math.min(top, Math.floor(at / width))
+      bottom = Math.floor(at / width) + 1
+    }
+    if (bottom === 0) throw new Error('The page has no red print')
+    const box = canvas.getBoundingClientRect()
+    const scale = box.width / width
+    return {
+      x: box.x + left * scale,
+      y: box.y + top * scale,
+      width: (right - left) * scale,
+      height: (bottom - top) * scale,
+    }
+  })
+}
+
+/** By how many pixels the drawn marks that match `selector` miss the red print of a page, at their worst edge. */
+export async function misfitOnInk(sheet: Locator, selector: string): Promise<number> {
+  const [ink, page] = await Promise.all([redInk(sheet), sheet.boundingBox()])
+  const drawn = await Promise.all(
+    (await sheet.page().locator(selector).all()).map((mark) => mark.boundingBox()),
+  )
+  const marks = drawn.flatMap((mark) =>
+    mark && page && mark.y >= page.y && mark.y < page.y + page.height ? [mark] : [],
+  )
+  const misses = [
+    Math.min(...marks.map(({ x }) => x)) - ink.x,
+    Math.min(...marks.map(({ y }) => y)) - ink.y,
+    Math.max(...marks.map(({ x, width }) => x + width)) - ink.x - ink.width,
+    Math.max(...marks.map(({ y, height }) => y + height)) - ink.y - ink.height,
+  ]
+  return Math.max(...misses.map(Math.abs))
 }

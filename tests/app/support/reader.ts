@@ -15,11 +15,12 @@ export async function showLibraryInEnglish(app: Application): Promise<void> {
   await app.page.reload()
 }
 
+export function itemCard(page: Page, title: string): Locator {
+  return page.getByRole('button', { name: /^Open/ }).and(page.getByRole('button', { name: title }))
+}
+
 export async function openItem(page: Page, title: string): Promise<void> {
-  await page
-    .getByRole('button', { name: /^Open/ })
-    .and(page.getByRole('button', { name: title }))
-    .click()
+  await itemCard(page, title).click()
   await page.locator('.reader-app').waitFor()
   await settled(page)
 }

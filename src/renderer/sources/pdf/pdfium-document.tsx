@@ -12,7 +12,7 @@ import { usePdfAnnotations } from './annotations/use-pdf-annotations.ts'
 import { usePdfiumHighlightHitTesting } from './annotations/use-pdfium-highlight-hit-testing.ts'
 import type { PdfFile } from './engine/pdf-file.ts'
 import { usePdfiumReaderLayout } from './layout/use-pdfium-reader-layout.ts'
-import { useWheelForwarding } from './layout/use-wheel-forwarding.ts'
+import { useScrollKeyForwarding, useWheelForwarding } from './layout/scroll-forwarding.ts'
 import type { PdfOpenTrace } from './open/open-trace.ts'
 import { normalizeInitialPageIndex, usePdfiumOpenLifecycle } from './open/use-pdfium-open-lifecycle.ts'
 import { usePdfSelection } from './selection/use-pdf-selection.ts'
@@ -56,7 +56,7 @@ export function PdfiumDocument({
   const opening = usePdfiumOpenLifecycle(props, position, initialPageIndex, trace)
   const commands = usePdfCommands(file.pages, layout)
   useWheelForwarding(canvas, viewport)
-  useEffect(() => viewport?.focus({ preventScroll: true }), [viewport])
+  useScrollKeyForwarding(viewport)
 
   const text = usePdfiumDocumentText(file, opening.firstPageReady ? pageIndex : null, trace)
   const { texts, textDocument, ensureTextDocument } = text

@@ -1,6 +1,7 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
-import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun, TextFlow } from './pdf-file.ts'
+import type { PdfGlyph, PdfPageTextGeometry } from './pdf-file.ts'
+import { isOversized, orientRuns, trimmedToLine, type DrawnRun } from './text-runs.ts'
 
 type PageTransform = ReturnType<typeof readPageTransform>
 
@@ -9,6 +10,7 @@ const LINE_END_HYPHEN = '\ufffe'
 /** Signs of formulas often come out as control characters. */
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
 const REPLACEMENT = 0xfffd
+const FIRST_EAST_ASIAN_CODE = 0x2e80
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Exactly one code unit for each of PDFium's characters: offsets into it are indexes of the geometry. */
@@ -26,26 +28,47 @@ export function readPageText(pdfium: WrappedPdfiumModule, page: number): string 
 
 export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
   return withTextPage(pdfium, page, (text, count) =>
-    withMemory(pdfium, 24, (scratch) => {
+    withMemory(pdfium, 32, (scratch) => {
       const transform = readPageTransform(pdfium, page, scratch)
       const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
-      const runs: PdfTextRun[] = []
+      const doubles = (length: number) => new Float64Array(memory(pdfium).buffer, scratch, length)
+      const runs: DrawnRun[] = []
       let runObject = 0
+
+      function startRun(index: number): DrawnRun {
+        const size = pdfium.FPDFText_GetFontSize(text, index)
+        pdfium.FPDFText_GetMatrix(text, index, scratch)
+        const [a = 1, b = 0, c = 0, d = 1] = floats(4)
+        return {
+          charStart: index,
+          baseline: transform.direction(a, b),
+          em: transform.direction(c * size, d * size),
+          startsWide: pdfium.FPDFText_GetUnicode(text, index) >= FIRST_EAST_ASIAN_CODE,
+          glyphs: [],
+        }
+      }
+
+      function readGlyph(index: number, { em }: DrawnRun): PdfGlyph | null {
+        if (!pdfium.FPDFText_GetLooseCharBox(text, index, scratch)) return null
+        const loose = glyphOf(transform, floats(4))
+        if (!loose || !isOversized(loose, em)) return loose
+        pdfium.FPDFText_GetCharBox(text, index, scratch, scratch + 16, scratch + 24, scratch + 8)
+        const ink = glyphOf(transform, doubles(4))
+        pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
+        const [x = 0, y = 0] = doubles(2)
+        return ink && isOversized(ink, em) ? loose : trimmedToLine(loose, transform.point(x, y), em)
+      }
 
       for (let index = 0; index < count; index++) {
         // Blanks and line ends that PDFium has guessed stand for nothing on the page.
         const drawn = pdfium.FPDFText_IsGenerated(text, index) === 0
         const object = drawn ? pdfium.FPDFText_GetTextObject(text, index) : runObject
-        if (object !== runObject || index === 0) {
-          pdfium.FPDFText_GetMatrix(text, index, scratch)
-          const [x = 1, y = 0] = floats(2)
-          runs.push({ charStart: index, flow: flowOf(transform.direction(x, y)), glyphs: [] })
-          runObject = object
-        }
-        const hasBox = drawn && pdfium.FPDFText_GetLooseCharBox(text, index, scratch)
-        runs.at(-1)?.glyphs.push(hasBox ? glyphOf(transform, floats(4)) : null)
+        if (object !== runObject || index === 0) runs.push(startRun(index))
+        runObject = object
+        const run = runs.at(-1)
+        run?.glyphs.push(drawn ? readGlyph(index, run) : null)
       }
-      return { runs: runs.map((run) => ({ ...run, flow: observedFlow(run) })) }
+      return { runs: orientRuns(runs) }
     }),
   )
 }
@@ -90,26 +113,11 @@ function readPageTransform(pdfium: WrappedPdfiumModule, page: number, scratch: n
 
 function glyphOf(
   transform: PageTransform,
-  [left = 0, top = 0, right = 0, bottom = 0]: Float32Array,
+  [left = 0, top = 0, right = 0, bottom = 0]: Float32Array | Float64Array,
 ): PdfGlyph | null {
   const a = transform.point(left, top)
   const b = transform.point(right, bottom)
   const width = Math.abs(a.x - b.x)
   const height = Math.abs(a.y - b.y)
   return width > 0 && height > 0 ? { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), width, height } : null
-}
-
-function flowOf({ x, y }: { x: number; y: number }): TextFlow {
-  if (Math.abs(x) >= Math.abs(y)) return x < 0 ? 'left' : 'right'
-  return y < 0 ? 'up' : 'down'
-}
-
-/** Vertical and right-to-left writing show only in where the glyphs stand. */
-function observedFlow({ flow, glyphs }: PdfTextRun): TextFlow {
-  const first = glyphs.find(Boolean)
-  const last = glyphs.findLast(Boolean)
-  if (!first || !last) return flow
-  const x = last.x - first.x
-  const y = last.y - first.y
-  return Math.hypot(x, y) > Math.min(first.width, first.height) / 2 ? flowOf({ x, y }) : flow
 }

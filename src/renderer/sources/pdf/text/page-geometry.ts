@@ -1,5 +1,11 @@
 import { clampRatio } from '#renderer/common/reading-progress.ts'
-import type { PdfGlyph, PdfPageTextGeometry, Size, TextFlow } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type {
+  PdfGlyph,
+  PdfPageTextGeometry,
+  PdfTextRun,
+  Size,
+  TextFlow,
+} from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { createPdfTextAnchor, type PdfRect, type PdfTextAnchor, type TextSpan } from '#shared/text-anchor.ts'
 
 /** All that is needed to select on one page. */
@@ -73,7 +79,14 @@ function lineAt(lines: Stretch[], point: Point): Stretch | undefined {
   return nearest(level, point) ?? closest
 }
 
-function stretchesOf({ runs }: PdfPageTextGeometry, { start, end }: TextSpan): Stretch[] {
+/** Slanted text counts only where there is no other: a watermark would catch the pointer between the lines. */
+function stretchesOf({ runs }: PdfPageTextGeometry, range: TextSpan): Stretch[] {
+  const straightRuns = runs.filter(({ slanted }) => !slanted)
+  const straight = joinGlyphs(straightRuns, range)
+  return straight.length > 0 ? straight : joinGlyphs(runs, range)
+}
+
+function joinGlyphs(runs: readonly PdfTextRun[], { start, end }: TextSpan): Stretch[] {
   const stretches: Omit<Stretch, 'box'>[] = []
   for (const { charStart, flow, glyphs } of runs) {
     const runEnd = Math.min(end, charStart + glyphs.length)
@@ -81,18 +94,22 @@ function stretchesOf({ runs }: PdfPageTextGeometry, { start, end }: TextSpan): S
       const box = glyphs[offset - charStart]
       if (!box) continue
       const last = stretches.at(-1)
-      const before = last?.glyphs.at(-1)
-      if (last && before && areNeighbours(before.box, box, last.flow)) last.glyphs.push({ box, offset })
+      if (last && continues(last, box)) last.glyphs.push({ box, offset })
       else stretches.push({ flow, glyphs: [{ box, offset }] })
     }
   }
   return stretches.map((stretch) => ({ ...stretch, box: lineBox(stretch) }))
 }
 
-function areNeighbours(a: PdfGlyph, b: PdfGlyph, flow: TextFlow): boolean {
+function continues({ flow, glyphs }: Omit<Stretch, 'box'>, next: PdfGlyph): boolean {
   const { along, across } = axesOf(flow)
-  const height = Math.min(lengthOf(across(a)), lengthOf(across(b)))
-  return overlap(across(a), across(b)) >= height / 3 && overlap(along(a), along(b)) >= -MAX_GAP * height
+  const [first, last] = [glyphs[0]?.box ?? next, glyphs.at(-1)?.box ?? next]
+  const height = Math.min(lengthOf(across(last)), lengthOf(across(next)))
+  return (
+    overlap(across(last), across(next)) >= height / 3 &&
+    overlap(across(first), across(next)) > 0 &&
+    overlap(along(last), along(next)) >= -MAX_GAP * height
+  )
 }
 
 /** As high as most of its glyphs: the box of a bullet or of a sign in a formula can reach into the next line. */

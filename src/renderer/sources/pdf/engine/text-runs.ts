@@ -1,0 +1,83 @@
+import type { PdfGlyph, PdfTextRun, TextFlow } from './pdf-file.ts'
+
+interface Vector {
+  x: number
+  y: number
+}
+
+/** A text object as the file draws it, in page units. */
+export interface DrawnRun extends Pick<PdfTextRun, 'charStart' | 'glyphs'> {
+  baseline: Vector
+  /** From the baseline up by the size of the font. */
+  em: Vector
+  /** Its first character is of a script that is also written downwards. */
+  startsWide: boolean
+}
+
+/** In font sizes. */
+const LINE = { ascent: 0.92, descent: 0.24, highest: 1.4 }
+/** The tangent of 15 degrees; the lines of a crooked scan stay below it. */
+const MAX_SKEW = 0.27
+/** Small reading aids can stand between two characters of a column. */
+const COLUMN_REACH = 4
+
+/** A glyph's box is as high as the tallest sign of its font, which in Chinese and mathematical ones spans lines. */
+export function isOversized({ width, height }: PdfGlyph, em: Vector): boolean {
+  if (isSlanted(em)) return false
+  return (runsAcross(em) ? width : height) > LINE.highest * Math.hypot(em.x, em.y)
+}
+
+export function trimmedToLine(box: PdfGlyph, origin: Vector, em: Vector): PdfGlyph {
+  const [axis, extent] = runsAcross(em) ? (['x', 'width'] as const) : (['y', 'height'] as const)
+  const top = origin[axis] + LINE.ascent * em[axis]
+  const bottom = origin[axis] - LINE.descent * em[axis]
+  return { ...box, [axis]: Math.min(top, bottom), [extent]: Math.abs(top - bottom) }
+}
+
+export function orientRuns(runs: readonly DrawnRun[]): PdfTextRun[] {
+  return runs.map((run, index) => ({
+    charStart: run.charStart,
+    glyphs: run.glyphs,
+    flow: observedFlow(run) ?? (standsInColumn(runs, index) ? 'down' : flowOf(run.baseline)),
+    slanted: isSlanted(run.baseline),
+  }))
+}
+
+function runsAcross({ x, y }: Vector): boolean {
+  return Math.abs(x) >= Math.abs(y)
+}
+
+function isSlanted({ x, y }: Vector): boolean {
+  return Math.min(Math.abs(x / y), Math.abs(y / x)) > MAX_SKEW
+}
+
+function flowOf(way: Vector): TextFlow {
+  if (runsAcross(way)) return way.x < 0 ? 'left' : 'right'
+  return way.y < 0 ? 'up' : 'down'
+}
+
+/** Vertical and right-to-left writing show only in where the glyphs stand. */
+function observedFlow({ glyphs }: DrawnRun): TextFlow | null {
+  const first = glyphs.find(Boolean)
+  const last = glyphs.findLast(Boolean)
+  if (!first || !last) return null
+  const way = { x: last.x - first.x, y: last.y - first.y }
+  return Math.hypot(way.x, way.y) > Math.min(first.width, first.height) / 2 ? flowOf(way) : null
+}
+
+/** Vertical writing is often set one character at a time; then only the nearest one of its size tells. */
+function standsInColumn(runs: readonly DrawnRun[], index: number): boolean {
+  const run = runs[index]
+  const box = run?.startsWide && !runsAcross(run.em) && run.glyphs[0]
+  if (!box) return false
+  const ways = runs
+    .slice(Math.max(0, index - COLUMN_REACH), index + COLUMN_REACH + 1)
+    .flatMap(({ glyphs }) => glyphs)
+    .flatMap((other) =>
+      other && other !== box && Math.abs(other.height - box.height) < box.height / 5
+        ? [{ x: (other.x - box.x) / box.width, y: (other.y - box.y) / box.height }]
+        : [],
+    )
+  const [nearest] = ways.toSorted((a, b) => Math.hypot(a.x, a.y) - Math.hypot(b.x, b.y))
+  return nearest !== undefined && Math.abs(nearest.x) < 0.25 && Math.abs(nearest.y) < 2
+}

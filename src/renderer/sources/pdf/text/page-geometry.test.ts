@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest'
+import { pdfiumWasmPath } from '#main/app/paths.ts'
+import { startPdfium } from '#main/pdf/pdf-engine.ts'
+import { openPdfiumFile } from '#renderer/sources/pdf/engine/pdfium-file.ts'
+import { makePdf, type PdfLine } from '#tests/fixtures/pdf.ts'
+import { pdfiumSelectionAnchorForOffsets, pdfiumSelectionOffsetAtPagePoint } from './page-geometry.ts'
+
+const pdfium = await startPdfium(pdfiumWasmPath())
+const size = { width: 400, height: 400 }
+
+/** Points count from the top left corner; rectangles come back as left, top, right and bottom. */
+function select(lines: PdfLine[], ...points: [x: number, y: number][]) {
+  const file = openPdfiumFile(pdfium, makePdf({ pages: [{ ...size, lines }] }))
+  const source = { pageIndex: 0, size, text: file.pageText(0), geometry: file.pageGeometry(0) }
+  const [start = 0, end = 0] = points.map(
+    ([x, y]) => pdfiumSelectionOffsetAtPagePoint(source.geometry, { x, y }) ?? 0,
+  )
+  const anchor = pdfiumSelectionAnchorForOffsets(source, { start, end })
+  const edges = anchor?.rects.map(({ x, y, width, height }) =>
+    [x, y, x + width, y + height].map((share) => Math.round(400 * share)),
+  )
+  return anchor && { quote: anchor.exact.replace(/\s+/g, ' '), edges }
+}
+
+it('looks through a watermark at the line that is meant', () => {
+  const lines = [
+    { text: 'DRAFT', x: 60, y: 100, size: 90, slanted: true },
+    { text: 'one two three', x: 100, y: 200 },
+  ]
+  expect(select(lines, [122, 186], [200, 206])?.quote).toBe('two three')
+  expect(select(lines.slice(0, 1), [0, 400], [400, 0])?.quote).toBe('DRAFT')
+})
+
+it('marks one line only, though its font claims the height of two', () => {
+  const lines = ['上一行字', '中间一行', '下一行字'].map((text, row): PdfLine => ({
+    text,
+    font: 'tall',
+    size: 10,
+    x: 100,
+    y: 300 - 13 * row,
+  }))
+  expect(select(lines, [110, 109], [140, 109])).toEqual({ quote: '间一行', edges: [[110, 104, 140, 115]] })
+})
+
+it('selects down a column that is set one character at a time', () => {
+  const lines = Array.from('春眠不觉晓处处闻啼鸟', (text, at): PdfLine => ({
+    text,
+    font: 'simplified',
+    size: 20,
+    x: at < 5 ? 300 : 270,
+    y: 340 - 20 * (at % 5),
+  }))
+  const selected = select(lines, [316, 64], [304, 120])
+  expect(selected?.quote.replaceAll(' ', '')).toBe('眠不觉')
+  expect(selected?.edges).toEqual([[300, 62, 320, 124]])
+})
+
+it('gives no anchor for a blank, or on a page without text', () => {
+  expect(select([{ text: 'a b', x: 100, y: 200, size: 40 }], [121, 190], [134, 190])).toBeNull()
+  expect(select([], [0, 0], [400, 400])).toBeNull()
+})
