@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react'
+import { startTransition, useLayoutEffect, useState } from 'react'
 import type { ElementRef } from '#renderer/reader/contract.ts'
 
 export interface VisibleBand {
@@ -26,7 +26,12 @@ export function useVisibleBand(layerRef: ElementRef, content: object | null): Vi
       setBand((current) => (current.top === next.top && current.bottom === next.bottom ? current : next))
     }
     const listening = new AbortController()
-    window.addEventListener('scroll', measure, { capture: true, passive: true, signal: listening.signal })
+    // What is about to come into view can wait for the frame.
+    window.addEventListener('scroll', () => startTransition(measure), {
+      capture: true,
+      passive: true,
+      signal: listening.signal,
+    })
     window.addEventListener('resize', measure, { signal: listening.signal })
     measure()
     return () => listening.abort()
