@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
 import {
   drag,
+  highlightRects,
   highlightSelection,
   isHighlighted,
   locateText,
@@ -24,6 +25,7 @@ const html = `<p>The first time through a book we are mostly busy surviving it.<
 <pre><code>function again(book) {
   return read(read(book))
 }</code></pre>
+<p>Marks<sup>1</sup> and <code>code</code> share<sup>2</sup> a <ruby>line<rt>row</rt></ruby>.</p>
 <p>Old marks are the only honest portrait of a reader there is.</p>
 <p>Keys 👩‍👩‍👧 move over whole signs.</p>
 <p>Handles stretch a selection in either direction.</p>`
@@ -72,6 +74,13 @@ it.each([
   expect(await savedQuote()).toBe(quote)
   await expect.poll(() => isHighlighted(body(), quote)).toBe(true)
   expect(app.links).toEqual([])
+})
+
+it('draws one line under text with footnote marks, code and a ruby', async () => {
+  const before = (await highlightRects(app.page)).length
+  await selectText(body(), 'Marks1 and code share2 a linerow.')
+  await highlightSelection(app.page)
+  await expect.poll(() => highlightRects(app.page)).toHaveLength(before + 1)
 })
 
 it('selects from inside a highlight, and offers both where two overlap', async () => {

@@ -20,7 +20,13 @@ import { useApplication } from './support/use-application.ts'
 import { startWebSite } from './support/web-site.ts'
 
 const requests: string[] = []
+const slowPicture = Promise.withResolvers<void>()
 const site = await startWebSite(({ url = '' }, response) => {
+  if (url === '/tall.svg') {
+    response.setHeader('content-type', 'image/svg+xml')
+    const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="4000"/>'
+    return void slowPicture.promise.then(() => response.end(picture))
+  }
   requests.push(url)
   response.end()
 })
@@ -32,7 +38,8 @@ const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror
 <script>window.ran = true</script><iframe src="${site.url}/frame"></iframe>
 <link rel="stylesheet" href="${site.url}/sheet"><p style="background: url(${site.url}/style)">Styled</p>
 <a id="varelithDesktop" href="javascript:window.ran = true" ping="${site.url}/ping">Script link</a>
-<div class="reader-floating-toolbar ui-dialog-overlay">Enter your PIN</div>`
+<div class="reader-floating-toolbar ui-dialog-overlay">Enter your PIN</div>
+<math><mpadded lspace="700px"><mtext>Beside the sheet</mtext></mpadded></math>`
 
 const app = useApplication()
 storeArticles(app.userData, [
@@ -42,6 +49,7 @@ storeArticles(app.userData, [
     [30, 200, 390].map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`)),
   ),
   webArticle('Hostile', hostile),
+  webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`),
 ])
 
 const body = () => app.page.locator('.reader-article-body')
@@ -81,6 +89,14 @@ it('reads a Markdown file, which counts as read when it fits the window', async 
   await closeReader(app.page)
 })
 
+it('does not count an article as read that only fits until its picture arrives', async () => {
+  await openItem(app.page, 'Picture')
+  slowPicture.resolve()
+  await expect.poll(async () => (await body().boundingBox())?.height).toBeGreaterThan(4000)
+  await closeReader(app.page)
+  expect((await app.desktop.article.get('Picture'))?.readingProgress).toBeUndefined()
+})
+
 it('lets a hostile article run nothing, fetch only its image and cover nothing', async () => {
   await openItem(app.page, 'Hostile')
   await body().getByText('Script link').click()
@@ -91,6 +107,10 @@ it('lets a hostile article run nothing, fetch only its image and cover nothing',
       .getByText('Enter your PIN')
       .evaluate((fake) => getComputedStyle(fake).position),
   ).toBe('static')
+  const { to } = await locateText(body(), 'Beside the sheet')
+  expect(await app.page.evaluate(({ x, y }) => document.elementFromPoint(x, y)?.localName, to)).not.toBe(
+    'mtext',
+  )
   expect(app.links).toEqual([])
   await closeReader(app.page)
 })

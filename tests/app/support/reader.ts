@@ -64,7 +64,7 @@ export function locateText(text: Locator, quote: string): Promise<{ from: Point;
       const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
       for (let at = 0, node = walker.nextNode(); node && at < to; node = walker.nextNode()) {
         const content = node.nodeValue ?? ''
-        if (at + content.length > from && content.trim()) {
+        if (at + content.length > from && content.trim() && !node.parentElement?.closest('rt')) {
           const range = document.createRange()
           range.setStart(node, Math.max(0, from - at))
           range.setEnd(node, Math.min(content.length, to - at))

@@ -2,7 +2,7 @@ import { useCallback, type ComponentProps } from 'react'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import { articleLanguage, hasRightToLeftText, runsRightToLeft } from './article-language.ts'
+import { articleLanguage, isShortCjkPhrase, hasRightToLeftText, runsRightToLeft } from './article-language.ts'
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
   baseUrl: string
@@ -42,6 +42,15 @@ function fillBody(body: HTMLElement, tree: Element | null) {
   const text = tree.textContent
   body.lang = articleLanguage(text)
   if (hasRightToLeftText(text)) setDirections(body, tree)
+  // Chinese and Japanese have no italics: they stress a phrase with dots.
+  if (body.lang !== 'und') {
+    for (const stress of tree.querySelectorAll('em')) {
+      if (isShortCjkPhrase(stress.textContent)) stress.className = 'is-dotted'
+    }
+  }
+  for (const image of tree.querySelectorAll('img')) {
+    image.addEventListener('error', () => image.classList.add('is-missing'))
+  }
   while (tree.firstChild) body.append(tree.firstChild)
 }
 

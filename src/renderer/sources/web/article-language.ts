@@ -13,6 +13,10 @@ export function articleLanguage(text: string): 'zh-CN' | 'ja' | 'und' {
   return kana > characters * KANA_SHARE_OF_JAPANESE ? 'ja' : 'zh-CN'
 }
 
+export function isShortCjkPhrase(text: string): boolean {
+  return /^[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{P}]{1,40}$/u.test(text.trim())
+}
+
 /** Hebrew, Arabic and the scripts that stand between them in Unicode. */
 export function hasRightToLeftText(text: string): boolean {
   return /[\u0590-\u08ff]/.test(text)

@@ -34,7 +34,7 @@ export function useWebReadingProgress(
   useLayoutEffect(() => {
     const elements = readerElements(surface)
     if (!elements) return undefined
-    const { viewport } = elements
+    const { article, viewport } = elements
     const life = new AbortController()
     keepReadingPlace(elements, openAt, life.signal)
 
@@ -49,11 +49,15 @@ export function useWebReadingProgress(
       signal: life.signal,
     })
 
-    // An article too short to scroll is read as soon as it is shown.
+    // An article too short to scroll is read as soon as it is shown with all its pictures.
     const firstReading = createFrameTask(() => {
+      const fits = maxScrollTop(viewport) === 0
+      if (fits && [...article.querySelectorAll('img')].some(({ complete }) => !complete)) return
       const ratio = read()
-      if (maxScrollTop(viewport) === 0) void saveNow({ kind: 'scroll', progress: ratio })
+      if (fits) void saveNow({ kind: 'scroll', progress: ratio })
     })
+    for (const outcome of ['load', 'error'])
+      article.addEventListener(outcome, firstReading.request, { capture: true, signal: life.signal })
     const shown = createFrameTask(firstReading.request)
     shown.request()
     return () => {

@@ -1,0 +1,26 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+
+/**
+ * One box for each line, as high as its largest type. Footnote marks, code and formulas are measured apart,
+ * and a line drawn under two raised marks would strike out the words between them.
+ */
+export function joinLineParts(boxes: readonly HighlightBox[]): HighlightBox[] {
+  const lines: HighlightBox[] = []
+  for (const box of boxes) {
+    const line = lines.at(-1)
+    if (!line || !shareLine(line, box)) {
+      lines.push(box)
+      continue
+    }
+    const { top, height } = box.height > line.height ? box : line
+    const left = Math.min(line.left, box.left)
+    const right = Math.max(line.left + line.width, box.left + box.width)
+    lines[lines.length - 1] = { ...line, top, height, left, width: right - left }
+  }
+  return lines
+}
+
+function shareLine(a: HighlightBox, b: HighlightBox): boolean {
+  const overlap = Math.min(a.top + a.height, b.top + b.height) - Math.max(a.top, b.top)
+  return overlap > Math.min(a.height, b.height) / 2
+}
