@@ -51,6 +51,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
   const host: WindowHost = {
     bridge: startBridge(server.http, onError),
     route,
+    onError,
+    backdrop: profile.backdrop,
     development: options.files.dev !== undefined,
     leave: (url) => events.emit('link', url),
   }

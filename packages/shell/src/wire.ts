@@ -12,6 +12,7 @@ export type Message =
   | { type: 'link'; url: string }
   | { type: 'state'; focused: boolean }
   | { type: 'resized' }
+  | { type: 'backdrop'; color: number }
 
 /** What the shell leaves in a window's global scope as `varelithPort`, before any script of the page. */
 export interface Port {

@@ -2,7 +2,7 @@ type Keys = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey
 
 export interface ShortcutOptions {
   platform: string
-  /** Leaves reloading and the developer tools to the browser. */
+  /** Leaves reloading, the context menu and the developer tools to the browser. */
   development: boolean
 }
 
@@ -41,6 +41,9 @@ export function muteBrowserShortcuts(options: ShortcutOptions): void {
     },
     { capture: true },
   )
+
+  // Even in a text field its menu offers printing, a web search and the developer tools.
+  if (!options.development) page.addEventListener('contextmenu', (event) => event.preventDefault())
 
   // Only while Ctrl is down: a listener that may refuse the wheel makes all scrolling wait for the page.
   const refuseZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault()

@@ -1,7 +1,7 @@
 import { createMessageReader, encodeMessage, SOCKET_PATH } from '#shell/wire.ts'
 import type { Frame, Message, Port } from '#shell/wire.ts'
 import { muteBrowserShortcuts } from './browser-shortcuts.ts'
-import { keepPageInWindow, reportWindowState } from './window-manners.ts'
+import { keepPageInWindow, reportBackdrop, reportWindowState } from './window-manners.ts'
 
 type Listener = (...args: unknown[]) => void
 
@@ -52,6 +52,7 @@ export function connectPage(): PageConnection | undefined {
   keepPageInWindow((url) => post({ type: 'link', url }))
   muteBrowserShortcuts(port)
   reportWindowState(post)
+  reportBackdrop(post)
 
   return {
     platform: port.platform,

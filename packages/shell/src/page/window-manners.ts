@@ -42,10 +42,6 @@ export function keepPageInWindow(leave: (url: string) => void): void {
   }
   page.addEventListener('dragover', refuseDrop)
   page.addEventListener('drop', refuseDrop)
-
-  page.addEventListener('contextmenu', (event) => {
-    if (!isEditable(event.target)) event.preventDefault()
-  })
 }
 
 function isEditable(target: EventTarget | null): boolean {
@@ -63,4 +59,15 @@ export function reportWindowState(post: (message: Message) => void): void {
     clearTimeout(settling)
     settling = setTimeout(() => post({ type: 'resized' }), RESIZE_SETTLE_MS)
   })
+}
+
+/** Follows the body's background through changes of theme, which pages make on their root element. */
+export function reportBackdrop(post: (message: Message) => void): void {
+  const { body, documentElement } = page.document
+  function report(): void {
+    const channels = /^rgb\((.+)\)$/.exec(getComputedStyle(body).backgroundColor)?.[1]?.split(',')
+    if (channels)
+      post({ type: 'backdrop', color: channels.reduce((sum, part) => sum * 256 + Number(part), 0) })
+  }
+  new MutationObserver(() => requestIdleCallback(report)).observe(documentElement, { attributes: true })
 }

@@ -25,6 +25,12 @@ export function injectPort({ page }: PageTarget, port: Port, title: string): Pro
   })
 }
 
+export function fillUntilPainted({ page }: PageTarget, color: number): Promise<unknown> {
+  return page.send('Emulation.setDefaultBackgroundColorOverride', {
+    color: { r: color >> 16, g: (color >> 8) & 0xff, b: color & 0xff },
+  })
+}
+
 /** Only a window that a page opens comes without tabs and address bar. */
 export async function openPopup({ id, page }: PageTarget, url: string, size: WindowOptions): Promise<void> {
   // The page's own world has lost `window.open`.
