@@ -105,6 +105,9 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
     listenToPointer(section.document, (point) => pointInWindow(section.frame, point))
     listenToSelection(section)
     section.document.addEventListener('keydown', passOnKey, options)
+    // The browser would show its own menu, or open the dropped file.
+    for (const type of ['contextmenu', 'dragover', 'drop'])
+      section.document.addEventListener(type, (event) => event.preventDefault(), options)
     for (const type of ['pointerdown', 'click'] as const)
       section.document.addEventListener(type, passOnPress, { capture: true, signal })
   }
