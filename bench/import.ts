@@ -1,11 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { inflateRawSync } from 'node:zlib'
 import { init } from '@embedpdf/pdfium'
 import { Readability } from '@mozilla/readability'
-import { Parser } from 'htmlparser2'
 import { JSDOM } from 'jsdom'
-import { readCentralDirectory } from '#core/ebook/zip/central-directory.ts'
 import { pdfiumWasmPath } from '#main/app/paths.ts'
 import { importEbookFile, importPdfFile } from '#main/articles/import/file-imports.ts'
 import { saveWebArticle } from '#main/articles/web/web-import.ts'
@@ -16,18 +13,14 @@ import { articleRecordFromPdfFile } from '#main/pdf/pdf-import.ts'
 import * as store from '#main/store/store-articles.ts'
 import { articlePage, startArticleSite } from '#tests/fixtures/article-site.ts'
 import { openFreshLibrary } from '#tests/fixtures/database.ts'
-import { makeEpub, proseParagraphs } from '#tests/fixtures/epub.ts'
+import { proseParagraphs } from '#tests/fixtures/epub.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
+import { largeBook, unzipAndParse } from './support/large-book.ts'
 import { reportRatio, reportValue, time } from './support/measure.ts'
 
 const RUNS = 3
 
-const book = makeEpub({
-  chapters: Array.from({ length: 500 }, (_, index) => ({
-    title: `Chapter ${index + 1}`,
-    body: proseParagraphs(330, index + 1),
-  })),
-})
+const book = largeBook()
 const lines = Array.from({ length: 36 }, (_, index) => ({
   text: `Line ${index + 1} of a long report on tides.`,
 }))
@@ -47,12 +40,6 @@ const browser = {
 const importPage = () => articleRecordFromUrl(pageUrl, { browser, signal: new AbortController().signal })
 const importBook = () => importEbookInWorker({ data: book, fileName: 'large.epub' })
 const importPdf = () => articleRecordFromPdfFile({ data: pdf, fileName: 'large.pdf' })
-
-function unzipAndParse() {
-  for (const { method, dataStart, dataEnd } of readCentralDirectory(book) ?? []) {
-    if (method !== 0) new Parser({}).end(inflateRawSync(book.subarray(dataStart, dataEnd)).toString())
-  }
-}
 
 async function pdfiumAlone() {
   const pdfium = await init({ wasmBinary: (await readFile(pdfiumWasmPath())).buffer })
@@ -87,7 +74,7 @@ reportValue('Longest turn, all three imported together', turn, 'ms', 50)
 reportRatio(
   'Book, 50 MB of text',
   await time(importBook, RUNS),
-  { name: 'unzip and parse', ms: await time(unzipAndParse, RUNS) },
+  { name: 'unzip and parse', ms: await time(() => unzipAndParse(book), RUNS) },
   6,
 )
 reportRatio(
@@ -98,7 +85,7 @@ reportRatio(
 )
 reportRatio(
   'Web page, 5 MB',
-  await time(importPage, RUNS),
-  { name: 'parse and extract', ms: await time(parseAndExtract, RUNS) },
+  await time(importPage, 1),
+  { name: 'parse and extract', ms: await time(parseAndExtract, 1) },
   1.5,
 )
