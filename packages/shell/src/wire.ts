@@ -23,14 +23,21 @@ export interface Port {
 }
 
 export const SOCKET_PATH = '/bridge'
+export const MAX_BUFFER_BYTES = 512 * 1024 * 1024
+
+/** Long lists whose JSON was written beforehand, a few items to a frame; see `encodeListAhead`. */
+export const encodedLists = new WeakMap<unknown[], Frame[]>()
 
 type Key = string | number
 type Mark = [kind: string, ...path: Key[]]
 
+const KINDS_WITH_FRAME = new Set(['buffer', 'view', 'piece', 'items'])
+
 const isContainer = (value: unknown): value is Record<Key, unknown> =>
   typeof value === 'object' && value !== null
 
-export function encodeMessage(message: Message): Frame[] {
+/** A buffer over `pieceBytes` is cut up, so that its receiver is never held by one large frame. */
+export function encodeMessage(message: Message, pieceBytes = Infinity): Frame[] {
   const marks: Mark[] = []
   const buffers: Frame[] = []
   const path: Key[] = []
@@ -41,14 +48,27 @@ export function encodeMessage(message: Message): Frame[] {
     return null
   }
 
+  function inPieces(buffer: ArrayBuffer): number {
+    mark('room')
+    const bytes = new Uint8Array(buffer)
+    for (let at = 0; at < bytes.length; at += pieceBytes) mark('piece', bytes.subarray(at, at + pieceBytes))
+    return bytes.length
+  }
+
   // Copies only the containers that lead to a mark.
   function plain(value: unknown): unknown {
     if (value === undefined) return mark('undefined')
     if (typeof value === 'number' && !Number.isFinite(value)) return mark(String(value))
-    if (value instanceof ArrayBuffer) return mark('buffer', value)
+    if (value instanceof ArrayBuffer)
+      return value.byteLength > pieceBytes ? inPieces(value) : mark('buffer', value)
     if (ArrayBuffer.isView(value))
       return mark('view', new Uint8Array(value.buffer, value.byteOffset, value.byteLength).slice())
     if (!isContainer(value)) return value
+    const encoded = Array.isArray(value) && encodedLists.get(value)
+    if (encoded) {
+      for (const items of encoded) mark('items', items)
+      return []
+    }
 
     let copy: object | undefined
     for (const key of Array.isArray(value) ? value.keys() : Object.keys(value)) {
@@ -69,6 +89,19 @@ export function encodeMessage(message: Message): Frame[] {
 export function createMessageReader(deliver: (message: Message) => void) {
   let message: Message | undefined
   let awaited: Mark[] = []
+  let filled = 0
+
+  function withFrame(kind: string, frame: ArrayBuffer, present: unknown): unknown {
+    if (kind === 'buffer') return frame
+    if (kind === 'view') return new Uint8Array(frame)
+    if (kind === 'items' && Array.isArray(present))
+      present.push(...JSON.parse(new TextDecoder().decode(frame)))
+    else if (kind === 'piece' && present instanceof ArrayBuffer) {
+      new Uint8Array(present).set(new Uint8Array(frame), filled)
+      filled = (filled + frame.byteLength) % present.byteLength
+    } else throw new Error('Bytes came for something that cannot take them')
+    return present
+  }
 
   return (frame: string | ArrayBuffer): void => {
     if (typeof frame === 'string') {
@@ -78,13 +111,14 @@ export function createMessageReader(deliver: (message: Message) => void) {
       awaited = []
       for (const mark of marks) {
         const [kind] = mark
-        if (kind === 'buffer' || kind === 'view') awaited.push(mark)
-        else restore(message, mark, kind === 'undefined' ? undefined : Number(kind))
+        if (KINDS_WITH_FRAME.has(kind)) awaited.push(mark)
+        else if (kind === 'room') restore(message, mark, roomFor)
+        else restore(message, mark, () => (kind === 'undefined' ? undefined : Number(kind)))
       }
     } else {
       const mark = awaited.shift()
       if (!message || !mark) throw new Error('Bytes came without a message')
-      restore(message, mark, mark[0] === 'view' ? new Uint8Array(frame) : frame)
+      restore(message, mark, (present) => withFrame(mark[0], frame, present))
     }
     if (awaited.length > 0) return
     const whole = message
@@ -93,11 +127,17 @@ export function createMessageReader(deliver: (message: Message) => void) {
   }
 }
 
-function restore(message: Message, [, ...path]: Mark, value: unknown): void {
+function roomFor(byteLength: unknown): ArrayBuffer {
+  if (typeof byteLength !== 'number' || byteLength > MAX_BUFFER_BYTES)
+    throw new Error('A buffer is too large')
+  return new ArrayBuffer(byteLength)
+}
+
+function restore(message: Message, [, ...path]: Mark, change: (present: unknown) => unknown): void {
   let holder: unknown = message
   for (const [depth, key] of path.entries()) {
     if (!isContainer(holder) || !Object.hasOwn(holder, key)) throw new Error('A mark points at nothing')
-    if (depth === path.length - 1) holder[key] = value
+    if (depth === path.length - 1) holder[key] = change(holder[key])
     else holder = holder[key]
   }
 }

@@ -5,7 +5,9 @@ import { elapsedMs } from '#main/app/timing.ts'
 import { cancelArticleImport, runCancelableImport } from '#main/articles/web/running-imports.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { lazy } from '#main/ipc/lazy.ts'
+import type { Article } from '#shared/sources/article-types.ts'
 import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
+import { encodeListAhead } from '#shell/encode-ahead.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
@@ -43,6 +45,13 @@ async function readPdfForIpc(articleId: string): Promise<ArrayBuffer> {
   return data
 }
 
+async function encodeBookAhead({ ebook }: Article): Promise<void> {
+  const { chapters, index } = ebook ?? {}
+  for (const list of [chapters, index?.chapters, index?.segments, index?.paragraphs]) {
+    if (list) await encodeListAhead(list)
+  }
+}
+
 export function registerSourceImportIpc({
   handleDesktopIpc,
   sendArticlePatched,
@@ -67,9 +76,13 @@ export function registerSourceImportIpc({
     }),
   )
   handleDesktopIpc('article:import-url-cancel', (_sender, requestId) => cancelArticleImport(requestId))
-  handleDesktopIpc('ebook:import-file', (sender, file) =>
-    runImport(sender, async () => (await fileImports()).importEbookFile(file, await storeArticles())),
-  )
+  handleDesktopIpc('ebook:import-file', async (sender, file) => {
+    const result = await runImport(sender, async () =>
+      (await fileImports()).importEbookFile(file, await storeArticles()),
+    )
+    await encodeBookAhead(result.article)
+    return result
+  })
   handleDesktopIpc('pdf:import-file', (sender, file) =>
     runImport(sender, async () => (await fileImports()).importPdfFile(file, await storeArticles())),
   )

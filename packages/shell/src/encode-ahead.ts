@@ -1,0 +1,27 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { encodedLists, type Frame } from './wire.ts'
+
+const CHARACTERS_PER_FRAME = 500_000
+const MAX_ITEMS_PER_FRAME = 10_000
+
+/**
+ * Writes a long list's JSON a little each turn, so that sending it later does not hold the event loop. The list
+ * must not change afterwards, and what JSON cannot say is lost from it.
+ */
+export async function encodeListAhead(list: unknown[]): Promise<void> {
+  const frames: Frame[] = []
+  let items: string[] = []
+  let length = 0
+  for (const [index, item] of list.entries()) {
+    const text = JSON.stringify(item)
+    items.push(text)
+    length += text.length
+    if (length < CHARACTERS_PER_FRAME && items.length < MAX_ITEMS_PER_FRAME && index < list.length - 1)
+      continue
+    frames.push(new TextEncoder().encode(`[${items.join(',')}]`))
+    items = []
+    length = 0
+    await nextTurn()
+  }
+  encodedLists.set(list, frames)
+}
