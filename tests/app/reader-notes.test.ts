@@ -8,11 +8,12 @@ import {
   storeArticles,
   webArticle,
 } from '#tests/fixtures/web-articles.ts'
+import { useArrangedApplication } from './support/arrangements.ts'
 import { openItem, selectText, settled, showLibraryInEnglish } from './support/reader.ts'
-import { useApplication } from './support/use-application.ts'
+import { remoteBridge } from './support/remote-bridge.ts'
 
 const essay = longText(200)
-const app = useApplication()
+const { app, openWindow } = useArrangedApplication()
 const highlights = Array.from({ length: 100 }, (_, n) =>
   highlightOn(essay, paragraphOpening(2 * n), `Thought ${n}.`),
 )
@@ -22,6 +23,7 @@ const button = (name: string) => app.page.getByRole('button', { name, exact: tru
 const note = (thought: string) => app.page.locator('.reader-note', { hasText: thought })
 const firstNumber = () => app.page.locator('.reader-footnote').first()
 const field = () => app.page.getByRole('textbox', { name: 'Thought content' })
+const cardMenu = (thought: string) => note(thought).getByRole('button', { name: 'Open highlight actions' })
 const focused = () =>
   app.page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
 
@@ -39,15 +41,20 @@ async function press(key: string, name: string) {
   await settled(app.page)
 }
 
+async function edit(thought: string) {
+  await cardMenu(thought).click()
+  await settled(app.page)
+  await app.page.getByText('Edit thought').click()
+  await settled(app.page)
+}
+
 beforeAll(async () => {
   await showLibraryInEnglish(app)
   await openItem(app.page, 'Essay')
 })
 
 it('draws only the notes near the viewport, but keeps one that is being edited', async () => {
-  await note('Thought 0.').getByRole('button', { name: 'Open highlight actions' }).click()
-  await settled(app.page)
-  await app.page.getByText('Edit thought').click()
+  await edit('Thought 0.')
   await field().fill('Half a sentence')
   await scrollTo(1)
   await note('Thought 99.').waitFor()
@@ -56,6 +63,14 @@ it('draws only the notes near the viewport, but keeps one that is being edited',
   expect(await field().inputValue()).toBe('Half a sentence')
   await field().press('Escape')
   await note('Thought 0.').waitFor()
+})
+
+it('keeps an edited card in front when it grows into the one that was open', async () => {
+  await button('Open highlight note 2').last().click()
+  await edit('Thought 0.')
+  await app.page.keyboard.insertText('\nMore.'.repeat(12))
+  await app.page.locator('.reader-note.is-stacked.is-stack-front textarea:focus').waitFor()
+  await press('Escape', 'Open highlight actions')
 })
 
 it('leads the keyboard from a number to its card, and through the question before deleting', async () => {
@@ -79,6 +94,46 @@ it('shows the open note in a corner when the window has no room for a rail', asy
   await settled(app.page)
   const corner = await note('Thought 0.').boundingBox()
   expect(corner && [corner.x + corner.width, corner.y + corner.height].map(Math.round)).toEqual([776, 676])
+  await cardMenu('Thought 0.').focus()
+  await press('Enter', 'Highlight color 1')
+  await press('Escape', 'Open highlight actions')
+  await app.page.keyboard.press('Escape')
+  await note('Thought 0.').waitFor({ state: 'hidden' })
+  await app.page.locator('.reader-canvas:focus').waitFor()
+  await app.resize(1180, 820)
+})
+
+it('chooses the paper with the arrow keys', async () => {
+  await button('Reading appearance').click()
+  const papers = app.page.getByRole('radiogroup', { name: 'Paper' }).getByRole('radio')
+  await papers.first().press('ArrowLeft')
+  await expect.poll(() => papers.last().isChecked()).toBe(true)
+  await press('Escape', 'Reading appearance')
+})
+
+it('keeps the composer in sight and its text whole while the window shrinks and another changes the notes', async () => {
+  const page = await openWindow('main')
+  await page.locator('.library-home').waitFor()
+  const otherWindow = remoteBridge(() => page)
+  await app.page.bringToFront()
+  await scrollTo(0)
+  await selectText(app.page.locator('.reader-article-body'), paragraphOpening(1))
+  await press('a', 'Thought content')
+  await field().fill('Begun here')
+
+  const annotation = highlightOn(essay, paragraphOpening(2), 'From elsewhere.')
+  await otherWindow.article.saveAnnotation({ articleId: 'Essay', annotation })
+  await note('From elsewhere.').waitFor()
+  await otherWindow.article.deleteAnnotation({ articleId: 'Essay', annotationId: annotation.id })
+  await note('From elsewhere.').waitFor({ state: 'detached' })
+  await page.close()
+
+  await app.resize(1180, 520)
+  await settled(app.page)
+  const card = await app.page.locator('.reader-composer').boundingBox()
+  expect(card && card.y + card.height).toBeLessThan(520)
+  expect(await field().inputValue()).toBe('Begun here')
+  await field().press('Escape')
   await app.resize(1180, 820)
 })
 
@@ -92,7 +147,7 @@ it('exports the notes as a Markdown file', async () => {
     .toMatch(/Thought 0\.[^]*Thought 99\./)
 })
 
-it('keeps a thought in the composer when it cannot be stored', async () => {
+it('keeps a thought in the composer, and one in its card, when it cannot be stored', async () => {
   await scrollTo(0)
   await selectText(app.page.locator('.reader-article-body'), paragraphOpening(1))
   await press('a', 'Thought content')
@@ -101,4 +156,15 @@ it('keeps a thought in the composer when it cannot be stored', async () => {
   await field().press('Enter')
   await app.page.getByText('Save failed.').first().waitFor()
   expect(await field().inputValue()).toBe('Not to be lost')
+  await field().press('Escape')
+  await field().waitFor({ state: 'detached' })
+
+  await edit('Thought 0.')
+  await field().fill('Nor this')
+  await Promise.all([
+    app.page.waitForEvent('console', (message) => message.text().includes('edit-comment')),
+    field().press('ControlOrMeta+Enter'),
+  ])
+  await expect.poll(() => field().isEditable()).toBe(true)
+  expect(await field().inputValue()).toBe('Nor this')
 })

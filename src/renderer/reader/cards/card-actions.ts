@@ -7,6 +7,7 @@ export type CardActions = Pick<
   | 'onChangeAnnotationColor'
   | 'onDeleteAnnotation'
   | 'onEditComment'
+  | 'onFocusAnnotation'
   | 'onOpenAnnotationDiscussion'
   | 'onScrollToHighlight'
 >
@@ -20,6 +21,7 @@ export function useCardActions(actions: CardActions): CardActions {
       onChangeAnnotationColor: (...args) => latest().onChangeAnnotationColor(...args),
       onDeleteAnnotation: (id) => latest().onDeleteAnnotation(id),
       onEditComment: (...args) => latest().onEditComment(...args),
+      onFocusAnnotation: (id) => latest().onFocusAnnotation(id),
       onOpenAnnotationDiscussion: hasDiscussions
         ? (...args) => latest().onOpenAnnotationDiscussion?.(...args)
         : undefined,

@@ -48,6 +48,8 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
   function startEdit(commentId: string) {
     setEditedId(commentId)
     props.onEditStarted(annotation.id)
+    // A card that grows can join a stack, and only the active one is sure to stay in front there.
+    if (!props.active) actions.onFocusAnnotation(annotation.id)
   }
 
   function endEdit() {

@@ -39,6 +39,8 @@ export function ThoughtEditor({ content, onClose, onSave }: ThoughtEditorProps) 
 }
 
 function focusAtEnd(field: HTMLTextAreaElement | null) {
-  field?.focus()
-  field?.setSelectionRange(field.value.length, field.value.length)
+  if (!field) return
+  field.focus()
+  field.setSelectionRange(field.value.length, field.value.length)
+  field.scrollTop = field.scrollHeight
 }

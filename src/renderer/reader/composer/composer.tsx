@@ -57,9 +57,10 @@ function Composer({
     }
     place()
     card.querySelector('textarea')?.focus({ preventScroll: true })
-    const growth = new ResizeObserver(place)
-    growth.observe(card)
-    return () => growth.disconnect()
+    const sizes = new ResizeObserver(place)
+    sizes.observe(card)
+    sizes.observe(card.closest('.reader-surface') ?? document.documentElement)
+    return () => sizes.disconnect()
   }, [request])
 
   return (

@@ -45,7 +45,12 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
   const measured = useReaderLayout({ canvasRef, contentWidth, mainRef, tocOpen })
   const layout = annotations.railLayoutOverride ?? measured.railLayout
   const tocFloats = tocOpen && !measured.tocDocks
-  const onPointerDownCapture = useReaderShellInteractions(props, { canvasRef, selectionMenuRef, tocFloats })
+  const onPointerDownCapture = useReaderShellInteractions(props, {
+    canvasRef,
+    hasRail: layout.mode !== 'stacked',
+    selectionMenuRef,
+    tocFloats,
+  })
 
   // Keys scroll the text only while the focus is inside it, and whatever closes leaves the focus nowhere.
   const panelHasFocus = Boolean(
@@ -53,10 +58,13 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
   )
   useEffect(() => {
     const focused = document.activeElement
-    if (!panelHasFocus && (focused === document.body || focused?.closest('[inert]'))) {
+    if (
+      !panelHasFocus &&
+      (focused === document.body || focused?.closest('[inert]') || !focused?.checkVisibility())
+    ) {
       canvasRef.current?.focus({ preventScroll: true })
     }
-  }, [panelHasFocus, tocOpen, annotations.annotationTotals.annotations])
+  }, [panelHasFocus, tocOpen, annotations.activeId, annotations.annotationTotals.annotations])
 
   return (
     <ReaderTooltipProvider>

@@ -18,6 +18,7 @@ export function useReaderShellInteractions(
   { actions, annotations, selection, settings }: Omit<ReaderAppViewProps, 'ref'>,
   view: {
     canvasRef: ElementRef
+    hasRail: boolean
     selectionMenuRef: RefObject<SelectionMenuHandle | null>
     tocFloats: boolean
   },
@@ -41,7 +42,9 @@ export function useReaderShellInteractions(
     if (composer) return actions.selection.onCancelComposer
     if (selectionAction) return actions.selection.onClearSelection
     if (highlightChoice) return actions.selection.onCloseHighlightChoice
-    return view.tocFloats ? actions.shell.onCloseResponsivePanels : null
+    if (view.tocFloats) return actions.shell.onCloseResponsivePanels
+    // Without a rail the active note covers a corner of the text.
+    return activeId && !view.hasRail ? clearActiveAnnotation : null
   }
 
   function selectionCommand(event: KeyboardEvent) {
