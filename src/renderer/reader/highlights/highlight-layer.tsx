@@ -10,7 +10,7 @@ import type { SourceReaderAdapter } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { isInBand, useVisibleBand } from '#renderer/reader/view/use-visible-band.ts'
 import type { Annotation } from '#shared/annotations.ts'
-import { growDelays, savedHighlightSegments } from './highlight-marks.ts'
+import { growDelays, paintedHighlightBoxes, savedHighlightSegments } from './highlight-marks.ts'
 import './highlights.css'
 
 interface Clickable {
@@ -35,7 +35,9 @@ export const SavedHighlights = memo(function SavedHighlights({
   ...clickable
 }: SavedHighlightsProps) {
   const layerRef = useRef<HTMLDivElement>(null)
-  const segments = useMemo(() => savedHighlightSegments(boxes, annotations), [boxes, annotations])
+  const painted = useMemo(() => paintedHighlightBoxes(boxes, annotations), [boxes, annotations])
+  const segments = useMemo(() => savedHighlightSegments(painted), [painted])
+  const activeBox = useMemo(() => painted.find((box) => box.annotationId === activeId), [painted, activeId])
   const delays = useMemo(() => growDelays(segments, newIds), [segments, newIds])
   const band = useVisibleBand(layerRef, segments.length > 0 ? boxes : null)
   return (
@@ -46,7 +48,11 @@ export const SavedHighlights = memo(function SavedHighlights({
           <SavedSegment
             key={segment.id}
             {...clickable}
-            active={activeId !== null && segment.annotationIds.includes(activeId)}
+            activeColor={
+              activeBox && segment.annotationIds.includes(activeBox.annotationId)
+                ? activeBox.color
+                : undefined
+            }
             growDelay={delays.get(segment)}
             segment={segment}
           />
@@ -56,23 +62,24 @@ export const SavedHighlights = memo(function SavedHighlights({
 })
 
 const SavedSegment = memo(function SavedSegment({
-  active,
+  activeColor,
   growDelay,
   ordinals,
   segment,
   visibleIds,
   onClick,
-}: Clickable & { active: boolean; growDelay?: number; segment: HighlightSegment }) {
+}: Clickable & { activeColor?: string; growDelay?: number; segment: HighlightSegment }) {
   const labels = useReaderLabels()
   const clickableIds = segment.annotationIds.filter((id) => visibleIds.has(id))
   const primaryId = clickableIds[0] ?? segment.annotationIds[0] ?? ''
+  const active = activeColor !== undefined
   const isNew = growDelay !== undefined
   return (
     <button
       type="button"
       className={classNames('reader-highlight', active && 'is-active', isNew && 'is-new')}
       style={{
-        ...segmentStyle(segment, active),
+        ...segmentStyle(segment, active, activeColor),
         '--highlight-grow-delay': isNew ? `${growDelay}ms` : undefined,
       }}
       aria-label={labels.openHighlightNote(ordinals.get(primaryId))}
@@ -102,8 +109,8 @@ export const PassingMarks = memo(function PassingMarks({
   ))
 })
 
-function segmentStyle(segment: HighlightSegment, active: boolean) {
-  return { ...highlightSegmentStyle(segment, active), '--highlight-tint': segment.colors[0] }
+function segmentStyle(segment: HighlightSegment, active: boolean, tint = segment.colors[0]) {
+  return { ...highlightSegmentStyle(segment, active), '--highlight-tint': tint }
 }
 
 /** Where highlights overlap, one dot for each colour at both ends. */

@@ -6,17 +6,21 @@ import type { Annotation } from '#shared/annotations.ts'
 const GROW_STEP_MS = 55
 const LONGEST_GROW_DELAY_MS = 280
 
-/** Segments whose `id` stays the same while their highlights move, so that they are updated in place. */
-export function savedHighlightSegments(
+/** The boxes in the colours they are drawn in. */
+export function paintedHighlightBoxes(
   boxes: readonly HighlightBox[],
   annotations: readonly Annotation[],
-): HighlightSegment[] {
+): HighlightBox[] {
   const distilled = new Set(annotations.filter(usesDistillationLineColor).map(({ id }) => id))
-  const painted = boxes.map((box) =>
+  return boxes.map((box) =>
     distilled.has(box.annotationId) ? { ...box, color: 'var(--reader-distillation-line)' } : box,
   )
+}
+
+/** Segments whose `id` stays the same while their highlights move, so that they are updated in place. */
+export function savedHighlightSegments(boxes: readonly HighlightBox[]): HighlightSegment[] {
   const counts = new Map<string, number>()
-  return buildHighlightSegments(painted).map((segment) => {
+  return buildHighlightSegments(boxes).map((segment) => {
     const covered = segment.annotationIds.join(' ')
     const earlier = counts.get(covered) ?? 0
     counts.set(covered, earlier + 1)

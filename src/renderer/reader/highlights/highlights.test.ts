@@ -35,7 +35,7 @@ it('puts the number behind the last line, and none for a highlight that is not d
 })
 
 it('keeps the identity of segments when a highlight is added above them', () => {
-  const ids = (...boxes: ReturnType<typeof box>[]) => savedHighlightSegments(boxes, []).map(({ id }) => id)
+  const ids = (...boxes: ReturnType<typeof box>[]) => savedHighlightSegments(boxes).map(({ id }) => id)
   const old = [box('old', 100), box('old', 130)]
   expect(ids(box('new', 0), ...old).slice(1)).toEqual(ids(...old))
   expect(new Set(ids(...old)).size).toBe(2)
@@ -43,6 +43,6 @@ it('keeps the identity of segments when a highlight is added above them', () => 
 
 it('draws a new highlight line after line, but never keeps a long one waiting', () => {
   const lines = Array.from({ length: 8 }, (_, line) => box('new', 30 + 30 * line))
-  const delays = growDelays(savedHighlightSegments([box('old', 0), ...lines], []), new Set(['new']))
+  const delays = growDelays(savedHighlightSegments([box('old', 0), ...lines]), new Set(['new']))
   expect([...delays.values()]).toEqual([0, 55, 110, 165, 220, 275, 280, 280])
 })

@@ -47,11 +47,13 @@ it('adds up saves that end before the host renders, until the host has a new lis
 })
 
 it('shows nothing of a save that fails, or that ends after the reader has closed', async () => {
-  const { deleteAnnotation, host, request, saveAnnotation, shown } = openReader()
+  const { changeAnnotationColor, deleteAnnotation, host, request, saveAnnotation, shown } = openReader()
   request.mockRejectedValueOnce(new Error('disk full'))
   await expect(deleteAnnotation('old')).rejects.toThrow('disk full')
   request.mockResolvedValueOnce(undefined)
   await expect(saveAnnotation(annotation({ id: 'unstored' }))).rejects.toThrow(Error)
+  request.mockResolvedValueOnce(undefined)
+  await expect(changeAnnotationColor('old', '#123456')).rejects.toThrow(Error)
   const saving = saveAnnotation(annotation({ id: 'new' }))
   host.open = false
   await saving

@@ -167,7 +167,8 @@ export function createAnnotationOperations(
     const unchanged =
       !annotation.author.annotationColor &&
       annotationColor(annotation, userProfile, annotationAgents) === color
-    if (!unchanged) await articleActions.saveArticleAnnotationColor(articleId, annotationId, color, now())
+    if (unchanged) return
+    stored(await articleActions.saveArticleAnnotationColor(articleId, annotationId, color, now()))
   }
 
   return {
