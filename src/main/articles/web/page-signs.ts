@@ -36,7 +36,8 @@ const MIN_ARTICLE_WEIGHT = 200
 
 /** How much a text says, in Latin letters: a Chinese, Japanese or Korean character counts as three. */
 export function textWeight(text: string): number {
-  const compact = text.replace(/\s+/g, ' ').trim()
+  // Single blanks are left alone: replacing each of them costs more than all the rest.
+  const compact = text.replace(/\s{2,}/g, ' ').trim()
   return compact.length * 3 - compact.replace(/[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]+/g, '').length * 2
 }
 
