@@ -18,6 +18,7 @@ import {
   openBook,
   pageNumbers,
   pageText,
+  readPage,
   selectInBook,
   setReaderSettings,
 } from './support/ebook.ts'
@@ -86,7 +87,18 @@ test.each([
 ])('$kind is read leftwards to its last word, and highlighted', async ({ language, css, line, quote }) => {
   const body = numbered(40, line)
   await read({ language, css, direction: 'rtl', chapters: [{ body }, { body }] }, { spread: true })
-  await highlight(quote)
+  await selectInBook(app.page, quote)
+  const { from, to } = await readPage(app.page, quote)
+  for (const [end, { x, y }] of [
+    ['start', from],
+    ['end', to],
+  ] as const) {
+    const handle = await app.page.getByLabel(`Adjust selection ${end}`).boundingBox()
+    expect(
+      handle && Math.hypot(handle.x + handle.width / 2 - x, handle.y + handle.height / 2 - y),
+    ).toBeLessThan(10)
+  }
+  await highlightSelection(app.page)
   await setReaderSettings(app.page, { fontSize: 24 })
   await expectMarked(quote)
 

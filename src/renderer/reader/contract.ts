@@ -220,6 +220,8 @@ export interface SelectionAction extends ComposerRequest {
   draggingHandle?: SelectionHandle
   /** The selected text starts at the right, and so does its start handle. */
   rightToLeft?: boolean
+  /** The lines run downwards. */
+  vertical?: boolean
 }
 
 export interface ComposerRequest {

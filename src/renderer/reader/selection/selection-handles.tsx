@@ -10,6 +10,7 @@ interface SelectionHandlesProps {
   boxes: readonly HighlightBox[]
   draggingHandle?: SelectionHandle
   rightToLeft?: boolean
+  vertical?: boolean
 }
 
 const MIN_BOX_SIZE = 2
@@ -20,6 +21,7 @@ export function SelectionHandles({
   boxes,
   draggingHandle,
   rightToLeft = false,
+  vertical = false,
 }: SelectionHandlesProps) {
   const labels = useReaderLabels()
   const [grabbed, setGrabbed] = useState<SelectionHandle | null>(null)
@@ -53,11 +55,16 @@ export function SelectionHandles({
       <button
         key={handle}
         type="button"
-        className={classNames('reader-selection-handle', `is-${handle}`, grabbed && 'is-dragging')}
+        className={classNames(
+          'reader-selection-handle',
+          `is-${handle}`,
+          vertical && 'is-vertical',
+          grabbed && 'is-dragging',
+        )}
         style={{
-          top,
-          left: atStart !== rightToLeft ? left : left + width,
-          '--reader-selection-handle-height': `${height}px`,
+          top: vertical && !atStart ? top + height : top,
+          left: !vertical && atStart !== rightToLeft ? left : left + width,
+          '--reader-selection-handle-height': `${vertical ? width : height}px`,
         }}
         aria-label={handle === 'start' ? labels.adjustSelectionStart : labels.adjustSelectionEnd}
         data-reader-selection-handle={handle}

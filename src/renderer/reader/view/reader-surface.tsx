@@ -97,6 +97,7 @@ export function ReaderSurfaceView({
                 boxes={temporaryBoxes}
                 draggingHandle={shownAction.draggingHandle}
                 rightToLeft={shownAction.rightToLeft}
+                vertical={shownAction.vertical}
               />
             )}
           </div>

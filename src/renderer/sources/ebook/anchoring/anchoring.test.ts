@@ -109,7 +109,7 @@ describe('anchors', () => {
 test('contents entries span their sub-entries, and begin at their headings inside a chapter', () => {
   const book = storeBook([
     '<img>',
-    '<h1>Sea</h1><p>Calm.</p><h2>1.1. The Storm</h2><p>Wind.</p>',
+    '<h1>Sea</h1><p>Before the storm.</p><h2>1.1. The Storm</h2><p>Wind.</p>',
     '<h1>Land</h1>',
   ])
   const entry = (label: string, href: string) => ({ label, href, subitems: [] })
@@ -125,13 +125,13 @@ test('contents entries span their sub-entries, and begin at their headings insid
     items.map(({ depth, start, end }) => [depth, book.text.slice(start, end).trim().split('\n\n').join('|')]),
   ).toEqual([
     [1, ''],
-    [1, 'Sea|Calm.|1.1. The Storm|Wind.'],
+    [1, 'Sea|Before the storm.|1.1. The Storm|Wind.'],
     [2, '1.1. The Storm|Wind.'],
     [1, 'Land'],
   ])
   const active = (section: number, start: number) =>
     activeEbookTocIndex(items, section, { start, end: start + 4 })
-  expect([activeEbookTocIndex(items, 0, null), active(1, 0), active(1, 5), active(1, 28)]).toEqual([
+  expect([activeEbookTocIndex(items, 0, null), active(1, 0), active(1, 5), active(1, 40)]).toEqual([
     0, 1, 1, 2,
   ])
 })

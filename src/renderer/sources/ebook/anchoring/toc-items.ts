@@ -27,16 +27,19 @@ const letters = (text: string) => text.replace(/[\s\p{P}]/gu, '').toLowerCase()
 /** The stored text keeps no ids, so an entry inside a chapter is recognised by its heading. */
 function headingStart({ paragraphs }: EpubBookIndex, chapter: EpubChapterIndex, label: string, from: number) {
   const wanted = letters(label)
+  const unnumbered = (text: string) => text.replace(/^\d+/, '')
+  let firstAlike: number | null = null
   for (let at = firstIndexWhere(paragraphs, ({ textStart }) => textStart >= from); wanted; at++) {
     const paragraph = paragraphs[at]
     if (paragraph?.chapterId !== chapter.id) break
     if (paragraph.textLength > label.length + MAX_NUMBERING_LENGTH) continue
     const heading = letters(paragraph.previewEnd)
+    if (unnumbered(heading) === (unnumbered(wanted) || wanted)) return paragraph.textStart
     const isAlike =
       heading.endsWith(wanted) || (wanted.endsWith(heading) && 2 * heading.length > wanted.length)
-    if (isAlike) return paragraph.textStart
+    if (isAlike) firstAlike ??= paragraph.textStart
   }
-  return null
+  return firstAlike
 }
 
 /** The table of contents with the span of the book text that each entry stands for, its sub-entries included. */

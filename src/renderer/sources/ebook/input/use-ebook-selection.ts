@@ -61,6 +61,16 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     return markedBoxes(locate(anchor), mark, 'source-selection')
   }
 
+  /** Which way the words run decides where their handles stand. */
+  function writingOf(anchor: TextAnchor) {
+    for (const section of pageText?.view.paginator.laidOutSections() ?? []) {
+      const start = pageText?.rangeOf(section, anchor)?.startContainer.parentElement
+      if (start)
+        return { vertical: section.vertical, rightToLeft: getComputedStyle(start).direction === 'rtl' }
+    }
+    return {}
+  }
+
   /** Opens the selection menu, unless nothing of the anchor is on the page. */
   function show(anchor: TextAnchor, draggingHandle?: SelectionHandle): boolean {
     const boxes = boxesOf(anchor)
@@ -70,7 +80,10 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
       { right: last.left + last.width, bottom: last.top + last.height },
       { left: 0, top: 0, width: app.surface.canvasRef.current?.clientWidth ?? 0 },
     )
-    selection.openSelectionAction({ ...position, anchor, adjustable: true, draggingHandle }, boxes)
+    selection.openSelectionAction(
+      { ...position, anchor, adjustable: true, draggingHandle, ...writingOf(anchor) },
+      boxes,
+    )
     return true
   }
 
