@@ -119,6 +119,8 @@ export interface ReaderAnnotationsInput {
   annotations: readonly Annotation[]
   /** The list in which the numbers count instead, for a reader whose rail holds only the notes of one page. */
   numberedAnnotations?: readonly Annotation[]
+  /** New cards are drawn after the frame that brings their highlights, so that a page turn need not wait. */
+  cardsFollow?: boolean
   /** Those that count as visible, for the rail, for clicks and for navigation. */
   filteredAnnotations: readonly Annotation[]
   boxes: readonly HighlightBox[]

@@ -15,16 +15,18 @@ export function bookContainerOf(head: Bytes): 'zip' | 'kindle' {
   throw new BookError(isLockedKindleDownload ? 'EBOOK_IMPORT_DRM_PROTECTED' : 'EBOOK_IMPORT_INVALID_FILE')
 }
 
-async function open(file: Blob): Promise<BookSource> {
-  const container = bookContainerOf(await file.slice(0, HEAD_BYTES).bytes())
-  return container === 'zip' ? openEpub(await makeZipLoader(file)) : openKindle(await file.bytes())
+async function open(file: Blob, held?: Bytes): Promise<BookSource> {
+  const container = bookContainerOf(held ?? (await file.slice(0, HEAD_BYTES).bytes()))
+  return container === 'zip'
+    ? openEpub(await makeZipLoader(file, held))
+    : openKindle(held ?? (await file.bytes()))
 }
 
 const books = new WeakMap<Blob, Promise<BookSource>>()
 
-/** Opens an EPUB, MOBI or AZW3 file, once for each file object. */
-export function openBookFile(file: Blob): Promise<BookSource> {
-  const book = books.get(file) ?? open(file)
+/** Opens an EPUB, MOBI or AZW3 file, once for each file object. Who holds its bytes saves reading them back. */
+export function openBookFile(file: Blob, held?: Bytes): Promise<BookSource> {
+  const book = books.get(file) ?? open(file, held)
   books.set(file, book)
   return book
 }

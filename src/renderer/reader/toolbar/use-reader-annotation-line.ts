@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useOptionalDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
@@ -12,14 +13,17 @@ export interface LineColorChoice {
 /** The colour of the reader's own highlights. It belongs to the profile, and shows once that is saved. */
 export function useReaderAnnotationLine(userProfile: UserProfile): LineColorChoice {
   const store = useOptionalDesktopStoreApi()
-  return {
-    colors: readerLineColorOptions,
-    value: userProfile.annotationColor,
-    onChange(annotationColor) {
-      getDesktopApi()
-        .store.saveUser({ annotationColor })
-        .then((patch) => store?.getState().applySettingsPatch(patch))
-        .catch((error: unknown) => console.warn('[reader] line colour save failed', error))
-    },
-  }
+  return useMemo(
+    () => ({
+      colors: readerLineColorOptions,
+      value: userProfile.annotationColor,
+      onChange(annotationColor) {
+        getDesktopApi()
+          .store.saveUser({ annotationColor })
+          .then((patch) => store?.getState().applySettingsPatch(patch))
+          .catch((error: unknown) => console.warn('[reader] line colour save failed', error))
+      },
+    }),
+    [store, userProfile.annotationColor],
+  )
 }

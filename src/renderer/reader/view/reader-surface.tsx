@@ -1,4 +1,4 @@
-import { memo, useMemo, type Ref } from 'react'
+import { memo, useDeferredValue, useMemo, type Ref } from 'react'
 import { AnimatedComposer } from '#renderer/reader/composer/composer.tsx'
 import type { AnnotationRailLayout, ReaderAppViewProps } from '#renderer/reader/contract.ts'
 import { annotationOrdinalsById } from '#renderer/reader/highlights/footnote-groups.ts'
@@ -40,6 +40,13 @@ export function ReaderSurfaceView({
   const numbered = input.numberedAnnotations ?? annotations
   const ordinals = useMemo(() => annotationOrdinalsById(numbered), [numbered])
   const visibleIds = useMemo(() => new Set(filteredAnnotations.map(({ id }) => id)), [filteredAnnotations])
+  const marked = useMemo(() => annotations.filter(({ id }) => visibleIds.has(id)), [annotations, visibleIds])
+  const drawn = useDeferredValue(input.cardsFollow && annotations.length > 0 ? annotations : null)
+  const carded = useMemo(
+    () =>
+      input.cardsFollow ? annotations.filter(({ id }) => drawn?.some((one) => one.id === id)) : annotations,
+    [annotations, drawn, input.cardsFollow],
+  )
   const authors = useMemo(
     () => [...agents.agents, ...agents.personaAgents],
     [agents.agents, agents.personaAgents],
@@ -103,7 +110,7 @@ export function ReaderSurfaceView({
           </div>
           <ReaderFootnotes
             activeId={activeId}
-            annotations={filteredAnnotations}
+            annotations={marked}
             boxes={boxes}
             ordinals={ordinals}
             onSelect={onFocusAnnotation}
@@ -113,7 +120,7 @@ export function ReaderSurfaceView({
             actions={cardActions}
             activeId={activeId}
             agents={authors}
-            annotations={annotations}
+            annotations={carded}
             boxes={boxes}
             distillationAnimation={input.distillationAnimation}
             distillationColor={settings.readerSettings.distillationColor}

@@ -103,6 +103,18 @@ export function EbookBookcase(props: SourceReaderProps) {
     [articleId, onRelinked, pending],
   )
 
+  const { updateReaderSettings } = app.workspace
+  const settingsControls = useMemo(
+    () => (
+      <ReaderSettingsToolbarControls
+        settings={readerSettings}
+        onChange={updateReaderSettings}
+        annotationLine={annotationLine}
+      />
+    ),
+    [annotationLine, readerSettings, updateReaderSettings],
+  )
+
   const title = articleDisplayTitle(article)
   const byline = article.byline || article.ebook?.metadata.fileName
   const { viewProps } = useSourceReaderAppView({
@@ -127,6 +139,7 @@ export function EbookBookcase(props: SourceReaderProps) {
     annotations: {
       activeId,
       annotations: pageAnnotations,
+      cardsFollow: true,
       numberedAnnotations: annotations,
       filteredAnnotations: annotations,
       showEmptyNotes: annotations.length === 0,
@@ -149,11 +162,7 @@ export function EbookBookcase(props: SourceReaderProps) {
         <>
           <EbookPageControls label={label} onTurn={turn} page={page} progress={progress} />
           <span className="reader-floating-divider" />
-          <ReaderSettingsToolbarControls
-            settings={readerSettings}
-            onChange={app.workspace.updateReaderSettings}
-            annotationLine={annotationLine}
-          />
+          {settingsControls}
         </>
       ),
       headerMeta: { title, byline, hasCover: true },

@@ -58,7 +58,8 @@ test('the counts used longest ago are forgotten', () => {
 
 test('the pieces of a line join, but not with the line beside it in the next column', () => {
   const piece = (left: number, width: number) => ({ left, width, top: 10, height: 20 })
-  expect(joinTouchingRects([piece(0, 40), piece(45, 55), piece(200, 30)], false)).toEqual([
+  const raised = { left: 40, width: 10, top: 6, height: 15 }
+  expect(joinTouchingRects([piece(0, 40), raised, piece(55, 45), piece(200, 30)], false)).toEqual([
     piece(0, 100),
     piece(200, 30),
   ])

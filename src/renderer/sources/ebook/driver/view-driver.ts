@@ -33,7 +33,8 @@ export interface ViewDriverInput {
 export type ViewDriver = ReturnType<typeof createViewDriver>
 
 async function readBook(articleId: string): Promise<BookSource> {
-  return openBookFile(new Blob([await getDesktopApi().article.ebook.readFile(articleId)]))
+  const bytes = new Uint8Array(await getDesktopApi().article.ebook.readFile(articleId))
+  return openBookFile(new Blob([bytes]), bytes)
 }
 
 /** Opens a stored book in a view, at the place where it was left, and tells what that view shows. */

@@ -4,7 +4,8 @@ export type Rect = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
 
 const MIN_BOX_SIZE = 2
-const SAME_LINE_TOLERANCE = 3
+/** Larger type than this beside a line is an initial, which stands over several. */
+const MAX_TYPE_RATIO = 1.8
 const RUBY_TEXT = 'rt, rp'
 
 export function intersectRects(a: Rect, b: Rect): Rect | null {
@@ -15,7 +16,7 @@ export function intersectRects(a: Rect, b: Rect): Rect | null {
   return width >= MIN_BOX_SIZE && height >= MIN_BOX_SIZE ? { left, top, width, height } : null
 }
 
-/** Joins the pieces of a line that touch. Lines of two columns stand level with each other, and stay apart. */
+/** Joins the pieces of a line that touch, raised marks too. Lines of two columns stand level with each other, and stay apart. */
 export function joinTouchingRects(rects: Rect[], vertical: boolean): Rect[] {
   const [start, length, across, thickness] = vertical
     ? (['top', 'height', 'left', 'width'] as const)
@@ -26,13 +27,16 @@ export function joinTouchingRects(rects: Rect[], vertical: boolean): Rect[] {
     const last = joined.at(-1)
     const from = Math.min(rect[start], last?.[start] ?? Infinity)
     const to = Math.max(rect[start] + rect[length], last ? last[start] + last[length] : 0)
+    const [small, large] = last && last[thickness] >= rect[thickness] ? [rect, last] : [last ?? rect, rect]
+    const middle = small[across] + small[thickness] / 2
     const isContinued =
       last &&
-      Math.abs(last[across] - rect[across]) < SAME_LINE_TOLERANCE &&
-      Math.abs(last[thickness] - rect[thickness]) < SAME_LINE_TOLERANCE &&
+      middle > large[across] &&
+      middle < large[across] + large[thickness] &&
+      large[thickness] < MAX_TYPE_RATIO * small[thickness] &&
       // The blank between two elements is a text node of its own, which has no rectangle here.
       to - from <= last[length] + rect[length] + rect[thickness]
-    if (isContinued) joined[joined.length - 1] = { ...last, [start]: from, [length]: to - from }
+    if (isContinued) joined[joined.length - 1] = { ...large, [start]: from, [length]: to - from }
     else joined.push(rect)
   }
   return joined

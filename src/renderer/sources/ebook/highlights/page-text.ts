@@ -10,6 +10,11 @@ import { frameToCanvas, type Rect, rangeLines } from './frame-geometry.ts'
 export type BoxMark = Pick<HighlightBox, 'annotationId' | 'contributorId' | 'color'>
 export type PageText = ReturnType<typeof createPageText>
 
+interface MeasuredQuote {
+  exact: string
+  lines: Rect[]
+}
+
 export function markedBoxes(rects: Rect[], mark: BoxMark, idPrefix = mark.annotationId): HighlightBox[] {
   return rects.map((rect, position) => ({ ...rect, ...mark, id: `${idPrefix}_${position}` }))
 }
@@ -18,7 +23,7 @@ export function markedBoxes(rects: Rect[], mark: BoxMark, idPrefix = mark.annota
 export function createPageText(view: EbookView, chapters: ChapterMap) {
   const { paginator } = view
   /** An anchor is measured once for each layout, so a page turn only has to sort the results. */
-  let measured = { version: -1, lines: new Map<string, Rect[]>() }
+  const measured = new WeakMap<SectionLayout, { version: number; byStart: Map<number, MeasuredQuote[]> }>()
 
   function shownText({ index, document }: Omit<SectionFrame, 'frame'>): ShownText {
     return { text: sectionTextOf(document).text, chapter: chapters.chapterOf(index) }
@@ -30,16 +35,17 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
   }
 
   function linesOf(section: SectionLayout, anchor: TextAnchor): Rect[] {
-    if (chapters.stable && (chapters.sectionOf(anchor) ?? section.index) !== section.index) return []
     const version = paginator.layoutVersion()
-    if (measured.version !== version) measured = { version, lines: new Map() }
-    const key = `${section.index}:${anchor.start}:${anchor.exact}`
-    let lines = measured.lines.get(key)
-    if (!lines) {
-      const range = rangeOf(section, anchor)
-      measured.lines.set(key, (lines = range ? rangeLines(range, section.vertical) : []))
+    let known = measured.get(section)
+    if (known?.version !== version) measured.set(section, (known = { version, byStart: new Map() }))
+    let found = known.byStart.get(anchor.start)?.find(({ exact }) => exact === anchor.exact)
+    if (!found) {
+      const isElsewhere = chapters.stable && (chapters.sectionOf(anchor) ?? section.index) !== section.index
+      const range = isElsewhere ? null : rangeOf(section, anchor)
+      found = { exact: anchor.exact, lines: range ? rangeLines(range, section.vertical) : [] }
+      known.byStart.set(anchor.start, [...(known.byStart.get(anchor.start) ?? []), found])
     }
-    return lines
+    return found.lines
   }
 
   return {
