@@ -9,7 +9,7 @@ import { readEbookRecord } from './ebook-record.ts'
 describe('importing an e-book', { timeout: 30_000 }, () => {
   test('gives the whole record, logs its timings and leaves the bytes to the caller', async () => {
     const bytes = makeEpub({
-      creators: ['鲁迅', '周作人'],
+      creators: ['鲁迅', 'Unknown', '周作人'],
       metadata: '<dc:description>&lt;p&gt;A &lt;b&gt;long&lt;/b&gt; way.&lt;/p&gt;</dc:description>',
       chapters: [1, 2].map((seed) => ({ body: proseParagraphs(700, seed) })),
     })

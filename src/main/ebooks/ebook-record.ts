@@ -34,6 +34,8 @@ const MAX_TITLE_LENGTH = 1000
 const MAX_DESCRIPTION_LENGTH = 4000
 const EXCERPT_LENGTH = 200
 const LEGACY_ID_TEXT_LENGTH = 12_000
+/** What converters write when a book names no author. */
+const NO_CREATOR = /^(unknown|未知)$/i
 
 const cut = (text: string, length: number) => text.slice(0, length).toWellFormed() || undefined
 
@@ -66,8 +68,9 @@ function storedFormat(claimed: EbookFormat, found: EbookFormat): EbookFormat {
 }
 
 function describe({ metadata }: BookSource, fileName: string) {
-  const separator = /\p{Script=Han}/u.test(metadata.creators.join('')) ? '、' : ', '
-  const byline = cut(metadata.creators.join(separator), MAX_TITLE_LENGTH)
+  const creators = metadata.creators.filter((name) => !NO_CREATOR.test(name))
+  const separator = /\p{Script=Han}/u.test(creators.join('')) ? '、' : ', '
+  const byline = cut(creators.join(separator), MAX_TITLE_LENGTH)
   const originalTitle = cut(metadata.title ?? '', MAX_TITLE_LENGTH)
   const description = ebookChapterParagraphs(cleanChapterHtml(metadata.description ?? '').html).join('\n')
   return {

@@ -7,6 +7,7 @@ export interface TaskWorkerOptions {
   /** Counted from the moment a task reaches the worker. */
   timeoutMs: number
   idleMs?: number
+  stackSizeMb?: number
   timedOut: () => Error
   /** `cause` is what the worker threw, if it did. */
   exited: (code: number, cause: unknown) => Error
@@ -31,7 +32,7 @@ export const workerResourceLimits = { maxOldGenerationSizeMb: 2048 }
  * Its work cannot be interrupted, so a time-out or an abort ends it, and the next task gets a new one.
  */
 export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): TaskWorker<Task, Answer> {
-  const { url, workerData, timeoutMs, idleMs = 30_000, timedOut, exited } = options
+  const { url, workerData, timeoutMs, idleMs = 30_000, stackSizeMb = 4, timedOut, exited } = options
   const inTurn = oneAtATime()
   let current: Session<Answer> | undefined
   let idleTimer: ReturnType<typeof setTimeout> | undefined
@@ -48,7 +49,7 @@ export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): Task
   }
 
   function start(): Session<Answer> {
-    const worker = new Worker(url, { workerData, resourceLimits: workerResourceLimits })
+    const worker = new Worker(url, { workerData, resourceLimits: { ...workerResourceLimits, stackSizeMb } })
     const session: Session<Answer> = { worker }
     let cause: unknown
     worker

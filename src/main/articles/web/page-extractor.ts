@@ -14,6 +14,8 @@ export function createPageExtractor({ timeoutMs = 60_000, workerUrl = WORKER_URL
   const worker = createTaskWorker<PageSource, ExtractedPage | null>({
     url: workerUrl,
     timeoutMs,
+    // A page nested thousands deep then fails at once, not when its time is up.
+    stackSizeMb: 1,
     timedOut: () => new SourceImportError('ARTICLE_IMPORT_TIMEOUT'),
     exited: (_code, cause) =>
       new SourceImportError(cause ? 'ARTICLE_IMPORT_PARSE_FAILED' : 'ARTICLE_IMPORT_WORKER_EXITED', {

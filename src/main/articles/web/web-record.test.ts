@@ -57,6 +57,7 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     ['TIMEOUT', '/scripted', { browser: browserThatFails('timeout') }],
     ['CHALLENGE_BLOCKED', '/challenge', {}],
     ['RENDER_EMPTY', '/scripted', {}],
+    ['PARSE_FAILED', site.serve('/deep', '<div>'.repeat(6000)), {}],
   ])('fails with ARTICLE_IMPORT_%s (%#)', async (code, address, options) => {
     await expect(read(address, options)).rejects.toMatchObject({ importCode: `ARTICLE_IMPORT_${code}` })
   })
@@ -64,7 +65,6 @@ describe('reading a web article', { timeout: 60_000 }, () => {
   const script = (code: string) => ({ workerUrl: new URL(`data:text/javascript,${code}`) })
 
   test.each([
-    ['PARSE_FAILED', site.url, script('throw new RangeError("nested too deeply")')],
     ['WORKER_EXITED', site.url, script('process.exit(3)')],
     ['TIMEOUT', site.url, { ...script('for (;;);'), timeoutMs: 1 }],
     ['INVALID_TASK', 'no address', {}],
