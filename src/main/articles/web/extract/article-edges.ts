@@ -30,7 +30,8 @@ export function collectOpening(
     const text = isLeaf ? textOf(element) : ''
     const names = `${classOf(element)} ${element.id} ${element.parentElement && classOf(element.parentElement)}`
     const isStandfirst =
-      text.length > 30 && (standfirstName.test(names) || comparable(text) === comparable(excerpt))
+      text.length > (isHeading(element) ? 10 : 30) &&
+      (standfirstName.test(names) || comparable(text) === comparable(excerpt))
     const isPicture =
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null

@@ -31,6 +31,8 @@ const keptAttributes = [
 /** Stands between paragraphs while a container is written. A parsed page never holds this character. */
 const BREAK = '\0'
 const anchors = /<span id="[^"]*"><\/span>/g
+/** Stands in a box of its own, beside the text of its note. */
+const noteNumber = /^<a id="[^"]*" href="#[^"]*">\d{1,3}\.?<\/a>$/
 const edgeSpace = /^(?:[\s\u200b]|<br>)+|(?<![\s\u200b]|<br>)(?:[\s\u200b]|<br>)+$/g
 
 const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>/g, ''))
@@ -75,6 +77,10 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
       const line = isFinished ? piece.slice(1) : piece.replace(edgeSpace, '')
       if (!isFinished && isBlank(line)) {
         waiting += line.match(anchors)?.join('') ?? ''
+        continue
+      }
+      if (!isFinished && noteNumber.test(line)) {
+        waiting += `${line} `
         continue
       }
       const block = isFinished ? line : paragraph(line)

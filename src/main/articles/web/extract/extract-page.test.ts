@@ -38,6 +38,11 @@ test.each([
     '<p>A neap tide<i>!</i></p>',
   ],
   ['<div><a href="#">Print</a> <a href="javascript:send()">Send a tip</a></div>', ''],
+  ['<p>a<span class="sidenote">b</span> c</p>', '<p>a<small> (b)</small> c</p>'],
+  [
+    '<p>a<a id="r" href="#n">1</a></p><div><a id="n" href="#r">1</a><div><p>b</p></div></div>',
+    '<p>a<a id="r" href="#n">1</a></p><p><a id="n" href="#r">1</a> b</p>',
+  ],
   ['<img src="http://192.168.1.1/reboot"><img src="http://localhost/a.png">', ''],
   [
     '<div><div>js <button>Copy</button></div><pre class="lang-js"><div>a</div><div></div><div>  b</div></pre></div>',

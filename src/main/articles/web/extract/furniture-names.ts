@@ -17,7 +17,7 @@ export const furnitureName = wordsOf(`
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
   toc table-of-contents editsection edit-?(?:link|page|this) headerlink
-  sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
+  robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
 
@@ -60,6 +60,8 @@ export const furnitureLine = new RegExp(
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|enlarge this image|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
+    'subscribe(?: now)?|member-only story|(?:follow|like) us on .{0,60}|(?:click here to )?(?:sign up|subscribe) (?:for|to) .{0,60}newsletter.{0,80}',
+    '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
     '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
   ].join('|')})[\\s.:：…]*$`,
   'i',

@@ -78,7 +78,7 @@ function namesOf(element: Element, withId: boolean): string {
   return [
     ...names,
     withId ? element.id : '',
-    element.getAttribute('data-testid') ?? '',
+    element.getAttribute('data-testid') ?? element.getAttribute('data-component') ?? '',
     element.localName.includes('-') ? element.localName : '',
   ]
     .join(' ')
@@ -116,10 +116,18 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   )
 
   const measure = measureElements(body)
+  const articleTexts = all(body, 'div, section, article').filter(
+    (element) => measure(element).prose > MIN_ARTICLE_PROSE / 2 && isMarkedAsBody(element),
+  )
+  const standsBesideArticle = (element: Element) =>
+    articleTexts.length === 1 &&
+    articleTexts.every((text) => !text.contains(element) && !element.contains(text))
   removeWhere(body, (element) => {
     const { localName } = element
     const { prose, text, pictures } = measure(element)
-    if (prose > measure(body).prose * 0.4 || text > measure(body).text * 0.9) return false
+    const isMajor =
+      prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && localName !== 'nav')
+    if (isMajor && !standsBesideArticle(element)) return false
     if (prose > MIN_ARTICLE_PROSE && titleHeading && element.contains(titleHeading)) return false
     if (localName === 'nav' || furnitureRoles.has(element.getAttribute('role') ?? '')) return true
     const names = namesFor(element)
@@ -127,6 +135,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     if (localName === 'footer') return !element.closest('blockquote, figure')
     if (!furnitureName.test(names)) return false
     if (localName === 'table' && element.querySelector('th') && !/nav|sidebar/.test(names)) return false
+    if (names.includes('embed') && element.querySelector('blockquote')) return false
     // A picture that opens larger on a click.
     if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
     if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
@@ -180,17 +189,12 @@ export function removeUnnamedFurniture(article: Element): void {
     return cards.length > 1 && cards.every(isTeaser)
   }
 
-  /** A headline of the same site, set between two paragraphs of which the first does not announce it. */
+  /** Headlines of the same site, set between two paragraphs of which the first does not announce them. */
   function isPlug(line: Element): boolean {
     const { text, linked, links, pictures } = measure(line)
-    if (
-      links !== 1 ||
-      pictures > 0 ||
-      linked < MIN_HEADLINE_WEIGHT ||
-      text > linked + 10 ||
-      !line.matches('p, div')
-    )
-      return false
+    const isHeadline =
+      links > 0 && pictures === 0 && linked >= links * MIN_HEADLINE_WEIGHT && text <= linked + 10
+    if (!isHeadline || !line.matches(links === 1 ? 'p, div, ul' : 'ul')) return false
     const [before, after] = [line.previousElementSibling, line.nextElementSibling]
     const isInText =
       before &&
@@ -205,6 +209,17 @@ export function removeUnnamedFurniture(article: Element): void {
       !line.querySelector('code') &&
       !/\.(?!s?html?$)\w+$/.test(target.pathname)
     )
+  }
+
+  /** Links that no heading makes a part of the text. */
+  function isLinkBar(box: Element): boolean {
+    const { prose, links } = measure(box)
+    if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
+      return false
+    const above = box.querySelector('li') && box.previousElementSibling
+    const isUnderHeading =
+      above && textOf(above) === textOf(above.localName === 'h2' ? above : (above.querySelector('h2') ?? box))
+    return !isUnderHeading && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
   }
 
   /** All that is left of a player or of a drawing. */
@@ -244,14 +259,6 @@ export function removeUnnamedFurniture(article: Element): void {
       notesName.test(`${classOf(element)} ${element.id}`)
     )
       return false
-    const hasOwnHeading = childrenOf(element).some((child) => isHeading(child) && !measure(child).linked)
-    return (
-      text > 0 &&
-      prose === 0 &&
-      isMostlyLinks(measure(element)) &&
-      links > 1 &&
-      !hasOwnHeading &&
-      !element.querySelector('table, dl, code, p')
-    )
+    return isLinkBar(element)
   })
 }
