@@ -1,5 +1,6 @@
 import { isElement } from '#core/page/nodes.ts'
 import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, isHeading, rename, textOf } from './dom.ts'
+import { allOriginal } from './page-index.ts'
 import { datePattern } from './furniture-names.ts'
 import { measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
@@ -9,9 +10,9 @@ const standfirstName =
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
 
-export function findTitleHeading(root: Element, title: string): Element | undefined {
+export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
-  const headings = all(root, 'h1, h2, h3').filter((heading) => comparable(textOf(heading)) === wanted)
+  const headings = allOriginal(page, 'h1, h2, h3').filter((heading) => comparable(textOf(heading)) === wanted)
   return headings.find(({ localName }) => localName === 'h1') ?? headings[0]
 }
 

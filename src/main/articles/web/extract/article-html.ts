@@ -61,7 +61,7 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
   function contentOf(parent: Element): string {
     let html = ''
     for (let node = parent.firstChild; node; node = node.nextSibling) {
-      if (isText(node)) html += escape(node.data.replace(/[ \t\r\n]+/g, ' '))
+      if (isText(node)) html += escape(node.data.replace(/[ \t\r\n]{2,}|[\t\r\n]/g, ' '))
       else if (isElement(node)) html += write(node)
     }
     return html

@@ -42,7 +42,8 @@ export function removeWhere(root: Element, refuses: (element: Element) => boolea
   }
 }
 
-export const oneLine = (text: string | null | undefined): string => text?.replace(/\s+/g, ' ').trim() ?? ''
+export const oneLine = (text: string | null | undefined): string =>
+  text?.replace(/\s{2,}|[^\S ]/g, ' ').trim() ?? ''
 
 export const textOf = (node: Node | null | undefined): string => oneLine(node?.textContent)
 

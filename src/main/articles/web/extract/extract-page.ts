@@ -9,7 +9,8 @@ import { writeArticleHtml } from './article-html.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { decodePage } from './decode-page.ts'
-import { all, oneLine, textOf } from './dom.ts'
+import { oneLine, textOf } from './dom.ts'
+import { allOriginal } from './page-index.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture, removeUnnamedFurniture, removeUnseen } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
@@ -47,7 +48,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = new window.DOMParser().parseFromString(markup, 'text/html')
   const facts = readPageFacts(page, url)
-  const hasEmptyRoot = all(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
+  const hasEmptyRoot = allOriginal(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
     (root) => !textOf(root),
   )
   const language = languageAttributes(page)
@@ -87,7 +88,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
 
 function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
-  const titleHeading = findTitleHeading(page.body, facts.title)
+  const titleHeading = findTitleHeading(page, facts.title)
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body)
   const opening = collectOpening(titleHeading, facts)

@@ -12,6 +12,7 @@ import {
   rename,
   textOf,
 } from './dom.ts'
+import { allOriginal } from './page-index.ts'
 import {
   bodyName,
   commentsName,
@@ -52,7 +53,7 @@ export function isMarkedAsBody(element: Element): boolean {
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
-  for (const term of all(body, 'p button')) if (isInSentence(term)) rename(term, 'span')
+  for (const term of allOriginal(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
   removeWhere(body, (element) => {
@@ -88,7 +89,7 @@ function namesOf(element: Element, withId: boolean): string {
 
 /** Manuals make the id of each section from its heading, and a section may well be about comments or sharing. */
 export function sectionsNamedByHeading(body: Element): Set<Element> {
-  const sections = all(body, HEADINGS).flatMap((heading) => {
+  const sections = allOriginal(body.ownerDocument, HEADINGS).flatMap((heading) => {
     const section = heading.parentElement
     return section?.id && comparable(textOf(heading)).includes(comparable(section.id)) ? [section] : []
   })
@@ -116,12 +117,14 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   )
 
   const measure = measureElements(body)
-  const articleTexts = all(body, 'div, section, article').filter(
+  const articleTexts = allOriginal(body.ownerDocument, 'div, section, article').filter(
     (element) => measure(element).prose > MIN_ARTICLE_PROSE / 2 && isMarkedAsBody(element),
   )
   const standsBesideArticle = (element: Element) =>
-    articleTexts.length === 1 &&
-    articleTexts.every((text) => !text.contains(element) && !element.contains(text))
+    articleTexts.length > 0 &&
+    articleTexts.every(
+      (text) => articleTexts[0]?.contains(text) && !text.contains(element) && !element.contains(text),
+    )
   removeWhere(body, (element) => {
     const { localName } = element
     const { prose, text, pictures } = measure(element)

@@ -4,6 +4,7 @@ import { canonicalAddress } from '#main/articles/web/article-address.ts'
 import { isRecord, recordField, stringField, uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { all, oneLine, textOf } from './dom.ts'
+import { allOriginal } from './page-index.ts'
 import { datePattern } from './furniture-names.ts'
 import { articleTitle } from './page-title.ts'
 
@@ -33,7 +34,7 @@ const tidy = (text: unknown) =>
 
 /** What a page says about itself. */
 export function readPageFacts(page: Document, url: string): PageFacts {
-  const metas = Map.groupBy(all(page, 'meta[content]:not([media*=dark])'), (element) =>
+  const metas = Map.groupBy(allOriginal(page, 'meta[content]:not([media*=dark])'), (element) =>
     (element.getAttribute('property') ?? element.getAttribute('name') ?? '').toLowerCase(),
   )
   const meta = (...names: string[]) =>
@@ -45,14 +46,14 @@ export function readPageFacts(page: Document, url: string): PageFacts {
     ...meta('og:title'),
     linked['headline'],
     ...meta('twitter:title', 'dc.title', 'citation_title'),
-    page.querySelector('title:not(svg *)')?.textContent,
+    allOriginal(page, 'title:not(svg *)')[0]?.textContent,
   ]
   const authors = [
     namesOf(linked['author']),
     meta('citation_author').join(', '),
     ...meta('author', 'dc.creator', 'parsely-author', 'article:author', 'og:article:author', 'byl'),
   ]
-  const canonical = page.querySelector('link[rel~=canonical i]')?.getAttribute('href')
+  const canonical = allOriginal(page, 'link[rel~=canonical i]')[0]?.getAttribute('href')
 
   return {
     canonicalUrl: canonicalAddress(canonical && resolveHttpUrl(canonical, page.baseURI), url),
@@ -74,13 +75,15 @@ export function readPageFacts(page: Document, url: string): PageFacts {
 
 /** The page's JSON-LD record of an article. */
 function linkedArticle(page: Document): Record<string, unknown> {
-  const records = all(page, 'script[type="application/ld+json"]').flatMap(({ textContent }): unknown[] => {
-    try {
-      return [JSON.parse(textContent)].flat().flatMap((record) => recordField(record, '@graph') ?? record)
-    } catch {
-      return []
-    }
-  })
+  const records = allOriginal(page, 'script[type="application/ld+json"]').flatMap(
+    ({ textContent }): unknown[] => {
+      try {
+        return [JSON.parse(textContent)].flat().flatMap((record) => recordField(record, '@graph') ?? record)
+      } catch {
+        return []
+      }
+    },
+  )
   return (
     records
       .filter(isRecord)
@@ -95,7 +98,7 @@ function namesOf(people: unknown): string {
 
 function shownByline(page: Document): string | undefined {
   return bylineElements
-    .flatMap((selector) => all(page, selector))
+    .flatMap((selector) => allOriginal(page, selector))
     .filter((element) => !element.closest('[id^=comment], [class^=comment], .footnotes, .references'))
     .map(nameIn)
     .find((text) => text && text.length < MAX_BYLINE_LENGTH)
@@ -121,7 +124,10 @@ function iconAddress(page: Document, url: string): string | undefined {
     const size = Number.parseInt(link.getAttribute('sizes') ?? '')
     return Math.abs(Math.log2((size || (link.matches('[rel~=icon i]') ? 32 : 180)) / 64))
   }
-  const declared = all(page, 'link[href]:is([rel~=icon i], [rel^=apple-touch-icon i]):not([media*=dark])')
+  const declared = allOriginal(
+    page,
+    'link[href]:is([rel~=icon i], [rel^=apple-touch-icon i]):not([media*=dark])',
+  )
     .toSorted((one, other) => distance(one) - distance(other))
     .map((link) => resolveImageUrl(link.getAttribute('href'), page.baseURI))
     .find((address) => address && address.length < MAX_EMBEDDED_ICON_LENGTH)

@@ -1,4 +1,5 @@
-import { all, comparable, textOf } from './dom.ts'
+import { comparable, textOf } from './dom.ts'
+import { allOriginal } from './page-index.ts'
 
 const separator =
   /\s+[|\-–—·•»«/\\>~:]\s+|\s*(?:[|｜]|::\s|——|--)\s*|(?<=[^\0-\x7f])\s?[_-]|[_-](?=[^\0-\x7f][^\s]{1,14}$)/g
@@ -26,7 +27,7 @@ export function articleTitle(page: Document, { declared, siteName = '', hostname
   const isSite = (text: string) =>
     siteNames.has(comparable(text).replace(/^(the|www)/, '')) || siteNames.has(comparable(text))
 
-  const headings = all(page, 'h1, h2, [class*=title i]:is(h3, div, span, td), [itemprop~=headline]')
+  const headings = allOriginal(page, 'h1, h2, [class*=title i]:is(h3, div, span, td), [itemprop~=headline]')
     .filter((heading) => !heading.querySelector('a[href="/"], a[rel~=home]'))
     .map(textOf)
     .filter((text) => text.length < 300 && !isSite(text))

@@ -1,6 +1,7 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/articles/web/private-network.ts'
-import { all, classOf, removeAll, unwrap } from './dom.ts'
+import { all, classOf, unwrap } from './dom.ts'
+import { allOriginal } from './page-index.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
 const lazyAttributes = [
@@ -26,7 +27,7 @@ const WIDTH_THAT_SUFFICES = 1400
 
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
-  for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
+  for (const fallback of allOriginal(page, 'noscript')) takeFallbackPicture(fallback)
   for (const image of all(page, 'img, amp-img')) {
     const address = addressOf(image, page.baseURI)
     const url = address?.startsWith('http') ? URL.parse(address) : null
@@ -50,10 +51,11 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
       image.remove()
     else image.replaceWith(picture)
   }
-  removeAll(page, 'source')
-  for (const wrapper of all(page, 'picture')) unwrap(wrapper)
+  for (const source of allOriginal(page, 'source')) source.remove()
+  for (const wrapper of allOriginal(page, 'picture')) unwrap(wrapper)
   // Pictures that open larger on a click.
-  for (const button of all(page, 'button')) if (button.querySelector('img:not(.inline)')) unwrap(button)
+  for (const button of allOriginal(page, 'button'))
+    if (button.querySelector('img:not(.inline)')) unwrap(button)
 }
 
 /** The picture for browsers without scripts takes the place of the one beside it that waits for them. */
