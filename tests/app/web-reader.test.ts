@@ -8,9 +8,11 @@ import {
 } from '#tests/fixtures/web-articles.ts'
 import {
   closeReader,
+  drag,
   isHighlighted,
   locateText,
   openItem,
+  selectionMenu,
   selectText,
   settled,
   showLibraryInEnglish,
@@ -49,6 +51,7 @@ storeArticles(app.userData, [
     [30, 200, 390].map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`)),
   ),
   webArticle('Hostile', hostile),
+  webArticle('Table', `<table><tr>${'<td>Unbreakable</td>'.repeat(20)}<td>Needle</td></tr></table>`),
   webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`),
 ])
 
@@ -112,6 +115,21 @@ it('lets a hostile article run nothing, fetch only its image and cover nothing',
     'mtext',
   )
   expect(app.links).toEqual([])
+  await closeReader(app.page)
+})
+
+it('scrolls a wide table by its bar without selecting, and to a word that is searched', async () => {
+  await openItem(app.page, 'Table')
+  const table = body().locator('table')
+  const { x = 0, y = 0, width = 0, height = 0 } = (await table.boundingBox()) ?? {}
+  await drag(app.page, { x: x + 40, y: y + height - 4 }, { x: x + 140, y: y + height - 4 })
+  await expect.poll(() => table.evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(0)
+  await settled(app.page)
+  expect(await selectionMenu(app.page).count()).toBe(0)
+
+  await app.page.keyboard.press('ControlOrMeta+f')
+  await app.page.keyboard.type('Needle')
+  await expect.poll(async () => (await locateText(body(), 'Needle')).to.x).toBeLessThan(x + width)
   await closeReader(app.page)
 })
 

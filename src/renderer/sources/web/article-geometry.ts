@@ -71,6 +71,16 @@ function uncovered<Result>(
   return result
 }
 
+/** Brings a range into sight that lies in the hidden part of a wide table or formula. */
+export function scrollSidewaysTo(range: Range): void {
+  const scroller = range.startContainer.parentElement?.closest('table, math[display="block"]')
+  const [rect] = range.getClientRects()
+  if (!scroller || !rect) return
+  const { left, right, width } = scroller.getBoundingClientRect()
+  if (rect.left < left || rect.right > right)
+    scroller.scrollLeft += rect.left + rect.width / 2 - (left + width / 2)
+}
+
 /** The floating toolbar and the fade under it cover this much of the viewport's top. */
 export const TOOLBAR_CLEARANCE = 88
 

@@ -70,7 +70,7 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     const pressed = event.target
     if (!article || event.button !== 0 || !(pressed instanceof Element)) return
     const onHighlight = pressed.closest('.reader-highlight')
-    if (!onHighlight && !article.contains(pressed)) return
+    if (!onHighlight && (!article.contains(pressed) || isOnScrollBar(event, pressed))) return
 
     if (isContinuousTextSelectionMouseEvent(event) && !pressed.closest('a[href], button, summary')) {
       event.preventDefault()
@@ -112,6 +112,13 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     /** Whether a click is only the end of a drag, and so means neither the link nor the highlight under it. */
     endsSelection: (click: { detail: number }) => click.detail > 0 && selectedByLastPress.current,
   }
+}
+
+function isOnScrollBar(
+  { offsetY }: MouseEvent,
+  { clientHeight, clientWidth, scrollWidth }: Element,
+): boolean {
+  return scrollWidth > clientWidth && offsetY >= clientHeight
 }
 
 function nativeSpan(article: HTMLElement): TextSpan | null {

@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from 'react'
+import { useCallback, useMemo, useRef } from 'react'
 import { findCurrentTocTarget } from '#core/page/article-toc.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
@@ -10,7 +10,12 @@ import {
   navigationForActiveAnnotation,
   readerAnnotationScrollTop,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
-import { createRangeMeasure, readerElements, TOOLBAR_CLEARANCE } from './article-geometry.ts'
+import {
+  createRangeMeasure,
+  readerElements,
+  scrollSidewaysTo,
+  TOOLBAR_CLEARANCE,
+} from './article-geometry.ts'
 import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
 
@@ -72,11 +77,15 @@ export function useWebNavigation(
       scrollReaderSurfaceToRect(elements.viewport, heading.getBoundingClientRect(), TOOLBAR_CLEARANCE)
   }
 
+  const lastMatch = useRef('')
   const revealSearchMatch = useCallback(
     ({ id, start, end }: ReaderSearchMatch) => {
       const elements = readerElements(surface)
       const range = outline.range(start, end)
       if (!elements || !range) return []
+      // A match is measured again whenever a table scrolls, and must not pull it back then.
+      if (lastMatch.current !== `${start}:${end}`) scrollSidewaysTo(range)
+      lastMatch.current = `${start}:${end}`
       const [first] = range.getClientRects()
       if (first) scrollReaderSurfaceToRect(elements.viewport, first, TOOLBAR_CLEARANCE)
       return createRangeMeasure(elements)(range, `${id}_${layoutVersion}`)
