@@ -43,18 +43,21 @@ function markedBody(
     whole ??
     all(body, 'article').findLast((article) => holds(article === titled ? 0.5 : 0.7)(article)) ??
     all(body, 'main, [role=main]').findLast(holds(0.7)) ??
-    [body, ...containers].filter(holds(0.7)).find((element) => isMadeOfSections(element, measure))
+    [body, ...containers]
+      .filter(holds(0.7))
+      .find((element) => isMadeOfSections(element, titleHeading, measure))
   )
 }
 
 const isSameArticle = (one: Element, other: Element) => one.closest('article') === other.closest('article')
 
 /** Whether its text lies in several boxes of one kind, each under a heading of its own. Scoring would pick one. */
-function isMadeOfSections(container: Element, measure: Measures): boolean {
+function isMadeOfSections(container: Element, titleHeading: Element | undefined, measure: Measures): boolean {
   const sections = childrenOf(container).filter((child) => {
     const heading = child.matches('div, section') && measure(child).prose > 0 && child.querySelector(HEADINGS)
     return (
       heading &&
+      heading !== titleHeading &&
       !measure(heading).linked &&
       measure(child).linked < measure(child).text * MAX_LINKED_SHARE_OF_SECTION &&
       !heading.closest('a[href]') &&
