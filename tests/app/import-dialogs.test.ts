@@ -126,6 +126,15 @@ test('e-books are picked and shelved, with failures and duplicates told', async 
   await inLibrary('Salt')
 })
 
+test('a book opens from the shelf of its import, and the way back leads to its card', async () => {
+  await openFromMenu('电子书文件')
+  await pickFiles([book('Lantern')])
+  await button('打开《Lantern》').press('Enter')
+  await button('返回阅读库').press('Enter')
+  await focusOn(button('打开电子书：Lantern'))
+  expect(await dialog().count()).toBe(0)
+})
+
 test('PDF files are dropped on their dialog, ten at most', async () => {
   await button('添加内容').click()
   await app.page.getByRole('menuitem', { name: 'PDF 文档' }).click()
