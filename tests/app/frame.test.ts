@@ -93,3 +93,23 @@ it.each(['no-preference', 'reduce'] as const)(
     await app.page.locator('.app-shell:not(.is-sidebar-sliding, .is-sidebar-collapsed) .app-nav').waitFor()
   },
 )
+
+it('leaves the browser nothing to do on a dropped file, a right click in a field or its own shortcuts', async () => {
+  await using heard = await app.page.evaluateHandle(() => {
+    const events: Event[] = []
+    for (const type of ['dragover', 'contextmenu', 'keydown'])
+      addEventListener(type, (event) => events.push(event))
+    return events
+  })
+  const devtools = await app.page.context().newCDPSession(app.page)
+  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await devtools.send('Input.dispatchDragEvent', { type, x: 100, y: 400, data })
+  await app.page.locator('input:not([type="radio"])').first().click({ button: 'right' })
+  await app.page.keyboard.press('F5')
+
+  const refused = await heard.evaluate((events) =>
+    events.filter((event) => event.defaultPrevented).map(({ type }) => type),
+  )
+  expect(new Set(refused)).toEqual(new Set(['dragover', 'contextmenu', 'keydown']))
+})
