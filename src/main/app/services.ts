@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { closeDatabase, readDatabaseLifecycle } from '#main/db/connection.ts'
+import { closeDatabase, readDatabaseLifecycle, recallDatabase } from '#main/db/connection.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { createRendererPublisher } from '#main/ipc/publisher.ts'
 import { registerIpc } from '#main/ipc/register.ts'
@@ -54,6 +54,7 @@ export function startServices(shell: Shell): Services {
     async dispose() {
       quitting = true
       cancelMaintenance?.()
+      recallDatabase()
       await startupStoreInitialization
       while (readDatabaseLifecycle().leases > 0 || isKeychainBusy()) await sleep(IDLE_CHECK_MS)
     },

@@ -7,8 +7,12 @@ import { isLongBook, saveLongBook } from '#main/ebooks/long-book.ts'
 import { articleRecordFromPdfFile } from '#main/pdf/pdf-import.ts'
 import { stagePdfSourceAssets } from '#main/pdf/pdf-source-file.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
 import { type ArticleImportRepository, importArticleSource } from './import-source.ts'
 import type { SourceFile } from './source-bytes.ts'
+
+/** A long book is saved when its lease is the only one, so two books with leases would wait for each other. */
+const inBookTurn = oneAtATime()
 
 // Both read the file with no database lease held, and take one for the save.
 
@@ -17,7 +21,7 @@ export async function importEbookFile(
   repository: ArticleImportRepository,
 ): Promise<SourceImportResult> {
   const parsed = await importEbookInWorker(file, { performanceLogger: logInfo })
-  return withDatabaseLease(async () =>
+  const save = async () =>
     importArticleSource({
       record: await resolveEbookImportRecord(parsed, repository),
       repository: {
@@ -25,8 +29,8 @@ export async function importEbookFile(
         saveArticle: (book) => (isLongBook(book) ? saveLongBook(book) : repository.saveArticle(book)),
       },
       stageSourceAssets: ({ id, ebook }) => stageEbookSourceFile(id, file.data, ebook?.metadata.format),
-    }),
-  )
+    })
+  return inBookTurn(() => withDatabaseLease(save))
 }
 
 export async function importPdfFile(

@@ -4,7 +4,6 @@ import { withArticleSourceOperation } from '#main/articles/source-operations.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article, ArticleIdentity } from '#shared/sources/article-types.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import type { StagedAssets } from './staged-assets.ts'
 
 /** What imports use of the store. */
@@ -25,16 +24,11 @@ export interface ArticleSourceImport {
   stageSourceAssets?: (owner: Article) => Promise<StagedAssets>
 }
 
-/** A long book is written by a worker; an import that met its lock would hold the main thread meanwhile. */
-const inWritingTurn = oneAtATime()
-
 /** Brings a record and its files into the library, both or neither. The caller holds a database lease. */
 export async function importArticleSource(source: ArticleSourceImport): Promise<SourceImportResult> {
   const { record, repository, isDuplicate, mergeExistingArticle, stageSourceAssets } = source
   const withFiles = <T>(owner: Article, save: () => Promise<T>) =>
-    inWritingTurn(() =>
-      stageSourceAssets ? withCommittedAssets(owner.id, () => stageSourceAssets(owner), save) : save(),
-    )
+    stageSourceAssets ? withCommittedAssets(owner.id, () => stageSourceAssets(owner), save) : save()
 
   const queuedId = repository.findArticleByIdentity(record)?.id ?? record.id
   return withArticleSourceOperation(queuedId, async (): Promise<SourceImportResult> => {

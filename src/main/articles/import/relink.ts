@@ -61,8 +61,8 @@ export async function relinkArticleSourceWithDialog({
 
   if (sourceType === 'pdf') {
     if (!isSameFile) throw new SourceImportError(kind.invalid)
-    // A first page that could not be drawn did not stop the import either.
     const thumbnail = await renderPdfThumbnailFromBuffer(data)
+    if (!thumbnail) throw new SourceImportError(kind.invalid)
     return replaceFiles(
       () => stagePdfSourceAssets(id, data, thumbnail),
       () => ({ canceled: false }),
