@@ -1,22 +1,22 @@
-import { readFile } from 'node:fs/promises'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { init } from '@embedpdf/pdfium'
 import { Readability } from '@mozilla/readability'
 import { JSDOM } from 'jsdom'
 import { pdfiumWasmPath } from '#main/app/paths.ts'
-import { importEbookFile, importPdfFile } from '#main/articles/import/file-imports.ts'
-import { saveWebArticle } from '#main/articles/web/web-import.ts'
 import { articleRecordFromUrl } from '#main/articles/web/web-record.ts'
 import { importEbookInWorker } from '#main/ebooks/ebook-import.ts'
 import { readPdfFacts } from '#main/pdf/pdf-engine.ts'
 import { articleRecordFromPdfFile } from '#main/pdf/pdf-import.ts'
-import * as store from '#main/store/store-articles.ts'
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import { startApplication } from '#tests/app/support/application.ts'
 import { articlePage, startArticleSite } from '#tests/fixtures/article-site.ts'
-import { openFreshLibrary } from '#tests/fixtures/database.ts'
 import { proseParagraphs } from '#tests/fixtures/epub.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
 import { largeBook, unzipAndParse } from './support/large-book.ts'
+import { takeLongestTurn, WATCHED_MAIN } from './support/longest-turn.ts'
 import { reportRatio, reportValue, time } from './support/measure.ts'
+import { takeOverWindow } from './support/quiet-window.ts'
 
 const RUNS = 3
 
@@ -52,24 +52,42 @@ function parseAndExtract() {
   new Readability(new window.DOMParser().parseFromString(page, 'text/html')).parse()
 }
 
-async function longestTurn(work: () => Promise<unknown>): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  delay.enable()
-  await work()
-  delay.disable()
-  return delay.max / 1e6
+/** Runs in the window, which takes the files from a file input as the import dialog does. */
+async function importInWindow(kinds: ('ebook' | 'pdf')[], url?: string): Promise<string> {
+  const { article }: VarelithDesktopApi = Reflect.get(globalThis, 'varelithDesktop')
+  const files: File[] = [...Reflect.get(globalThis, 'chosen').files]
+  const results = await Promise.all([
+    ...kinds.map(async (kind) => {
+      const file = files[kind === 'ebook' ? 0 : 1]
+      if (!file) throw new Error(`No ${kind} was chosen`)
+      return article[kind].importFile({ data: await file.arrayBuffer(), fileName: file.name })
+    }),
+    ...(url ? [article.importUrl({ url })] : []),
+  ])
+  return results.map(({ status }) => status).join(', ')
 }
 
-const library = openFreshLibrary()
-const turn = await longestTurn(() =>
-  Promise.all([
-    importEbookFile({ data: book, fileName: 'large.epub' }, store),
-    importPdfFile({ data: pdf, fileName: 'large.pdf' }, store),
-    importPage().then((record) => saveWebArticle(record, store)),
-  ]),
-)
-library.dispose()
-reportValue('Longest turn, all three imported together', turn, 'ms', 50)
+async function measureTurns(): Promise<void> {
+  await using app = await startApplication({ entry: WATCHED_MAIN })
+  const files = [join(app.userData, 'large.epub'), join(app.userData, 'large.pdf')] as const
+  await Promise.all([writeFile(files[0], book), writeFile(files[1], pdf)])
+  using window = await takeOverWindow(app)
+  const { result: input } = await window.send<{ result: { objectId: string } }>('Runtime.evaluate', {
+    expression: `chosen = Object.assign(document.createElement('input'), { type: 'file', multiple: true })`,
+  })
+  await window.send('DOM.setFileInputFiles', { objectId: input.objectId, files })
+
+  async function report(name: string, work: () => Promise<string>): Promise<void> {
+    await takeLongestTurn(app)
+    const outcome = await work()
+    const { ms, processorMs } = await takeLongestTurn(app)
+    reportValue(`Longest turn, ${name}`, ms, `ms (${processorMs.toFixed(0)} ms computing; ${outcome})`, 50)
+  }
+  await report('all three imported together', () => window.run(importInWindow, ['ebook', 'pdf'], pageUrl))
+  await report('the book imported again', () => window.run(importInWindow, ['ebook']))
+}
+
+await measureTurns()
 
 reportRatio(
   'Book, 50 MB of text',
