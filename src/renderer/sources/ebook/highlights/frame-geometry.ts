@@ -72,8 +72,13 @@ export function frameToCanvas(frame: HTMLElement, opening: HTMLElement, canvas: 
     width: opening.offsetWidth,
     height: opening.offsetHeight,
   })
-  return (rects: Rect[]): Rect[] =>
-    rects.flatMap((rect) => intersectRects(carry(source, rect), visible) ?? [])
+  // Asked for every line of the chapter at each turn, and nearly all of them lie on other pages.
+  return (rects: Rect[], shown: Rect[]): void => {
+    for (const rect of rects) {
+      const part = intersectRects(carry(source, rect), visible)
+      if (part) shown.push(part)
+    }
+  }
 }
 
 export function pointInWindow(frame: HTMLElement, { clientX, clientY }: ClientPoint): ClientPoint {

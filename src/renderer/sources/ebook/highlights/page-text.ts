@@ -59,7 +59,11 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
       const sections = paginator
         .laidOutSections()
         .map((section) => ({ section, carry: frameToCanvas(section.frame, paginator.opening, canvas) }))
-      return (anchor) => sections.flatMap(({ section, carry }) => carry(linesOf(section, anchor)))
+      return (anchor) => {
+        const shown: Rect[] = []
+        for (const { section, carry } of sections) carry(linesOf(section, anchor), shown)
+        return shown
+      }
     },
 
     /** The part of the book text that the page shows; null in a section without text. */
