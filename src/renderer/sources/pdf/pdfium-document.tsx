@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { activeTocIndexForOffset } from '#core/reader/toc.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { readerBackgroundTone } from '#renderer/app/theme/papers.ts'
 import { formatPdfHeaderAuthors } from '#renderer/common/pdf-authors.ts'
 import { useSourceReaderAppView } from '#renderer/reader/app/use-source-reader-app-view.ts'
 import { sourceReaderAppInput, useSourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
@@ -11,8 +12,9 @@ import { SourceStatus } from '#renderer/sources/source-status.tsx'
 import { usePdfAnnotations } from './annotations/use-pdf-annotations.ts'
 import { usePdfiumHighlightHitTesting } from './annotations/use-pdfium-highlight-hit-testing.ts'
 import type { PdfFile } from './engine/pdf-file.ts'
-import { usePdfiumReaderLayout } from './layout/use-pdfium-reader-layout.ts'
+import { debugPdfLayout, usePdfLayoutDebug } from './layout/layout-debug.ts'
 import { useScrollKeyForwarding, useWheelForwarding } from './layout/scroll-forwarding.ts'
+import { usePdfiumReaderLayout } from './layout/use-pdfium-reader-layout.ts'
 import type { PdfOpenTrace } from './open/open-trace.ts'
 import { normalizeInitialPageIndex, usePdfiumOpenLifecycle } from './open/use-pdfium-open-lifecycle.ts'
 import { usePdfSelection } from './selection/use-pdf-selection.ts'
@@ -44,6 +46,8 @@ export function PdfiumDocument({
   const pageCount = file.pages.length
   const app = useSourceReaderApp(sourceReaderAppInput(props))
   const eyeCare = usePdfEyeCareMode()
+  const { backgroundColor } = app.workspace.readerSettings
+  const paper = eyeCare || readerBackgroundTone(backgroundColor) === 'dark' ? undefined : backgroundColor
   const [notice, showNotice] = usePassingNotice()
   const [viewport, setViewport] = useState<HTMLElement | null>(null)
   const canvas = viewport && app.surface.canvasRef.current
@@ -63,6 +67,7 @@ export function PdfiumDocument({
   const toc = usePdfToc(opening.firstPageReady ? file : null, app.session, userProfile, textDocument)
   const revealSearchMatch = useSearchReveal(texts, textDocument, layout)
   const notes = usePdfAnnotations(props, app, layout, texts)
+  usePdfLayoutDebug(article.id, layout, app.session.annotations.length, notes.visibleAnnotations.length)
   const onHighlightClick = usePdfiumHighlightHitTesting(app, viewport, notes.boxes)
   const selection = usePdfSelection({
     canvas,
@@ -88,6 +93,8 @@ export function PdfiumDocument({
         },
       },
       onHighlightClick,
+      onAnnotationLayoutChange: () =>
+        debugPdfLayout('annotation-layout-change', { ...layout.railLayout, zoom: layout.scale }),
       search: { text: textDocument?.text ?? '', externalPreparing: text.preparing, revealSearchMatch },
       selection: selection.handles,
     },
@@ -109,6 +116,7 @@ export function PdfiumDocument({
           ref={setViewport}
           label={article.title}
           file={file}
+          paper={paper}
           column={position?.column ?? null}
           placement={layout.placement}
           currentPageIndex={pageIndex}

@@ -1,4 +1,4 @@
-import type { PdfBookmark, PdfPageTextGeometry, Size } from './pdf-file.ts'
+import type { PageImageOptions, PdfBookmark, PdfPageTextGeometry, Size } from './pdf-file.ts'
 
 /** What the worker does: for each operation, what it is given and what it answers. */
 interface Operations {
@@ -7,7 +7,7 @@ interface Operations {
   bookmarks: [null, PdfBookmark[]]
   pageText: [number, string]
   pageGeometry: [number, PdfPageTextGeometry]
-  pageImage: [{ pageIndex: number; pixels: Size }, ImageBitmap]
+  pageImage: [PageImageOptions, ImageBitmap]
 }
 
 export type Operation = keyof Operations

@@ -53,7 +53,9 @@ export function createPdfEngine(wasmUrl: Promise<string>): PdfEngine {
         bookmarks: () => ask('bookmarks', null),
         pageText: (pageIndex) => ask('pageText', pageIndex),
         pageGeometry: (pageIndex) => ask('pageGeometry', pageIndex),
-        pageImage: createImageQueue(({ pageIndex, pixels }) => ask('pageImage', { pageIndex, pixels })),
+        pageImage: createImageQueue(({ pageIndex, pixels, paper }) =>
+          ask('pageImage', { pageIndex, pixels, paper }),
+        ),
       }
     },
     destroy() {

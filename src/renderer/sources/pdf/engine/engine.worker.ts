@@ -23,13 +23,24 @@ const operations: { [Name in Operation]: (input: Input<Name>) => Output<Name> | 
   bookmarks: () => openFile().bookmarks(),
   pageText: (pageIndex) => openFile().pageText(pageIndex),
   pageGeometry: (pageIndex) => openFile().pageGeometry(pageIndex),
-  pageImage({ pageIndex, pixels }) {
+  pageImage({ pageIndex, pixels, paper }) {
     const drawn = openFile().pagePixels(pageIndex, pixels)
     if (!drawn) throw new Error('The page cannot be drawn')
-    return createImageBitmap(
-      new ImageData(new Uint8ClampedArray(drawn.data.buffer), drawn.width, drawn.height),
-    )
+    const image = new ImageData(new Uint8ClampedArray(drawn.data.buffer), drawn.width, drawn.height)
+    return paper ? printedOn(paper, image) : createImageBitmap(image)
   },
+}
+
+/** Done once here: blended by a style, the pages would be multiplied anew in every frame of a scroll. */
+function printedOn(paper: string, image: ImageData): ImageBitmap {
+  const sheet = new OffscreenCanvas(image.width, image.height)
+  const context = sheet.getContext('2d', { alpha: false, willReadFrequently: true })
+  if (!context) throw new Error('The page cannot be drawn')
+  context.putImageData(image, 0, 0)
+  context.globalCompositeOperation = 'multiply'
+  context.fillStyle = paper
+  context.fillRect(0, 0, image.width, image.height)
+  return sheet.transferToImageBitmap()
 }
 
 function openFile(): PdfiumFile {

@@ -33,9 +33,14 @@ export interface PdfBookmark {
   children: PdfBookmark[]
 }
 
-export interface PageImageRequest {
+export interface PageImageOptions {
   pageIndex: number
   pixels: Size
+  /** The colour that the page is printed on; without one, white. */
+  paper?: string
+}
+
+export interface PageImageRequest extends PageImageOptions {
   /** Takes back a request that still waits. */
   signal: AbortSignal
   /** Of the waiting requests, the one with the lowest figure is drawn next. */

@@ -1,10 +1,9 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { layOutPages, slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
 import { pageLocator, type PagePlacement } from '#renderer/sources/pdf/viewer/page-metrics.ts'
 import { usePdfScroll } from '#renderer/sources/pdf/viewer/use-pdf-scroll.ts'
 import { useViewportSize } from '#renderer/sources/pdf/viewer/use-viewport-size.ts'
-import { debugPdfLayout } from './layout-debug.ts'
 import { pdfiumAnnotationRailLayout } from './rail-layout.ts'
 import { computeAutoPdfZoom } from './zoom.ts'
 
@@ -34,11 +33,6 @@ export function usePdfiumReaderLayout(
   )
   const placement: PagePlacement = railLayout?.mode === 'right' ? 'left' : 'centre'
   const locatePage = useMemo(() => pageLocator(position, placement), [placement, position])
-
-  useEffect(() => {
-    if (railLayout)
-      debugPdfLayout('layout', { ...railLayout, layoutPageWidth, viewportWidth: size?.width, zoom: scale })
-  }, [layoutPageWidth, railLayout, scale, size])
 
   return { locatePage, placement, position, railLayout, scale, scrollTo, setManualZoom }
 }

@@ -6,6 +6,7 @@ import { pageLeft, type PagePlacement } from './page-metrics.ts'
 
 interface PageImageProps {
   file: PdfFile
+  paper: string | undefined
   /** The page that is being read, which is drawn first. */
   currentPageIndex: number
   /** A page has its picture, or never will. */
@@ -52,7 +53,7 @@ export const PdfPages = memo(function PdfPages(props: PdfPagesProps) {
 
 /** Keeps its last picture, stretched, until the one for a new size has come. */
 function PdfiumPageCanvas(props: PageImageProps & Size & { pageIndex: number }) {
-  const { file, pageIndex, width, height } = props
+  const { file, pageIndex, paper, width, height } = props
   const canvasRef = useRef<HTMLCanvasElement>(null)
   // Of two pages that are equally near, the one that is read next.
   const distance = useStableCallback(() => Math.abs(pageIndex - props.currentPageIndex - 0.25))
@@ -73,14 +74,14 @@ function PdfiumPageCanvas(props: PageImageProps & Size & { pageIndex: number }) 
     }
 
     file
-      .pageImage({ pageIndex, pixels: { width, height }, signal, distance })
+      .pageImage({ pageIndex, pixels: { width, height }, paper, signal, distance })
       .then(show, (error: unknown) => {
         if (signal.aborted) return
         console.warn('[pdf] a page could not be drawn', pageIndex, error)
         settle()
       })
     return () => request.abort()
-  }, [distance, file, height, pageIndex, width])
+  }, [distance, file, height, pageIndex, paper, width])
 
   // Left to the garbage collector, the pictures of a quickly scrolled book pile up.
   useEffect(() => {
