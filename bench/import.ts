@@ -67,6 +67,12 @@ async function importInWindow(kinds: ('ebook' | 'pdf')[], url?: string): Promise
   return results.map(({ status }) => status).join(', ')
 }
 
+async function readBookInWindow(): Promise<string> {
+  const { article }: VarelithDesktopApi = Reflect.get(globalThis, 'varelithDesktop')
+  const [summary] = (await article.listLibrary({ source: 'ebook' })).articles
+  return `${(await article.get(summary?.id ?? ''))?.ebook?.chapters.length} chapters`
+}
+
 async function measureTurns(): Promise<void> {
   await using app = await startApplication({ entry: WATCHED_MAIN })
   const files = [join(app.userData, 'large.epub'), join(app.userData, 'large.pdf')] as const
@@ -85,6 +91,7 @@ async function measureTurns(): Promise<void> {
   }
   await report('all three imported together', () => window.run(importInWindow, ['ebook', 'pdf'], pageUrl))
   await report('the book imported again', () => window.run(importInWindow, ['ebook']))
+  await report('the book read for its reader', () => window.run(readBookInWindow))
 }
 
 await measureTurns()

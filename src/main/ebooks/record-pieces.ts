@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads'
+import type { BookText } from '#main/store/normalizers/article.ts'
 import type { EbookChapter } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
-import type { IndexedEbook } from './ebook-record.ts'
 
 // Taking a large book out of one message would hold the main thread for half a second, so its long lists
 // cross in pieces, one each turn.
@@ -14,11 +14,12 @@ type Piece = { stored?: EbookChapter[] } & Partial<
 const ENTRIES_PER_PIECE = 500
 
 /** Posts the record's long lists and returns the record without them. */
-export async function sendLongLists<Book extends IndexedEbook>(
+export async function sendLongLists<Book extends { ebook: BookText }>(
   record: Book,
   port: MessagePort,
 ): Promise<Book> {
-  const { metadata, chapters, index } = record.ebook
+  const { chapters, index } = record.ebook
+  if (!index) return record
   async function send<Key extends keyof Piece>(key: Key, list: Required<Piece>[Key], size: number) {
     for (let at = 0; at < list.length; at += size) {
       port.postMessage({ [key]: list.slice(at, at + size) })
@@ -31,13 +32,14 @@ export async function sendLongLists<Book extends IndexedEbook>(
   await send('paragraphs', index.paragraphs, ENTRIES_PER_PIECE)
   return {
     ...record,
-    ebook: { metadata, chapters: [], index: { ...index, chapters: [], segments: [], paragraphs: [] } },
+    ebook: { ...record.ebook, chapters: [], index: { ...index, chapters: [], segments: [], paragraphs: [] } },
   }
 }
 
 /** Fills the record's long lists from what waits at the port. */
-export async function receiveLongLists(record: IndexedEbook, port: MessagePort): Promise<void> {
+export async function receiveLongLists(record: { ebook: BookText }, port: MessagePort): Promise<void> {
   const { chapters, index } = record.ebook
+  if (!index) return
   for (let next = receiveMessageOnPort(port); next; next = receiveMessageOnPort(port)) {
     const piece: Piece = next.message
     chapters.push(...(piece.stored ?? []))

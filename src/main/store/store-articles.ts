@@ -46,6 +46,7 @@ import {
   type StoreDatabase,
 } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
+import { hasLongBookText, readLongBookText } from '#main/ebooks/long-book-text.ts'
 import type { AnnotationIds, CommentIds } from '#shared/annotations.ts'
 import type { ArticleReaderChatStatePatch, ArticleUpsertPatch } from '#shared/library.ts'
 import type {
@@ -88,7 +89,11 @@ export const deleteCurrentArticleTranslation = onOpenDatabase(deleteArticleTrans
 export async function readArticle(articleId: string): Promise<Article | null> {
   const db = await migratedDatabase()
   try {
-    const article = readArticleRows(db, articleId)
+    const article = readArticleRows(
+      db,
+      articleId,
+      hasLongBookText(db, articleId) ? await readLongBookText(articleId) : undefined,
+    )
     if (article?.sourceType === 'pdf') backfillArticleAnnotationMemory(db, article)
     return article
   } catch (error) {

@@ -1,4 +1,4 @@
-import { desc, eq, inArray, or } from 'drizzle-orm'
+import { desc, eq, getTableColumns, inArray, or } from 'drizzle-orm'
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
 import { articleBodies, articles } from '#main/db/schema.ts'
@@ -7,7 +7,7 @@ import {
   queueStoredArticleAnnotationThreadProjections,
 } from '#main/reading-memory/projection-queue.ts'
 import { trySyncArticleAnnotationMemoryEntries } from '#main/store/annotation-memory.ts'
-import { rowToArticle } from '#main/store/normalizers/article.ts'
+import { type BookText, rowToArticle } from '#main/store/normalizers/article.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import { normalizeReaderChatState } from '#reader-chat-state/state.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
@@ -30,15 +30,22 @@ type StoredThreads = ReturnType<typeof readArticleThreadRows>
 
 const articleIdentityColumns = { id: articles.id, url: articles.url, canonicalUrl: articles.canonicalUrl }
 
-export function readArticleRows(db: StoreDatabase, articleId: string): Article | null {
+const {
+  ebookChapters: _chapters,
+  ebookIndex: _index,
+  ...bodyWithoutBookText
+} = getTableColumns(articleBodies)
+
+/** With a `bookText` that was read beforehand, the stored one is not read again. */
+export function readArticleRows(db: StoreDatabase, articleId: string, bookText?: BookText): Article | null {
   const row = db
-    .select()
+    .select({ item: articles, body: bookText ? bodyWithoutBookText : getTableColumns(articleBodies) })
     .from(articles)
     .leftJoin(articleBodies, eq(articleBodies.articleId, articles.id))
     .where(eq(articles.id, articleId))
     .get()
   if (!row) return null
-  return rowToArticle({ ...row.articles, ...row.article_bodies }, readArticleAnnotations(db, articleId))
+  return rowToArticle({ ...row.item, ...row.body }, readArticleAnnotations(db, articleId), bookText)
 }
 
 /** The item with that id, else the most recently updated one that shares an address, crosswise included. */

@@ -1,7 +1,9 @@
 import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
-import { Agent, fetch, type Response } from 'undici'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { Agent, Response } from 'undici'
 import { SourceImportError } from '#ipc/article-import-boundary.ts'
+import { lazy } from '#main/ipc/lazy.ts'
 import { isPrivateAddress, literalAddressOf } from './private-network.ts'
 
 /** The names and addresses of the network; tests bring their own. */
@@ -47,6 +49,14 @@ const systemNetwork: Network = {
   isPrivate: isPrivateAddress,
 }
 
+/** Loading it fills a turn of the event loop by itself. */
+const httpClient = lazy(async () => {
+  await nextTurn()
+  const client = await import('undici')
+  await nextTurn()
+  return client
+})
+
 const REDIRECT_STATUSES = new Set([301, 302, 303, 307, 308])
 
 const requestFailed = (reason: string) =>
@@ -74,6 +84,7 @@ export async function allowedAddresses(
 
 /** A GET without cookies or referrer. Fails with an import error, or with the reason of the caller's signal. */
 export async function fetchFromWeb(url: URL, request: WebRequest, access: WebAccess): Promise<WebResponse> {
+  const { fetch } = await httpClient()
   const limit = new AbortController()
   const limitTo = (ms: number) =>
     setTimeout(() => limit.abort(new SourceImportError('ARTICLE_IMPORT_TIMEOUT')), ms)
@@ -90,7 +101,7 @@ export async function fetchFromWeb(url: URL, request: WebRequest, access: WebAcc
         signal,
       )
       void agent?.destroy()
-      agent = agentFor(addresses)
+      agent = await agentFor(addresses)
       const headers = { ...access.headers, accept: request.accept }
       const response = await fetch(url, { dispatcher: agent, headers, redirect: 'manual', signal })
       clearTimeout(headersTimer)
@@ -128,7 +139,8 @@ function unlessAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
 }
 
 /** Connects to the addresses that were checked: asked again, a name server could answer otherwise. */
-function agentFor(addresses: LookupAddress[]): Agent {
+async function agentFor(addresses: LookupAddress[]): Promise<Agent> {
+  const { Agent } = await httpClient()
   return new Agent({
     connect: { autoSelectFamily: true, lookup: (_hostname, _options, answer) => answer(null, addresses) },
   })

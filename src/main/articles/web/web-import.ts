@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { logError } from '#main/app/logger.ts'
 import { type ArticleImportRepository, importArticleSource } from '#main/articles/import/import-source.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
@@ -31,11 +32,13 @@ export async function fetchWebArticle(
 }
 
 /** Saves a fetched article, unless the library holds more than a verification page under its address. */
-export function saveWebArticle(
+export async function saveWebArticle(
   record: Article,
   repository: ArticleImportRepository,
 ): Promise<SourceImportResult> {
-  return withDatabaseLease(() =>
+  // Receiving a long page, saving it and answering with it each get a turn of the event loop.
+  await nextTurn()
+  const result = await withDatabaseLease(() =>
     importArticleSource({
       record,
       repository,
@@ -43,4 +46,6 @@ export function saveWebArticle(
       mergeExistingArticle: (fresh, { id, createdAt }) => ({ ...fresh, id, createdAt }),
     }),
   )
+  await nextTurn()
+  return result
 }

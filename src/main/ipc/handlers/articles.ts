@@ -1,6 +1,7 @@
 import { logInfo } from '#main/app/logger.ts'
 import { completeArticleSourceCleanup } from '#main/articles/source-cleanup.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { encodeBookAhead } from '#main/ipc/encode-book.ts'
 import { lazy } from '#main/ipc/lazy.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
@@ -15,7 +16,11 @@ export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: Des
     return patch
   }
 
-  handleDesktopIpc('article:get', async (_sender, id) => (await storeArticles()).readArticle(id))
+  handleDesktopIpc('article:get', async (_sender, id) => {
+    const article = await (await storeArticles()).readArticle(id)
+    if (article) await encodeBookAhead(article)
+    return article
+  })
   handleDesktopIpc('article:get-cover', async (_sender, id) => (await storeArticles()).readArticleCover(id))
   handleDesktopIpc('article:get-site-icon', async (_sender, id) =>
     (await storeArticles()).ensureArticleSiteIcon(id, async (url) =>

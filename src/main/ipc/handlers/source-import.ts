@@ -4,10 +4,9 @@ import { logInfo } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
 import { cancelArticleImport, runCancelableImport } from '#main/articles/web/running-imports.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { encodeBookAhead } from '#main/ipc/encode-book.ts'
 import { lazy } from '#main/ipc/lazy.ts'
-import type { Article } from '#shared/sources/article-types.ts'
 import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
-import { encodeListAhead } from '#shell/encode-ahead.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
@@ -43,13 +42,6 @@ async function readPdfForIpc(articleId: string): Promise<ArrayBuffer> {
     durationMs: elapsedMs(startedAt),
   })
   return data
-}
-
-async function encodeBookAhead({ ebook }: Article): Promise<void> {
-  const { chapters, index } = ebook ?? {}
-  for (const list of [chapters, index?.chapters, index?.segments, index?.paragraphs]) {
-    if (list) await encodeListAhead(list)
-  }
 }
 
 export function registerSourceImportIpc({

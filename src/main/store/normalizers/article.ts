@@ -70,10 +70,24 @@ export function rowToArticleSummary(row: ArticleSummaryRow, counts = emptyArticl
   }
 }
 
+/** The part of an e-book that can be long. */
+export type BookText = Omit<NonNullable<Article['ebook']>, 'metadata'>
+
+export function rowToBookText(row: Partial<ArticleBodyRow>): BookText {
+  return {
+    chapters: validRecords(row.ebookChapters, normalizeChapter),
+    index: normalizeEpubBookIndex(row.ebookIndex),
+  }
+}
+
 /** Fails with `ArticleSourcePayloadError` for an item that no reader could show. */
-export function rowToArticle(row: ArticleRow & Partial<ArticleBodyRow>, annotations: Annotation[]): Article {
+export function rowToArticle(
+  row: ArticleRow & Partial<ArticleBodyRow>,
+  annotations: Annotation[],
+  bookText = rowToBookText(row),
+): Article {
   const common = commonFields(row)
-  const payload = sourcePayload(common.sourceType, row)
+  const payload = sourcePayload(common.sourceType, row, bookText)
   if (!payload) throw new ArticleSourcePayloadError(row.id, common.sourceType)
   return definedFields({
     ...common,
@@ -108,16 +122,16 @@ function commonFields(row: ArticleSummaryRow) {
 
 function sourcePayload(
   sourceType: ArticleSourceType,
-  row: ArticleRow & Partial<ArticleBodyRow>,
+  row: ArticleRow,
+  bookText: BookText,
 ): Pick<Article, 'ebook' | 'pdf' | 'text'> | undefined {
   switch (sourceType) {
     case 'web':
       return {}
     case 'ebook': {
       const metadata = ebookMetadata(row)
-      const chapters = validRecords(row.ebookChapters, normalizeChapter)
-      if (!metadata || chapters.length === 0) return undefined
-      return { ebook: definedFields({ metadata, chapters, index: normalizeEpubBookIndex(row.ebookIndex) }) }
+      if (!metadata || bookText.chapters.length === 0) return undefined
+      return { ebook: definedFields({ metadata, ...bookText }) }
     }
     case 'pdf': {
       const metadata = pdfMetadata(row)
