@@ -1,6 +1,6 @@
 import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#settings/shortcuts.ts'
 import { definedFields } from '#shared/defined-fields.ts'
-import { isRecord, memberOf, stringField, trimmedStringField } from '#shared/runtime-guards.ts'
+import { isRecord, memberOf, trimmedStringField } from '#shared/runtime-guards.ts'
 import {
   bilingualTranslationStyles,
   libraryPageSizes,
@@ -12,6 +12,7 @@ import {
   type AppSettings,
   type UiLanguage,
 } from '#shared/settings-types.ts'
+import { optionalText } from '#shared/stored-fields.ts'
 
 /** Complete settings from any value: each key gets a valid value or its default. */
 export function normalizeAppSettings(value?: unknown): AppSettings {
@@ -47,10 +48,6 @@ export function normalizeAppSettings(value?: unknown): AppSettings {
     onboardingCompletedAt: optionalText(given.onboardingCompletedAt),
     lastSeenVersion: optionalText(given.lastSeenVersion),
   })
-}
-
-function optionalText(value: unknown): string | undefined {
-  return stringField(value) || undefined
 }
 
 function normalizeTargetLanguage(value: unknown): UiLanguage {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isHttpUrl } from '#shared/http-url.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 
 export const idSchema = z.string().min(1).max(256)
@@ -31,8 +32,3 @@ export const arrayBufferSchema = (maxBytes: number) =>
   z
     .instanceof(ArrayBuffer)
     .refine((data) => data.byteLength <= maxBytes, `Expected at most ${maxBytes} bytes`)
-
-function isHttpUrl(value: string): boolean {
-  const protocol = URL.parse(value)?.protocol
-  return protocol === 'http:' || protocol === 'https:'
-}

@@ -7,9 +7,9 @@ import type {
   ReaderChatState,
   ReaderQuestionContext,
 } from '#shared/sources/reader-chat.ts'
+import { optionalText, validRecords } from '#shared/stored-fields.ts'
 import { normalizeTextAnchor } from './stored-anchor.ts'
 import { normalizeAssistantProgress } from './stored-assistant-progress.ts'
-import { optionalText, validRecords } from './stored-fields.ts'
 
 /** A chat with one empty, active session. */
 export function createReaderChatState(

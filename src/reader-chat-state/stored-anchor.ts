@@ -1,7 +1,7 @@
 import { definedFields } from '#shared/defined-fields.ts'
 import { finiteNumberFieldOrZero, isRecord, stringField } from '#shared/runtime-guards.ts'
+import { optionalText, validRecords, wholeNumber } from '#shared/stored-fields.ts'
 import type { AnnotationAnchor, TextAnchor } from '#shared/text-anchor.ts'
-import { optionalText, validRecords, wholeNumber } from './stored-fields.ts'
 
 const optionalOffset = (value: unknown) =>
   value === undefined || value === null ? undefined : wholeNumber(value)

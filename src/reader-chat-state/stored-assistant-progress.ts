@@ -4,7 +4,7 @@ import {
 } from '#shared/agents/assistant-runtime-types.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf, recordField, stringField } from '#shared/runtime-guards.ts'
-import { optionalText, validRecords } from './stored-fields.ts'
+import { optionalText, validRecords } from '#shared/stored-fields.ts'
 
 export function normalizeAssistantProgress(value: unknown): AssistantRuntimeProgress | undefined {
   const steps = validRecords(recordField(value, 'steps'), (step) => {

@@ -1,3 +1,4 @@
+import { clamp } from './clamp.ts'
 import { isRecord, memberOf } from './runtime-guards.ts'
 import { ARTICLE_SOURCE_TYPES } from './sources/article-types.ts'
 
@@ -89,7 +90,7 @@ export function normalizeUiLanguage(value: unknown): UiLanguage {
 
 export function normalizeSoundEffectsVolume(value: unknown): number {
   const volume = isRecord(value) ? Number.NaN : Number(value)
-  return Number.isFinite(volume) ? Math.min(1, Math.max(0, volume)) : 0.7
+  return Number.isFinite(volume) ? clamp(volume, 0, 1) : 0.7
 }
 
 /** Each of the five sources once, in the stored order, and at least one of them enabled. */

@@ -1,3 +1,4 @@
+import { clamp } from './clamp.ts'
 import { hashText } from './ids.ts'
 import { findAllOfEach } from './text-search.ts'
 
@@ -55,8 +56,8 @@ const CONTEXT_LENGTH = 48
 const DISTANCE_PER_CONTEXT_UNIT = 100
 
 export function createTextAnchor(text: string, from: number, to: number): TextAnchor {
-  const start = Math.min(Math.max(from, 0), text.length)
-  const end = Math.min(Math.max(to, start), text.length)
+  const start = clamp(from, 0, text.length)
+  const end = clamp(to, start, text.length)
   const exact = text.slice(start, end)
   return {
     exact,

@@ -3,7 +3,7 @@ import { getDataDirectoryPath } from '#main/db/connection.ts'
 import type { EbookFormat } from '#shared/sources/article-types.ts'
 
 /** An item's id as a file name; empty when no character of it is safe. */
-export function safeSourceId(articleId: string): string {
+function safeSourceId(articleId: string): string {
   return articleId.replace(/[^\w-]/g, '')
 }
 

@@ -5,6 +5,7 @@ import {
 } from '#core/epub/prepared-index.ts'
 import { mergeReadingContextTextRanges, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import { clamp } from '#shared/clamp.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
@@ -59,8 +60,8 @@ function resolveTargetRange(
   const location = index.locateAnchor(text, anchor)
   if (location) return { textStart: location.textStart, textEnd: location.textEnd }
   if (!Number.isInteger(anchor.start) || !Number.isInteger(anchor.end)) return null
-  const clamp = (offset: number) => Math.min(Math.max(offset, 0), text.length)
-  return { textStart: clamp(anchor.start), textEnd: clamp(anchor.end) }
+  const inText = (offset: number) => clamp(offset, 0, text.length)
+  return { textStart: inText(anchor.start), textEnd: inText(anchor.end) }
 }
 
 function inferReaderProgress(

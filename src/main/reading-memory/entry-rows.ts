@@ -8,9 +8,9 @@ import {
 } from '#core/reading-memory/entries.ts'
 import { parseStoredJson } from '#main/db/columns.ts'
 import { normalizeTextAnchor } from '#reader-chat-state/stored-anchor.ts'
-import { optionalText } from '#reader-chat-state/stored-fields.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, stringField } from '#shared/runtime-guards.ts'
+import { optionalText } from '#shared/stored-fields.ts'
 
 const columnValues = {
   id: (entry) => entry.id,

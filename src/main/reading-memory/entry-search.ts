@@ -2,6 +2,7 @@ import { mergeReadingContextTextRanges, type ReadingContextTextRange } from '#co
 import { applySupersededEntryFilter, type ReadingMemoryEntry } from '#core/reading-memory/entries.ts'
 import type { SqliteExecutor } from '#main/db/executor.ts'
 import { substringPattern } from '#main/db/search-text.ts'
+import { clamp } from '#shared/clamp.ts'
 import {
   readingMemoryEntryColumns,
   rowToReadingMemoryEntry,
@@ -56,7 +57,7 @@ export function searchReadingMemoryEntries(
 ): ReadingMemoryEntry[] {
   const words = readingMemoryFtsQuery(search.query)
   if (!words) return []
-  const limit = Math.min(maxLimit, Math.max(1, Math.floor(search.limit || defaultLimit)))
+  const limit = clamp(Math.floor(search.limit || defaultLimit), 1, maxLimit)
   const filter = { ...filterParameters(search), limit }
   const findIds = (sql: string, query: object) =>
     executor.all<{ id: string }>(sql, { ...filter, ...query }).map(({ id }) => id)

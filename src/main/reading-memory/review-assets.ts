@@ -6,7 +6,6 @@ import { foldReadingReviews } from '#core/reading-memory/review-fold.ts'
 import { parseStoredJson } from '#main/db/columns.ts'
 import type { SqliteExecutor } from '#main/db/executor.ts'
 import { normalizeTextAnchor } from '#reader-chat-state/stored-anchor.ts'
-import { optionalText } from '#reader-chat-state/stored-fields.ts'
 import type {
   ReadingReviewAsset,
   ReadingReviewAssetRef,
@@ -15,6 +14,7 @@ import type {
 } from '#shared/reading-memory.ts'
 import { stringField } from '#shared/runtime-guards.ts'
 import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
+import { optionalText } from '#shared/stored-fields.ts'
 import { sha256Hex } from './source-version.ts'
 
 export type ReadingReviewAssetCursor = Pick<ReadingReviewAssetRef, 'assetType' | 'assetId'>

@@ -7,9 +7,9 @@ import {
   type AnnotationRow,
   type CommentRow,
 } from '#main/store/normalizers/annotation.ts'
-import { optionalText } from '#reader-chat-state/stored-fields.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { ReadingReviewAssetRef, ReadingReviewFold } from '#shared/reading-memory.ts'
+import { optionalText } from '#shared/stored-fields.ts'
 import { readReadingReviewAssets } from './review-assets.ts'
 import { annotationThreadSourceVersion } from './source-version.ts'
 

@@ -1,8 +1,5 @@
+import { clampRatio } from '#shared/clamp.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
-
-export function clampRatio(value: number): number {
-  return Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0
-}
 
 /** How much of an item has been read, from 0 to 1. */
 export function readingProgressRatio(progress: ArticleReadingProgress | null | undefined): number {

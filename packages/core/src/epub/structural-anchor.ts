@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import type { EpubParagraphIndex } from '#shared/sources/epub-index.ts'
 import {
   resolveTextAnchor,
@@ -55,7 +56,7 @@ function resolveDirectAnchorSpan(
 
 function resolveAnchorInRange(text: string, anchor: TextAnchor, from: number, to: number): TextSpan | null {
   const part = text.slice(from, to)
-  const inPart = (offset: number) => Math.min(Math.max(offset - from, 0), part.length)
+  const inPart = (offset: number) => clamp(offset - from, 0, part.length)
   const span = resolveTextAnchor(part, { ...anchor, start: inPart(anchor.start), end: inPart(anchor.end) })
   return span && { start: from + span.start, end: from + span.end }
 }

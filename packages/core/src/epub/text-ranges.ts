@@ -71,6 +71,6 @@ export function overlappingSortedRanges<T extends ReadingContextTextRange>(
   )
 }
 
-function isWholeRange({ textStart, textEnd }: ReadingContextTextRange): boolean {
+export function isWholeRange({ textStart, textEnd }: ReadingContextTextRange): boolean {
   return Number.isInteger(textStart) && Number.isInteger(textEnd) && textEnd > textStart
 }

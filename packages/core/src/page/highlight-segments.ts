@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import { defaultUserAnnotationColor } from '#shared/user-profile.ts'
 import type { HighlightBox } from './highlight-boxes.ts'
 
@@ -122,7 +123,7 @@ export function highlightLinePaint(colors: readonly string[]): string {
 }
 
 function highlightUnderlineOffset(height: number): number {
-  return -Math.round(Math.min(6, Math.max(2, 0.12 * height)))
+  return -Math.round(clamp(0.12 * height, 2, 6))
 }
 
 function highlightDotWidth(colorCount: number): number {

@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import type { BilingualTranslationStyle } from '#shared/settings-types.ts'
 import type { ArticleTranslationSegment } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
@@ -112,7 +113,7 @@ function createTranslationElement(
 function createTranslationSkeleton(articleDocument: Document, sourceText: string): HTMLElement {
   const skeleton = create(articleDocument, 'span', { class: `${CLASS}-skeleton`, 'aria-hidden': 'true' })
   const sourceLines = Math.ceil(normalizeAnchorQuote(sourceText).length / SKELETON_LINE_LENGTH)
-  const lines = Math.min(MAX_SKELETON_LINES, Math.max(1, sourceLines))
+  const lines = clamp(sourceLines, 1, MAX_SKELETON_LINES)
   for (let line = 1; line <= lines; line++) {
     const last = line === lines ? ' is-last' : ''
     skeleton.append(create(articleDocument, 'span', { class: `${CLASS}-skeleton-line${last}` }))

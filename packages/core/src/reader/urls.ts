@@ -1,8 +1,9 @@
+import { parseHttpUrl } from '#shared/http-url.ts'
+
 /** The absolute form of a web address; null for every scheme but http and https. */
 export function resolveHttpUrl(value: unknown, baseUrl: string): string | null {
   if (typeof value !== 'string' || !value.trim()) return null
-  const url = URL.parse(value.trim(), baseUrl)
-  return url?.protocol === 'http:' || url?.protocol === 'https:' ? url.href : null
+  return parseHttpUrl(value.trim(), baseUrl)?.href ?? null
 }
 
 /** Like `resolveHttpUrl`, but an image may also be embedded. */

@@ -1,4 +1,4 @@
-import { anchorTextRange, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
+import { anchorTextRange, isWholeRange, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { Annotation, AnnotationAuthorRef, Comment } from '#shared/annotations.ts'
 import { isRecord, uniqueTrimmedStrings } from '#shared/runtime-guards.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
@@ -74,12 +74,8 @@ export function normalizeReadingMemoryEntry(entry: ReadingMemoryEntry): ReadingM
     SOURCE_TYPES.includes(entry.sourceType) &&
     Number.isInteger(entry.payloadVersion) &&
     entry.payloadVersion >= 1 &&
-    (!entry.textRange || isValidRange(entry.textRange))
+    (!entry.textRange || isWholeRange(entry.textRange))
   return isValid ? { ...entry, sourceEntryIds: uniqueTrimmedStrings(entry.sourceEntryIds) } : null
-}
-
-function isValidRange({ textStart, textEnd }: ReadingContextTextRange): boolean {
-  return Number.isInteger(textStart) && Number.isInteger(textEnd) && textEnd > textStart
 }
 
 /** The annotation's entry, then those of its comments; blank quotes and comments give none. */

@@ -1,5 +1,6 @@
 import type { agents } from '#main/db/schema.ts'
 import { agentKinds, annotationDensities, type Agent } from '#shared/agents/agents.ts'
+import { clamp } from '#shared/clamp.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import { cutHandle } from './user.ts'
@@ -17,7 +18,7 @@ export function normalizeAgentUsername(value: string, fallback = 'agent'): strin
 
 export function normalizeTemperature(value: unknown): number {
   const temperature = Number(value)
-  return Number.isFinite(temperature) ? Math.min(1, Math.max(0, temperature)) : 0.5
+  return Number.isFinite(temperature) ? clamp(temperature, 0, 1) : 0.5
 }
 
 export function rowToAgent(row: AgentRow): Agent {

@@ -1,7 +1,6 @@
 import { parseStoredJson } from '#main/db/columns.ts'
 import { normalizeTextAnchor } from '#reader-chat-state/stored-anchor.ts'
 import { normalizeAssistantProgress } from '#reader-chat-state/stored-assistant-progress.ts'
-import { optionalList, optionalText } from '#reader-chat-state/stored-fields.ts'
 import {
   normalizeAgentReadingIntent,
   normalizeAnnotationConfidence,
@@ -19,6 +18,7 @@ import {
 } from '#shared/annotations.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf, stringField } from '#shared/runtime-guards.ts'
+import { optionalList, optionalText } from '#shared/stored-fields.ts'
 import { normalizeReviewSessions } from './review-sessions.ts'
 
 // Threads are read as stored, by column name and with their JSON unparsed, because reading memory hashes
@@ -104,7 +104,7 @@ export function rowToAnnotation(row: AnnotationRow, commentRows: readonly Commen
   })
 }
 
-export function rowToComment(row: CommentRow): Comment {
+function rowToComment(row: CommentRow): Comment {
   return definedFields({
     id: row.id,
     author: rowToAnnotationAuthorRef(row),

@@ -1,7 +1,6 @@
 import { parseStoredJson } from '#main/db/columns.ts'
 import type { articleBodies, articles } from '#main/db/schema.ts'
 import { normalizeReaderChatState } from '#reader-chat-state/state.ts'
-import { optionalText, validRecords, wholeNumber } from '#reader-chat-state/stored-fields.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, recordField, stringField } from '#shared/runtime-guards.ts'
@@ -17,6 +16,7 @@ import {
   type EbookMetadata,
   type PdfMetadata,
 } from '#shared/sources/article-types.ts'
+import { optionalText, validRecords, wholeNumber } from '#shared/stored-fields.ts'
 import { normalizeEpubBookIndex } from './ebook-index.ts'
 import { normalizeArticleReadingProgress } from './reading-progress.ts'
 

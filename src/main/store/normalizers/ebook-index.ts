@@ -1,4 +1,3 @@
-import { optionalText, validRecords, wholeNumber } from '#reader-chat-state/stored-fields.ts'
 import { finiteNumberFieldOrZero, isRecord, stringField } from '#shared/runtime-guards.ts'
 import type {
   EpubBookIndex,
@@ -6,6 +5,7 @@ import type {
   EpubParagraphIndex,
   EpubSegmentIndex,
 } from '#shared/sources/epub-index.ts'
+import { optionalText, validRecords, wholeNumber } from '#shared/stored-fields.ts'
 
 type StoredEntry = Record<string, unknown>
 

@@ -1,11 +1,12 @@
-import { optionalText, wholeNumber } from '#reader-chat-state/stored-fields.ts'
+import { clamp } from '#shared/clamp.ts'
 import { finiteNumberFieldOrZero, isRecord, memberOf } from '#shared/runtime-guards.ts'
 import type { ArticleReadingProgress, ArticleSourceType } from '#shared/sources/article-types.ts'
+import { optionalText, wholeNumber } from '#shared/stored-fields.ts'
 
 const progressKinds = ['scroll', 'page', 'chapter'] as const
 const kindOfSource = { web: 'scroll', text: 'scroll', pdf: 'page', ebook: 'chapter' } as const
 
-const ratio = (value: unknown) => Math.min(1, Math.max(0, finiteNumberFieldOrZero(value)))
+const ratio = (value: unknown) => clamp(finiteNumberFieldOrZero(value), 0, 1)
 
 /** A value without a kind is read as the source type would have written it. */
 export function normalizeArticleReadingProgress(

@@ -1,5 +1,4 @@
 import { normalizeAssistantProgress } from '#reader-chat-state/stored-assistant-progress.ts'
-import { optionalList, optionalText, validRecords } from '#reader-chat-state/stored-fields.ts'
 import {
   proposalKinds,
   proposalStatuses,
@@ -15,6 +14,7 @@ import {
 } from '#shared/annotations.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, stringField } from '#shared/runtime-guards.ts'
+import { optionalList, optionalText, validRecords } from '#shared/stored-fields.ts'
 
 type Stored = Record<string, unknown>
 type SessionAgent = Pick<

@@ -1,5 +1,4 @@
 import type { articleTranslations, articleTranslationSegments } from '#main/db/schema.ts'
-import { optionalText } from '#reader-chat-state/stored-fields.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import {
@@ -7,6 +6,7 @@ import {
   type ArticleTranslation,
   type ArticleTranslationSegment,
 } from '#shared/sources/translation.ts'
+import { optionalText } from '#shared/stored-fields.ts'
 
 type SegmentRow = typeof articleTranslationSegments.$inferSelect
 

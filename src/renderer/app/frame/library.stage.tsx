@@ -1,4 +1,4 @@
-import type { Stage } from '#renderer/app/kit/stage.ts'
+import { shown, type Stage } from '#renderer/app/kit/stage.ts'
 import { readCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { readCachedThemePreference } from '#renderer/app/theme/theme-preference.ts'
 import type { LibraryCatalogRequest, LibraryEntity } from '#shared/library.ts'
@@ -73,14 +73,6 @@ function library(entities: LibraryEntity[], steps: string[] = [], answers = Infi
         await new Promise((resolve) => setTimeout(resolve, 300))
       }
     },
-  }
-}
-
-async function shown(selector: string) {
-  for (;;) {
-    await new Promise(requestAnimationFrame)
-    const element = document.querySelector<HTMLElement>(selector)
-    if (element) return element
   }
 }
 

@@ -13,3 +13,12 @@ export interface Stage {
   /** Runs once the screen is drawn, to reach a state that takes a press or two. */
   play?: () => unknown
 }
+
+/** For `play`: waits until the element is in the page. */
+export async function shown(selector: string): Promise<HTMLElement> {
+  for (;;) {
+    await new Promise(requestAnimationFrame)
+    const element = document.querySelector<HTMLElement>(selector)
+    if (element) return element
+  }
+}

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
+import { clampNumber } from '#shared/clamp.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
-import { clampNumber } from './clamp-number.ts'
 import {
   normalizeReaderBackgroundColor,
   normalizeReaderDistillationColor,

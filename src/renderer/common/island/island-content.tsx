@@ -1,7 +1,7 @@
 import { Check, CircleCheck, CircleX, Info, TriangleAlert } from 'lucide-react'
 import type { IslandNotice, IslandShape } from '#renderer/app/state/notices-store.ts'
 import { islandControls } from '#renderer/app/state/notices.ts'
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
+import { clampNumber } from '#shared/clamp.ts'
 
 const toneIcons = { success: CircleCheck, info: Info, warning: TriangleAlert, error: CircleX }
 

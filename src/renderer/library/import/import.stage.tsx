@@ -1,6 +1,6 @@
 import { emptyDesktopStore } from '#app-store/desktop-store.ts'
 import { DesktopIpcError } from '#ipc-errors/desktop-ipc-error.ts'
-import type { Stage } from '#renderer/app/kit/stage.ts'
+import { shown, type Stage } from '#renderer/app/kit/stage.ts'
 import { LibraryImportEntryGrid } from '#renderer/common/import-entry-grid.tsx'
 import type { ArticleSourceType } from '#shared/sources/article-types.ts'
 import type { SourceImportResult, TextImportPreparedItem } from '#shared/sources/import-types.ts'
@@ -21,14 +21,6 @@ const source = {
   onOpenArticle: ignore,
 }
 const openers = { onAddWebArticle: ignore, onAddEbook: ignore, onAddPdf: ignore, onAddText: ignore }
-
-async function shown(selector: string) {
-  for (;;) {
-    await new Promise(requestAnimationFrame)
-    const element = document.querySelector<HTMLElement>(selector)
-    if (element) return element
-  }
-}
 
 const press = async (selector: string) => (await shown(selector)).click()
 const submit = () => press('[type=submit]:enabled')

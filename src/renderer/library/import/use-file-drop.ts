@@ -1,6 +1,7 @@
 import type { ArticleActions } from '#renderer/app/state/actions/article-actions.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { clamp } from '#shared/clamp.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 import { classifyDroppedLibraryFiles, droppedFilesSummary, importDroppedFiles } from './dropped-files.ts'
 import { playImportSuccessSound } from './import-sound.ts'
@@ -39,7 +40,7 @@ async function importWithNotice(files: File[], actions: ArticleActions, settings
     progress: { value: PROGRESS.first },
   })
   const counts = await importDroppedFiles(dropped, { ...actions, prepareTextFiles }, (completed) => {
-    const value = Math.min(PROGRESS.last, Math.max(PROGRESS.first, completed / count))
+    const value = clamp(completed / count, PROGRESS.first, PROGRESS.last)
     appToast.updateProgress(notice, { progress: { value, label: `${completed}/${count}` } })
   })
   playImportSuccessSound(counts.imported, settings)

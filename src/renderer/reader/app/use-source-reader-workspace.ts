@@ -7,8 +7,6 @@ import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from 
 import type { Annotation } from '#shared/annotations.ts'
 import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
 
-export type SourceReaderWorkspace = ReturnType<typeof useSourceReaderWorkspace>
-
 /** What a reader works with: labels, display settings, shortcuts and the selection. */
 export function useSourceReaderWorkspace({
   annotations,

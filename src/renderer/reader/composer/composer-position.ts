@@ -1,4 +1,5 @@
 import type { Size, VisibleArea } from '#renderer/reader/view/visible-area.ts'
+import { clamp } from '#shared/clamp.ts'
 
 export interface ComposerPosition {
   left: number
@@ -20,8 +21,8 @@ export function composerPosition(
   const tops = { above: y - card.height - GAP, below: y + GAP }
   const placement = tops.below > maxTop && tops.above >= minTop ? 'above' : 'below'
   return {
-    left: Math.max(PADDING, Math.min(x, area.width - card.width - PADDING)),
-    top: Math.max(minTop, Math.min(tops[placement], maxTop)),
+    left: clamp(x, PADDING, area.width - card.width - PADDING),
+    top: clamp(tops[placement], minTop, maxTop),
     placement,
   }
 }

@@ -1,5 +1,6 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
+import { clamp } from '#shared/clamp.ts'
 
 type Identified = readonly { id: string }[]
 
@@ -39,7 +40,7 @@ export function annotationNavigationForInsertionIndex(
   index: number,
 ): AnnotationNavigation {
   const totalCount = annotations.length
-  const following = Math.max(0, Math.min(totalCount, index))
+  const following = clamp(index, 0, totalCount)
   return {
     currentIndex: Math.min(totalCount, following + 1),
     previousId: annotations[following - 1]?.id ?? null,
@@ -88,5 +89,5 @@ export function readerAnnotationScrollTop(input: {
   const [position] = annotationViewportPositions([{ id: annotationId }], boxes, canvasOffsetTop)
   if (!position || viewportHeight <= 0) return null
   const centred = (position.top + position.bottom - viewportHeight) / 2
-  return Math.max(0, Math.min(centred, scrollHeight - viewportHeight))
+  return clamp(centred, 0, scrollHeight - viewportHeight)
 }

@@ -1,4 +1,4 @@
-import { clampRatio } from '#renderer/common/reading-progress.ts'
+import { clampRatio } from '#shared/clamp.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 
 type WithOptionalTime<Progress> = Progress extends unknown

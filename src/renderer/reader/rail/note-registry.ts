@@ -1,4 +1,5 @@
 import type { RefCallback } from 'react'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { NoteHeights } from './rail-groups.ts'
 
 export interface NoteRegistry {
@@ -12,21 +13,19 @@ export interface NoteRegistry {
 export function createNoteRegistry(onMeasured: (heights: NoteHeights) => void): NoteRegistry {
   const elements = new Map<string, HTMLElement>()
   let waiting = new Map<string, number>()
-  let frame: number | null = null
 
-  function report() {
+  const report = createFrameTask(() => {
     const heights = waiting
     waiting = new Map()
-    frame = null
     onMeasured(heights)
-  }
+  })
 
   const sizes = new ResizeObserver((entries) => {
     for (const { target, contentRect } of entries) {
       const id = target.getAttribute('data-annotation-id')
       if (!id || contentRect.height <= 0) continue
       waiting.set(id, Math.ceil(contentRect.height))
-      frame ??= requestAnimationFrame(report)
+      report.request()
     }
   })
 
@@ -45,8 +44,7 @@ export function createNoteRegistry(onMeasured: (heights: NoteHeights) => void): 
 
   function dispose() {
     sizes.disconnect()
-    if (frame !== null) cancelAnimationFrame(frame)
-    frame = null
+    report.cancel()
   }
 
   return { elements, noteRef, dispose }

@@ -2,6 +2,7 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationPrimaryComment } from '#core/reader/comment-threads.ts'
 import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Annotation } from '#shared/annotations.ts'
+import { clamp } from '#shared/clamp.ts'
 
 export type RailSide = 'left' | 'right'
 export type RailColumns = Omit<AnnotationRailLayout, 'articleWidth' | 'viewportHeight'>
@@ -39,7 +40,7 @@ const OFF_SIDE_PENALTY = 56
 
 export function estimateAnnotationCardHeight(annotation: Annotation): number {
   // A card shows at most three lines of its quote.
-  const quoteLines = Math.min(3, Math.max(1, Math.ceil(annotation.anchor.exact.length / 24)))
+  const quoteLines = clamp(Math.ceil(annotation.anchor.exact.length / 24), 1, 3)
   const commentLines = Math.min(
     4,
     Math.ceil((annotationPrimaryComment(annotation)?.content.length ?? 0) / 28),

@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import type { AnnotationRailItem } from './rail-placement.ts'
 
 const EASE_OUT = 'cubic-bezier(.22,1,.36,1)'
@@ -15,7 +16,7 @@ type CardPosition = Pick<AnnotationRailItem, 'top' | 'anchorTop'>
 export function railCardJump(before: CardPosition, after: CardPosition): number {
   const move = after.top - before.top
   const anchorMove = after.anchorTop - before.anchorTop
-  return move - Math.max(Math.min(0, anchorMove), Math.min(move, Math.max(0, anchorMove)))
+  return move - clamp(move, Math.min(0, anchorMove), Math.max(0, anchorMove))
 }
 
 /** Carries the drawn cards from their previous places to the ones the page has just taken. */

@@ -1,5 +1,6 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import type { Annotation } from '#shared/annotations.ts'
+import { clamp } from '#shared/clamp.ts'
 import {
   buildRectCollisionGroups,
   defaultRailSpacing,
@@ -89,7 +90,7 @@ function resolveRailGroupTopsForSide(blocks: RailBlock[], frontId: string | null
   }
   let ceiling = active.top
   for (const block of blocks.slice(0, activeIndex).reverse()) {
-    block.top = Math.max(0, Math.min(block.top, ceiling - block.height - groupGap))
+    block.top = clamp(block.top, 0, ceiling - block.height - groupGap)
     ceiling = block.top
   }
   pushRailGroupsDown(blocks.slice(activeIndex + 1), active.top + active.height + groupGap)

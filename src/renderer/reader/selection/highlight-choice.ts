@@ -1,4 +1,5 @@
 import type { HighlightChoice } from '#renderer/reader/contract.ts'
+import { clamp } from '#shared/clamp.ts'
 
 const OFFSET = 8
 const MENU_RESERVE = 236
@@ -10,7 +11,7 @@ export function highlightChoiceAt(
   annotationIds: readonly string[],
 ): HighlightChoice {
   return {
-    x: Math.max(OFFSET, Math.min(canvas.width - MENU_RESERVE, click.clientX - canvas.left + OFFSET)),
+    x: clamp(click.clientX - canvas.left + OFFSET, OFFSET, canvas.width - MENU_RESERVE),
     y: Math.max(OFFSET, click.clientY - canvas.top + OFFSET),
     annotationIds,
   }

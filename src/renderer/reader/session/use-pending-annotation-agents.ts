@@ -15,7 +15,7 @@ type PendingAgentsEvent =
   | { type: 'annotationCleared'; annotationId: string }
   | { type: 'allCleared' }
 
-export function pendingAgentsReducer(state: PendingAgents, event: PendingAgentsEvent): PendingAgents {
+function pendingAgentsReducer(state: PendingAgents, event: PendingAgentsEvent): PendingAgents {
   if (event.type === 'allCleared') return state.size > 0 ? new Map() : state
   const agents = new Map(state.get(event.annotationId))
   switch (event.type) {

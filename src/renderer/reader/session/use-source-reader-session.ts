@@ -22,8 +22,6 @@ export interface SourceReaderSessionInput extends AnnotationListeners {
   userProfile: UserProfile
 }
 
-export type SourceReaderSession = ReturnType<typeof useSourceReaderSession>
-
 /** The annotations of the open article and the agents who write on them. */
 export function useSourceReaderSession(
   input: SourceReaderSessionInput,

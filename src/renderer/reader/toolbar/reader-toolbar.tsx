@@ -3,9 +3,9 @@ import { useLayoutEffect, useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
-import { clampRatio } from '#renderer/common/reading-progress.ts'
 import type { ReaderArticle, ReaderToolbarInput } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { clampRatio } from '#shared/clamp.ts'
 import './toolbars.css'
 
 interface ReaderToolbarProps {

@@ -1,3 +1,5 @@
+import { clamp } from '#shared/clamp.ts'
+
 /** The part of the canvas that is on screen, in the canvas's pixels. */
 export interface VisibleArea {
   top: number
@@ -23,6 +25,6 @@ export function visibleCanvasArea(element: HTMLElement): VisibleArea {
 /** Puts a menu's corner at a point of the canvas, or as near as keeps all of it in sight. */
 export function placeMenu(menu: HTMLElement, { x, y }: { x: number; y: number }) {
   const area = visibleCanvasArea(menu)
-  menu.style.left = `${Math.max(0, Math.min(x, area.width - menu.offsetWidth - EDGE_MARGIN))}px`
-  menu.style.top = `${Math.max(area.top + EDGE_MARGIN, Math.min(y, area.bottom - menu.offsetHeight - EDGE_MARGIN))}px`
+  menu.style.left = `${clamp(x, 0, area.width - menu.offsetWidth - EDGE_MARGIN)}px`
+  menu.style.top = `${clamp(y, area.top + EDGE_MARGIN, area.bottom - menu.offsetHeight - EDGE_MARGIN)}px`
 }

@@ -20,7 +20,7 @@ import { normalizeInitialPageIndex, usePdfiumOpenLifecycle } from './open/use-pd
 import { usePdfSelection } from './selection/use-pdf-selection.ts'
 import { usePdfToc } from './text/use-pdf-toc.ts'
 import { usePdfiumDocumentText } from './text/use-pdfium-document-text.ts'
-import { useSearchReveal } from './text/use-search-reveal.ts'
+import { useRevealSearchMatch } from './text/use-reveal-search-match.ts'
 import { usePdfEyeCareMode } from './toolbar/eye-care.ts'
 import {
   pageProgress,
@@ -65,7 +65,7 @@ export function PdfiumDocument({
   const text = usePdfiumDocumentText(file, opening.firstPageReady ? pageIndex : null, trace)
   const { texts, textDocument, ensureTextDocument } = text
   const toc = usePdfToc(opening.firstPageReady ? file : null, app.session, userProfile, textDocument)
-  const revealSearchMatch = useSearchReveal(texts, textDocument, layout)
+  const revealSearchMatch = useRevealSearchMatch(texts, textDocument, layout)
   const notes = usePdfAnnotations(props, app, layout, texts)
   usePdfLayoutDebug(article.id, layout, app.session.annotations.length, notes.visibleAnnotations.length)
   const onHighlightClick = usePdfiumHighlightHitTesting(app, viewport, notes.boxes)

@@ -7,8 +7,8 @@ import {
 } from '#core/page/article-toc.ts'
 import { prepareTextOffsetRangeResolver, type TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
 import type { TocItem } from '#core/reader/toc.ts'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
-import { createFrameTask } from './frame-task.ts'
 
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {

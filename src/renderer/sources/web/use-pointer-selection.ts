@@ -1,13 +1,13 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { isRangeInsideArticle } from '#core/page/selection.ts'
 import { offsetFromArticleStart } from '#core/page/text-offsets.ts'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import { isContinuousTextSelectionMouseEvent } from '#renderer/reader/selection/selection-adjustment.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 import { textOffsetAtPoint, type ClientPoint } from './article-geometry.ts'
-import { createFrameTask } from './frame-task.ts'
 import { chooseSelectedSpan, spanBetween } from './selection-spans.ts'
 
 export interface PointerSelectionTarget {
@@ -70,7 +70,7 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     const pressed = event.target
     if (!article || event.button !== 0 || !(pressed instanceof Element)) return
     const onHighlight = pressed.closest('.reader-highlight')
-    if (!onHighlight && (!article.contains(pressed) || isOnScrollBar(event, pressed))) return
+    if (!onHighlight && (!article.contains(pressed) || isOnHorizontalScrollBar(event, pressed))) return
 
     if (isContinuousTextSelectionMouseEvent(event) && !pressed.closest('a[href], button, summary')) {
       event.preventDefault()
@@ -114,7 +114,7 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
   }
 }
 
-function isOnScrollBar(
+function isOnHorizontalScrollBar(
   { offsetY }: MouseEvent,
   { clientHeight, clientWidth, scrollWidth }: Element,
 ): boolean {

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
+import { annotationContributorId } from '#core/reader/authors.ts'
 import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
@@ -59,7 +60,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       }
       const mark = {
         annotationId: annotation.id,
-        contributorId: contributorId(annotation),
+        contributorId: annotationContributorId(annotation),
         color: annotationColor(annotation, userProfile, agents),
       }
       return (bySpan.get(key) ?? []).map((box) => ({ ...box, ...mark }))
@@ -87,10 +88,6 @@ function isTranslationAnchor(anchor: TextAnchor): boolean {
   return (
     Boolean(anchor.segmentId) && anchor.textStartInBook === undefined && anchor.textEndInBook === undefined
   )
-}
-
-function contributorId({ author }: Annotation): string {
-  return author.kind === 'agent' ? author.agentId : author.userId || author.username
 }
 
 const NOISE_PX = 0.01

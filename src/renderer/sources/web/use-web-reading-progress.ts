@@ -1,12 +1,12 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import type { ReaderArticleActions } from '#renderer/reader/bookcase-props.ts'
 import type { ReadingProgressSource } from '#renderer/reader/contract.ts'
-import { clampRatio } from '#renderer/common/reading-progress.ts'
 import { useSourceReadingProgressSaver } from '#renderer/reader/progress/use-source-reading-progress-saver.ts'
+import { clampRatio } from '#shared/clamp.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { readerElements } from './article-geometry.ts'
-import { createFrameTask } from './frame-task.ts'
 import { keepReadingPlace, maxScrollTop } from './reading-place.ts'
 
 const SAVE_MIN_DELTA = 0.01

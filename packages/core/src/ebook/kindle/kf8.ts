@@ -1,6 +1,7 @@
 import { BookError, type Bytes } from '#core/ebook/book-source.ts'
 import { byteString, hasMark, viewOf } from '#core/ebook/bytes.ts'
 import { CSS, SVG, XHTML } from '#core/ebook/media-types.ts'
+import { clamp } from '#shared/clamp.ts'
 import { ContentsTag, readKindleContents } from './contents.ts'
 import type { KindleDocument, KindleDocuments, ResourcePath } from './documents.ts'
 import type { KindleHeader } from './header.ts'
@@ -50,7 +51,7 @@ function assembleParts(text: Bytes, skeletons: IndexEntry[], fragments: Fragment
     let done = Math.min(skeletonLength, stored.length)
     for (const { position, length } of own) {
       const fragment = stored.subarray(done, done + length)
-      const at = Math.max(0, Math.min(done, position - start))
+      const at = clamp(position - start, 0, done)
       bytes.copyWithin(at + fragment.length, at, done).set(fragment, at)
       done += fragment.length
     }

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { clamp } from '#shared/clamp.ts'
 
 /** The control that opened a dialog, in viewport pixels. */
 export interface DialogSourceRect {
@@ -46,8 +47,4 @@ function axis(centre: number, viewportLength: number) {
     origin: (clamp(centre, 0, length) / length) * 100,
     shift: clamp((centre - length / 2) * SHIFT_SHARE, -MAX_SHIFT_PX, MAX_SHIFT_PX),
   }
-}
-
-function clamp(value: number, min: number, max: number) {
-  return Math.min(max, Math.max(min, value))
 }

@@ -2,6 +2,7 @@ import { useQuery, type QueryClient } from '@tanstack/react-query'
 import { storedDataUnder } from '#renderer/app/state/query-client.ts'
 import type { AppSessionStoreApi } from '#renderer/app/state/session/session-state.ts'
 import type { AppUpdateState } from '#shared/app.ts'
+import { clamp } from '#shared/clamp.ts'
 
 const UPDATE_STATE_KEY = ['updates', 'status'] as const
 
@@ -25,5 +26,5 @@ export function bindUpdateDialogEvents(queryClient: QueryClient, sessionStore: A
 /** A download's progress as a whole number from 0 to 100. */
 export function normalizedPercent(percent: number | undefined) {
   if (percent === undefined || !Number.isFinite(percent)) return 0
-  return Math.round(Math.min(100, Math.max(0, percent)))
+  return Math.round(clamp(percent, 0, 100))
 }

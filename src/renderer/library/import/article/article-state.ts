@@ -1,3 +1,4 @@
+import { isHttpUrl } from '#shared/http-url.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 
 export type ArticleImportState =
@@ -28,8 +29,7 @@ export const initialArticleImportDialogState: ArticleImportDialogState = {
 }
 
 export function isValidArticleImportUrl(text: string): boolean {
-  const protocol = URL.parse(text)?.protocol
-  return protocol === 'http:' || protocol === 'https:'
+  return isHttpUrl(text)
 }
 
 /** A web import reports no progress, so the bar slows down towards a value it never passes. */

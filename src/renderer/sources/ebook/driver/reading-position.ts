@@ -1,6 +1,7 @@
-import { clampRatio, readingProgressRatio } from '#renderer/common/reading-progress.ts'
+import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
 import type { EbookPageInfo } from '#renderer/sources/ebook/view/book-positions.ts'
 import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import { clampRatio } from '#shared/clamp.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 
 export function ebookReadingProgress(pageInfo: EbookPageInfo, bookProgress: number): ArticleReadingProgress {

@@ -30,8 +30,6 @@ export interface ViewDriverInput {
   onProgress(progress: ArticleReadingProgress): void
 }
 
-export type ViewDriver = ReturnType<typeof createViewDriver>
-
 async function readBook(articleId: string): Promise<BookSource> {
   const bytes = new Uint8Array(await getDesktopApi().article.ebook.readFile(articleId))
   return openBookFile(new Blob([bytes]), bytes)

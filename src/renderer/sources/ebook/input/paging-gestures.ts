@@ -1,4 +1,5 @@
 import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
+import { clamp } from '#shared/clamp.ts'
 
 export type PageTurn = ReaderPageTurnDirection | 'next' | 'previous'
 
@@ -12,7 +13,7 @@ export function ebookClickPagingDirectionAtClientX(
 ): ReaderPageTurnDirection | null {
   const x = clientX - left
   if (!(width > 0) || x < 0 || x > width) return null
-  const zone = Math.min(120, Math.max(48, 0.12 * width))
+  const zone = clamp(0.12 * width, 48, 120)
   return x <= zone ? 'left' : x >= width - zone ? 'right' : null
 }
 

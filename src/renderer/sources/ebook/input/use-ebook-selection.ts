@@ -17,6 +17,7 @@ import { pointInFrame } from '#renderer/sources/ebook/highlights/frame-geometry.
 import { markedBoxes, type PageText } from '#renderer/sources/ebook/highlights/page-text.ts'
 import type { LocateAnchor } from '#renderer/sources/ebook/highlights/use-ebook-reader-boxes.ts'
 import type { SectionFrame } from '#renderer/sources/ebook/view/section-frame.ts'
+import { clamp } from '#shared/clamp.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
@@ -137,8 +138,8 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     // Beyond the opening lie pages that are not seen.
     const { left, right, top, bottom } = pageText.view.paginator.opening.getBoundingClientRect()
     const { clientX, clientY } = pointInFrame(held.section.frame, {
-      clientX: Math.min(Math.max(point.clientX, left + 1), right - 1),
-      clientY: Math.min(Math.max(point.clientY, top + 1), bottom - 1),
+      clientX: clamp(point.clientX, left + 1, right - 1),
+      clientY: clamp(point.clientY, top + 1, bottom - 1),
     })
     const caret = held.section.document.caretPositionFromPoint(clientX, clientY)
     if (!caret) return

@@ -1,5 +1,6 @@
 import type { BookSection } from '#core/ebook/book-source.ts'
 import { type EbookPageInfo, isFixed, isLinear } from '#renderer/sources/ebook/view/book-positions.ts'
+import { clamp } from '#shared/clamp.ts'
 
 /** The pages of each section: none for one outside the reading order, null while it is not measured. */
 export type SectionPageCounts = readonly (number | null)[]
@@ -19,7 +20,7 @@ export function formatEbookPageLabel(
 ): string {
   if (counts.length === 0 || counts.includes(null)) return ''
   const sum = (list: SectionPageCounts) => list.reduce<number>((total, count) => total + (count ?? 0), 0)
-  const inSection = Math.max(1, Math.min(pageIndex + 1, counts[sectionIndex] ?? 1))
+  const inSection = clamp(pageIndex + 1, 1, counts[sectionIndex] ?? 1)
   return `${sum(counts.slice(0, sectionIndex)) + inSection} / ${sum(counts)}`
 }
 

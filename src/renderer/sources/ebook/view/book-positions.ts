@@ -1,5 +1,5 @@
 import type { BookSection, BookSource } from '#core/ebook/book-source.ts'
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
+import { clampNumber } from '#shared/clamp.ts'
 
 type Sections = readonly BookSection[]
 

@@ -1,6 +1,6 @@
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
 import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import { clampNumber } from '#shared/clamp.ts'
 
 /** What a rail needs beside the pages. */
 export const RAIL_ROOM = 320

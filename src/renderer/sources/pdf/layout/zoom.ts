@@ -1,5 +1,5 @@
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
 import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import { clampNumber } from '#shared/clamp.ts'
 import { RAIL_ROOM } from './rail-layout.ts'
 
 export const PDF_ZOOM_MIN_SCALE = 0.5

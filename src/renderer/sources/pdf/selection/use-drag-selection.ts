@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
 import {
   pdfiumSelectionAnchorForOffsets,
   type PdfPageSource,
 } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
+import { clampNumber } from '#shared/clamp.ts'
 import type { PdfTextAnchor } from '#shared/text-anchor.ts'
 import { offsetAt, type ClientPoint, type PagePointer, type PageSpot } from './page-pointer.ts'
 

@@ -1,4 +1,3 @@
-import { clampRatio } from '#renderer/common/reading-progress.ts'
 import type {
   PdfGlyph,
   PdfPageTextGeometry,
@@ -6,6 +5,7 @@ import type {
   Size,
   TextFlow,
 } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import { clampRatio } from '#shared/clamp.ts'
 import { createPdfTextAnchor, type PdfRect, type PdfTextAnchor, type TextSpan } from '#shared/text-anchor.ts'
 
 /** All that is needed to select on one page. */

@@ -1,4 +1,4 @@
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
+import { clampNumber } from '#shared/clamp.ts'
 import type { PdfRect } from '#shared/text-anchor.ts'
 import {
   BOTTOM_CLEARANCE,

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import { clampNumber } from '#renderer/app/theme/clamp-number.ts'
+import { clampNumber } from '#shared/clamp.ts'
 import type { PageColumn } from './page-column.ts'
 import {
   arrived,

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/runtime-guards.ts'
+import { isRecord } from './runtime-guards.ts'
 
 export function optionalText(value: unknown): string | undefined {
   return typeof value === 'string' && value !== '' ? value : undefined

@@ -1,0 +1,13 @@
+/** As in CSS, `min` wins where the bounds cross. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(value, max))
+}
+
+export function clampNumber(value: unknown, min: number, max: number, fallback: number): number {
+  return typeof value === 'number' && !Number.isNaN(value) ? Math.min(max, Math.max(min, value)) : fallback
+}
+
+/** From 0 to 1; what is not finite, such as a share of nothing, is 0. */
+export function clampRatio(value: number): number {
+  return Number.isFinite(value) ? clamp(value, 0, 1) : 0
+}
