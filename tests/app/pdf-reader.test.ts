@@ -197,9 +197,19 @@ it('walks from note to note, also down a page and to one far away', async () => 
   await button('Toggle table of contents').click()
 })
 
-it('darkens the pages in the eye-care mode, also at the next opening', async () => {
+it('prints pages on the paper, and darkens them in the eye-care mode, also at the next opening', async () => {
+  const cornerColor = () =>
+    pdfPage(app.page, 5)
+      .locator('canvas')
+      .evaluate((canvas: HTMLCanvasElement) => {
+        const corner = new OffscreenCanvas(1, 1).getContext('2d')
+        corner?.drawImage(canvas, 0, 0)
+        return corner?.getImageData(0, 0, 1, 1).data.join()
+      })
+  expect(await cornerColor()).toBe('255,253,248,255')
   await button('Reading appearance').click()
   await app.page.getByRole('radio', { name: 'Dark eye-care' }).click()
+  await expect.poll(cornerColor).toBe('255,255,255,255')
   await app.page.keyboard.press('Escape')
   await closeReader(app.page)
   await openPdfItem(app.page, 'Haymaking')

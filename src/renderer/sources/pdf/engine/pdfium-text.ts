@@ -56,7 +56,7 @@ export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): Pdf
         const ink = glyphOf(transform, doubles(4))
         pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
         const [x = 0, y = 0] = doubles(2)
-        return ink && isOversized(ink, em) ? loose : trimmedToLine(loose, transform.point(x, y), em)
+        return trimmedToLine(loose, ink, transform.point(x, y), em)
       }
 
       for (let index = 0; index < count; index++) {

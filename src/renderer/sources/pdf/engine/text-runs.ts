@@ -27,10 +27,13 @@ export function isOversized({ width, height }: PdfGlyph, em: Vector): boolean {
   return (runsAcross(em) ? width : height) > LINE.highest * Math.hypot(em.x, em.y)
 }
 
-export function trimmedToLine(box: PdfGlyph, origin: Vector, em: Vector): PdfGlyph {
+/** A sign whose ink is mostly outside the line, such as a large sum, keeps its box. */
+export function trimmedToLine(box: PdfGlyph, ink: PdfGlyph | null, origin: Vector, em: Vector): PdfGlyph {
   const [axis, extent] = runsAcross(em) ? (['x', 'width'] as const) : (['y', 'height'] as const)
   const top = origin[axis] + LINE.ascent * em[axis]
   const bottom = origin[axis] - LINE.descent * em[axis]
+  const middle = ink ? ink[axis] + ink[extent] / 2 : top
+  if (ink && (isOversized(ink, em) || (middle - top) * (middle - bottom) > 0)) return box
   return { ...box, [axis]: Math.min(top, bottom), [extent]: Math.abs(top - bottom) }
 }
 
@@ -65,19 +68,19 @@ function observedFlow({ glyphs }: DrawnRun): TextFlow | null {
   return Math.hypot(way.x, way.y) > Math.min(first.width, first.height) / 2 ? flowOf(way) : null
 }
 
-/** Vertical writing is often set one character at a time; then only the nearest one of its size tells. */
+/** Vertical writing is often set one character at a time; then only the neighbours of its size tell. */
 function standsInColumn(runs: readonly DrawnRun[], index: number): boolean {
   const run = runs[index]
   const box = run?.startsWide && !runsAcross(run.em) && run.glyphs[0]
   if (!box) return false
   const ways = runs
     .slice(Math.max(0, index - COLUMN_REACH), index + COLUMN_REACH + 1)
+    .filter(({ em }) => Math.abs(em.y / run.em.y - 1) < 0.2)
     .flatMap(({ glyphs }) => glyphs)
     .flatMap((other) =>
-      other && other !== box && Math.abs(other.height - box.height) < box.height / 5
-        ? [{ x: (other.x - box.x) / box.width, y: (other.y - box.y) / box.height }]
-        : [],
+      other && other !== box ? [{ x: (other.x - box.x) / box.width, y: (other.y - box.y) / box.height }] : [],
     )
-  const [nearest] = ways.toSorted((a, b) => Math.hypot(a.x, a.y) - Math.hypot(b.x, b.y))
-  return nearest !== undefined && Math.abs(nearest.x) < 0.25 && Math.abs(nearest.y) < 2
+  const hasNeighbour = (along: keyof Vector, across: keyof Vector) =>
+    ways.some((way) => Math.abs(way[across]) < 0.25 && Math.abs(way[along]) < 2)
+  return hasNeighbour('y', 'x') && !hasNeighbour('x', 'y')
 }
