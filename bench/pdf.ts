@@ -12,7 +12,7 @@ import { proseParagraphs } from '#tests/fixtures/epub.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
 import { median, percentile, reportRatio, reportValue } from './support/measure.ts'
 import { timePdfiumAlone } from './support/pdfium-alone.ts'
-import { takeOverWindow } from './support/quiet-window.ts'
+import { leaveReader, takeOverWindow } from './support/quiet-window.ts'
 
 const MEGABYTE = 2 ** 20
 const HEAVY_MEGABYTES = 120
@@ -68,13 +68,6 @@ async function open(title: string) {
   }, title)
 }
 
-function close(): Promise<void> {
-  return reader.run(async () => {
-    document.querySelector<HTMLElement>('.reader-back')?.click()
-    while (document.querySelector('.reader-app')) await new Promise(requestAnimationFrame)
-  })
-}
-
 /** From opening the search until it has gone through the text of all pages. */
 async function searchAllText(): Promise<number> {
   await sleep(500)
@@ -95,7 +88,7 @@ async function measureOpeningAndText(): Promise<void> {
   for (let round = 0; round < 6; round++) {
     const { ms, pixels } = await open('Long')
     const allText = await searchAllText()
-    await close()
+    await leaveReader(reader)
     rounds.push({ ours: { firstPage: ms, allText }, alone: timePdfiumAlone(storedFile(longId), pixels) })
   }
   const [first, ...warm] = rounds
@@ -129,7 +122,7 @@ async function measureScrolling(): Promise<void> {
     reportValue(`${name}, 95 frames in 100`, percentile(frames, 0.95), 'ms')
     reportValue(`${name}, longest frame`, Math.max(...frames), 'ms', 50)
   }
-  await close()
+  await leaveReader(reader)
 }
 
 /** Asks the system, so that the worker and the memory of PDFium count too. */
@@ -150,7 +143,7 @@ async function measureMemory(): Promise<void> {
     await reader.send('HeapProfiler.collectGarbage')
     const { ms } = await open(title)
     const whileOpen = await heldAtRest()
-    await close()
+    await leaveReader(reader)
     return { ms, whileOpen, afterwards: await heldAtRest() }
   }
 

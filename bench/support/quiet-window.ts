@@ -42,3 +42,11 @@ export async function takeOverWindow(app: Application): Promise<QuietWindow> {
     [Symbol.dispose]: () => socket.close(),
   }
 }
+
+/** Goes back to the library, and waits until the reader has left the page. */
+export function leaveReader(quietWindow: QuietWindow): Promise<void> {
+  return quietWindow.run(async () => {
+    document.querySelector<HTMLElement>('.reader-back')?.click()
+    while (document.querySelector('.reader-app')) await new Promise(requestAnimationFrame)
+  })
+}

@@ -27,7 +27,7 @@ import { useApplication } from './support/use-application.ts'
 const app = useApplication()
 const TITLE = 'The Harbour'
 
-const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+const { button } = app
 const pageNumber = async () => (await pageNumbers(app.page))[0]
 const expectOnPage = (text: string) => expect.poll(() => pageText(app.page)).toContain(text)
 const expectMarked = (quote: string, marks?: string) =>

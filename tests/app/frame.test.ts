@@ -6,9 +6,7 @@ import { useApplication } from './support/use-application.ts'
 
 const app = useApplication()
 
-const button = (name: string) => app.page.getByRole('button', { name, exact: true })
-const focusedName = () =>
-  app.page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+const { button, focusedName } = app
 const look = () =>
   app.page.evaluate(() => [document.documentElement.dataset['theme'], document.documentElement.lang])
 const storedSettings = async () => (await app.desktop.store.getState()).settings

@@ -16,7 +16,7 @@ beforeAll(() => void app.page.on('filechooser', () => {}))
 
 const dialog = () => app.page.getByRole('dialog')
 const told = (text: string | RegExp) => dialog().getByText(text, { exact: true }).first().waitFor()
-const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
+const { button } = app
 const inLibrary = (title: string) => button(new RegExp(`^打开.*：${title}$`)).waitFor()
 const closed = () => dialog().waitFor({ state: 'detached' })
 const focusOn = (control: Locator) => control.and(app.page.locator(':focus')).waitFor()

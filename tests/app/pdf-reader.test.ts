@@ -33,7 +33,7 @@ const manual = makePdf({ title: 'Haymaking', author: 'Ada Field', pages, bookmar
 const app = useApplication()
 let articleId = ''
 
-const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+const { button } = app
 const progress = async () => (await app.desktop.article.get(articleId))?.readingProgress
 const sheetBox = async (pageNumber: number) =>
   (await pdfPage(app.page, pageNumber).boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }

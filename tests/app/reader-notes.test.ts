@@ -19,13 +19,11 @@ const highlights = Array.from({ length: 100 }, (_, n) =>
 )
 storeArticles(app.userData, [webArticle('Essay', essay, highlights)])
 
-const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+const { button, focusedName } = app
 const note = (thought: string) => app.page.locator('.reader-note', { hasText: thought })
 const firstNumber = () => app.page.locator('.reader-footnote').first()
 const field = () => app.page.getByRole('textbox', { name: 'Thought content' })
 const cardMenu = (thought: string) => note(thought).getByRole('button', { name: 'Open highlight actions' })
-const focused = () =>
-  app.page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
 
 async function scrollTo(share: number) {
   await app.page
@@ -37,7 +35,7 @@ async function scrollTo(share: number) {
 /** Presses a key and waits until the focus has arrived at what has this name. */
 async function press(key: string, name: string) {
   await app.page.keyboard.press(key)
-  await expect.poll(focused).toBe(name)
+  await expect.poll(focusedName).toBe(name)
   await settled(app.page)
 }
 

@@ -56,7 +56,7 @@ storeArticles(app.userData, [
 ])
 
 const body = () => app.page.locator('.reader-article-body')
-const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+const { button } = app
 const note = (thought: string) => app.page.locator('.reader-note', { hasText: thought })
 const topOf = async (quote: string) => (await locateText(body(), quote)).from.y
 const stored = async () => (await app.desktop.article.get('Essay'))?.annotations ?? []
