@@ -1,3 +1,4 @@
+import { parseHttpUrl } from '#shared/http-url.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { formatDate } from '#renderer/app/texts/dates.ts'
 
@@ -9,10 +10,7 @@ export function urlHost(value: string): string {
 
 /** The item's address on the web, or the empty text. */
 export function articleExternalUrl({ canonicalUrl, url }: ArticleAddresses): string {
-  const addresses = [canonicalUrl, url].map((address) => URL.parse(address ?? ''))
-  return (
-    addresses.find((address) => address?.protocol === 'http:' || address?.protocol === 'https:')?.href ?? ''
-  )
+  return (parseHttpUrl(canonicalUrl ?? '') ?? parseHttpUrl(url ?? ''))?.href ?? ''
 }
 
 /** The line under an item's title. */

@@ -1,4 +1,5 @@
 import { articleDisplayTitle, hasCjk, normalizeLabel } from '#renderer/common/item-display.ts'
+import { parseHttpUrl } from '#shared/http-url.ts'
 import { hashText } from '#shared/ids.ts'
 import type { ArticleBase } from '#shared/sources/article-types.ts'
 
@@ -20,8 +21,7 @@ const SITE_COLORS = ['#3f6a63', '#b0603e', '#6a6f9c', '#8a5a78', '#4f6f8f', '#7a
 export function safeHttpUrl(value: string | null | undefined): string | null {
   if (!value) return null
   if (value.startsWith('data:image/')) return value
-  const url = URL.parse(value)
-  return url?.protocol === 'http:' || url?.protocol === 'https:' ? url.href : null
+  return parseHttpUrl(value)?.href ?? null
 }
 
 export function coverTitle(article: CoverArticle): string {

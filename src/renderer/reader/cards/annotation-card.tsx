@@ -11,6 +11,7 @@ import type { UserProfile } from '#shared/user-profile.ts'
 import type { CardActions } from './card-actions.ts'
 import { AnnotationFace, DistillationFace } from './card-faces.tsx'
 import './cards.css'
+import './distillation-turn.css'
 
 /** What is the same for all cards of a reader. */
 export interface CardContext {

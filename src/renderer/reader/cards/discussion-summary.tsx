@@ -5,6 +5,7 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { participantNames, type CardDiscussion } from './card-discussion.ts'
+import './discussion-summary.css'
 
 interface DiscussionSummaryProps {
   discussion: CardDiscussion
