@@ -32,6 +32,9 @@ const ebookReader: ReaderModule = createLazyModule(async () => ({
   Reader: (await import('./ebook/ebook-bookcase.tsx')).EbookBookcase,
 }))
 
+/** The reader of most items, and the fonts of all. */
+export const preloadWebReader = webReader.load
+
 function readerFor(article: Article): ReaderModule {
   if (article.sourceType === 'ebook' && article.ebook?.chapters.length) return ebookReader
   if (article.sourceType === 'pdf' && article.pdf) return pdfReader

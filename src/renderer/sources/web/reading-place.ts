@@ -24,12 +24,15 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
     return () => viewport.scrollTop + lineTop() - gap
   }
 
-  const sizes = new ResizeObserver(() => {
+  function returnToPlace() {
     knownHeight = article.offsetHeight
     if (!wantedTop) return
     viewport.scrollTop = wantedTop()
     restingTop = viewport.scrollTop
-  })
+  }
+  // At once, so that the first highlights and cards to be drawn are those of this place.
+  returnToPlace()
+  const sizes = new ResizeObserver(returnToPlace)
   sizes.observe(article)
   signal.addEventListener('abort', () => sizes.disconnect())
 

@@ -4,6 +4,7 @@ import { selectionActionPosition } from '#core/page/selection.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/contract.ts'
 import {
+  isAdjustableSelectionOffsetRange,
   selectionAdjustmentAdjustedOffsets,
   selectionAdjustmentDraggingHandle,
   type SelectionAdjustment,
@@ -54,10 +55,8 @@ export function useWebReaderSelection(
       { right: rightToLeft ? last.left : last.left + last.width, bottom: last.top + last.height },
       { left: 0, top: 0, width: surface.canvasRef.current?.clientWidth ?? 0 },
     )
-    selection.openSelectionAction(
-      { ...position, anchor, adjustable: true, draggingHandle, rightToLeft },
-      boxes,
-    )
+    const adjustable = isAdjustableSelectionOffsetRange(anchor.start, anchor.end)
+    selection.openSelectionAction({ ...position, anchor, adjustable, draggingHandle, rightToLeft }, boxes)
     return true
   }
 

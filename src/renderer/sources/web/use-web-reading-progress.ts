@@ -18,7 +18,7 @@ export function useWebReadingProgress(
   surface: SourceReaderSurface,
   { id, readingProgress }: Article,
   onSaveArticleReadingProgress: ReaderArticleActions['saveArticleReadingProgress'],
-): ReadingProgressSource {
+): { openAt: number; readingProgress: ReadingProgressSource } {
   const [openAt] = useState(readingProgress?.kind === 'scroll' ? clampRatio(readingProgress.progress) : 0)
   const [progress] = useState(() => createReadingProgressSource(openAt))
   const minDelta = useRef(SAVE_MIN_DELTA)
@@ -67,7 +67,7 @@ export function useWebReadingProgress(
     }
   }, [openAt, progress, saveNow, scheduleSave, surface])
 
-  return progress
+  return { openAt, readingProgress: progress }
 }
 
 function createReadingProgressSource(initial: number) {

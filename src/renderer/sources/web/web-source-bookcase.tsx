@@ -13,6 +13,7 @@ import { ArticleBody, sourceArticleBodyHtml } from './article-body.tsx'
 import { followArticleLink, highlightsNear, openHighlights } from './article-clicks.ts'
 import { readerElements } from './article-geometry.ts'
 import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
+import { useDrawnAnnotations } from './use-drawn-annotations.ts'
 import { useLayoutVersion } from './use-layout-version.ts'
 import { useWebAnnotationFocus } from './use-web-annotation-focus.ts'
 import { useWebNavigation } from './use-web-navigation.ts'
@@ -34,14 +35,15 @@ export function WebSourceBookcase(props: SourceReaderProps) {
   const baseUrl = article.canonicalUrl || article.url
   const [body, setBody] = useState<HTMLElement | null>(null)
   const outline = useArticleOutline(body, article.title)
-  const readingProgress = useWebReadingProgress(
+  const { openAt, readingProgress } = useWebReadingProgress(
     surface,
     article,
     props.articleActions.saveArticleReadingProgress,
   )
   const layoutVersion = useLayoutVersion(surface, body)
   const measured = { layoutVersion, outline, userProfile }
-  const boxes = useWebReaderBoxes({ ...measured, agents, annotations, articleId: article.id, surface })
+  const drawn = useDrawnAnnotations(annotations, focusAnnotationId ? null : openAt * outline.text.length)
+  const boxes = useWebReaderBoxes({ ...measured, agents, annotations: drawn, articleId: article.id, surface })
   const selection = useWebReaderSelection(app, { ...measured, article })
   const { navigation, revealSearchMatch, scrollToAnnotation } = useWebNavigation(app, { ...measured, boxes })
   const activeIndex = useWebActiveTocIndex(surface, outline.tocItems)
@@ -91,8 +93,9 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     },
     annotations: {
       activeId: selectedAnnotationId,
-      annotations,
+      annotations: drawn,
       filteredAnnotations: annotations,
+      numberedAnnotations: annotations,
       boxes,
       distillationAnimation: props.presentation.distillationAnimation,
       newAnnotationIds: app.newAnnotationIds,

@@ -1,0 +1,26 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { Annotation } from '#shared/annotations.ts'
+
+/** More than a screen commonly shows. */
+const FIRST_DRAWN = 60
+const REST_WITHIN_MS = 500
+
+/** All annotations, but for the first frames of an article with very many: then those around where it opens. */
+export function useDrawnAnnotations(
+  annotations: readonly Annotation[],
+  /** Null when that is not known. */
+  openingOffset: number | null,
+): readonly Annotation[] {
+  const [opening, setOpening] = useState(annotations.length > FIRST_DRAWN)
+  useEffect(() => {
+    const idle = requestIdleCallback(() => setOpening(false), { timeout: REST_WITHIN_MS })
+    return () => cancelIdleCallback(idle)
+  }, [])
+
+  return useMemo(() => {
+    if (!opening || openingOffset === null) return annotations
+    const distance = ({ anchor }: Annotation) => Math.abs(anchor.start - openingOffset)
+    const nearest = new Set(annotations.toSorted((a, b) => distance(a) - distance(b)).slice(0, FIRST_DRAWN))
+    return annotations.filter((annotation) => nearest.has(annotation))
+  }, [annotations, opening, openingOffset])
+}
