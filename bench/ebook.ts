@@ -16,6 +16,7 @@ import { leaveReader, takeOverWindow } from './support/quiet-window.ts'
 
 const HIGHLIGHTS = 1000
 const FRAME_MS = 16.7
+const LONG_TASK_MS = 50
 const LARGE = 'Large'
 const SHELF = Array.from({ length: 10 }, (_, index) => `Shelf ${index}`)
 
@@ -60,46 +61,53 @@ async function store(bytes: Uint8Array<ArrayBuffer>, { middle = 0, marked = fals
   writeFileSync(join(app.userData, 'ebooks', `${book.id}.epub`), bytes)
 }
 
-/** The times until the page is painted: from the click on its card, and from the moment its reader has the item. */
-async function open(title: string) {
+/** The time from the click on a book's card until its page is painted. */
+async function open(title: string): Promise<number> {
   await sleep(700)
   return reader.run(async (name) => {
-    const appeared = (selector: string) =>
-      new Promise<number>((resolve) => {
-        const check = () =>
-          document.querySelector(selector) && (observer.disconnect(), resolve(performance.now()))
-        const observer = new MutationObserver(check)
-        observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['class'] })
-      })
+    const ready = new Promise<void>((resolve) => {
+      const observer = new MutationObserver(
+        () => document.querySelector('.ebook-page-stage.is-ready') && (observer.disconnect(), resolve()),
+      )
+      observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['class'] })
+    })
     const clickedAt = performance.now()
     document.querySelector<HTMLElement>(`[aria-label^="Open"][aria-label*="${name}"]`)?.click()
-    const [readerAt] = await Promise.all([
-      appeared('.ebook-page-stage'),
-      appeared('.ebook-page-stage.is-ready'),
-    ])
+    await ready
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-    return { fromClick: performance.now() - clickedAt, inReader: performance.now() - readerAt }
+    return performance.now() - clickedAt
   }, title)
 }
 
 async function measureOpening(): Promise<void> {
-  const runs = []
+  const times = []
+  const longestTasks = []
   for (let run = 0; run < 5; run++) {
-    runs.push(await open(LARGE))
+    times.push(await open(LARGE))
+    longestTasks.push(await longestTaskWhileLeafing())
     await leaveReader(reader)
   }
   const floor = { name: 'unzip and parse', ms: await time(() => unzipAndParse(large), 3) }
-  reportRatio(
-    '50 MB in its middle: file read to page painted',
-    median(runs.map((run) => run.inReader)),
-    floor,
-    0.3,
-  )
-  reportRatio(
-    'The same from the click, with the stored text',
-    median(runs.map((run) => run.fromClick)),
-    floor,
-  )
+  reportRatio('50 MB in its middle: click to page painted', median(times), floor, 0.3)
+  reportValue('Longest task while its stored text follows', median(longestTasks), 'ms', LONG_TASK_MS)
+}
+
+/** Zero when the browser counts none as long. */
+function longestTaskWhileLeafing(): Promise<number> {
+  return reader.run(async () => {
+    let longest = 0
+    const observer = new PerformanceObserver((tasks) => {
+      longest = Math.max(longest, ...tasks.getEntries().map(({ duration }) => duration))
+    })
+    observer.observe({ type: 'longtask' })
+    for (let turn = 0; turn < 30; turn++) {
+      await new Promise((resolve) => setTimeout(resolve, 250))
+      const key = turn % 2 ? 'ArrowLeft' : 'ArrowRight'
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+    }
+    observer.disconnect()
+    return longest
+  })
 }
 
 /** From the key, pressed at the start of a frame, until that frame is painted. The notes' cards come in the next. */

@@ -80,6 +80,7 @@ const distillationWriteSchema = annotationIds
 
 export const articleIpcInvokeSchemas: Schemas<ArticleChannels> = {
   'article:get': z.tuple([idSchema]),
+  'article:get-for-reading': z.tuple([idSchema]),
   'article:get-cover': z.tuple([idSchema]),
   'article:get-site-icon': z.tuple([idSchema]),
   'article:list-library': z.tuple([

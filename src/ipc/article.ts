@@ -24,6 +24,8 @@ import { annotationAndMain, mainOnly, noArgs, type Descriptors } from './descrip
 
 export interface ArticleChannels {
   'article:get': (articleId: string) => Article | null
+  /** The same, but a long book comes without chapters and index: its pages are drawn from its file. */
+  'article:get-for-reading': (articleId: string) => Article | null
   'article:get-cover': (articleId: string) => string
   'article:get-site-icon': (articleId: string) => string
   'article:list-library': (request: ArticleLibraryRequest) => ArticleLibraryPage
@@ -45,6 +47,7 @@ export interface ArticleChannels {
 
 export const articleIpcInvokeDescriptors = {
   'article:get': { route: ['article', 'get'], roles: annotationAndMain, validation: 'schema' },
+  'article:get-for-reading': { route: ['article', 'getForReading'], roles: mainOnly, validation: 'schema' },
   'article:get-cover': { route: ['article', 'getCover'], roles: mainOnly, validation: 'schema' },
   'article:get-site-icon': {
     route: ['article', 'getSiteIcon'],

@@ -14,6 +14,7 @@ import {
 import {
   addBook,
   bookBody,
+  dragInBook,
   marksExactly,
   openBook,
   pageNumbers,
@@ -22,7 +23,7 @@ import {
   selectInBook,
   setReaderSettings,
 } from './support/ebook.ts'
-import { closeReader, highlightSelection, showLibraryInEnglish } from './support/reader.ts'
+import { closeReader, highlightSelection, selectionMenu, showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 import { startWebSite } from './support/web-site.ts'
 
@@ -270,6 +271,48 @@ test('a hostile book runs nothing, fetches nothing and goes nowhere', async () =
       .map((page) => page.url()),
   ).toEqual([address])
   expect(contacts).toEqual([])
+})
+
+test('a chapter that cannot be read says so, and the book goes on', async () => {
+  const chapters = ['First', 'Second', 'Third'].map((word) => ({ body: `<p>${word} chapter.</p>` }))
+  await read({ chapters })
+  await closeReader(app.page)
+  const entries = { 'OEBPS/text/chapter-2.xhtml': { method: 12 } }
+  const folder = join(app.userData, 'ebooks')
+  for (const name of readdirSync(folder)) writeFileSync(join(folder, name), makeEpub({ chapters, entries }))
+  await openBook(app.page, TITLE)
+  expect(await leafThrough('ArrowRight')).toEqual([
+    'First chapter.',
+    expect.stringContaining('This chapter could not be read'),
+    'Third chapter.',
+  ])
+})
+
+test('a long book is read and marked before its stored text has followed', async () => {
+  const rest = Array.from({ length: 40 }, (_, at) => ({ body: proseParagraphs(330, at + 2) }))
+  await read({ chapters: [{ body: `<p>Between.</p>${proseParagraphs(2)}` }, ...rest] })
+  await highlight('Passage 1.1')
+  await closeReader(app.page)
+
+  const release = await app.page.evaluateHandle(() => {
+    const send = Reflect.get(WebSocket.prototype, 'send')
+    const { promise, resolve } = Promise.withResolvers<void>()
+    WebSocket.prototype.send = function (frame) {
+      if (typeof frame !== 'string' || !frame.includes('"article:get"')) send.call(this, frame)
+      else void promise.then(() => send.call(this, frame))
+    }
+    return resolve
+  })
+  await openBook(app.page, TITLE)
+  await expectMarked('Passage 1.1')
+  const { from, to } = await readPage(app.page, 'Between')
+  await dragInBook(app.page, from, to)
+  expect(await selectionMenu(app.page).count()).toBe(0)
+
+  await release.evaluate((resolve) => resolve())
+  await selectionMenu(app.page).waitFor()
+  await expect.poll(() => marksExactly(app.page, 'Between', '.reader-highlight.is-temporary')).toBe(true)
+  await expectMarked('Passage 1.1')
 })
 
 test('a stored file that was damaged says so', async () => {

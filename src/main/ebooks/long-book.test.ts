@@ -54,6 +54,10 @@ test('a long stored text is read as a short one is', { timeout: 60_000 }, async 
   getSqliteExecutor().run('update article_bodies set ebook_index = ebook_index || ?', ' '.repeat(6_000_000))
   expect(hasLongBookText(getDatabase(), id)).toBe(true)
   expect(await store.readArticle(id)).toStrictEqual(short)
+  expect(await store.readArticleForReading(id)).toStrictEqual({
+    ...short,
+    ebook: { metadata: short?.ebook?.metadata, chapters: [] },
+  })
 })
 
 test.for([

@@ -57,7 +57,7 @@ import type {
 } from '#shared/sources/article-types.ts'
 import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
 import { backfillArticleAnnotationMemory } from './annotation-memory.ts'
-import { ArticleSourcePayloadError } from './normalizers/article.ts'
+import { ArticleSourcePayloadError, type BookText } from './normalizers/article.ts'
 import { onOpenDatabase } from './on-open-database.ts'
 import { migratedDatabase } from './provider-key-migration.ts'
 import * as settings from './settings-repository.ts'
@@ -86,14 +86,23 @@ export const finalizeArticleTranslation = onOpenDatabase(finalizeArticleTranslat
 export const recoverInterruptedArticleTranslation = onOpenDatabase(recoverInterruptedArticleTranslationRows)
 export const deleteCurrentArticleTranslation = onOpenDatabase(deleteArticleTranslationRows)
 
-export async function readArticle(articleId: string): Promise<Article | null> {
+export function readArticle(articleId: string): Promise<Article | null> {
+  return readArticleWith(articleId, readLongBookText)
+}
+
+/** A long book comes without its chapters and index. */
+export function readArticleForReading(articleId: string): Promise<Article | null> {
+  return readArticleWith(articleId, async () => null)
+}
+
+async function readArticleWith(
+  articleId: string,
+  readLongText: (articleId: string) => Promise<BookText | null>,
+): Promise<Article | null> {
   const db = await migratedDatabase()
   try {
-    const article = readArticleRows(
-      db,
-      articleId,
-      hasLongBookText(db, articleId) ? await readLongBookText(articleId) : undefined,
-    )
+    const bookText = hasLongBookText(db, articleId) ? await readLongText(articleId) : undefined
+    const article = readArticleRows(db, articleId, bookText)
     if (article?.sourceType === 'pdf') backfillArticleAnnotationMemory(db, article)
     return article
   } catch (error) {

@@ -36,7 +36,7 @@ const ebookReader: ReaderModule = createLazyModule(async () => ({
 export const preloadWebReader = webReader.load
 
 function readerFor(article: Article): ReaderModule {
-  if (article.sourceType === 'ebook' && article.ebook?.chapters.length) return ebookReader
+  if (article.sourceType === 'ebook' && article.ebook) return ebookReader
   if (article.sourceType === 'pdf' && article.pdf) return pdfReader
   return webReader
 }

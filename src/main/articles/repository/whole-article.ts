@@ -36,10 +36,17 @@ const {
   ...bodyWithoutBookText
 } = getTableColumns(articleBodies)
 
-/** With a `bookText` that was read beforehand, the stored one is not read again. */
-export function readArticleRows(db: StoreDatabase, articleId: string, bookText?: BookText): Article | null {
+/** With a `bookText` that was read beforehand, or null for none, the stored one is not read. */
+export function readArticleRows(
+  db: StoreDatabase,
+  articleId: string,
+  bookText?: BookText | null,
+): Article | null {
   const row = db
-    .select({ item: articles, body: bookText ? bodyWithoutBookText : getTableColumns(articleBodies) })
+    .select({
+      item: articles,
+      body: bookText === undefined ? getTableColumns(articleBodies) : bodyWithoutBookText,
+    })
     .from(articles)
     .leftJoin(articleBodies, eq(articleBodies.articleId, articles.id))
     .where(eq(articles.id, articleId))

@@ -21,6 +21,9 @@ export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: Des
     if (article) await encodeBookAhead(article)
     return article
   })
+  handleDesktopIpc('article:get-for-reading', async (_sender, id) =>
+    (await storeArticles()).readArticleForReading(id),
+  )
   handleDesktopIpc('article:get-cover', async (_sender, id) => (await storeArticles()).readArticleCover(id))
   handleDesktopIpc('article:get-site-icon', async (_sender, id) =>
     (await storeArticles()).ensureArticleSiteIcon(id, async (url) =>

@@ -80,11 +80,11 @@ export function rowToBookText(row: Partial<ArticleBodyRow>): BookText {
   }
 }
 
-/** Fails with `ArticleSourcePayloadError` for an item that no reader could show. */
+/** Fails with `ArticleSourcePayloadError` for an item that no reader could show. A null `bookText` is left out. */
 export function rowToArticle(
   row: ArticleRow & Partial<ArticleBodyRow>,
   annotations: Annotation[],
-  bookText = rowToBookText(row),
+  bookText: BookText | null = rowToBookText(row),
 ): Article {
   const common = commonFields(row)
   const payload = sourcePayload(common.sourceType, row, bookText)
@@ -123,15 +123,15 @@ function commonFields(row: ArticleSummaryRow) {
 function sourcePayload(
   sourceType: ArticleSourceType,
   row: ArticleRow,
-  bookText: BookText,
+  bookText: BookText | null,
 ): Pick<Article, 'ebook' | 'pdf' | 'text'> | undefined {
   switch (sourceType) {
     case 'web':
       return {}
     case 'ebook': {
       const metadata = ebookMetadata(row)
-      if (!metadata || bookText.chapters.length === 0) return undefined
-      return { ebook: definedFields({ metadata, ...bookText }) }
+      if (!metadata || bookText?.chapters.length === 0) return undefined
+      return { ebook: definedFields({ metadata, chapters: [], ...bookText }) }
     }
     case 'pdf': {
       const metadata = pdfMetadata(row)

@@ -25,6 +25,7 @@ import { EbookPageStage } from './page-stage.tsx'
 import { useEbookPageLabel } from './pagination/use-ebook-page-label.ts'
 import { useEbookSpreadLayout } from './use-ebook-spread-layout.ts'
 import { useOpenedBook } from './use-opened-book.ts'
+import { useStoredBook } from './use-stored-book.ts'
 import './ebook-reader.css'
 
 /** The reader for EPUB, MOBI and AZW3 books, which shows them page by page. */
@@ -63,9 +64,10 @@ export function EbookBookcase(props: SourceReaderProps) {
   const label = useEbookPageLabel({ articleId, fontSize: readerSettings.fontSize, measureHost, page, setup })
   const progress = page?.progress ?? readingProgressRatio(article.readingProgress)
 
-  const openSettled = state.status !== 'loading'
-  const { activeTocIndex, pageStart, pageText, stored, tocItems } = useOpenedBook(article, page)
-  const bookText = useBookText(stored?.chapters ?? [], openSettled)
+  const stored = useStoredBook(article, state.status !== 'loading')
+  const openSettled = state.status !== 'loading' && stored !== null
+  const { activeTocIndex, pageStart, pageText, tocItems } = useOpenedBook(stored, page)
+  const bookText = useBookText(stored?.chapters, openSettled)
   const locate = useAnchorLocator(app, page, pageText)
   const boxes = useEbookReaderBoxes(app, { articleId, locate, page, tracer, userProfile })
   const text = { bookText, index: stored?.index, locate, pageText }

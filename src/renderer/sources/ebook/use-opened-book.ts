@@ -1,22 +1,20 @@
-import { useMemo, useState } from 'react'
-import type { Article } from '#shared/sources/article-types.ts'
+import { useMemo } from 'react'
 import { createChapterMap } from './anchoring/chapter-map.ts'
 import { activeEbookTocIndex, ebookTocItemsForReader } from './anchoring/toc-items.ts'
 import type { ShownPage } from './driver/view-driver.ts'
 import { createPageText } from './highlights/page-text.ts'
+import type { StoredBook } from './use-stored-book.ts'
 
 /** Relates the opened file, and the page that it shows, to the book as it was stored. */
-export function useOpenedBook(article: Article, page: ShownPage | null) {
-  // The article is read again after every change from outside, with the same chapters.
-  const [stored] = useState(article.ebook)
+export function useOpenedBook(stored: StoredBook | null, page: ShownPage | null) {
   const view = page?.view
 
   const { pageText, tocItems } = useMemo(() => {
-    if (!view || !stored) return { pageText: null, tocItems: [] }
+    if (!view) return { pageText: null, tocItems: [] }
     const chapters = createChapterMap(view.book, stored)
     return {
       pageText: createPageText(view, chapters),
-      tocItems: ebookTocItemsForReader(view.book, chapters, stored.index),
+      tocItems: ebookTocItemsForReader(view.book, chapters, stored?.index),
     }
   }, [stored, view])
 
@@ -30,5 +28,5 @@ export function useOpenedBook(article: Article, page: ShownPage | null) {
     }
   }, [page, pageText, tocItems])
 
-  return { stored, pageText, tocItems, ...position }
+  return { pageText, tocItems, ...position }
 }

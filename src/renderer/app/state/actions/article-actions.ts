@@ -68,7 +68,7 @@ export function createArticleActions(articleStore: ArticleStore, bridge: Varelit
   return {
     ...createImportActions(articleStore, bridge),
 
-    readArticle: (articleId: string) => bridge.get(articleId),
+    readArticle: (articleId: string) => bridge.getForReading(articleId),
 
     deleteArticle: async (articleId: string) => {
       await runMutation({

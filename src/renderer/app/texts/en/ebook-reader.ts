@@ -8,5 +8,6 @@ export const ebookReader = {
   relinkSuccess: 'Local ebook file relinked',
   relinkFailed: 'Could not use the selected file. Choose a valid ebook file.',
   selectionLocateFailed: 'Could not locate this selection. Shorten it or select again.',
+  sectionUnreadable: 'This chapter could not be read from the ebook file. Turn the page to go on.',
   chapterLabel: 'Chapter {{chapter}}',
 } satisfies Texts['ebookReader']

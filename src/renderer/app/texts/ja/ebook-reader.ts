@@ -9,5 +9,6 @@ export const ebookReader = {
   relinkSuccess: 'ローカルの電子書籍ファイルを関連付け直しました',
   relinkFailed: '選択したファイルを使用できません。有効な電子書籍ファイルを選んでください。',
   selectionLocateFailed: 'この選択項目が見つかりませんでした。短くするか、再度選択してください。',
+  sectionUnreadable: 'この章は電子書籍ファイルから読み込めませんでした。ページをめくると続きを読めます。',
   chapterLabel: '第 {{chapter}} 章',
 } satisfies Texts['ebookReader']

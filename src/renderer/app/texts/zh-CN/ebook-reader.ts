@@ -6,5 +6,6 @@ export const ebookReader = {
   relinkSuccess: '已重新关联本地电子书文件',
   relinkFailed: '无法使用所选文件，请选择有效的电子书文件',
   selectionLocateFailed: '无法定位这段选区，请缩短或重新选择',
+  sectionUnreadable: '无法从电子书文件中读取这一章，翻页可继续阅读。',
   chapterLabel: '第 {{chapter}} 章',
 }

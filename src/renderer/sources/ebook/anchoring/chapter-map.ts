@@ -5,6 +5,8 @@ import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
 
 /** Which stored chapter each section of the opened file shows. */
 export interface ChapterMap {
+  /** The stored book has yet to arrive, so no section knows its chapter. */
+  pending: boolean
   /** False for a file that was put in the place of another: its sections may hold any chapter, or none. */
   stable: boolean
   /** Null also for a section without text. */
@@ -20,13 +22,14 @@ export function anchorSpanInBook(anchor: TextAnchor): TextSpan {
 
 export function createChapterMap(
   book: Pick<BookSource, 'sections'>,
-  stored: { chapters: readonly Pick<EbookChapter, 'id' | 'href'>[]; index?: EpubBookIndex },
+  stored: { chapters: readonly Pick<EbookChapter, 'id' | 'href'>[]; index?: EpubBookIndex } | null,
 ): ChapterMap {
-  const indexed = stored.index?.chapters ?? []
+  const { chapters = [], index: bookIndex } = stored ?? {}
+  const indexed = bookIndex?.chapters ?? []
   const sectionsByPath = new Map(book.sections.map(({ id }, index) => [id, index]))
-  const pairsByPosition = book.sections.length === stored.chapters.length
+  const pairsByPosition = book.sections.length === chapters.length
   const sectionsByChapter = new Map(
-    stored.chapters.map(({ id, href = '' }, position) => [
+    chapters.map(({ id, href = '' }, position) => [
       id,
       sectionsByPath.get(href) ?? (pairsByPosition ? position : undefined),
     ]),
@@ -34,6 +37,7 @@ export function createChapterMap(
   const chaptersBySection = new Map(indexed.map((chapter) => [sectionsByChapter.get(chapter.id), chapter]))
 
   return {
+    pending: !stored,
     stable: indexed.length > 0 && !chaptersBySection.has(undefined),
     chapterOf: (sectionIndex) => chaptersBySection.get(sectionIndex) ?? null,
     sectionOf: (anchor) => sectionsByChapter.get(anchor.chapterId ?? '') ?? null,
@@ -42,7 +46,7 @@ export function createChapterMap(
         const chapter = chaptersBySection.get(at)
         if (chapter) return chapter.textStart
       }
-      return stored.index?.textLength ?? 0
+      return bookIndex?.textLength ?? 0
     },
   }
 }

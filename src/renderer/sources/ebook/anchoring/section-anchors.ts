@@ -29,6 +29,17 @@ export function spanForEbookAnchor({ text, chapter }: ShownText, anchor: TextAnc
   return match && !isStranger ? { start: match.start, end: match.end } : null
 }
 
+/** Without the book's index, an anchor is certain only where it stands once with all of its context. */
+export function certainSpanForEbookAnchor(
+  text: string,
+  { prefix, exact, suffix }: TextAnchor,
+): TextSpan | null {
+  const passage = prefix + exact + suffix
+  const at = text.indexOf(passage)
+  if (at < 0 || text.includes(passage, at + 1)) return null
+  return { start: at + prefix.length, end: at + prefix.length + exact.length }
+}
+
 /** The anchor in the book text for a span of a section; null when the book text does not hold it. */
 export function ebookAnchorForSpan(
   { text, chapter }: ShownText,

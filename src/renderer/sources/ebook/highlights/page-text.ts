@@ -1,6 +1,10 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import type { ChapterMap } from '#renderer/sources/ebook/anchoring/chapter-map.ts'
-import { type ShownText, spanForEbookAnchor } from '#renderer/sources/ebook/anchoring/section-anchors.ts'
+import {
+  certainSpanForEbookAnchor,
+  type ShownText,
+  spanForEbookAnchor,
+} from '#renderer/sources/ebook/anchoring/section-anchors.ts'
 import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
 import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { SectionFrame, SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
@@ -30,7 +34,10 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
   }
 
   function rangeOf(section: Omit<SectionFrame, 'frame'>, anchor: TextAnchor): Range | null {
-    const span = spanForEbookAnchor(shownText(section), anchor)
+    const shown = shownText(section)
+    const span = chapters.pending
+      ? certainSpanForEbookAnchor(shown.text, anchor)
+      : spanForEbookAnchor(shown, anchor)
     return span && sectionTextOf(section.document).range(span)
   }
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { createEpubTextAnchor } from '#core/epub/anchors.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
@@ -20,7 +20,7 @@ export interface EbookNavigationInput {
   boxes: readonly HighlightBox[]
   index: EpubBookIndex | undefined
   locate: LocateAnchor
-  /** The book is open, or will not open. */
+  /** The book is open, or will not open, and its stored text is there. */
   openSettled: boolean
   /** Where the page starts in the book text. */
   pageStart: number
@@ -40,6 +40,7 @@ export function useEbookAnnotationNavigation(
   const { focusAnnotationId } = props.readerControl
   const { onFocusedAnnotation } = props.annotationActions
   const [searched, setSearched] = useState<TextAnchor | null>(null)
+  const openedEarly = useRef<string>(null)
 
   async function goTo(anchor: TextAnchor | undefined): Promise<boolean> {
     return anchor && pageText && index ? goToEbookAnchor(pageText, anchor, index.textLength) : false
@@ -50,8 +51,17 @@ export function useEbookAnnotationNavigation(
 
   function openAnnotation(annotationId: string): void {
     app.openAnnotation(annotationId)
-    if (!boxes.some((box) => box.annotationId === annotationId)) void goTo(anchorOf(annotationId))
+    const isElsewhere = !boxes.some((box) => box.annotationId === annotationId)
+    openedEarly.current = isElsewhere && !openSettled ? annotationId : null
+    if (isElsewhere) void goTo(anchorOf(annotationId))
   }
+
+  const goToOpenedEarly = useEffectEvent(() => {
+    const annotationId = openedEarly.current
+    if (annotationId && annotationId === props.readerControl.selectedAnnotationId)
+      openAnnotation(annotationId)
+  })
+  useEffect(() => goToOpenedEarly(), [openSettled])
 
   const onResolveAnnotationNavigation = useCallback(
     (request: AnnotationNavigationRequest) => ebookAnnotationNavigationState(request, boxes, pageStart),
@@ -98,7 +108,7 @@ export function useEbookAnnotationNavigation(
   return {
     navigation: {
       onScrollToHighlight: openAnnotation,
-      ...(pageText?.chapters.stable !== false && {
+      ...((!pageText || pageText.chapters.pending || pageText.chapters.stable) && {
         onNavigateAnnotation: openAnnotation,
         onResolveAnnotationNavigation,
       }),

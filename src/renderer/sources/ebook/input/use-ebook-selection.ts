@@ -39,6 +39,8 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
   const { article, bookText, index, locate, pageText, userProfile } = input
   const { selection } = app.workspace
   const adjustment = useRef<SelectionAdjustment & { section: SectionFrame }>(null)
+  /** Where something was selected before the stored book had arrived. */
+  const selectedEarly = useRef<SectionFrame>(null)
   const messageTimer = useRef<number>(undefined)
   useEffect(() => () => window.clearTimeout(messageTimer.current), [])
 
@@ -89,8 +91,9 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
   }
 
   function select(section: SectionFrame): void {
+    selectedEarly.current = pageText?.chapters.pending ? section : null
     const native = section.document.getSelection()
-    if (!native?.rangeCount) return
+    if (selectedEarly.current || !native?.rangeCount || native.isCollapsed) return
     const { startContainer, startOffset, endContainer, endOffset } = native.getRangeAt(0)
     const text = sectionTextOf(section.document)
     const span = {
@@ -110,7 +113,8 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
 
   const followText = useEffectEvent(() => {
     const { composer, selectionAction } = selection
-    if (composer) selection.setTemporaryBoxes(boxesOf(composer.anchor))
+    if (selectedEarly.current) select(selectedEarly.current)
+    else if (composer) selection.setTemporaryBoxes(boxesOf(composer.anchor))
     else if (selectionAction && !show(selectionAction.anchor)) selection.clearSelection()
   })
   useEffect(() => followText(), [locate])

@@ -6,8 +6,9 @@ import { isFixed } from './book-positions.ts'
 import { createFixedLayout, type PageSide } from './fixed-layout.ts'
 import { createFlowingLayout, type FlowingOptions } from './flowing-layout.ts'
 import { prepareSection } from './prepare-section.ts'
-import { createLoader, type LoadTiming } from './resource-loader.ts'
+import { createLoader, type Loader, type LoadTiming } from './resource-loader.ts'
 import { loadSectionFrame, type SectionLayout } from './section-frame.ts'
+import { unreadableSections } from './unreadable-section.ts'
 import { waitForEbookFonts } from './waits.ts'
 
 export interface LoadedSection extends SectionLayout {
@@ -25,27 +26,36 @@ export function createSectionLoader(
   options: FlowingOptions & { signal: AbortSignal },
 ): LoadSection {
   const { signal } = options
-  // A style sheet may serve both kinds of page, and fixed ones need it as it was written.
-  const loaders = [false, true].map((fixed) =>
-    createLoader(book, {
+  function loaderOf(files: typeof unreadableSections, fixed: boolean): Loader {
+    const loader = createLoader(files, {
       css: (text) => (fixed ? text : adaptBookCss(text)),
       markup: (markup, { mediaType }) =>
         mediaType === SVG ? markup : prepareSection(markup, { language: book.metadata.language, fixed }),
-    }),
-  )
-  signal.addEventListener('abort', () => loaders.forEach((loader) => loader.destroy()))
+    })
+    signal.addEventListener('abort', () => loader.destroy())
+    return loader
+  }
+  // A style sheet may serve both kinds of page, and fixed ones need it as it was written.
+  const [flowingLoader, fixedLoader] = [loaderOf(book, false), loaderOf(book, true)]
+  const standInLoader = loaderOf(unreadableSections, false)
 
   return async (index, side) => {
     const startedAt = performance.now()
     const section = book.sections[index]
-    const fixed = section !== undefined && isFixed(section)
-    const loader = loaders[Number(fixed)]
-    if (!section || !loader) throw new RangeError(`The book has no section ${index}`)
+    if (!section) throw new RangeError(`The book has no section ${index}`)
+    const fixed = isFixed(section)
 
     const item = { href: section.id, mediaType: section.mediaType }
     const timing: LoadTiming = {}
-    const url = await loader.loadItem(item, timing)
-    const loaded = { index, ...(await loadSectionFrame(parent, url ?? '', signal)) }
+    async function loadFrom(loader: Loader) {
+      const url = await loader.loadItem(item, timing)
+      return { loader, loaded: { index, ...(await loadSectionFrame(parent, url ?? '', signal)) } }
+    }
+    const { loader, loaded } = await loadFrom(fixed ? fixedLoader : flowingLoader).catch((error: unknown) => {
+      signal.throwIfAborted()
+      console.warn('[ebook] section could not be read', item.href, error)
+      return loadFrom(standInLoader)
+    })
     loaded.frame.title = loaded.document.title || (book.metadata.title ?? '')
 
     const layoutStartedAt = performance.now()
