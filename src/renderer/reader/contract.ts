@@ -9,9 +9,9 @@ import type { AnnotationAnchor } from '#shared/text-anchor.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import type { DistillationAnimation } from './bookcase-props.ts'
 
-/** What the kit cannot know about a source. All positions between the two are pixels of the reader's canvas. */
+/** What the shared reader cannot know about a source. All positions between the two are pixels of the canvas. */
 export interface SourceReaderAdapter {
-  /** Each is told before the kit acts. */
+  /** Each is told before the shared reader acts. */
   lifecycle?: {
     onBeforeCreateAnnotation?: (note: string, anchor: AnnotationAnchor) => void
     onCancelComposer?: () => void

@@ -38,7 +38,6 @@ const ofItems = countStatements(
   'annotations a cross join comments c',
 )
 
-/** The number of items of each source type. */
 export function readArticleSourceCounts(db: StoreDatabase): Record<ArticleSourceType, number> {
   const counts = { web: 0, ebook: 0, pdf: 0, text: 0 }
   const groups = executorOf(db).all<{ source: string; count: number }>(

@@ -15,7 +15,7 @@ import type { SourceReaderApp } from './use-source-reader-app.ts'
 
 type PersistenceKind = 'create-annotation' | 'update-annotation-color' | 'delete-annotation' | 'edit-comment'
 
-/** Joins the kit's state and a reader's adapter and measurements into the props of the view. */
+/** Joins the shared state and one reader's adapter and measurements into the props of the view. */
 export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInput): ReaderAppViewProps {
   const { adapter, shell, toc } = input
   const { session, workspace } = app

@@ -1,20 +1,17 @@
+import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
+
 declare global {
   interface Window {
     varelithEbookLayoutDebug?: boolean
   }
 }
 
-function isSwitchedOn(area: string): boolean {
-  try {
-    return localStorage.getItem(`varelith:ebook-${area}-debug`) === '1'
-  } catch {
-    return false
-  }
-}
-
 /** Writes to the console while the area's switch in local storage is on. */
 export function debugEbook(area: 'layout' | 'navigation', event: string, details: () => object): void {
-  if (isSwitchedOn(area) || (area === 'layout' && window.varelithEbookLayoutDebug === true)) {
+  if (
+    readLocalFlag(`varelith:ebook-${area}-debug`) ||
+    (area === 'layout' && window.varelithEbookLayoutDebug === true)
+  ) {
     console.info(`[varelith:ebook-${area}] ${event}`, details())
   }
 }

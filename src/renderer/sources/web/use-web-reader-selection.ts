@@ -28,7 +28,7 @@ export interface WebReaderSelectionInput {
 const SELECTION_MARK = '__selection__'
 const PREVIEW_MARK = '__selection_drag__'
 
-/** Turns what pointer, keyboard and handles mark in the article into the kit's selection. */
+/** Turns what pointer, keyboard and handles mark in the article into the reader's selection. */
 export function useWebReaderSelection(
   { surface, workspace: { selection } }: SourceReaderApp,
   { article, layoutVersion, outline, userProfile }: WebReaderSelectionInput,

@@ -34,7 +34,7 @@ export interface EbookSelectionInput {
 
 const FAILURE_MESSAGE_MS = 1800
 
-/** Turns what is selected in a section, and what its handles make of that, into the kit's selection. */
+/** Turns what is selected in a section, and what its handles make of that, into the reader's selection. */
 export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInput) {
   const { article, bookText, index, locate, pageText, userProfile } = input
   const { selection } = app.workspace
@@ -107,7 +107,7 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
       window.clearTimeout(messageTimer.current)
       messageTimer.current = window.setTimeout(() => app.setStatusMessage(''), FAILURE_MESSAGE_MS)
     }
-    // From here on the kit draws the selection.
+    // From here on the shared reader draws the selection.
     if (!anchor || show(anchor)) native.removeAllRanges()
   }
 

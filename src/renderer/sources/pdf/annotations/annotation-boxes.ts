@@ -19,7 +19,7 @@ export function isPdfAnnotation(annotation: Annotation): annotation is PdfAnnota
 
 /**
  * The boxes of the highlights in view. The one that the view is on its way to has its boxes already, or the
- * kit would stop treating it as the active one before it has arrived.
+ * shared reader would stop treating it as the active one before it has arrived.
  */
 export function pdfiumAnnotationBoxes(
   annotations: readonly PdfAnnotation[],

@@ -25,7 +25,7 @@ const SELECTION_COLOR = 'rgb(77 155 114)'
 const noBoxes: readonly HighlightBox[] = []
 
 /**
- * The selection, from the first pixel of its drag to its saved thought. The kit keeps only its anchor: boxes
+ * The selection, from the first pixel of its drag to its saved thought. Only its anchor is kept: boxes
  * and menu are placed anew as the page moves, and are gone while it is out of view.
  */
 export function usePdfSelection({ layout, selection, userId, ...input }: PdfSelectionInput) {

@@ -7,7 +7,7 @@ import { pdfiumRectsForTextRange } from './page-geometry.ts'
 import type { PdfPageTexts } from './page-texts.ts'
 import { spanOnPage, type PdfTextDocument } from './text-document.ts'
 
-/** The kit asks again whenever the pages move. Only a new match moves them, so the user can scroll away from one. */
+/** Called again whenever the pages move. Only a new match moves them, so the user can scroll away from one. */
 export function useRevealSearchMatch(
   texts: PdfPageTexts,
   textDocument: PdfTextDocument | null,

@@ -1,14 +1,11 @@
 import { useSyncExternalStore } from 'react'
+import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
 
 const STORAGE_KEY = 'varelith.desktop.pdfEyeCareMode'
 const CHANGE_EVENT = 'varelith:desktop-pdf-eye-care'
 
 export function readPdfEyeCareMode(): boolean {
-  try {
-    return localStorage.getItem(STORAGE_KEY) === '1'
-  } catch {
-    return false
-  }
+  return readLocalFlag(STORAGE_KEY)
 }
 
 export function writePdfEyeCareMode(enabled: boolean): void {
