@@ -122,7 +122,7 @@ export async function pageText(page: Page): Promise<string> {
 }
 
 /** Playwright's own drag waits for a timer of the frame, which never fires without scripts. */
-async function dragInBook(page: Page, from: Point, to: Point): Promise<void> {
+export async function dragInBook(page: Page, from: Point, to: Point): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const press = { button: 'left', buttons: 1, clickCount: 1 } as const
   await session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...from })
