@@ -75,3 +75,15 @@ test('a Markdown file is prepared and committed, twice if the reader wants', asy
   })
   await expect(articles.relinkSourceFile(id)).rejects.toThrow('ARTICLE_SOURCE_RELINK_UNSUPPORTED')
 })
+
+test('a PDF whose first page cannot be drawn is not relinked', async () => {
+  const text = Buffer.from(makePdf())
+    .toString('latin1')
+    .replace(/\/Kids ?\[ ?\d/, (kids) => `${kids.slice(0, -1)}0`)
+  const bytes = new Uint8Array(Buffer.from(text, 'latin1'))
+  const { article } = await articles.pdf.importFile({ data: bytes.buffer, fileName: 'blank.pdf' })
+  chooseFile('blank.pdf', bytes)
+  await expect(articles.relinkSourceFile(article.id)).rejects.toMatchObject({
+    code: 'PDF_IMPORT_INVALID_FILE',
+  })
+})
