@@ -24,7 +24,7 @@ export interface EbookFile {
 }
 
 /** A book of which every part is there. */
-export type IndexedEbook = Article & { ebook: Required<NonNullable<Article['ebook']>> }
+type IndexedEbook = Article & { ebook: Required<NonNullable<Article['ebook']>> }
 
 export type EbookRecord = ParsedEbook & IndexedEbook
 

@@ -14,12 +14,12 @@ type Piece = { stored?: EbookChapter[] } & Partial<
 const ENTRIES_PER_PIECE = 500
 
 /** Posts the record's long lists and returns the record without them. */
-export async function sendLongLists<Book extends { ebook: BookText }>(
+export async function sendLongLists<Book extends { ebook?: BookText }>(
   record: Book,
   port: MessagePort,
 ): Promise<Book> {
+  if (!record.ebook?.index) return record
   const { chapters, index } = record.ebook
-  if (!index) return record
   async function send<Key extends keyof Piece>(key: Key, list: Required<Piece>[Key], size: number) {
     for (let at = 0; at < list.length; at += size) {
       port.postMessage({ [key]: list.slice(at, at + size) })
@@ -37,9 +37,9 @@ export async function sendLongLists<Book extends { ebook: BookText }>(
 }
 
 /** Fills the record's long lists from what waits at the port. */
-export async function receiveLongLists(record: { ebook: BookText }, port: MessagePort): Promise<void> {
+export async function receiveLongLists(record: { ebook?: BookText }, port: MessagePort): Promise<void> {
+  if (!record.ebook?.index) return
   const { chapters, index } = record.ebook
-  if (!index) return
   for (let next = receiveMessageOnPort(port); next; next = receiveMessageOnPort(port)) {
     const piece: Piece = next.message
     chapters.push(...(piece.stored ?? []))

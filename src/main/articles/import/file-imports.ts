@@ -3,34 +3,27 @@ import { withDatabaseLease } from '#main/db/connection.ts'
 import { resolveEbookImportRecord } from '#main/ebooks/ebook-identity.ts'
 import { importEbookInWorker } from '#main/ebooks/ebook-import.ts'
 import { stageEbookSourceFile } from '#main/ebooks/ebook-source-file.ts'
-import { isLongBook, saveLongBook } from '#main/ebooks/long-book.ts'
 import { articleRecordFromPdfFile } from '#main/pdf/pdf-import.ts'
 import { stagePdfSourceAssets } from '#main/pdf/pdf-source-file.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import { type ArticleImportRepository, importArticleSource } from './import-source.ts'
+import { withLongItemSaving } from './long-item.ts'
 import type { SourceFile } from './source-bytes.ts'
-
-/** A long book is saved when its lease is the only one, so two books with leases would wait for each other. */
-const inBookTurn = oneAtATime()
 
 // Both read the file with no database lease held, and take one for the save.
 
 export async function importEbookFile(
   file: SourceFile,
-  repository: ArticleImportRepository,
+  store: ArticleImportRepository,
 ): Promise<SourceImportResult> {
   const parsed = await importEbookInWorker(file, { performanceLogger: logInfo })
-  const save = async () =>
+  return withLongItemSaving(store, async (repository) =>
     importArticleSource({
       record: await resolveEbookImportRecord(parsed, repository),
-      repository: {
-        ...repository,
-        saveArticle: (book) => (isLongBook(book) ? saveLongBook(book) : repository.saveArticle(book)),
-      },
+      repository,
       stageSourceAssets: ({ id, ebook }) => stageEbookSourceFile(id, file.data, ebook?.metadata.format),
-    })
-  return inBookTurn(() => withDatabaseLease(save))
+    }),
+  )
 }
 
 export async function importPdfFile(

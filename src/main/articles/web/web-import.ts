@@ -1,6 +1,6 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { logError } from '#main/app/logger.ts'
 import { type ArticleImportRepository, importArticleSource } from '#main/articles/import/import-source.ts'
+import { withLongItemSaving } from '#main/articles/import/long-item.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 import type { Article } from '#shared/sources/article-types.ts'
@@ -32,13 +32,8 @@ export async function fetchWebArticle(
 }
 
 /** Saves a fetched article, unless the library holds more than a verification page under its address. */
-export async function saveWebArticle(
-  record: Article,
-  repository: ArticleImportRepository,
-): Promise<SourceImportResult> {
-  // Receiving a long page, saving it and answering with it each get a turn of the event loop.
-  await nextTurn()
-  const result = await withDatabaseLease(() =>
+export function saveWebArticle(record: Article, store: ArticleImportRepository): Promise<SourceImportResult> {
+  return withLongItemSaving(store, (repository) =>
     importArticleSource({
       record,
       repository,
@@ -46,6 +41,4 @@ export async function saveWebArticle(
       mergeExistingArticle: (fresh, { id, createdAt }) => ({ ...fresh, id, createdAt }),
     }),
   )
-  await nextTurn()
-  return result
 }
