@@ -35,6 +35,8 @@ export function launchWindowBrowser({
     '--test-type',
     '--autoplay-policy=no-user-gesture-required',
     '--disable-backgrounding-occluded-windows',
+    // Else module scripts are compiled afresh at every start, though their code lies in the cache.
+    '--enable-features=BackgroundResourceFetch:background-script-response-processor/false',
     '--disable-pinch',
     '--class=Varelith',
     ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
