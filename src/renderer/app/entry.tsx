@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client'
 import { createMainWindow } from './frame/main-window.tsx'
 import { getOptionalDesktopApi } from './kit/desktop-api.ts'
 import { recordStartupTiming } from './kit/timing.ts'
+import { loadInterfaceFonts } from './styles/interface-fonts.ts'
 import { ensureAppI18nLanguage, initializeAppI18n } from './texts/i18n.ts'
 import { readCachedUiLanguage } from './texts/language-cache.ts'
 import { applyAppTheme } from './theme/css-variables.ts'
@@ -27,6 +28,7 @@ else void ensureAppI18nLanguage(startupUiLanguage).then(mountRoot, mountRoot)
 function mountRoot() {
   const container = document.getElementById('root')
   if (!container) throw new Error('The page has no root element')
+  loadInterfaceFonts()
   const mainWindow = createMainWindow()
   createRoot(container).render(<Suspense>{mainWindow}</Suspense>)
   recordStartupTiming('react.render_scheduled')

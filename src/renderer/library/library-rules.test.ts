@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest'
 import { createLibraryQuerySessionState } from '#renderer/app/state/library/query-session.ts'
+import { uiLanguages } from '#shared/settings-types.ts'
 import type { ArticleReadingProgress, ArticleSummary } from '#shared/sources/article-types.ts'
 import { summary, TIME } from '#tests/fixtures/window-state.ts'
 import { libraryEmptyReason, pagerPages } from './home/home-rules.ts'
+import { formatLibraryShortDate } from './library-items.ts'
 import { libraryArticleAuthorLabel, libraryArticleProgress } from './shelf/card-rules.ts'
 
 it.each([
@@ -55,4 +57,10 @@ it.each<[ArticleReadingProgress | undefined, number]>([
   [{ kind: 'page', pageIndex: 0, pageCount: 1, updatedAt: TIME }, 0],
 ])('%j fills %i percent of the bar', (readingProgress, percent) => {
   expect(libraryArticleProgress(summary('a', { sourceType: 'pdf', readingProgress }))).toBe(percent)
+})
+
+it.each(uiLanguages)('writes a short date as %s does', (language) => {
+  const date = new Date(2024, 2, 7, 23, 30)
+  const expected = date.toLocaleDateString(language, { month: '2-digit', day: '2-digit' })
+  expect([date.toISOString(), 'someday'].map(formatLibraryShortDate)).toEqual([expected, 'someday'])
 })
