@@ -35,6 +35,8 @@ export interface SourceReaderAdapter {
     revealSearchMatch: (
       match: ReaderSearchMatch,
     ) => readonly HighlightBox[] | Promise<readonly HighlightBox[]>
+    /** For a text in which more than white space and case may differ from the query: a global expression for it. */
+    pattern?: (query: string) => RegExp
     /** True while `text` is still being built. */
     externalPreparing?: boolean
   }

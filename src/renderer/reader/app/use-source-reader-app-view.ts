@@ -9,9 +9,10 @@ export function useSourceReaderAppView({ app, ...input }: SourceReaderViewInput 
   searchOpen: boolean
   viewProps: ReaderAppViewProps
 } {
-  const { externalPreparing, revealSearchMatch, text } = input.adapter.search
+  const { externalPreparing, pattern, revealSearchMatch, text } = input.adapter.search
   const { activeMatch, search } = useReaderSearchNavigation(text, {
     externalPreparing,
+    pattern,
     scopeKey: input.article.id,
   })
 

@@ -13,16 +13,19 @@ interface FoldedText {
 }
 
 const MATCH_LIMIT = 500
+/** The expression for a longer query would be too large to compile. */
+const MAX_PATTERN_QUERY = 500
 const WHITE_SPACE = /\s/
 const SPACE = 32
 const UNITS_PER_CALL = 8192
 
 /** A search over one text, which is folded when it is first needed. */
-export function createReaderSearch(text: string) {
+export function createReaderSearch(text: string, pattern?: (query: string) => RegExp) {
   let folded: FoldedText | undefined
   return (query: string): ReaderSearchResult => {
     const foldedQuery = normalizeSearchText(query).text
     if (!text || !foldedQuery) return { limited: false, matches: [] }
+    if (pattern && query.length <= MAX_PATTERN_QUERY) return patternMatches(text, pattern(query))
     folded ??= normalizeSearchText(text)
     return searchMatches(folded, foldedQuery)
   }
@@ -71,10 +74,25 @@ function searchMatches({ text, map }: FoldedText, query: string): ReaderSearchRe
   while (position >= 0 && matches.length < MATCH_LIMIT) {
     const start = map[position] ?? 0
     const end = (map[position + query.length - 1] ?? start) + 1
-    matches.push({ id: `search-${start}-${end}-${matches.length}`, start, end })
+    matches.push(matchAt(start, end, matches.length))
     position = text.indexOf(query, position + query.length)
   }
   return { limited: position >= 0, matches }
+}
+
+function patternMatches(text: string, pattern: RegExp): ReaderSearchResult {
+  const found = text
+    .matchAll(pattern)
+    .take(MATCH_LIMIT + 1)
+    .toArray()
+  const matches = found
+    .slice(0, MATCH_LIMIT)
+    .map(({ 0: quote, index }, place) => matchAt(index, index + quote.length, place))
+  return { limited: found.length > MATCH_LIMIT, matches }
+}
+
+function matchAt(start: number, end: number, place: number): ReaderSearchMatch {
+  return { id: `search-${start}-${end}-${place}`, start, end }
 }
 
 function foldUnit(unit: string): string {

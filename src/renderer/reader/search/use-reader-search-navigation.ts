@@ -7,6 +7,7 @@ export interface ReaderSearchOptions {
   scopeKey: string
   /** The reader is still building its text. */
   externalPreparing?: boolean
+  pattern?: (query: string) => RegExp
 }
 
 const TYPING_PAUSE_MS = 220
@@ -14,7 +15,7 @@ const TYPING_PAUSE_MS = 220
 /** The query, matches and active match of the search in one text. */
 export function useReaderSearchNavigation(
   text: string,
-  { scopeKey, externalPreparing = false }: ReaderSearchOptions,
+  { scopeKey, externalPreparing = false, pattern }: ReaderSearchOptions,
 ) {
   const [state, dispatch] = useReducer(readerSearchReducer, scopeKey, initialSearchState)
   if (state.scopeKey !== scopeKey) dispatch({ type: 'scopeChanged', scopeKey })
@@ -26,7 +27,7 @@ export function useReaderSearchNavigation(
     return () => clearTimeout(timer)
   }, [query, scopeKey])
 
-  const find = useMemo(() => createReaderSearch(text), [text])
+  const find = useMemo(() => createReaderSearch(text, pattern), [pattern, text])
   const { limited, matches } = useMemo(() => find(matchedQuery), [find, matchedQuery])
 
   const navigate = (direction: NavigationDirection) =>

@@ -18,6 +18,7 @@ import { usePdfiumReaderLayout } from './layout/use-pdfium-reader-layout.ts'
 import type { PdfOpenTrace } from './open/open-trace.ts'
 import { normalizeInitialPageIndex, usePdfiumOpenLifecycle } from './open/use-pdfium-open-lifecycle.ts'
 import { usePdfSelection } from './selection/use-pdf-selection.ts'
+import { printedTextPattern } from './text/search-pattern.ts'
 import { usePdfToc } from './text/use-pdf-toc.ts'
 import { usePdfiumDocumentText } from './text/use-pdfium-document-text.ts'
 import { useRevealSearchMatch } from './text/use-reveal-search-match.ts'
@@ -95,7 +96,12 @@ export function PdfiumDocument({
       onHighlightClick,
       onAnnotationLayoutChange: () =>
         debugPdfLayout('annotation-layout-change', { ...layout.railLayout, zoom: layout.scale }),
-      search: { text: textDocument?.text ?? '', externalPreparing: text.preparing, revealSearchMatch },
+      search: {
+        text: textDocument?.text ?? '',
+        externalPreparing: text.preparing,
+        pattern: printedTextPattern,
+        revealSearchMatch,
+      },
       selection: selection.handles,
     },
     annotations: {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useMemo } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
@@ -20,7 +20,7 @@ const FOCUS_COMPLETION_DELAY_MS = 520
 export function usePdfAnnotations(
   { annotationActions, content, readerControl }: SourceReaderProps,
   app: SourceReaderApp,
-  { locatePage, position, scrollTo }: PdfReaderLayout,
+  { locatePage, position, racing, scrollTo }: PdfReaderLayout,
   texts: PdfPageTexts,
 ) {
   const { article, userProfile } = content
@@ -36,7 +36,12 @@ export function usePdfAnnotations(
     [agents, annotations, awaitedId, locatePage, userProfile],
   )
   // The boxes are new with every scrolled pixel; the list of their owners seldom is.
-  const visibleIds = [...new Set(boxes.map((box) => box.annotationId))].join('\n')
+  const [shownIds, setShownIds] = useState('')
+  const visibleIds = [...new Set(boxes.map((box) => box.annotationId))]
+    // A card that came now would be gone before it had faded in, and dozens would be fading at once.
+    .filter((id) => !racing || id === selectedAnnotationId || shownIds.includes(id))
+    .join('\n')
+  if (visibleIds !== shownIds) setShownIds(visibleIds)
   const visibleAnnotations = useMemo(() => {
     const ids = new Set(visibleIds.split('\n'))
     return annotations.filter(({ id }) => ids.has(id))

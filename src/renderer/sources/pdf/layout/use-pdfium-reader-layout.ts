@@ -22,7 +22,7 @@ export function usePdfiumReaderLayout(
     const widest = pages.reduce((width, page) => Math.max(width, page.width), 0)
     return layOutPages(pages, manualZoom ?? computeAutoPdfZoom(size.width, widest), size.pixelRatio, size)
   }, [manualZoom, pages, size])
-  const { position, scrollTo } = usePdfScroll(viewport, column, initialPageIndex)
+  const { position, racing, scrollTo } = usePdfScroll(viewport, column, initialPageIndex)
 
   const scale = column?.scale ?? 1
   const topPage = position && slotsInView(position.column, position.top)[0]
@@ -34,7 +34,7 @@ export function usePdfiumReaderLayout(
   const placement: PagePlacement = railLayout?.mode === 'right' ? 'left' : 'centre'
   const locatePage = useMemo(() => pageLocator(position, placement), [placement, position])
 
-  return { locatePage, placement, position, railLayout, scale, scrollTo, setManualZoom }
+  return { locatePage, placement, position, racing, railLayout, scale, scrollTo, setManualZoom }
 }
 
 /** Keeps the rail from widening and narrowing while pages of different widths scroll by. */

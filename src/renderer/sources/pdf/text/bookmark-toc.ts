@@ -33,7 +33,9 @@ export function pdfiumTocAnnotationStats(
   colorOf: (annotation: Annotation) => string,
   textDocument: PdfTextDocument | null,
 ): Map<number, TocAnnotationStats> {
-  const ranges = textDocument ? pdfReaderBookmarkRanges(textDocument, items) : []
+  const ranges = (textDocument ? pdfReaderBookmarkRanges(textDocument, items) : []).map(
+    ({ item, start, end }) => ({ ...item, start, end }),
+  )
   const narrowestFirst = items.toSorted((a, b) => a.end - a.start - (b.end - b.start) || b.index - a.index)
 
   function itemIndexOf({ pageIndex, start }: PdfTextAnchor): number {
@@ -54,8 +56,8 @@ export function pdfiumTocAnnotationStats(
   )
 }
 
-/** The items with starts and ends that count in the whole text. */
-function pdfReaderBookmarkRanges({ pages, text }: PdfTextDocument, items: readonly TocItem[]): TocItem[] {
+/** Each item from its title to the next one's, in the whole text. */
+export function pdfReaderBookmarkRanges({ pages, text }: PdfTextDocument, items: readonly TocItem[]) {
   const searchFrom = new Map<number, number>()
   const boundaries = items
     .toSorted((a, b) => a.start - b.start || a.index - b.index)
@@ -68,7 +70,10 @@ function pdfReaderBookmarkRanges({ pages, text }: PdfTextDocument, items: readon
       )
       const localStart = Math.min(found ?? from, page.pageText.length)
       searchFrom.set(item.start, localStart + item.text.length)
-      return [{ ...item, start: page.bodyStart + localStart }]
+      return [{ item, localStart, start: page.bodyStart + localStart }]
     })
-  return boundaries.map((item, index) => ({ ...item, end: boundaries[index + 1]?.start ?? text.length }))
+  return boundaries.map((boundary, index) => ({
+    ...boundary,
+    end: boundaries[index + 1]?.start ?? text.length,
+  }))
 }

@@ -33,3 +33,12 @@ export function spanOnPage({ pages }: PdfTextDocument, { start, end }: TextSpan)
   const page = pages.find(({ bodyStart, bodyEnd }) => start >= bodyStart && end <= bodyEnd)
   return page ? { pageIndex: page.pageIndex, start: start - page.bodyStart, end: end - page.bodyStart } : null
 }
+
+/** Of a passage of the whole text, the part that stands on its first page. Null when that part is empty. */
+export function passageOnPage(textDocument: PdfTextDocument, passage: TextSpan) {
+  const page = textDocument.pages.find(({ bodyEnd }) => bodyEnd > passage.start)
+  if (!page) return null
+  const start = Math.max(passage.start, page.bodyStart)
+  const end = Math.min(passage.end, page.bodyEnd)
+  return end > start ? spanOnPage(textDocument, { start, end }) : null
+}

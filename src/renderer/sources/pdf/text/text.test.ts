@@ -1,11 +1,15 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createUserAnnotation } from '#core/reader/annotations.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { createReaderSearch } from '#renderer/reader/search/text-search.ts'
 import type { PdfBookmark } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { createPdfTextAnchor } from '#shared/text-anchor.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
 import { pdfiumBookmarkTocItems, pdfiumTocAnnotationStats } from './bookmark-toc.ts'
 import { createPageTexts } from './page-texts.ts'
-import { buildPdfTextDocument, spanOnPage } from './text-document.ts'
+import { pdfReaderReadingSections } from './reading-sections.ts'
+import { printedTextPattern } from './search-pattern.ts'
+import { buildPdfTextDocument, passageOnPage, spanOnPage } from './text-document.ts'
 
 const pageTexts = ['One, begun', '', 'still one. Two, begun']
 const textDocument = buildPdfTextDocument(pageTexts, (page) => `Page ${page}`)
@@ -18,6 +22,34 @@ it('finds a span of the whole text on its page, unless it reaches into a header 
   expect(textDocument.text).toBe('Page 1\nOne, begun\n\nPage 2\n\n\nPage 3\nstill one. Two, begun')
   expect(spanOf('Two')).toEqual({ pageIndex: 2, start: 11, end: 14 })
   expect(spanOf('3\nstill')).toBeNull()
+})
+
+it.each([
+  ['over two pages', 12, 40, { pageIndex: 0, start: 5, end: 10 }],
+  ['from a header line', 28, 40, { pageIndex: 2, start: 0, end: 5 }],
+  ['from a blank page', 20, 40, null],
+  ['beyond the text', 90, 99, null],
+])('shows of a passage what stands on its first page: %s', (_, start, end, shown) => {
+  expect(passageOnPage(textDocument, { start, end })).toEqual(shown)
+})
+
+it.each([
+  ['example', 'An Exam-ple, an exam-\r\nple, exam ple', ['Exam-ple', 'exam-\r\nple']],
+  ['well-known', 'well-\r\nknown, well-known, wellknown', ['well-\r\nknown', 'well-known']],
+  [' two  lines ', 'two \r\nlines, twolines', ['two \r\nlines']],
+  ['软件包，和', '软件\r\n包，\r\n和 软 件包，和', ['软件\r\n包，\r\n和']],
+  ['1920', '19-20, 19\r\n20', []],
+  [String.raw`^a.[b]\(c|$)*{1}+?`, String.raw`a ^a.[b]\(c|$)*{1}+?`, [String.raw`^a.[b]\(c|$)*{1}+?`]],
+])('finds %j wherever the lines end', (query, text, quotes) => {
+  const { matches } = createReaderSearch(text, printedTextPattern)(query)
+  expect(matches.map(({ start, end }) => text.slice(start, end))).toEqual(quotes)
+})
+
+it('searches for a pasted page, and stops at the limit', () => {
+  const search = createReaderSearch('word '.repeat(9000), printedTextPattern)
+  expect(search('word '.repeat(100)).matches).toHaveLength(90)
+  expect(search('word '.repeat(9000)).matches).toHaveLength(1)
+  expect(search('word')).toMatchObject({ limited: true, matches: { length: 500 } })
 })
 
 describe('bookmarks', () => {
@@ -37,6 +69,29 @@ describe('bookmarks', () => {
       { index: 1, text: 'B', depth: 1, start: 0, end: 4 },
       { index: 2, text: 'C', depth: 1, start: 4, end: 9 },
     ])
+  })
+
+  function sectionsOf(texts: string[], ...outline: PdfBookmark[]) {
+    const whole = buildPdfTextDocument(texts, (page) => `#${page}`)
+    const sections = pdfReaderReadingSections(whole, pdfiumBookmarkTocItems(outline, texts.length), t)
+    return sections.map(({ id, title, start, end }) => [id, title, whole.text.slice(start, end)])
+  }
+
+  it('cut the text into sections at their titles, or at the top of a page that lacks the title', () => {
+    const outline = [bookmark('Late', 0), bookmark('Early', 0), bookmark('Absent', 1), bookmark('Lost', 7)]
+    expect(sectionsOf(['Cover. Early, Late', 'more'], ...outline)).toEqual([
+      ['pdf-bookmark-1-7-1', 'Early', 'Early, Late\n\n#2\n'],
+      ['pdf-bookmark-2-0-2', 'Absent', 'more'],
+    ])
+  })
+
+  it('give way to runs of five pages when they hold no text', () => {
+    const texts = ['', 'b', 'c', ' ', '', '', '', '', '', '', 'k']
+    expect(sectionsOf(texts)).toEqual([
+      ['pdf-pages-1-5', t('pdfReader.pageRange', { start: 1, end: 5 }), 'b\n\n#3\nc'],
+      ['pdf-pages-11-11', t('pdfReader.pageLabel', { page: 11 }), 'k'],
+    ])
+    expect(sectionsOf(['a', ' '], bookmark('Blank', 1)).map(([id]) => id)).toEqual(['pdf-pages-1-2'])
   })
 
   it('count a note above a title for the chapter before, once the text is known', () => {

@@ -86,7 +86,12 @@ function PdfiumPageCanvas(props: PageImageProps & Size & { pageIndex: number }) 
   // Left to the garbage collector, the pictures of a quickly scrolled book pile up.
   useEffect(() => {
     const canvas = canvasRef.current
-    return () => canvas?.getContext('bitmaprenderer')?.transferFromImageBitmap(null)
+    return () => {
+      if (!canvas) return
+      // Or a blank picture of the full size would take its place.
+      canvas.width = canvas.height = 1
+      canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(null)
+    }
   }, [])
 
   return <canvas ref={canvasRef} className="pdfium-spike-page" />

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
@@ -18,6 +18,8 @@ import {
 
 /** A longer way is jumped, and only its end is seen gliding by. */
 const MAX_GLIDE_VIEWPORTS = 2
+/** Pages that move further than this in one frame race by unread, until they have been slower for a moment. */
+const RACE = { pixels: 160, calmMs: 120 }
 
 /** Where the viewport stands in the column, and the way to send it elsewhere. Null until there is a column. */
 export function usePdfScroll(
@@ -35,11 +37,21 @@ export function usePdfScroll(
   })
   useLayoutEffect(() => moveViewport(), [column, moveViewport])
 
-  function follow() {
+  const [lastLeap, setLastLeap] = useState<number | null>(null)
+  useEffect(() => {
+    if (lastLeap === null) return undefined
+    const timer = setTimeout(() => setLastLeap(null), RACE.calmMs)
+    return () => clearTimeout(timer)
+  }, [lastLeap])
+
+  function follow({ timeStamp }: Event) {
     if (!viewport) return
     const offsets = { top: viewport.scrollTop, left: viewport.scrollLeft }
     // Highlights and cards lie outside the viewport and must move in the same frame as its pages.
-    flushSync(() => setPosition((last) => last && scrolledTo(last, offsets)))
+    flushSync(() => {
+      if (position && Math.abs(offsets.top - position.top) > RACE.pixels) setLastLeap(timeStamp)
+      setPosition((last) => last && scrolledTo(last, offsets))
+    })
   }
   useEventListener(viewport, 'scroll', follow, { passive: true })
 
@@ -63,5 +75,5 @@ export function usePdfScroll(
     if (glides) viewport.scrollTo({ top, left, behavior: 'smooth' })
   })
 
-  return { position, scrollTo }
+  return { position, racing: lastLeap !== null, scrollTo }
 }
