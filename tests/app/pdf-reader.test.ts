@@ -18,11 +18,9 @@ import { closeReader, drag, itemCard, showLibraryInEnglish, writeOnSelection } f
 import { useApplication } from './support/use-application.ts'
 
 const PAGE_COUNT = 300
+const needles: Record<number, string> = { 70: 'a needle', 170: 'a nee-dle', 270: 'a needle' }
 const pages = Array.from({ length: PAGE_COUNT }, (_, index): PdfPage => ({
-  lines: [
-    { text: `Head of sheet ${index + 1}` },
-    { text: index % 100 === 70 ? 'a needle' : 'only hay', y: 120, red: true },
-  ],
+  lines: [{ text: `Head of sheet ${index + 1}` }, { text: needles[index] ?? 'only hay', y: 120, red: true }],
 }))
 const bookmarks = [
   { title: 'Sowing', page: 0, children: [{ title: 'Seeds', page: 3 }] },
@@ -197,6 +195,17 @@ it('walks from note to note, also down a page and to one far away', async () => 
   await button('Toggle table of contents').click()
 })
 
+it('shows the cards of a page that it has raced to, once it is at rest', async () => {
+  await goToPage(app.page, 1)
+  const card = app.page.locator('.reader-note', { hasText: 'First' })
+  await card.waitFor({ state: 'detached' })
+  const { height } = await sheetBox(1)
+  await app.page.mouse.move(500, 500)
+  await app.page.mouse.wheel(0, 4 * (height + 24))
+  await expectPage(5)
+  await card.waitFor()
+})
+
 it('prints pages on the paper, and darkens them in the eye-care mode, also at the next opening', async () => {
   const cornerColor = () =>
     pdfPage(app.page, 5)
@@ -251,4 +260,12 @@ describe('a file that cannot be opened', () => {
     }
     await expectPage(5)
   })
+})
+
+it('says so when its worker dies', async () => {
+  await app.page.workers()[0]?.evaluate(() => reportError(new Error('No memory left')))
+  await app.page.getByRole('status').getByText('No memory left').waitFor()
+  await expect.poll(() => app.pageErrors.splice(0)).toHaveLength(1)
+  await button('Back to library').click()
+  await openPdfItem(app.page, 'Haymaking')
 })

@@ -23,6 +23,7 @@ export interface Port {
 }
 
 export const SOCKET_PATH = '/bridge'
+export const PIECE_BYTES = 4 * 1024 * 1024
 export const MAX_BUFFER_BYTES = 512 * 1024 * 1024
 
 /** Long lists whose JSON was written beforehand, a few items to a frame; see `encodeListAhead`. */
@@ -99,6 +100,8 @@ export function createMessageReader(deliver: (message: Message) => void) {
     else if (kind === 'piece' && present instanceof ArrayBuffer) {
       new Uint8Array(present).set(new Uint8Array(frame), filled)
       filled = (filled + frame.byteLength) % present.byteLength
+      // Frees the piece now; left to the garbage collector, the pieces add up to a second copy.
+      frame.transfer(0)
     } else throw new Error('Bytes came for something that cannot take them')
     return present
   }

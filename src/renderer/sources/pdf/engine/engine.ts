@@ -6,6 +6,8 @@ import type { PdfFile } from './pdf-file.ts'
 /** PDFium in a worker of its own, for one file. */
 export interface PdfEngine {
   ready: Promise<unknown>
+  /** Aborted, with the reason, once the worker has died or been destroyed. */
+  life: AbortSignal
   /** Hands the bytes over: the buffer is empty afterwards. */
   open: (bytes: ArrayBuffer) => Promise<PdfFile>
   /** Also ends a worker that is stuck in a page. What it has not answered fails. */
@@ -46,6 +48,7 @@ export function createPdfEngine(wasmUrl: Promise<string>): PdfEngine {
 
   return {
     ready,
+    life: life.signal,
     async open(bytes) {
       await ready
       return {

@@ -36,6 +36,12 @@ export function openPdf(
     (error: unknown) => record('engine_init_error', { message: errorMessageOrFallback(error, '') }),
   )
 
+  /** Or the pages still to come would stay blank without a word. */
+  function reportDeath() {
+    const message = errorMessageOrFallback(engine.life.reason, '')
+    if (!closed) report({ phase: 'failed', step: 'document', message })
+  }
+
   async function open(): Promise<PdfOpening> {
     const startedAt = performance.now()
     const duration = () => ({ durationMs: rendererPerformanceElapsedMs(startedAt) })
@@ -50,6 +56,7 @@ export function openPdf(
       if (!closed) report({ phase: 'loading' })
       const file = await engine.open(bytes)
       record('document_ready', { pageCount: file.pages.length })
+      engine.life.addEventListener('abort', reportDeath)
       return { phase: 'ready', file }
     } catch (error) {
       const message = errorMessageOrFallback(error, '')
