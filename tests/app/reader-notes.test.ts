@@ -9,7 +9,7 @@ import {
   webArticle,
 } from '#tests/fixtures/web-articles.ts'
 import { useArrangedApplication } from './support/arrangements.ts'
-import { openItem, selectText, settled, showLibraryInEnglish } from './support/reader.ts'
+import { closeReader, openItem, selectText, settled, showLibraryInEnglish } from './support/reader.ts'
 import { remoteBridge } from './support/remote-bridge.ts'
 
 const essay = longText(200)
@@ -49,6 +49,27 @@ async function edit(thought: string) {
 beforeAll(async () => {
   await showLibraryInEnglish(app)
   await openItem(app.page, 'Essay')
+})
+
+it('opens at the place where it was left with the notes of that place, and the others follow', async () => {
+  const drawnNotes = () => app.page.locator('.reader-note-text').allInnerTexts()
+  await scrollTo(0.9)
+  await note('Thought 91.').waitFor()
+  await closeReader(app.page)
+  await using firstDrawn = await app.page.evaluateHandle(() => {
+    const thoughts: string[] = []
+    const observer = new MutationObserver(() => {
+      thoughts.push(...Array.from(document.querySelectorAll('.reader-note-text'), (text) => text.textContent))
+      if (thoughts.length > 0) observer.disconnect()
+    })
+    observer.observe(document.body, { childList: true, subtree: true })
+    return thoughts
+  })
+  await openItem(app.page, 'Essay')
+  expect(await firstDrawn.jsonValue()).toContain('Thought 91.')
+
+  await scrollTo(0)
+  await expect.poll(drawnNotes).toContain('Thought 0.')
 })
 
 it('draws only the notes near the viewport, but keeps one that is being edited', async () => {

@@ -1,4 +1,4 @@
-import { startTransition, useLayoutEffect, useState } from 'react'
+import { startTransition, useDeferredValue, useLayoutEffect, useState } from 'react'
 import type { ElementRef } from '#renderer/reader/contract.ts'
 
 export interface VisibleBand {
@@ -15,14 +15,16 @@ const STEP = 400
  * measuring would lay the text out before its time.
  */
 export function useVisibleBand(layerRef: ElementRef, content: object | null): VisibleBand {
-  const [band, setBand] = useState({ top: 0, bottom: 0 })
+  const [band, setBand] = useState({ top: Infinity, bottom: -Infinity })
+  // A reader opens with no more than is on screen.
+  const overscan = useDeferredValue(OVERSCAN, STEP / 2)
 
   useLayoutEffect(() => {
     const layer = layerRef.current
     if (!layer || !content) return undefined
     const measure = () => {
       const scrolled = Math.round(-layer.getBoundingClientRect().top / STEP) * STEP
-      const next = { top: scrolled - OVERSCAN, bottom: scrolled + window.innerHeight + OVERSCAN }
+      const next = { top: scrolled, bottom: scrolled + window.innerHeight }
       setBand((current) => (current.top === next.top && current.bottom === next.bottom ? current : next))
     }
     const listening = new AbortController()
@@ -37,7 +39,7 @@ export function useVisibleBand(layerRef: ElementRef, content: object | null): Vi
     return () => listening.abort()
   }, [layerRef, content])
 
-  return band
+  return { top: band.top - overscan, bottom: band.bottom + overscan }
 }
 
 export function isInBand({ top }: { top: number }, band: VisibleBand, height = 0): boolean {
