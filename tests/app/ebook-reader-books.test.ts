@@ -150,6 +150,34 @@ test('fixed pages are scaled, face each other in a spread, and take highlights',
   ).toBe(300)
 })
 
+test('a comic without any text opens, and a page that asks for no spread stands alone', async () => {
+  const picture = (name: string, itemref = '') => ({
+    path: name,
+    mediaType: 'image/png',
+    file: makePng(60, 80),
+    itemref,
+  })
+  const chapters = [
+    picture('1.png'),
+    picture('2.png', 'properties="rendition:spread-none"'),
+    picture('3.png'),
+  ]
+  await read(
+    { chapters, metadata: '<meta property="rendition:layout">pre-paginated</meta>' },
+    { spread: true },
+  )
+  await app.page.keyboard.press('ArrowRight')
+  await expect.poll(() => pageNumbers(app.page)).toEqual([2, 3])
+  expect(await app.page.locator('.ebook-view-host iframe').count()).toBe(1)
+  expect(await bookBody(app.page).locator('img').isVisible()).toBe(true)
+})
+
+test('the contents lie over a spread as a panel of their own', async () => {
+  await read({}, { spread: true })
+  await app.page.getByRole('button', { name: /contents/i }).click()
+  await app.page.locator('.is-spread .is-toc-floating .reader-toc').waitFor()
+})
+
 test('a book keeps its own obfuscated font, and a highlight follows when a font comes late', async () => {
   const font = readFileSync(
     new URL(import.meta.resolve('@fontsource/jetbrains-mono/files/jetbrains-mono-latin-400-normal.woff2')),

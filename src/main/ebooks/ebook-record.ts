@@ -101,7 +101,9 @@ export async function readEbookRecord(file: EbookFile, log: EbookImportLogger): 
 
   const texts = chapters.map((chapter) => ({ ...chapter, paragraphs: ebookChapterParagraphs(chapter.html) }))
   const index = buildEpubBookIndex({ articleId: id, chapters: texts })
-  if (index.textLength === 0) throw new BookError('EBOOK_IMPORT_NO_READABLE_CHAPTERS')
+  // A comic's pages are pictures by design.
+  const hasFixedPages = book.sections.some(({ layout, size }) => layout === 'pre-paginated' && size > 0)
+  if (index.textLength === 0 && !hasFixedPages) throw new BookError('EBOOK_IMPORT_NO_READABLE_CHAPTERS')
   phaseEnded('index', { textLength: index.textLength, paragraphCount: index.paragraphs.length })
 
   let coverError: string | undefined

@@ -144,6 +144,8 @@ export interface ReaderAgents {
 }
 
 export interface ReaderToc {
+  /** Lies over the text even where there is room to stand beside it. */
+  floats?: boolean
   items: readonly TocItem[]
   activeIndex: number | null
   annotationStats: ReadonlyMap<number, TocAnnotationStats>

@@ -44,7 +44,7 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
   const tocOpen = hasToc && toc.open
   const measured = useReaderLayout({ canvasRef, contentWidth, mainRef, tocOpen })
   const layout = annotations.railLayoutOverride ?? measured.railLayout
-  const tocFloats = tocOpen && !measured.tocDocks
+  const tocFloats = tocOpen && (Boolean(toc.floats) || !measured.tocDocks)
   const onPointerDownCapture = useReaderShellInteractions(props, {
     canvasRef,
     hasRail: layout.mode !== 'stacked',

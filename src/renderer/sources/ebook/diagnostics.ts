@@ -1,4 +1,5 @@
 import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
+import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 
 declare global {
   interface Window {
@@ -19,4 +20,9 @@ export function debugEbook(area: 'layout' | 'navigation', event: string, details
 export function roundedRect(rect: Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>) {
   const [left, top, width, height] = [rect.left, rect.top, rect.width, rect.height].map(Math.round)
   return { height, left, right: Math.round(rect.left + rect.width), top, width }
+}
+
+/** For the timings of a page turn: each is a message, and the turn's frame has no room for them. */
+export function recordTimingWhenIdle(event: string, data: Record<string, unknown>): void {
+  requestIdleCallback(() => recordRendererPerformanceTiming(event, data))
 }

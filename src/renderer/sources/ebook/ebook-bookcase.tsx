@@ -157,7 +157,8 @@ export function EbookBookcase(props: SourceReaderProps) {
       extracted: { title, byline, excerpt: app.statusMessage, content: '' },
     },
     shell: { onClose },
-    toc: { items: tocItems, activeIndex: activeTocIndex, annotationStats },
+    // Making room for the contents would fold a spread to one page and back.
+    toc: { items: tocItems, activeIndex: activeTocIndex, annotationStats, floats: columns === 2 },
     toolbar: {
       articleLeadingVisual: <ArticleBook article={article} />,
       controls: (

@@ -41,7 +41,9 @@ function presentation({ linear, properties }: SpineItem, fixedBook: boolean) {
   return {
     linear: linear ? undefined : 'no',
     layout: isFixed ? 'pre-paginated' : 'reflowable',
-    pageSpread: (['left', 'right', 'center'] as const).find((side) => has(`page-spread-${side}`)),
+    pageSpread: has('spread-none')
+      ? 'center'
+      : (['left', 'right', 'center'] as const).find((side) => has(`page-spread-${side}`)),
   } as const
 }
 

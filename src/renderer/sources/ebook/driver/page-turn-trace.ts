@@ -1,5 +1,6 @@
-import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
+import { recordTimingWhenIdle } from '#renderer/sources/ebook/diagnostics.ts'
 
 export type PageTurnTracer = ReturnType<typeof createPageTurnTracer>
 
@@ -12,7 +13,7 @@ export function createPageTurnTracer(articleId: string) {
   function record(phase: string, data: object = {}): void {
     if (!trace) return
     const elapsedMs = rendererPerformanceElapsedMs(startedAt)
-    recordRendererPerformanceTiming('ebook_page_turn', { articleId, ...trace, elapsedMs, phase, ...data })
+    recordTimingWhenIdle('ebook_page_turn', { articleId, ...trace, elapsedMs, phase, ...data })
   }
 
   return {

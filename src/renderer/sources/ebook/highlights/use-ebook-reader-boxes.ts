@@ -2,9 +2,9 @@ import { useEffect, useMemo, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationContributorId } from '#core/reader/authors.ts'
-import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import { debugEbook, roundedRect } from '#renderer/sources/ebook/diagnostics.ts'
+import { debugEbook, recordTimingWhenIdle, roundedRect } from '#renderer/sources/ebook/diagnostics.ts'
 import type { PageTurnTracer } from '#renderer/sources/ebook/driver/page-turn-trace.ts'
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
 import type { Annotation } from '#shared/annotations.ts'
@@ -76,7 +76,7 @@ export function useEbookReaderBoxes(
     if (!page) return
     const data = { ...page.pageInfo, annotationCount: annotations.length, boxCount: boxes.length }
     tracer.finish('boxes_update_done', data)
-    recordRendererPerformanceTiming('reader_highlight_boxes', {
+    recordTimingWhenIdle('reader_highlight_boxes', {
       source: 'ebook',
       articleId,
       elapsedMs,

@@ -8,11 +8,14 @@ function designedSize(page: Document): { width: number; height: number } | null 
   const viewport = page.querySelector('meta[name="viewport"]')?.getAttribute('content') ?? ''
   const declared = (name: string) =>
     Number(new RegExp(`(?<![\\w-])${name}\\s*=\\s*([\\d.]+)`).exec(viewport)?.[1])
-  const drawing = page.querySelector('svg')?.viewBox?.baseVal
+  const svg = page.querySelector('svg')
+  const drawing = svg?.viewBox?.baseVal
+  const pixels = (name: string) => Number(svg?.getAttribute(name)?.replace(/px$/, ''))
   const picture = page.querySelector('img')
   const sizes = [
     { width: declared('width'), height: declared('height') },
     { width: drawing?.width ?? 0, height: drawing?.height ?? 0 },
+    { width: pixels('width'), height: pixels('height') },
     { width: picture?.naturalWidth ?? 0, height: picture?.naturalHeight ?? 0 },
   ]
   return sizes.find(({ width, height }) => width > 0 && height > 0) ?? null

@@ -63,6 +63,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
   const vertical = writingMode !== 'horizontal-tb'
   const backwards = !vertical && direction === 'rtl'
   const sheet = page.createElement('style')
+  const places = new Map<number, Range | null>()
   let leaves: Node[] | undefined
   let arrangedFor = ''
   let pitch = 1
@@ -104,6 +105,18 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
     frame.style[vertical ? 'height' : 'width'] = `${pixels}px`
   }
 
+  function findPlace(pageIndex: number): Range | null {
+    const all = (leaves ??= listLeaves(body))
+    const lastPageOf = (node?: Node) => (node ? pageOfRect(drawnRects(rangeOver(node)).at(-1)) : null)
+    const leaf = all[firstOnPage(all.length, pageIndex, (at) => lastPageOf(all[at])) ?? -1]
+    if (!leaf) return null
+    if (!isText(leaf)) return rangeOver(leaf)
+    const offset = firstOnPage(leaf.length, pageIndex, (at) =>
+      pageOfRect(drawnRects(rangeOver(leaf, at)).at(-1)),
+    )
+    return rangeOver(leaf, offset ?? 0)
+  }
+
   const pageOf = (range: Range) => pageOfRect(drawnRects(range)[0] ?? range.getClientRects()[0])
 
   return {
@@ -111,6 +124,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
     vertical,
     pageOf,
     arrange() {
+      places.clear()
       const geometry = options.geometry()
       const styles = options.styles()
       const key = JSON.stringify(geometry) + styles
@@ -137,15 +151,8 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
       frame.style.translate = vertical ? `0 ${shift}` : shift
     },
     placeAt(pageIndex) {
-      const all = (leaves ??= listLeaves(body))
-      const lastPageOf = (node?: Node) => (node ? pageOfRect(drawnRects(rangeOver(node)).at(-1)) : null)
-      const leaf = all[firstOnPage(all.length, pageIndex, (at) => lastPageOf(all[at])) ?? -1]
-      if (!leaf) return null
-      if (!isText(leaf)) return rangeOver(leaf)
-      const offset = firstOnPage(leaf.length, pageIndex, (at) =>
-        pageOfRect(drawnRects(rangeOver(leaf, at)).at(-1)),
-      )
-      return rangeOver(leaf, offset ?? 0)
+      if (!places.has(pageIndex)) places.set(pageIndex, findPlace(pageIndex))
+      return places.get(pageIndex) ?? null
     },
   }
 }

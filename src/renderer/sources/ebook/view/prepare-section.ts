@@ -53,7 +53,7 @@ function disarm(page: Document): void {
   for (const element of page.querySelectorAll('object[data], embed[src]')) {
     const src = element.getAttribute('data') ?? element.getAttribute('src') ?? ''
     if (/\.(svg|png|jpe?g|gif|webp)$/i.test(src)) element.replaceWith(create(page, 'img', { src, alt: '' }))
-    else element.removeAttribute('data')
+    else element.replaceWith(...element.childNodes)
   }
   for (const element of page.querySelectorAll(ACTIVE_ELEMENTS)) element.remove()
   for (const link of page.querySelectorAll('link')) {
