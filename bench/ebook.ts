@@ -92,7 +92,7 @@ async function measureOpening(): Promise<void> {
   reportValue('Longest task while its stored text follows', median(longestTasks), 'ms', LONG_TASK_MS)
 }
 
-/** Zero when the browser counts none as long. */
+/** Over twelve seconds, in which the text arrives. Zero when the browser counts no task as long. */
 function longestTaskWhileLeafing(): Promise<number> {
   return reader.run(async () => {
     let longest = 0
@@ -100,7 +100,7 @@ function longestTaskWhileLeafing(): Promise<number> {
       longest = Math.max(longest, ...tasks.getEntries().map(({ duration }) => duration))
     })
     observer.observe({ type: 'longtask' })
-    for (let turn = 0; turn < 30; turn++) {
+    for (let turn = 0; turn < 48; turn++) {
       await new Promise((resolve) => setTimeout(resolve, 250))
       const key = turn % 2 ? 'ArrowLeft' : 'ArrowRight'
       document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))

@@ -42,6 +42,9 @@ export function createViewDriver(input: ViewDriverInput) {
   const listeners = new Set<() => void>()
   let state: EbookReaderState = { status: 'loading' }
   let view: EbookView | null = null
+  // The file travels while the reader is first drawn. Whoever opens the book hears of a failure.
+  let readAhead: Promise<BookSource> | null = readBook(articleId)
+  readAhead.catch(() => {})
 
   function publish(next: EbookReaderState): void {
     state = next
@@ -92,7 +95,9 @@ export function createViewDriver(input: ViewDriverInput) {
     open(host: HTMLElement): () => void {
       let closed = false
       publish({ status: 'loading' })
-      readBook(articleId)
+      const reading = readAhead ?? readBook(articleId)
+      readAhead = null
+      reading
         .then(async (book) => {
           if (closed) return
           const opened = (view = showBook(book, host))
