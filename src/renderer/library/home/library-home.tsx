@@ -20,6 +20,7 @@ import { PagePanel } from './page-panel.tsx'
 import { useGridActions } from './use-grid-actions.ts'
 import { useLibraryQuerySession } from './use-library-query-session.ts'
 import { useShelfPlace, type ShelfPlaces } from './use-shelf-place.ts'
+import { useShownResult } from './use-shown-result.ts'
 import './library-home.css'
 
 interface LibraryHomeProps extends ReadingLibraryProps {
@@ -32,8 +33,8 @@ export function LibraryHome({ places, onOpenArticle, ...library }: LibraryHomePr
   const { articleActions, catalogRevision, settings } = library
   const { t } = useTexts()
   const { query, catalog, actions } = useLibraryQuerySession(catalogRevision, library.onSaveSettings)
-  const { result } = catalog
   const listId = query.scope.kind === 'collection' ? query.scope.collectionId : 'library'
+  const result = useShownResult(catalog.result, listId)
   const collection = library.collections.find(({ id }) => id === listId)
   const entities = useMemo(() => result?.entities.filter(isShelfEntity) ?? [], [result?.entities])
 
