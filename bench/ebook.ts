@@ -81,13 +81,15 @@ async function open(title: string): Promise<number> {
 
 async function measureOpening(): Promise<void> {
   const times = []
+  const floors = []
   const longestTasks = []
   for (let run = 0; run < 5; run++) {
+    floors.push(await time(() => unzipAndParse(large), 1))
     times.push(await open(LARGE))
     longestTasks.push(await longestTaskWhileLeafing())
     await leaveReader(reader)
   }
-  const floor = { name: 'unzip and parse', ms: await time(() => unzipAndParse(large), 3) }
+  const floor = { name: 'unzip and parse', ms: median(floors) }
   reportRatio('50 MB in its middle: click to page painted', median(times), floor, 0.3)
   reportValue('Longest task while its stored text follows', median(longestTasks), 'ms', LONG_TASK_MS)
 }
