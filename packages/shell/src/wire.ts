@@ -23,7 +23,6 @@ export interface Port {
 }
 
 export const SOCKET_PATH = '/bridge'
-export const PIECE_BYTES = 4 * 1024 * 1024
 export const MAX_BUFFER_BYTES = 512 * 1024 * 1024
 
 /** Long lists whose JSON was written beforehand, a few items to a frame; see `encodeListAhead`. */

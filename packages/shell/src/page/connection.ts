@@ -1,7 +1,9 @@
-import { createMessageReader, encodeMessage, PIECE_BYTES, SOCKET_PATH } from '#shell/wire.ts'
+import { createMessageReader, encodeMessage, SOCKET_PATH } from '#shell/wire.ts'
 import type { Frame, Message, Port } from '#shell/wire.ts'
 import { muteBrowserShortcuts } from './browser-shortcuts.ts'
 import { keepPageInWindow, reportBackdrop, reportWindowState } from './window-manners.ts'
+
+const PIECE_BYTES = 4 * 1024 * 1024
 
 type Listener = (...args: unknown[]) => void
 
