@@ -156,6 +156,18 @@ it('keeps the composer in sight and its text whole while the window shrinks and 
   await app.resize(1180, 820)
 })
 
+it('shows a tooltip the first time the pointer or the keyboard reaches its trigger', async () => {
+  await closeReader(app.page)
+  await openItem(app.page, 'Essay')
+  await button('Export or copy Markdown').hover()
+  await app.page.getByRole('tooltip', { name: 'Export or copy Markdown' }).waitFor()
+
+  await scrollTo(0)
+  await button('Open highlight actions').last().focus()
+  await app.page.keyboard.press('Shift+Tab')
+  await app.page.getByRole('tooltip', { name: /\d:\d\d/ }).waitFor()
+})
+
 it('exports the notes as a Markdown file', async () => {
   const path = join(app.userData, 'notes.md')
   app.answerNextDialog(path)

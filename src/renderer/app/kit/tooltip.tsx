@@ -1,6 +1,7 @@
 import { Tooltip as Base } from '@base-ui/react/tooltip'
-import type { ComponentProps, ReactElement, ReactNode } from 'react'
+import { useId, type ComponentProps, type ReactNode } from 'react'
 import { classNames, type WithClassName } from './class-names.ts'
+import { lendToTrigger, PopupOnUse, type TriggerElement } from './popup-on-use.tsx'
 import './tooltip.css'
 
 type Placement = Pick<Base.Positioner.Props, 'align' | 'anchor' | 'side' | 'sideOffset'>
@@ -61,18 +62,22 @@ export function TooltipContent({
 }
 
 type ReaderTooltipProps = Pick<Placement, 'side'> & {
-  /** Becomes the trigger itself, so it has to pass its properties and reference on. */
-  children: ReactElement
+  /** Becomes the trigger itself, so it has to pass its properties on. */
+  children: TriggerElement
   content: ReactNode
   disabled?: boolean
 }
 
 export function ReaderTooltip({ children, content, disabled = false, side = 'top' }: ReaderTooltipProps) {
+  // From the start: a menu's trigger is mounted anew when its id changes.
+  const id = useId()
   // Disabled in place: leaving the wrapper out would mount the trigger anew and lose its focus.
   return (
-    <Tooltip disabled={disabled} disableHoverablePopup>
-      <TooltipTrigger render={children} />
-      <TooltipContent side={side}>{content}</TooltipContent>
-    </Tooltip>
+    <PopupOnUse atRest={{ id }} trigger={children}>
+      <Tooltip disabled={disabled} disableHoverablePopup>
+        <TooltipTrigger id={id} render={lendToTrigger} />
+        <TooltipContent side={side}>{content}</TooltipContent>
+      </Tooltip>
+    </PopupOnUse>
   )
 }

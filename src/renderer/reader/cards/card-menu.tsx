@@ -1,13 +1,12 @@
 import { Ellipsis, MessageCircle, Pencil, Trash2 } from 'lucide-react'
 import { useState, type MouseEvent } from 'react'
 import {
-  DropdownMenu,
+  CardDropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
-  DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
@@ -28,10 +27,12 @@ export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpen
   const [confirming, setConfirming] = useState(false)
   return (
     <>
-      <DropdownMenu modal={false}>
-        <DropdownMenuTrigger className="reader-note-menu-button" aria-label={label}>
-          <Ellipsis size={15} />
-        </DropdownMenuTrigger>
+      <CardDropdownMenu
+        className="reader-note-menu-button"
+        aria-label={label}
+        icon={<Ellipsis size={15} />}
+        modal={false}
+      >
         <DropdownMenuContent
           className="ui-popover-reader reader-note-menu"
           sideOffset={7}
@@ -76,7 +77,7 @@ export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpen
             {labels.deleteAnnotation}
           </DropdownMenuItem>
         </DropdownMenuContent>
-      </DropdownMenu>
+      </CardDropdownMenu>
       <SettingsConfirmDialog
         open={confirming}
         title={labels.deleteAnnotationConfirmTitle}
