@@ -45,3 +45,10 @@ export function createByteCollector(maxBytes: number) {
     },
   }
 }
+
+/** Bytes at hand are taken as they are: a blob of them would be a copy. */
+export type BookFile = Blob | Bytes
+
+export async function bytesOf(file: BookFile): Promise<Bytes> {
+  return file instanceof Blob ? file.bytes() : file
+}

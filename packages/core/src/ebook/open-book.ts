@@ -1,5 +1,5 @@
 import { BookError, type BookSource, type Bytes } from './book-source.ts'
-import { hasMark } from './bytes.ts'
+import { type BookFile, bytesOf, hasMark } from './bytes.ts'
 import { openEpub } from './epub/open-epub.ts'
 import { openKindle } from './kindle/open-kindle.ts'
 import { makeZipLoader } from './zip/zip-loader.ts'
@@ -15,18 +15,16 @@ export function bookContainerOf(head: Bytes): 'zip' | 'kindle' {
   throw new BookError(isLockedKindleDownload ? 'EBOOK_IMPORT_DRM_PROTECTED' : 'EBOOK_IMPORT_INVALID_FILE')
 }
 
-async function open(file: Blob, held?: Bytes): Promise<BookSource> {
-  const container = bookContainerOf(held ?? (await file.slice(0, HEAD_BYTES).bytes()))
-  return container === 'zip'
-    ? openEpub(await makeZipLoader(file, held))
-    : openKindle(held ?? (await file.bytes()))
+async function open(file: BookFile): Promise<BookSource> {
+  const container = bookContainerOf(await bytesOf(file.slice(0, HEAD_BYTES)))
+  return container === 'zip' ? openEpub(await makeZipLoader(file)) : openKindle(await bytesOf(file))
 }
 
-const books = new WeakMap<Blob, Promise<BookSource>>()
+const books = new WeakMap<BookFile, Promise<BookSource>>()
 
-/** Opens an EPUB, MOBI or AZW3 file, once for each file object. Who holds its bytes saves reading them back. */
-export function openBookFile(file: Blob, held?: Bytes): Promise<BookSource> {
-  const book = books.get(file) ?? open(file, held)
+/** Opens an EPUB, MOBI or AZW3 file, once for each file object. */
+export function openBookFile(file: BookFile): Promise<BookSource> {
+  const book = books.get(file) ?? open(file)
   books.set(file, book)
   return book
 }

@@ -6,7 +6,7 @@ import type {
   ElementRef,
   ReaderAnnotationActions,
 } from '#renderer/reader/contract.ts'
-import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
+import { ReaderToolButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { emptyAnnotationNavigation } from './annotation-navigation.ts'
 
@@ -43,23 +43,21 @@ export function HighlightNavigator({ actions, activeId, annotations, viewportRef
       aria-label={labels.annotationNavigation}
     >
       <PencilLine size={15} />
-      <ReaderIconButton
+      <ReaderToolButton
         label={labels.previousHighlight}
         disabled={!previousId}
         onClick={() => previousId && navigate(previousId, 'previous')}
-      >
-        <ChevronUp size={16} />
-      </ReaderIconButton>
+        icon={ChevronUp}
+      />
       <span className="reader-floating-value is-annotation-progress">
         {totalCount > 0 ? `${currentIndex || 1}/${totalCount}` : '0/0'}
       </span>
-      <ReaderIconButton
+      <ReaderToolButton
         label={labels.nextHighlight}
         disabled={!nextId}
         onClick={() => nextId && navigate(nextId, 'next')}
-      >
-        <ChevronDown size={16} />
-      </ReaderIconButton>
+        icon={ChevronDown}
+      />
     </div>
   )
 }

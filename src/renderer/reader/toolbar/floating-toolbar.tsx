@@ -6,7 +6,7 @@ import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
 import { ReaderSearchBar } from '#renderer/reader/search/search-bar.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { isSearchShortcut } from '#renderer/reader/view/reader-keys.ts'
-import { ReaderIconButton } from './reader-icon-button.tsx'
+import { ReaderToolButton } from './reader-icon-button.tsx'
 import './toolbars.css'
 
 interface ReaderFloatingToolbarProps {
@@ -48,24 +48,20 @@ export function ReaderFloatingToolbar({
       ) : (
         <>
           <div className="reader-floating-group">
-            <ReaderIconButton
+            <ReaderToolButton
               className="reader-toc-toggle"
               label={labels.toggleToc}
               tooltip={labels.toc}
-              active={tocOpen}
-              aria-pressed={tocOpen}
+              pressed={tocOpen}
               disabled={!hasToc}
               onClick={onToggleToc}
-            >
-              <ReaderTocToggleIcon />
-            </ReaderIconButton>
+              icon={ReaderTocToggleIcon}
+            />
           </div>
           {navigator}
           {search && (
             <div className="reader-floating-group">
-              <ReaderIconButton label={labels.searchBody} onClick={search.onOpen}>
-                <Search size={16} />
-              </ReaderIconButton>
+              <ReaderToolButton label={labels.searchBody} onClick={search.onOpen} icon={Search} />
             </div>
           )}
           {controls && <div className="reader-floating-group">{controls}</div>}

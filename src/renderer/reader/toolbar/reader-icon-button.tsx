@@ -1,6 +1,7 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { useMemo, type ComponentProps, type ComponentType, type ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import './toolbars.css'
 
 interface ReaderIconButtonProps extends ComponentProps<'button'> {
@@ -31,5 +32,41 @@ export function ReaderIconButton({
         {...props}
       />
     </ReaderTooltip>
+  )
+}
+
+interface ReaderToolButtonProps extends Pick<ReaderIconButtonProps, 'className' | 'disabled' | 'label'> {
+  icon: ComponentType<{ size: number }>
+  pressed?: boolean
+  tooltip?: string
+  onClick: () => void
+}
+
+/** For buttons that stand beside a text: a tooltip costs too much to be drawn again at each of its moves. */
+export function ReaderToolButton({
+  className,
+  disabled,
+  icon: Icon,
+  label,
+  pressed,
+  tooltip,
+  onClick,
+}: ReaderToolButtonProps) {
+  const click = useStableCallback(onClick)
+  return useMemo(
+    () => (
+      <ReaderIconButton
+        className={className}
+        label={label}
+        tooltip={tooltip}
+        active={pressed}
+        aria-pressed={pressed}
+        disabled={disabled}
+        onClick={() => click()}
+      >
+        <Icon size={16} />
+      </ReaderIconButton>
+    ),
+    [className, click, disabled, Icon, label, pressed, tooltip],
   )
 }

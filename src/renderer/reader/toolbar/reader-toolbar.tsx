@@ -1,9 +1,10 @@
 import { ArrowLeft } from 'lucide-react'
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
-import type { ReaderArticle, ReaderToolbarInput } from '#renderer/reader/contract.ts'
+import type { NotesExport, ReaderArticle, ReaderToolbarInput } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { clampRatio } from '#shared/clamp.ts'
 import './toolbars.css'
@@ -42,11 +43,26 @@ export function ReaderToolbar({ extracted, toolbar, onClose }: ReaderToolbarProp
         </div>
       </div>
       <div className="reader-toolbar-actions">
-        {notesExport && <MarkdownExportMenu {...notesExport} buttonClassName="reader-icon-button" />}
+        {notesExport && <NotesExportMenu {...notesExport} />}
         {toolbar.articleAction}
       </div>
       <ReaderToolbarProgress label={labels.readingProgress} source={toolbar.readingProgress} />
     </header>
+  )
+}
+
+function NotesExportMenu({ buildMarkdown, disabled, fileName }: NotesExport) {
+  const build = useStableCallback(buildMarkdown)
+  return useMemo(
+    () => (
+      <MarkdownExportMenu
+        buildMarkdown={build}
+        buttonClassName="reader-icon-button"
+        disabled={disabled}
+        fileName={fileName}
+      />
+    ),
+    [build, disabled, fileName],
   )
 }
 

@@ -1,10 +1,11 @@
-import { memo, useDeferredValue, useMemo, type Ref } from 'react'
+import { memo, useMemo, type Ref } from 'react'
 import { AnimatedComposer } from '#renderer/reader/composer/composer.tsx'
 import type { AnnotationRailLayout, ReaderAppViewProps } from '#renderer/reader/contract.ts'
 import { annotationOrdinalsById } from '#renderer/reader/highlights/footnote-groups.ts'
 import { ReaderFootnotes } from '#renderer/reader/highlights/footnotes.tsx'
 import { PassingMarks, SavedHighlights } from '#renderer/reader/highlights/highlight-layer.tsx'
 import { AnnotationRail } from '#renderer/reader/rail/annotation-rail.tsx'
+import { useFollowingCards } from '#renderer/reader/rail/use-following-cards.ts'
 import { HighlightChoiceMenu } from '#renderer/reader/selection/highlight-choice-menu.tsx'
 import { SelectionHandles } from '#renderer/reader/selection/selection-handles.tsx'
 import { SelectionMenu, type SelectionMenuHandle } from '#renderer/reader/selection/selection-menu.tsx'
@@ -41,12 +42,7 @@ export function ReaderSurfaceView({
   const ordinals = useMemo(() => annotationOrdinalsById(numbered), [numbered])
   const visibleIds = useMemo(() => new Set(filteredAnnotations.map(({ id }) => id)), [filteredAnnotations])
   const marked = useMemo(() => annotations.filter(({ id }) => visibleIds.has(id)), [annotations, visibleIds])
-  const drawn = useDeferredValue(input.cardsFollow && annotations.length > 0 ? annotations : null)
-  const carded = useMemo(
-    () =>
-      input.cardsFollow ? annotations.filter(({ id }) => drawn?.some((one) => one.id === id)) : annotations,
-    [annotations, drawn, input.cardsFollow],
-  )
+  const cards = useFollowingCards(input)
   const authors = useMemo(
     () => [...agents.agents, ...agents.personaAgents],
     [agents.agents, agents.personaAgents],
@@ -77,7 +73,12 @@ export function ReaderSurfaceView({
           }
         }}
       >
-        <div ref={canvasRef} className="reader-canvas" tabIndex={-1}>
+        <div
+          ref={canvasRef}
+          className="reader-canvas"
+          tabIndex={-1}
+          data-cards-left={cards.left || undefined}
+        >
           <article ref={articleRef} className="reader-article">
             {article.content ?? <ExtractedBody html={article.extracted.content} />}
           </article>
@@ -120,8 +121,8 @@ export function ReaderSurfaceView({
             actions={cardActions}
             activeId={activeId}
             agents={authors}
-            annotations={carded}
-            boxes={boxes}
+            annotations={cards.annotations}
+            boxes={cards.boxes}
             distillationAnimation={input.distillationAnimation}
             distillationColor={settings.readerSettings.distillationColor}
             layout={layout}

@@ -117,6 +117,7 @@ export function EbookBookcase(props: SourceReaderProps) {
     [annotationLine, readerSettings, updateReaderSettings],
   )
 
+  const cover = useMemo(() => <ArticleBook article={article} />, [article])
   const title = articleDisplayTitle(article)
   const byline = article.byline || article.ebook?.metadata.fileName
   const { viewProps } = useSourceReaderAppView({
@@ -160,7 +161,7 @@ export function EbookBookcase(props: SourceReaderProps) {
     // Making room for the contents would fold a spread to one page and back.
     toc: { items: tocItems, activeIndex: activeTocIndex, annotationStats, floats: columns === 2 },
     toolbar: {
-      articleLeadingVisual: <ArticleBook article={article} />,
+      articleLeadingVisual: cover,
       controls: (
         <>
           <EbookPageControls label={label} onTurn={turn} page={page} progress={progress} />

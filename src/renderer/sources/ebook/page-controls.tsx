@@ -1,12 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { memo, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import {
-  type ReaderPageTurnDirection,
-  readerPageTurnDirectionFromKey,
-} from '#renderer/common/reader-page-turn-keys.ts'
-import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
+import { readerPageTurnDirectionFromKey } from '#renderer/common/reader-page-turn-keys.ts'
+import { ReaderToolButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import type { ShownPage } from './driver/view-driver.ts'
 import type { PageTurn } from './input/paging-gestures.ts'
 import './page-controls.css'
@@ -51,7 +48,7 @@ export function EbookPageControls({ label, onTurn, page, progress }: PageControl
     <div
       className={classNames('reader-floating-control-group ebook-page-controls', !label && 'is-paginating')}
     >
-      <TurnButton way="left" label={leftName} disabled={!page} onTurn={onTurn} />
+      <ReaderToolButton icon={ChevronLeft} label={leftName} disabled={!page} onClick={() => onTurn('left')} />
       <span className="reader-floating-value is-wide ebook-page-label" aria-busy={!label}>
         {label}
       </span>
@@ -80,20 +77,12 @@ export function EbookPageControls({ label, onTurn, page, progress }: PageControl
           }}
         />
       </span>
-      <TurnButton way="right" label={rightName} disabled={!page} onTurn={onTurn} />
+      <ReaderToolButton
+        icon={ChevronRight}
+        label={rightName}
+        disabled={!page}
+        onClick={() => onTurn('right')}
+      />
     </div>
   )
 }
-
-const TurnButton = memo(function TurnButton({
-  way,
-  onTurn,
-  ...button
-}: Pick<PageControlsProps, 'label' | 'onTurn'> & { way: ReaderPageTurnDirection; disabled: boolean }) {
-  const Icon = way === 'left' ? ChevronLeft : ChevronRight
-  return (
-    <ReaderIconButton {...button} onClick={() => onTurn(way)}>
-      <Icon size={16} />
-    </ReaderIconButton>
-  )
-})

@@ -1,26 +1,23 @@
-import type { Bytes } from '#core/ebook/book-source.ts'
+import { type BookFile, bytesOf } from '#core/ebook/bytes.ts'
 import type { ArchiveReader } from './archive-reader.ts'
 import { tryParseInMemoryZip } from './in-memory-zip.ts'
 
-async function openInMemory(file: Blob, held?: Bytes): Promise<ArchiveReader | null> {
-  const [bytes, inflater] = await Promise.all([
-    held ?? file.bytes(),
-    import('./inflate-sync.ts').catch(() => null),
-  ])
+async function openInMemory(file: BookFile): Promise<ArchiveReader | null> {
+  const [bytes, inflater] = await Promise.all([bytesOf(file), import('./inflate-sync.ts').catch(() => null)])
   return tryParseInMemoryZip(bytes, inflater?.inflateRawSync ?? null)
 }
 
-async function open(file: Blob, held?: Bytes): Promise<ArchiveReader> {
+async function open(file: BookFile): Promise<ArchiveReader> {
   // Whatever went wrong here, the library either copes with it or reports it.
-  const reader = await openInMemory(file, held).catch(() => null)
-  return reader ?? (await import('./library-zip.ts')).openLibraryZip(file)
+  const reader = await openInMemory(file).catch(() => null)
+  return reader ?? (await import('./library-zip.ts')).openLibraryZip(new Blob([file]))
 }
 
-const readers = new WeakMap<Blob, Promise<ArchiveReader>>()
+const readers = new WeakMap<BookFile, Promise<ArchiveReader>>()
 
 /** The archive reader of a ZIP file, made once for each file object. */
-export function makeZipLoader(file: Blob, held?: Bytes): Promise<ArchiveReader> {
-  const reader = readers.get(file) ?? open(file, held)
+export function makeZipLoader(file: BookFile): Promise<ArchiveReader> {
+  const reader = readers.get(file) ?? open(file)
   readers.set(file, reader)
   return reader
 }

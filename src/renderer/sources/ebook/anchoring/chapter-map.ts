@@ -42,7 +42,7 @@ export function createChapterMap(
     chapterOf: (sectionIndex) => chaptersBySection.get(sectionIndex) ?? null,
     sectionOf: (anchor) => sectionsByChapter.get(anchor.chapterId ?? '') ?? null,
     textStartOf(sectionIndex) {
-      for (let at = sectionIndex; at < book.sections.length; at++) {
+      for (let at = sectionIndex; stored && at < book.sections.length; at++) {
         const chapter = chaptersBySection.get(at)
         if (chapter) return chapter.textStart
       }

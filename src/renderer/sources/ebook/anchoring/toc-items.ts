@@ -62,11 +62,11 @@ export function ebookTocItemsForReader(
   })
 
   return entries.map((entry, position) => {
-    const follows = (other: typeof entry, at: number) =>
-      at > position &&
-      other.depth <= entry.depth &&
-      (other.start > entry.start || other.sectionIndex > entry.sectionIndex)
-    return { ...entry, end: Math.max(entry.start, entries.find(follows)?.start ?? textLength) }
+    const follows = (other = entry) =>
+      other.depth <= entry.depth && (other.start > entry.start || other.sectionIndex > entry.sectionIndex)
+    let next = position + 1
+    while (next < entries.length && !follows(entries[next])) next++
+    return { ...entry, end: Math.max(entry.start, entries[next]?.start ?? textLength) }
   })
 }
 

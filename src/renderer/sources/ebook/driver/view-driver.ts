@@ -31,8 +31,7 @@ export interface ViewDriverInput {
 }
 
 async function readBook(articleId: string): Promise<BookSource> {
-  const bytes = new Uint8Array(await getDesktopApi().article.ebook.readFile(articleId))
-  return openBookFile(new Blob([bytes]), bytes)
+  return openBookFile(new Uint8Array(await getDesktopApi().article.ebook.readFile(articleId)))
 }
 
 /** Opens a stored book in a view, at the place where it was left, and tells what that view shows. */

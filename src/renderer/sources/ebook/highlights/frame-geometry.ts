@@ -66,15 +66,20 @@ export function frameToCanvas(frame: HTMLElement, opening: HTMLElement, canvas: 
     }
   }
   const source = placement(frame)
+  const seen = opening.getBoundingClientRect()
   const visible = carry(placement(opening), {
     left: 0,
     top: 0,
     width: opening.offsetWidth,
     height: opening.offsetHeight,
   })
+  const [fromX, toX] = [(seen.left - source.left) / source.scale, (seen.right - source.left) / source.scale]
+  const [fromY, toY] = [(seen.top - source.top) / source.scale, (seen.bottom - source.top) / source.scale]
   // Asked for every line of the chapter at each turn, and nearly all of them lie on other pages.
   return (rects: Rect[], shown: Rect[]): void => {
     for (const rect of rects) {
+      if (rect.left > toX || rect.left + rect.width < fromX) continue
+      if (rect.top > toY || rect.top + rect.height < fromY) continue
       const part = intersectRects(carry(source, rect), visible)
       if (part) shown.push(part)
     }

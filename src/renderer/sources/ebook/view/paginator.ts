@@ -142,6 +142,8 @@ export function createPaginator(
     if (typeof target !== 'number') return showRange(section, target)
     place = section.placeAt(Math.min(target, pageCount - 1))
     showPage(target)
+    // The next turn asks where its page ends, which takes a search.
+    requestIdleCallback(() => shown.includes(section) && section.placeAt(target + 2))
   }
 
   function resize(): void {

@@ -1,0 +1,16 @@
+import { useDeferredValue, useMemo } from 'react'
+import type { ReaderAppViewProps } from '#renderer/reader/contract.ts'
+
+/**
+ * What the rail shows. Where cards follow, they come a frame after their highlights, and those of a page that
+ * was `left` are only hidden until then.
+ */
+export function useFollowingCards({ annotations, boxes, cardsFollow }: ReaderAppViewProps['annotations']) {
+  const current = useMemo(() => ({ annotations, boxes, left: false }), [annotations, boxes])
+  const drawn = useDeferredValue(cardsFollow && annotations.length > 0 ? current : null)
+  return useMemo(() => {
+    if (!cardsFollow || drawn === current) return current
+    const staying = current.annotations.filter(({ id }) => drawn?.annotations.some((one) => one.id === id))
+    return drawn && staying.length === 0 ? { ...drawn, left: true } : { ...current, annotations: staying }
+  }, [cardsFollow, current, drawn])
+}
