@@ -316,12 +316,14 @@ test('a chapter that cannot be read says so, and the book goes on', async () => 
   ])
 })
 
-test('a long book is read and marked before its stored text has followed', async () => {
+async function readLongBook(firstPage: string) {
   const rest = Array.from({ length: 40 }, (_, at) => ({ body: proseParagraphs(330, at + 2) }))
-  await read({ chapters: [{ body: `<p>Between.</p>${proseParagraphs(2)}` }, ...rest] })
-  await highlight('Passage 1.1')
-  await closeReader(app.page)
+  await read({ chapters: [{ body: firstPage }, ...rest] })
+}
 
+/** Opens the book again, and gives the function that lets its stored text follow. */
+async function reopenWithoutText() {
+  await closeReader(app.page)
   const release = await app.page.evaluateHandle(() => {
     const send = Reflect.get(WebSocket.prototype, 'send')
     const { promise, resolve } = Promise.withResolvers<void>()
@@ -332,15 +334,44 @@ test('a long book is read and marked before its stored text has followed', async
     return resolve
   })
   await openBook(app.page, TITLE)
+  return () => release.evaluate((resolve) => resolve())
+}
+
+test('a long book is read and marked before its stored text has followed', async () => {
+  await readLongBook(`<p>Between.</p>${proseParagraphs(2)}`)
+  await highlight('Passage 1.1')
+  const letTextFollow = await reopenWithoutText()
   await expectMarked('Passage 1.1')
   const { from, to } = await readPage(app.page, 'Between')
   await dragInBook(app.page, from, to)
   expect(await selectionMenu(app.page).count()).toBe(0)
 
-  await release.evaluate((resolve) => resolve())
+  await letTextFollow()
   await selectionMenu(app.page).waitFor()
   await expect.poll(() => marksExactly(app.page, 'Between', '.reader-highlight.is-temporary')).toBe(true)
   await expectMarked('Passage 1.1')
+})
+
+test('a jump to a note and a search in a long book wait for its stored text, and then go on', async () => {
+  await readLongBook('<p>A lighthouse.</p>')
+  await app.page.keyboard.press('ArrowRight')
+  await expectOnPage('Passage 2.1')
+  await highlight('Passage 2.1')
+  await app.page.keyboard.press('ArrowLeft')
+  await expectOnPage('lighthouse')
+
+  let letTextFollow = await reopenWithoutText()
+  await app.page.getByRole('button', { name: 'Next highlight' }).click()
+  await expectOnPage('lighthouse')
+  await letTextFollow()
+  await expectMarked('Passage 2.1')
+
+  letTextFollow = await reopenWithoutText()
+  await app.page.keyboard.press('Control+f')
+  await app.page.keyboard.type('lighthouse')
+  await expectOnPage('Passage 2.1')
+  await letTextFollow()
+  await expect.poll(() => marksExactly(app.page, 'lighthouse', '.reader-highlight.is-search')).toBe(true)
 })
 
 test('a stored file that was damaged says so', async () => {
