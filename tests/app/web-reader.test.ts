@@ -50,6 +50,10 @@ storeArticles(app.userData, [
     essay,
     [30, 200, 390].map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`)),
   ),
+  webArticle(
+    'Wrapped',
+    `<div>${' '.repeat(60_000)}<h2>Preface</h2>${'<p>Words that fill a line or so.</p>'.repeat(1000)}<h2>Later</h2></div><p>The very end.</p>`,
+  ),
   webArticle('Hostile', hostile),
   webArticle('Table', `<table><tr>${'<td>Unbreakable</td>'.repeat(20)}<td>Needle</td></tr></table>`),
   webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`),
@@ -144,6 +148,19 @@ it('follows links inside the article and opens the others outside', async () => 
   await body().getByText('Back up').click()
   await expectInView('another essay')
   expect(app.page.url()).toBe(address)
+})
+
+it('shows a long article from its head on, and then whole, in its first chapter and unread', async () => {
+  await closeReader(app.page)
+  await openItem(app.page, 'Wrapped')
+  await body().getByText('The very end.').waitFor()
+  expect(await body().locator('[style]').count()).toBe(0)
+  await button('Toggle table of contents').click()
+  await app.page.locator('.reader-toc-item.is-active', { hasText: 'Preface' }).waitFor()
+  await app.page.keyboard.press('Escape')
+  await closeReader(app.page)
+  expect((await app.desktop.article.get('Wrapped'))?.readingProgress ?? {}).not.toMatchObject({ progress: 1 })
+  await openItem(app.page, 'Essay')
 })
 
 it('walks from note to note', async () => {

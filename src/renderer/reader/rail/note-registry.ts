@@ -6,6 +6,8 @@ export interface NoteRegistry {
   elements: ReadonlyMap<string, HTMLElement>
   /** The `ref` of every card; it is known by its `data-annotation-id`. */
   noteRef: RefCallback<HTMLElement>
+  /** The heights as they are now, without waiting for a frame. */
+  measure(): NoteHeights
   dispose(): void
 }
 
@@ -42,10 +44,17 @@ export function createNoteRegistry(onMeasured: (heights: NoteHeights) => void): 
     }
   }
 
+  function measure() {
+    const shown = [...elements].filter(([, element]) => element.offsetHeight > 0)
+    return new Map(
+      shown.map(([id, element]) => [id, Math.ceil(parseFloat(getComputedStyle(element).height))]),
+    )
+  }
+
   function dispose() {
     sizes.disconnect()
     report.cancel()
   }
 
-  return { elements, noteRef, dispose }
+  return { elements, noteRef, measure, dispose }
 }

@@ -45,6 +45,12 @@ export function animateRailChanges(
   }
 }
 
+/** For cards that nobody has seen at their previous places. */
+export function skipRailTransitions(elements: ReadonlyMap<string, HTMLElement>) {
+  const running = [...elements.values()].flatMap((element) => element.getAnimations({ subtree: true }))
+  for (const animation of running) if (animation instanceof CSSTransition) animation.finish()
+}
+
 function animateStackSwap(element: HTMLElement, before: AnnotationRailItem, after: AnnotationRailItem) {
   const { zIndex } = before.style
   element.animate({ zIndex: [zIndex, zIndex] }, stackSwapDuration * stackSwapCrossing)

@@ -1,10 +1,10 @@
-import { useEffect, useLayoutEffect, useMemo, useReducer, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useReducer, useRef, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { createNoteRegistry } from './note-registry.ts'
-import { animateRailChanges } from './rail-motion.ts'
+import { animateRailChanges, skipRailTransitions } from './rail-motion.ts'
 import { createRailPlacer, type RailPlacementInput } from './rail-placer.ts'
 import { initialRailState, railReducer, sameIds } from './rail-state.ts'
 
@@ -77,13 +77,25 @@ export function useReaderAnnotationRail({
     rightRailLeft,
   ])
 
+  const unseen = useRef(false)
   const [placer] = useState(createRailPlacer)
   const placed = useMemo(() => placer.place(input), [placer, input])
   useLayoutEffect(() => {
     const mayMove = input.columns.mode !== 'stacked' && !prefersReducedMotion()
-    animateRailChanges(registry.elements, placer.commit(placed, input), placed, mayMove)
+    const previous = placer.commit(placed, input)
+    if (unseen.current) skipRailTransitions(registry.elements)
+    else animateRailChanges(registry.elements, previous, placed, mayMove)
+    unseen.current = false
     onLayoutChange()
   }, [registry, placer, placed, input, onLayoutChange])
+
+  // The first cards are measured before they are painted, or a reader would open on stacks that then fall apart.
+  useLayoutEffect(() => {
+    const first = heights.size === 0 && registry.measure()
+    if (!first || first.size === 0) return
+    unseen.current = true
+    dispatch({ type: 'noteHeightsMeasured', heights: first })
+  })
 
   const items = useMemo(() => [...placed.values()], [placed])
   return { exitingIds, items, noteRef: registry.noteRef }

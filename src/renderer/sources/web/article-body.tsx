@@ -1,11 +1,13 @@
-import { useCallback, type ComponentProps } from 'react'
+import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
+import { hideAfterHead } from './article-head.ts'
 import { articleLanguage, isShortCjkPhrase, hasRightToLeftText, runsRightToLeft } from './article-language.ts'
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
   baseUrl: string
+  headOnly: boolean
   /** Cleaned here, whatever was stored. */
   html: string
   /** Told of the element once the text is in it, and of a new element for each new text. */
@@ -20,14 +22,20 @@ export function sourceArticleBodyHtml({ contentHtml, excerpt }: Article): string
     .outerHTML
 }
 
-export function ArticleBody({ baseUrl, html, onShown, ...listeners }: ArticleBodyProps) {
+export function ArticleBody({ baseUrl, headOnly, html, onShown, ...listeners }: ArticleBodyProps) {
+  const bodyRef = useRef<HTMLElement>(null)
   const fill = useCallback(
     (body: HTMLElement | null) => {
+      bodyRef.current = body
       if (!body) return
       fillBody(body, sanitizeArticleTree(document, html, baseUrl))
       onShown(body)
     },
     [baseUrl, html, onShown],
+  )
+  useLayoutEffect(
+    () => (headOnly && bodyRef.current ? hideAfterHead(bodyRef.current) : undefined),
+    [headOnly],
   )
   return <div key={baseUrl + html} {...listeners} ref={fill} className="reader-article-body" />
 }

@@ -40,6 +40,7 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
 export function useWebActiveTocIndex(
   surface: SourceReaderSurface,
   tocItems: readonly TocItem[],
+  layoutVersion: number,
 ): number | null {
   const [activeIndex, setActiveIndex] = useState<number | null>(null)
   useEffect(() => {
@@ -64,6 +65,6 @@ export function useWebActiveTocIndex(
       viewport.removeEventListener('scroll', update.request)
       window.removeEventListener('resize', update.request)
     }
-  }, [surface, tocItems])
+  }, [layoutVersion, surface, tocItems])
   return activeIndex
 }

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Annotation } from '#shared/annotations.ts'
+import { HEAD_CHARS } from './article-head.ts'
 
 /** More than a screen commonly shows. */
 const FIRST_DRAWN = 60
@@ -10,6 +11,7 @@ export function useDrawnAnnotations(
   annotations: readonly Annotation[],
   /** Null when that is not known. */
   openingOffset: number | null,
+  headOnly: boolean,
 ): readonly Annotation[] {
   const [opening, setOpening] = useState(annotations.length > FIRST_DRAWN)
   useEffect(() => {
@@ -18,9 +20,10 @@ export function useDrawnAnnotations(
   }, [])
 
   return useMemo(() => {
+    if (headOnly) return annotations.filter(({ anchor }) => anchor.end < HEAD_CHARS)
     if (!opening || openingOffset === null) return annotations
     const distance = ({ anchor }: Annotation) => Math.abs(anchor.start - openingOffset)
     const nearest = new Set(annotations.toSorted((a, b) => distance(a) - distance(b)).slice(0, FIRST_DRAWN))
     return annotations.filter((annotation) => nearest.has(annotation))
-  }, [annotations, opening, openingOffset])
+  }, [annotations, headOnly, opening, openingOffset])
 }

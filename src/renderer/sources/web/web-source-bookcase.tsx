@@ -12,6 +12,7 @@ import { ReaderAppView } from '#renderer/reader/view/reader-app-view.tsx'
 import { ArticleBody, sourceArticleBodyHtml } from './article-body.tsx'
 import { followArticleLink, highlightsNear, openHighlights } from './article-clicks.ts'
 import { readerElements } from './article-geometry.ts'
+import { useHeadOnly } from './article-head.ts'
 import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
 import { useDrawnAnnotations } from './use-drawn-annotations.ts'
 import { useLayoutVersion } from './use-layout-version.ts'
@@ -40,13 +41,18 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     article,
     props.articleActions.saveArticleReadingProgress,
   )
+  const headOnly = useHeadOnly(html, openAt === 0 && !focusAnnotationId)
   const layoutVersion = useLayoutVersion(surface, body)
   const measured = { layoutVersion, outline, userProfile }
-  const drawn = useDrawnAnnotations(annotations, focusAnnotationId ? null : openAt * outline.text.length)
+  const drawn = useDrawnAnnotations(
+    annotations,
+    focusAnnotationId ? null : openAt * outline.text.length,
+    headOnly,
+  )
   const boxes = useWebReaderBoxes({ ...measured, agents, annotations: drawn, articleId: article.id, surface })
   const selection = useWebReaderSelection(app, { ...measured, article })
   const { navigation, revealSearchMatch, scrollToAnnotation } = useWebNavigation(app, { ...measured, boxes })
-  const activeIndex = useWebActiveTocIndex(surface, outline.tocItems)
+  const activeIndex = useWebActiveTocIndex(surface, outline.tocItems, layoutVersion)
   const annotationStats = useMemo(
     () => buildTocAnnotationStats(outline.tocItems, annotations, userProfile, agents),
     [agents, annotations, outline, userProfile],
@@ -72,13 +78,14 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     () => (
       <ArticleBody
         baseUrl={baseUrl}
+        headOnly={headOnly}
         html={html}
         onShown={setBody}
         onClick={onBodyClick}
         onAuxClick={onBodyClick}
       />
     ),
-    [baseUrl, html, onBodyClick],
+    [baseUrl, headOnly, html, onBodyClick],
   )
 
   const { viewProps } = useSourceReaderAppView({
@@ -99,6 +106,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
       boxes,
       distillationAnimation: props.presentation.distillationAnimation,
       newAnnotationIds: app.newAnnotationIds,
+      showEmptyNotes: annotations.length === 0,
       temporaryBoxes: workspace.selection.temporaryBoxes,
     },
     article: {
