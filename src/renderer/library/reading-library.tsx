@@ -8,15 +8,20 @@ import { useReadingLibraryNavigation } from './navigation/use-library-navigation
 import { bookcaseModule, OpenArticle } from './open-article.tsx'
 
 /** A failed load is tried again when an item is opened. */
-function preloadReader() {
-  void Promise.allSettled([bookcaseModule.load().then(({ preloadWebReader }) => preloadWebReader())])
+function preloadReaders() {
+  void Promise.allSettled([
+    bookcaseModule.load().then(async ({ preloadEbookReader, preloadWebReader }) => {
+      await preloadWebReader()
+      scheduleIdlePreload(() => void Promise.allSettled([preloadEbookReader()]))
+    }),
+  ])
 }
 
 /** The library surface: the catalog, or the item that was opened from it. */
 export function ReadingLibrary(props: ReadingLibraryProps) {
   const { navigation, route } = useReadingLibraryNavigation(props)
   const [places] = useState<ShelfPlaces>(() => new Map())
-  useEffect(() => scheduleIdlePreload(preloadReader), [])
+  useEffect(() => scheduleIdlePreload(preloadReaders), [])
 
   function openArticle(article: Article | ArticleSummary) {
     // Loads beside the article; `OpenArticle` reports a failure.

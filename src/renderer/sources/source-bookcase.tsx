@@ -34,6 +34,7 @@ const ebookReader: ReaderModule = createLazyModule(async () => ({
 
 /** The reader of most items, and the fonts of all. */
 export const preloadWebReader = webReader.load
+export const preloadEbookReader = ebookReader.load
 
 function readerFor(article: Article): ReaderModule {
   if (article.sourceType === 'ebook' && article.ebook) return ebookReader
