@@ -24,7 +24,7 @@ const pageRequest: WebRequest = {
   maxBytes: MAX_WEB_PAGE_BYTES,
   timeoutMs: 30_000,
   headersTimeoutMs: 15_000,
-  wants: ({ ok, mediaType }) => ok && ['text/html', 'application/xhtml+xml'].includes(mediaType),
+  mediaType: /^(text\/html|application\/xhtml\+xml)$/,
 }
 
 const renderFailureCodes = {

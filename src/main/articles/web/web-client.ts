@@ -1,10 +1,9 @@
 import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { Agent, Response } from 'undici'
 import { SourceImportError } from '#ipc/article-import-boundary.ts'
-import { lazy } from '#main/ipc/lazy.ts'
 import { isPrivateAddress, literalAddressOf } from './private-network.ts'
+import type { SingleAnswer, SingleRequest } from './request-worker.ts'
+import { sendSingleRequest } from './single-request.ts'
 
 /** The names and addresses of the network; tests bring their own. */
 export interface Network {
@@ -21,41 +20,24 @@ export interface WebAccess {
   network?: Network
 }
 
-export interface WebRequest {
+export interface WebRequest extends Pick<SingleRequest, 'mediaType' | 'maxBytes'> {
   accept: string
   maxRedirects: number
-  maxBytes: number
   timeoutMs: number
   /** For the headers of each answer on the way. */
   headersTimeoutMs?: number
-  /** Whether the body is worth reading. */
-  wants(head: WebResponseHead): boolean
 }
 
-export interface WebResponseHead {
+export interface WebResponse extends Omit<SingleAnswer, 'location' | 'body'> {
   url: URL
-  status: number
-  ok: boolean
-  /** In small letters, without parameters. */
-  mediaType: string
-  charset?: string
   isPrivate: boolean
+  body: Buffer | null
 }
-
-export type WebResponse = WebResponseHead & { body: Buffer | null }
 
 const systemNetwork: Network = {
   resolve: (hostname) => lookup(hostname, { all: true }),
   isPrivate: isPrivateAddress,
 }
-
-/** Loading it fills a turn of the event loop by itself. */
-const httpClient = lazy(async () => {
-  await nextTurn()
-  const client = await import('undici')
-  await nextTurn()
-  return client
-})
 
 const REDIRECT_STATUSES = new Set([301, 302, 303, 307, 308])
 
@@ -84,14 +66,14 @@ export async function allowedAddresses(
 
 /** A GET without cookies or referrer. Fails with an import error, or with the reason of the caller's signal. */
 export async function fetchFromWeb(url: URL, request: WebRequest, access: WebAccess): Promise<WebResponse> {
-  const { fetch } = await httpClient()
+  const { accept, mediaType, maxBytes } = request
+  const headers = { ...access.headers, accept }
   const limit = new AbortController()
   const limitTo = (ms: number) =>
     setTimeout(() => limit.abort(new SourceImportError('ARTICLE_IMPORT_TIMEOUT')), ms)
   const signal = AbortSignal.any([access.signal, limit.signal])
   const totalTimer = limitTo(request.timeoutMs)
   let headersTimer: ReturnType<typeof limitTo> | undefined
-  let agent: Agent | undefined
   let { mayBePrivate } = access
   try {
     for (let redirects = 0; redirects <= request.maxRedirects; redirects++) {
@@ -100,16 +82,14 @@ export async function fetchFromWeb(url: URL, request: WebRequest, access: WebAcc
         allowedAddresses(url, { ...access, mayBePrivate }),
         signal,
       )
-      void agent?.destroy()
-      agent = await agentFor(addresses)
-      const headers = { ...access.headers, accept: request.accept }
-      const response = await fetch(url, { dispatcher: agent, headers, redirect: 'manual', signal })
-      clearTimeout(headersTimer)
-
-      const location = REDIRECT_STATUSES.has(response.status) && response.headers.get('location')
-      if (!location) {
-        const head = { url, isPrivate, ...describe(response) }
-        return { ...head, body: request.wants(head) ? await readBody(response, request.maxBytes) : null }
+      const { location, body, ...head } = await sendSingleRequest(
+        { url: url.href, addresses, headers, mediaType, maxBytes },
+        signal,
+        () => clearTimeout(headersTimer),
+      )
+      if (body === 'too-large') throw new SourceImportError('ARTICLE_IMPORT_RESPONSE_TOO_LARGE')
+      if (!location || !REDIRECT_STATUSES.has(head.status)) {
+        return { ...head, url, isPrivate, body: body && Buffer.from(body.buffer) }
       }
       // Header values arrive one character a byte, and servers write addresses in UTF-8.
       url = parseWebAddress(location.replace(/[\x80-\xff]/g, percentEncoded), url)
@@ -124,7 +104,6 @@ export async function fetchFromWeb(url: URL, request: WebRequest, access: WebAcc
   } finally {
     clearTimeout(totalTimer)
     clearTimeout(headersTimer)
-    void agent?.destroy()
   }
 }
 
@@ -136,38 +115,4 @@ function unlessAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
     signal.throwIfAborted()
     signal.addEventListener('abort', () => reject(signal.reason), { once: true })
   })
-}
-
-/** Connects to the addresses that were checked: asked again, a name server could answer otherwise. */
-async function agentFor(addresses: LookupAddress[]): Promise<Agent> {
-  const { Agent } = await httpClient()
-  return new Agent({
-    connect: { autoSelectFamily: true, lookup: (_hostname, _options, answer) => answer(null, addresses) },
-  })
-}
-
-function describe({ status, ok, headers }: Response) {
-  const contentType = headers.get('content-type') ?? ''
-  return {
-    status,
-    ok,
-    mediaType: contentType
-      .replace(/[;,].*/s, '')
-      .trim()
-      .toLowerCase(),
-    charset: /charset\s*=\s*["']?([\w:.-]+)/i.exec(contentType)?.[1],
-  }
-}
-
-/** Counts what arrives after unpacking, whatever was declared. */
-async function readBody({ headers, body }: Response, maxBytes: number): Promise<Buffer> {
-  const tooLarge = new SourceImportError('ARTICLE_IMPORT_RESPONSE_TOO_LARGE')
-  if (Number(headers.get('content-length')) > maxBytes) throw tooLarge
-  const chunks: Uint8Array[] = []
-  let size = 0
-  for await (const chunk of body ?? []) {
-    if ((size += chunk.length) > maxBytes) throw tooLarge
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
 }

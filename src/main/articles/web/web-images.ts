@@ -28,7 +28,6 @@ async function fetchImageDataUrl(address: string, limits: ImageLimits, access: W
         ...limits,
         accept: 'image/avif,image/webp,image/png,image/*,*/*;q=0.5',
         maxRedirects: 5,
-        wants: (head) => head.ok && limits.mediaType.test(head.mediaType),
       },
       access,
     )
