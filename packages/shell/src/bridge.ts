@@ -5,7 +5,7 @@ import { WebSocketServer } from 'ws'
 import type { RawData, WebSocket } from 'ws'
 import { HOST, ORIGIN } from './origin.ts'
 import { createMessageReader, encodeMessage, MAX_BUFFER_BYTES, SOCKET_PATH } from './wire.ts'
-import type { Message } from './wire.ts'
+import type { Frame, Message } from './wire.ts'
 
 export type Post = (message: Message) => void
 
@@ -26,7 +26,9 @@ export interface Bridge {
 }
 
 const LAST_MESSAGES_MS = 2000
-const PIECE_BYTES = 512 * 1024
+/** A page holds each frame twice while it arrives, and takes those just under 64 KB fastest. */
+const PIECE_LENGTH = 63 * 1024
+const SENDING_MS_PER_TURN = 8
 
 export function startBridge(server: Server, onError: (error: unknown) => void): Bridge {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BUFFER_BYTES })
@@ -45,12 +47,13 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
   return {
     openLine(receive) {
       const token = randomBytes(24).toString('base64url')
-      const open = new Set<WebSocket>()
+      const open = new Map<WebSocket, Post>()
       let connection = Promise.withResolvers<void>()
 
       lines.set(token, (socket) => {
-        const read = createMessageReader((message) => receive(message, (answer) => post(socket, answer)))
-        open.add(socket)
+        const post = postTo(socket)
+        const read = createMessageReader((message) => receive(message, post))
+        open.set(socket, post)
         connection.resolve()
         socket.binaryType = 'arraybuffer'
         socket.on('error', onError)
@@ -70,12 +73,15 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
 
       return {
         token,
-        post: (message) => open.forEach((socket) => post(socket, message)),
+        post: (message) => open.forEach((post) => post(message)),
         connected: () => connection.promise,
         async close() {
           lines.delete(token)
-          const impatience = setTimeout(() => open.forEach((socket) => socket.terminate()), LAST_MESSAGES_MS)
-          await Promise.allSettled([...open].map((socket) => once(socket, 'close')))
+          const impatience = setTimeout(
+            () => open.keys().forEach((socket) => socket.terminate()),
+            LAST_MESSAGES_MS,
+          )
+          await Promise.allSettled(open.keys().map((socket) => once(socket, 'close')))
           clearTimeout(impatience)
         },
       }
@@ -83,9 +89,23 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
   }
 }
 
-/** A page holds each frame twice while it arrives, and is slow to give the room of large ones back. */
-function post(socket: WebSocket, message: Message): void {
-  for (const frame of encodeMessage(message, PIECE_BYTES)) socket.send(frame)
+/** Messages leave at once and in order; one that takes long to write goes on in later turns. */
+function postTo(socket: WebSocket): Post {
+  const waiting: Iterator<Frame, undefined>[] = []
+
+  function send(): void {
+    const end = performance.now() + SENDING_MS_PER_TURN
+    while (waiting[0]) {
+      const { done, value } = waiting[0].next()
+      if (done) waiting.shift()
+      else socket.send(value)
+      if (!done && performance.now() > end) return void setImmediate(send)
+    }
+  }
+
+  return (message) => {
+    if (waiting.push(encodeMessage(message, PIECE_LENGTH)) === 1) send()
+  }
 }
 
 /** With `binaryType` "arraybuffer", only text comes as a `Buffer`. */

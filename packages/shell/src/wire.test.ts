@@ -7,7 +7,7 @@ import type { Message } from './wire.ts'
 function cross(...messages: Message[]): Message[] {
   const received: Message[] = []
   const read = createMessageReader((message) => received.push(message))
-  for (const frame of messages.flatMap((message) => encodeMessage(message, 4)))
+  for (const frame of messages.flatMap((message) => [...encodeMessage(message, 4)]))
     read(frame instanceof Uint8Array ? frame.slice().buffer : frame)
   return received
 }
@@ -16,7 +16,7 @@ test('any plain data arrives as it was sent, and the sender keeps its own', asyn
   const values = [
     fc.constantFrom(undefined, null, true, Number.NaN, Number.NEGATIVE_INFINITY),
     fc.integer(),
-    fc.string(),
+    fc.string({ unit: 'binary' }),
     fc.uint8Array(),
     fc.uint8Array().map(({ buffer }) => buffer),
   ]
@@ -41,7 +41,7 @@ test('a list that was encoded ahead arrives whole, outside the text frame', asyn
   const list = Array.from({ length: 30 }, (_, id) => ({ id, text: '潮\ud800'.repeat(20_000) }))
   await encodeListAhead(list)
   const message: Message = { type: 'reply', id: 1, value: { list, after: new ArrayBuffer(9) } }
-  expect(JSON.stringify(encodeMessage(message)[0]).length).toBeLessThan(1000)
+  expect(JSON.stringify(encodeMessage(message).next().value).length).toBeLessThan(1000)
   expect(cross(message)).toStrictEqual([message])
 })
 

@@ -31,36 +31,47 @@ export const encodedLists = new WeakMap<unknown[], Frame[]>()
 type Key = string | number
 type Mark = [kind: string, ...path: Key[]]
 
-const KINDS_WITH_FRAME = new Set(['buffer', 'view', 'piece', 'items'])
+const KINDS_WITH_FRAME = new Set(['buffer', 'view', 'piece', 'items', 'text'])
 
 const isContainer = (value: unknown): value is Record<Key, unknown> =>
   typeof value === 'object' && value !== null
 
-/** A buffer over `pieceBytes` is cut up, so that its receiver is never held by one large frame. */
-export function encodeMessage(message: Message, pieceBytes = Infinity): Frame[] {
+/**
+ * A buffer or string longer than `pieceLength` is cut up, so that neither side is held by one large frame. The
+ * pieces of a string are written only as their frames are taken.
+ */
+export function encodeMessage(message: Message, pieceLength = Infinity): IteratorObject<Frame, undefined> {
   const marks: Mark[] = []
-  const buffers: Frame[] = []
+  const frames: (Frame | (() => Frame))[] = []
   const path: Key[] = []
 
-  function mark(kind: string, bytes?: Frame): null {
+  function mark(kind: string, frame?: Frame | (() => Frame)): null {
     marks.push([kind, ...path])
-    if (bytes) buffers.push(bytes)
+    if (frame) frames.push(frame)
     return null
   }
 
   function inPieces(buffer: ArrayBuffer): number {
     mark('room')
     const bytes = new Uint8Array(buffer)
-    for (let at = 0; at < bytes.length; at += pieceBytes) mark('piece', bytes.subarray(at, at + pieceBytes))
+    for (let at = 0; at < bytes.length; at += pieceLength) mark('piece', bytes.subarray(at, at + pieceLength))
     return bytes.length
+  }
+
+  // As JSON, which keeps the halves of a character that the cut parts.
+  function textInPieces(text: string): string {
+    for (let at = 0; at < text.length; at += pieceLength)
+      mark('text', () => new TextEncoder().encode(JSON.stringify(text.slice(at, at + pieceLength))))
+    return ''
   }
 
   // Copies only the containers that lead to a mark.
   function plain(value: unknown): unknown {
     if (value === undefined) return mark('undefined')
     if (typeof value === 'number' && !Number.isFinite(value)) return mark(String(value))
+    if (typeof value === 'string' && value.length > pieceLength) return textInPieces(value)
     if (value instanceof ArrayBuffer)
-      return value.byteLength > pieceBytes ? inPieces(value) : mark('buffer', value)
+      return value.byteLength > pieceLength ? inPieces(value) : mark('buffer', value)
     if (ArrayBuffer.isView(value))
       return mark('view', new Uint8Array(value.buffer, value.byteOffset, value.byteLength).slice())
     if (!isContainer(value)) return value
@@ -82,8 +93,11 @@ export function encodeMessage(message: Message, pieceBytes = Infinity): Frame[] 
     return copy ?? value
   }
 
-  return [JSON.stringify([plain(message), marks]), ...buffers]
+  const text = JSON.stringify([plain(message), marks])
+  return [text, ...frames].values().map((frame) => (typeof frame === 'function' ? frame() : frame))
 }
+
+const parse = (frame: ArrayBuffer) => JSON.parse(new TextDecoder().decode(frame))
 
 /** Gives a function that takes a socket's frames in order; it throws on frames that are no message. */
 export function createMessageReader(deliver: (message: Message) => void) {
@@ -94,8 +108,8 @@ export function createMessageReader(deliver: (message: Message) => void) {
   function withFrame(kind: string, frame: ArrayBuffer, present: unknown): unknown {
     if (kind === 'buffer') return frame
     if (kind === 'view') return new Uint8Array(frame)
-    if (kind === 'items' && Array.isArray(present))
-      present.push(...JSON.parse(new TextDecoder().decode(frame)))
+    if (kind === 'text' && typeof present === 'string') return present + parse(frame)
+    if (kind === 'items' && Array.isArray(present)) present.push(...parse(frame))
     else if (kind === 'piece' && present instanceof ArrayBuffer) {
       new Uint8Array(present).set(new Uint8Array(frame), filled)
       filled = (filled + frame.byteLength) % present.byteLength

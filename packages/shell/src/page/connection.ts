@@ -3,7 +3,7 @@ import type { Frame, Message, Port } from '#shell/wire.ts'
 import { muteBrowserShortcuts } from './browser-shortcuts.ts'
 import { keepPageInWindow, reportBackdrop, reportWindowState } from './window-manners.ts'
 
-const PIECE_BYTES = 4 * 1024 * 1024
+const PIECE_LENGTH = 4 * 1024 * 1024
 
 type Listener = (...args: unknown[]) => void
 
@@ -96,7 +96,7 @@ function openSocket(token: string, receive: (message: Message) => void, onLost: 
   connect()
 
   return (message: Message): void => {
-    for (const frame of encodeMessage(message, PIECE_BYTES)) {
+    for (const frame of encodeMessage(message, PIECE_LENGTH)) {
       if (socket.readyState === WebSocket.OPEN) socket.send(frame)
       else waiting.push(frame)
     }
