@@ -73,6 +73,19 @@ async function readBookInWindow(): Promise<string> {
   return `${(await article.get(summary?.id ?? ''))?.ebook?.chapters.length} chapters`
 }
 
+async function importTextInWindow(line: string, bytes: number): Promise<string> {
+  const { article }: VarelithDesktopApi = Reflect.get(globalThis, 'varelithDesktop')
+  const encoder = new TextEncoder()
+  const data = encoder.encode(line.repeat(bytes / encoder.encode(line).length)).buffer
+  const { items } = await article.text.prepareImport({
+    kind: 'files',
+    files: [{ fileName: 'long.txt', data }],
+  })
+  const drafts = items.flatMap((item) => (item.ok ? [{ ...item, title: item.suggestedTitle }] : []))
+  const { articles } = await article.text.commitImport({ items: drafts })
+  return `${articles[0]?.contentHtml?.length} characters`
+}
+
 async function measureTurns(): Promise<void> {
   await using app = await startApplication({ entry: WATCHED_MAIN })
   const files = [join(app.userData, 'large.epub'), join(app.userData, 'large.pdf')] as const
@@ -92,6 +105,14 @@ async function measureTurns(): Promise<void> {
   await report('all three imported together', () => window.run(importInWindow, ['ebook', 'pdf'], pageUrl))
   await report('the book imported again', () => window.run(importInWindow, ['ebook']))
   await report('the book read for its reader', () => window.run(readBookInWindow))
+  for (const [language, sentence] of Object.entries({
+    English: 'It’s high tide. ',
+    Chinese: '潮水涨了又落。',
+  })) {
+    await report(`20 MB of ${language} text imported`, () =>
+      window.run(importTextInWindow, `${sentence.repeat(20)}\n`, 20_000_000),
+    )
+  }
 }
 
 await measureTurns()

@@ -41,6 +41,7 @@ export const sourceImportIpcInvokeDescriptors = {
     route: ['article', 'relinkSourceFile'],
     roles: mainOnly,
     validation: 'schema',
+    databaseIndependent: true,
   },
   'ebook:import-file': {
     route: ['article', 'ebook', 'importFile'],
@@ -62,5 +63,10 @@ export const sourceImportIpcInvokeDescriptors = {
     roles: mainOnly,
     validation: 'schema',
   },
-  'text:import-commit': { route: ['article', 'text', 'commitImport'], roles: mainOnly, validation: 'schema' },
+  'text:import-commit': {
+    route: ['article', 'text', 'commitImport'],
+    roles: mainOnly,
+    validation: 'schema',
+    databaseIndependent: true,
+  },
 } as const satisfies Descriptors<SourceImportChannels>

@@ -76,6 +76,13 @@ test('a Markdown file is prepared and committed, twice if the reader wants', asy
   await expect(articles.relinkSourceFile(id)).rejects.toThrow('ARTICLE_SOURCE_RELINK_UNSUPPORTED')
 })
 
+test('a long text crosses the bridge in pieces and is saved whole', async () => {
+  const body = '潮🌊'.repeat(400_000)
+  const saved = await articles.text.commitImport({ items: [{ title: 'Long', format: 'plain', body }] })
+  const stored = await articles.get(saved.articles[0]?.id ?? '')
+  expect(stored?.contentHtml === `<p>${body}</p>`).toBe(true)
+})
+
 test('a PDF whose first page cannot be drawn is not relinked', async () => {
   const text = Buffer.from(makePdf())
     .toString('latin1')

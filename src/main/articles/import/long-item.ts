@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { MessageChannel, Worker } from 'node:worker_threads'
 import { readArticleUpsertPatch } from '#main/articles/repository/summaries.ts'
 import { getDatabase, getDatabasePath, lendDatabase, withDatabaseLease } from '#main/db/connection.ts'
@@ -30,6 +31,8 @@ export function withLongItemSaving<T>(
 }
 
 async function saveInWorker(item: Article): Promise<ArticleUpsertPatch> {
+  // Taking a long text from one worker and giving it to the next are a turn each.
+  await nextTurn()
   const { port1, port2: pieces } = new MessageChannel()
   try {
     const task: LongItemTask = {

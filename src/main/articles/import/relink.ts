@@ -6,6 +6,7 @@ import {
   SourceImportError,
 } from '#ipc/article-import-boundary.ts'
 import { withArticleSourceOperation } from '#main/articles/source-operations.ts'
+import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { ebookFormatOf, isSameEbook } from '#main/ebooks/ebook-identity.ts'
 import { importEbookInWorker } from '#main/ebooks/ebook-import.ts'
 import { stageEbookSourceFile } from '#main/ebooks/ebook-source-file.ts'
@@ -20,7 +21,8 @@ import { sha256InTurns } from './source-bytes.ts'
 import type { StagedAssets } from './staged-assets.ts'
 
 export interface RelinkRequest {
-  article: Article
+  id: string
+  readArticle: (id: string) => Promise<Article | null>
   desktop: Pick<Desktop, 'openFile'>
   updateEbookFormat: (articleId: string, format: EbookFormat) => ArticleUpsertPatch | null
 }
@@ -40,13 +42,20 @@ const sourceKinds = {
   },
 } as const
 
-/** Asks for the file of an e-book or PDF item, and stores it if it is the document that was imported. */
+/**
+ * Asks for the file of an e-book or PDF item, and stores it if it is the document that was imported. The caller
+ * holds no database lease, and none is held while the dialog is open.
+ */
 export async function relinkArticleSourceWithDialog({
-  article,
+  id,
+  readArticle,
   desktop,
   updateEbookFormat,
 }: RelinkRequest): Promise<ArticleRelinkResult> {
-  const { id, sourceType } = article
+  const article = await withDatabaseLease(() => readArticle(id))
+  if (!article) throw new Error('ARTICLE_NOT_FOUND')
+  const { generation } = readDatabaseLifecycle()
+  const { sourceType } = article
   if (sourceType !== 'pdf' && sourceType !== 'ebook') throw new Error('ARTICLE_SOURCE_RELINK_UNSUPPORTED')
   const kind = sourceKinds[sourceType]
   const path = await desktop.openFile({
@@ -57,7 +66,10 @@ export async function relinkArticleSourceWithDialog({
   const data = await readChosenFile(path, kind)
   const isSameFile = (await sha256InTurns(data)) === article.contentHash
   const replaceFiles = <T>(stage: () => Promise<StagedAssets>, save: () => T) =>
-    withArticleSourceOperation(id, () => withCommittedAssets(id, stage, save))
+    withDatabaseLease(
+      () => withArticleSourceOperation(id, () => withCommittedAssets(id, stage, save)),
+      generation,
+    )
 
   if (sourceType === 'pdf') {
     if (!isSameFile) throw new SourceImportError(kind.invalid)

@@ -1,4 +1,5 @@
 import { type ArticleImportRepository, importArticleSource } from '#main/articles/import/import-source.ts'
+import { withLongItemSaving } from '#main/articles/import/long-item.ts'
 import { createTaskWorker } from '#main/articles/import/task-worker.ts'
 import { hashText, makeId } from '#shared/ids.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
@@ -51,15 +52,18 @@ async function textRecord({ title, author, ...source }: TextImportCommitItem): P
   }
 }
 
-/** Saves each text as a new item, in order. The caller holds a database lease. */
+/** Saves each text as a new item, in order. The caller holds no database lease. */
 export async function commitTextSources(
   { items }: TextImportCommitInput,
-  repository: ArticleImportRepository,
+  store: ArticleImportRepository,
 ): Promise<TextImportCommitResult> {
   const saved: TextImportCommitResult = { articles: [], patches: [] }
   try {
     for (const item of items) {
-      const result = await importArticleSource({ record: await textRecord(item), repository })
+      const record = await textRecord(item)
+      const result = await withLongItemSaving(store, (repository) =>
+        importArticleSource({ record, repository }),
+      )
       if (result.status !== 'imported') continue
       saved.articles.push(result.article)
       saved.patches.push(result.patch)

@@ -106,11 +106,10 @@ export function registerSourceImportIpc({
   handleDesktopIpc('article:relink-source-file', (sender, id) =>
     withSourceImportIpcErrors(async () => {
       const store = await storeArticles()
-      const article = await store.readArticle(id)
-      if (!article) throw new Error('ARTICLE_NOT_FOUND')
       const { relinkArticleSourceWithDialog } = await relink()
       const result = await relinkArticleSourceWithDialog({
-        article,
+        id,
+        readArticle: store.readArticle,
         desktop: getDesktop(),
         updateEbookFormat: store.updateArticleEbookFormat,
       })
