@@ -9,12 +9,7 @@ import { bookcaseModule, OpenArticle } from './open-article.tsx'
 
 /** A failed load is tried again when an item is opened. */
 function preloadReaders() {
-  void Promise.allSettled([
-    bookcaseModule.load().then(async ({ preloadEbookReader, preloadWebReader }) => {
-      await preloadWebReader()
-      scheduleIdlePreload(() => void Promise.allSettled([preloadEbookReader()]))
-    }),
-  ])
+  void Promise.allSettled([bookcaseModule.load().then((bookcase) => bookcase.preloadReaders())])
 }
 
 /** The library surface: the catalog, or the item that was opened from it. */

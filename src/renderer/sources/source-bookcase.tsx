@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
 import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { scheduleIdlePreload } from '#renderer/app/state/modules/idle-queue.ts'
 import { createLazyModule, type LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -32,9 +33,11 @@ const ebookReader: ReaderModule = createLazyModule(async () => ({
   Reader: (await import('./ebook/ebook-bookcase.tsx')).EbookBookcase,
 }))
 
-/** The reader of most items, and the fonts of all. */
-export const preloadWebReader = webReader.load
-export const preloadEbookReader = ebookReader.load
+/** First the reader of most items with the fonts of all, then that of books when the window is idle again. */
+export async function preloadReaders(): Promise<void> {
+  await webReader.load()
+  scheduleIdlePreload(() => void Promise.allSettled([ebookReader.load()]))
+}
 
 function readerFor(article: Article): ReaderModule {
   if (article.sourceType === 'ebook' && article.ebook) return ebookReader
