@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { drawPagePixels } from '#core/pdf/page-pixels.ts'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { pdfiumWasmPath } from '#main/app/paths.ts'
-import { startPdfium } from '#main/pdf/pdf-engine.ts'
+import { startPdfium } from '#main/sources/pdf/pdf-engine.ts'
 
 type Pixels = Record<'width' | 'height', number>
 type Times = Record<'firstPage' | 'allText', number>

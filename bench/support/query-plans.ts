@@ -1,5 +1,5 @@
 import type { Statement } from 'better-sqlite3'
-import type { SqliteConnection } from '#main/native/sqlite.ts'
+import type { SqliteConnection } from '#main/db/sqlite.ts'
 
 const runMethods = ['all', 'get', 'run'] as const
 

@@ -1,4 +1,4 @@
-import { runApplication } from '#main/app/application.ts'
+import { runApplication } from '#main/start/application.ts'
 import type { LongestTurn } from './longest-turn.ts'
 
 function readClocks(): LongestTurn {

@@ -2,8 +2,8 @@ import {
   DesktopIpcError,
   desktopIpcErrorCodes,
   type SerializedDesktopIpcError,
-} from '#ipc-errors/desktop-ipc-error.ts'
-import type { DistillationReviewStreamRequest } from '#ipc-event-schemas/distillation-review.ts'
+} from './errors/desktop-ipc-error.ts'
+import type { DistillationReviewStreamRequest } from './schemas/distillation-review.ts'
 import type { DistillationReviewItem, DistillationReviewMessage } from '#shared/annotations.ts'
 
 /** Requests that are answered by a run of frames: their payload, the frames on the way, and the last one. */

@@ -1,3 +1,3 @@
-import { runApplication } from './app/application.ts'
+import { runApplication } from './start/application.ts'
 
 await runApplication()

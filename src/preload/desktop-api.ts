@@ -1,4 +1,4 @@
-import { DesktopStoreLoadError } from '#app-store-errors/store-load-error.ts'
+import { DesktopStoreLoadError } from '#ipc/errors/store-load-error.ts'
 import type { DesktopIpcRendererEvents } from '#ipc/events.ts'
 import type { DesktopIpcStreams } from '#ipc/streams.ts'
 import { createDesktopIpcInvokeApi } from './invoke-api.ts'

@@ -1,4 +1,4 @@
-import { desktopIpcErrorFromSerialized, type DesktopIpcReplyEnvelope } from '#ipc-errors/desktop-ipc-error.ts'
+import { desktopIpcErrorFromSerialized, type DesktopIpcReplyEnvelope } from '#ipc/errors/desktop-ipc-error.ts'
 import {
   desktopIpcInvokeDescriptors,
   type DesktopIpcArgs,

@@ -1,4 +1,4 @@
-import { desktopIpcErrorFromSerialized } from '#ipc-errors/desktop-ipc-error.ts'
+import { desktopIpcErrorFromSerialized } from '#ipc/errors/desktop-ipc-error.ts'
 import {
   desktopIpcStreamResponseChannel,
   type DesktopIpcStreamChannel,

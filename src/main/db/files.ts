@@ -1,6 +1,6 @@
 import { rmSync, statSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { loadSQLiteDatabase, type SqliteConnection } from '#main/native/sqlite.ts'
+import { loadSQLiteDatabase, type SqliteConnection } from './sqlite.ts'
 
 /** A new path in the `backups` folder beside the library file. */
 export function safetyCopyPath(databasePath: string, before: 'migration' | 'restore'): string {

@@ -1,7 +1,7 @@
 import type { RunResult } from 'better-sqlite3'
 import type { BetterSQLite3Database } from 'drizzle-orm/better-sqlite3'
 import type { BaseSQLiteDatabase } from 'drizzle-orm/sqlite-core'
-import type { SqliteConnection } from '#main/native/sqlite.ts'
+import type { SqliteConnection } from './sqlite.ts'
 
 /** The query handle of one open connection. */
 export type StoreDatabase = BetterSQLite3Database & { $client: SqliteConnection }

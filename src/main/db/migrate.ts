@@ -1,4 +1,4 @@
-import type { SqliteConnection } from '#main/native/sqlite.ts'
+import type { SqliteConnection } from './sqlite.ts'
 import { DatabaseTooNewError } from './errors.ts'
 import { migrations, supportedReaderLevel, type Migration } from './migrations/list.ts'
 

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { loadSQLiteDatabase, type SqliteConnection } from '#main/native/sqlite.ts'
+import { loadSQLiteDatabase, type SqliteConnection } from './sqlite.ts'
 import { readAppliedDatabaseMigrationIds, readDatabaseReaderLevelIfPresent } from './migrate.ts'
 
 export type DatabaseInspection = { refusal: string } | { migrationIds: string[]; readerLevel?: number }

@@ -1,5 +1,5 @@
-import { isAppLockSettingsLocked } from '#app-store/desktop-store.ts'
-import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc-errors/desktop-ipc-error.ts'
+import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
+import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 
 export function assertAppLockSettingsUnlocked(

@@ -1,4 +1,4 @@
-import { validateDesktopIpcMainEventArgs } from '#ipc-event-schemas/validate.ts'
+import { validateDesktopIpcMainEventArgs } from '#ipc/schemas/validate-events.ts'
 import { desktopIpcMainEventRoles, type DesktopIpcMainEvents } from '#ipc/events.ts'
 import { logError } from '#main/app/logger.ts'
 import type { ShellWindow } from '#shell/types.ts'

@@ -1,4 +1,4 @@
-import { isAppLockSettingsLocked, rendererStoreForAppLockState } from '#app-store/desktop-store.ts'
+import { isAppLockSettingsLocked, rendererStoreForAppLockState } from '#core/settings/desktop-store.ts'
 import { eventPolicies, type DesktopIpcRendererEvents } from '#ipc/events.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'

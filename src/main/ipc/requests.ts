@@ -1,5 +1,5 @@
-import { serializeDesktopIpcError, type DesktopIpcReplyEnvelope } from '#ipc-errors/desktop-ipc-error.ts'
-import { validateDesktopIpcInvokeArgs } from '#ipc-schemas/lookup.ts'
+import { serializeDesktopIpcError, type DesktopIpcReplyEnvelope } from '#ipc/errors/desktop-ipc-error.ts'
+import { validateDesktopIpcInvokeArgs } from '#ipc/schemas/lookup.ts'
 import {
   desktopIpcInvokeDescriptors,
   type DesktopIpcArgs,

@@ -1,4 +1,4 @@
-import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc-errors/desktop-ipc-error.ts'
+import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
 import { logError } from '#main/app/logger.ts'
 import type { RendererRole } from '#shared/app.ts'
 import type { ShellWindow } from '#shell/types.ts'

@@ -1,5 +1,5 @@
-import { desktopIpcErrorCodes, serializeDesktopIpcError } from '#ipc-errors/desktop-ipc-error.ts'
-import { validateDesktopIpcStreamRequest } from '#ipc-event-schemas/validate.ts'
+import { desktopIpcErrorCodes, serializeDesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import { validateDesktopIpcStreamRequest } from '#ipc/schemas/validate-events.ts'
 import {
   desktopIpcStreamResponseChannel,
   isDesktopIpcStreamRequestId,

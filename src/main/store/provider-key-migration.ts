@@ -4,8 +4,8 @@ import { saveProviderApiKey } from '#main/app/secrets.ts'
 import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
 import { emptyWriteAheadLog } from '#main/db/files.ts'
 import { providers } from '#main/db/schema.ts'
-import { withinKeychainWait } from '#main/providers/keychain-wait.ts'
-import { readProviderRows } from '#main/providers/provider-repository.ts'
+import { withinKeychainWait } from './agents/keychain-wait.ts'
+import { readProviderRows } from './agents/provider-repository.ts'
 
 const runs = new WeakMap<StoreDatabase, Promise<void>>()
 

@@ -4,7 +4,7 @@ import {
   saveAnnotationDistillationRows,
   upsertAnnotationRows,
   upsertCommentRows,
-} from '#main/articles/repository/annotation-writes.ts'
+} from './articles/annotation-writes.ts'
 import {
   readArticleCoverRows,
   readArticleSiteIconRawRows,
@@ -12,20 +12,20 @@ import {
   updateArticleEbookFormatRows,
   updateArticleMetadataRows,
   updateArticleSiteIconRows,
-} from '#main/articles/repository/article-fields.ts'
+} from './articles/article-fields.ts'
 import {
   deleteAnnotationRowsWithMemoryLifecycle,
   deleteArticleRowsWithMemoryLifecycle,
   deleteCommentRowsWithMemoryLifecycle,
-} from '#main/articles/repository/deletions.ts'
-import { readArticleLibraryPageRows } from '#main/articles/repository/library-page.ts'
+} from './articles/deletions.ts'
+import { readArticleLibraryPageRows } from './articles/library-page.ts'
 import {
   saveArticleReaderChatStateRows,
   saveArticleReadingProgressRows,
   selectArticleChatAssistantRows,
-} from '#main/articles/repository/reading-state.ts'
-import { readArticleStatsSummaryRows } from '#main/articles/repository/statistics.ts'
-import { readArticleUpsertPatch } from '#main/articles/repository/summaries.ts'
+} from './articles/reading-state.ts'
+import { readArticleStatsSummaryRows } from './articles/statistics.ts'
+import { readArticleUpsertPatch } from './articles/summaries.ts'
 import {
   deleteArticleTranslationRows,
   finalizeArticleTranslationRows,
@@ -33,12 +33,8 @@ import {
   readCurrentArticleTranslationRows,
   recoverInterruptedArticleTranslationRows,
   updateArticleTranslationSegmentRows,
-} from '#main/articles/repository/translations.ts'
-import {
-  findArticleByIdentityRows,
-  readArticleRows,
-  saveArticleRows,
-} from '#main/articles/repository/whole-article.ts'
+} from './articles/translations.ts'
+import { findArticleByIdentityRows, readArticleRows, saveArticleRows } from './articles/whole-article.ts'
 import {
   getDatabase,
   readDatabaseLifecycle,
@@ -46,7 +42,7 @@ import {
   type StoreDatabase,
 } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
-import { hasLongBookText, readLongBookText } from '#main/ebooks/long-book-text.ts'
+import { hasLongBookText, readLongBookText } from './articles/long-book-text.ts'
 import type { AnnotationIds, CommentIds } from '#shared/annotations.ts'
 import type { ArticleReaderChatStatePatch, ArticleUpsertPatch } from '#shared/library.ts'
 import type {
@@ -56,7 +52,7 @@ import type {
   ArticleSummary,
 } from '#shared/sources/article-types.ts'
 import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
-import { backfillArticleAnnotationMemory } from './annotation-memory.ts'
+import { backfillArticleAnnotationMemory } from './articles/annotation-memory.ts'
 import { ArticleSourcePayloadError, type BookText } from './normalizers/article.ts'
 import { onOpenDatabase } from './on-open-database.ts'
 import { migratedDatabase } from './provider-key-migration.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AssistantExecutionRunInput } from '#main/assistant/execution-repository.ts'
+import type { AssistantExecutionRunInput } from './agents/execution-repository.ts'
 import { getSqliteExecutor } from '#main/db/connection.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import {

@@ -1,9 +1,6 @@
-import {
-  getAssistantExecutionRunDetail,
-  listAssistantExecutionRuns,
-} from '#main/assistant/execution-queries.ts'
-import { insertAssistantExecutionRun } from '#main/assistant/execution-repository.ts'
-import { summarizeAssistantExecutions } from '#main/assistant/execution-summary.ts'
+import { getAssistantExecutionRunDetail, listAssistantExecutionRuns } from './agents/execution-queries.ts'
+import { insertAssistantExecutionRun } from './agents/execution-repository.ts'
+import { summarizeAssistantExecutions } from './agents/execution-summary.ts'
 import { onOpenDatabase } from './on-open-database.ts'
 
 export const recordAssistantExecutionRun = onOpenDatabase(insertAssistantExecutionRun)

@@ -7,9 +7,9 @@ import {
   removeCollectionMemberRows,
   renameCollectionRows,
   setLibraryPinRows,
-} from '#main/collections/collection-repository.ts'
-import { readDistillationLibraryRows } from '#main/distillations/distillation-library-repository.ts'
-import { readLibraryCatalogRows } from '#main/library/library-catalog-repository.ts'
+} from './library/collection-repository.ts'
+import { readDistillationLibraryRows } from './library/distillation-library-repository.ts'
+import { readLibraryCatalogRows } from './library/library-catalog-repository.ts'
 import { onOpenDatabase } from './on-open-database.ts'
 
 export const listLibraryCatalog = onOpenDatabase(readLibraryCatalogRows)

@@ -1,20 +1,20 @@
-import { ensurePresetAgents } from '#main/agents/repository.ts'
-import { recoverArticleSourceCleanups } from '#main/articles/source-cleanup.ts'
+import { ensurePresetAgents } from './agents/agent-repository.ts'
+import { recoverArticleSourceCleanups } from './source-files/source-cleanup.ts'
 import {
   readCollectionMemberRows,
   readCollectionRows,
   readLibraryPinRows,
-} from '#main/collections/collection-repository.ts'
+} from './library/collection-repository.ts'
 import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
 import { ensureDefaultStoreRows } from '#main/db/default-rows.ts'
 import { createReadCache } from '#main/db/read-cache.ts'
-import { readProviderRows, recoverPendingSecretDeletions } from '#main/providers/provider-repository.ts'
+import { readProviderRows, recoverPendingSecretDeletions } from './agents/provider-repository.ts'
 import type { DesktopStore } from '#shared/library.ts'
-import { backfillAnnotationMemoryOnce } from './annotation-memory.ts'
+import { backfillAnnotationMemoryOnce } from './articles/annotation-memory.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
 import { migrateProviderApiKeys } from './provider-key-migration.ts'
-import { measureStoreRead, measureStoreReadAsync, type StoreReadProfile } from './read-profile.ts'
+import { measureStoreRead, measureStoreReadAsync, type StoreReadProfile } from '#main/db/read-profile.ts'
 import { readSettings, readUserProfile } from './settings-repository.ts'
 
 const keptShellStore = createReadCache<DesktopStore>()
@@ -44,8 +44,8 @@ export async function readStore(): Promise<DesktopStore> {
   // Loaded here, so that the start-up does without the article repositories.
   const [{ readArticleSummaryRowsForStore }, { readArticleSummaryCounts }, { rowToArticleSummary }] =
     await Promise.all([
-      import('#main/articles/repository/summaries.ts'),
-      import('#main/articles/repository/counts.ts'),
+      import('./articles/summaries.ts'),
+      import('./articles/counts.ts'),
       import('./normalizers/article.ts'),
       recover(),
     ])

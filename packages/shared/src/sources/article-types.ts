@@ -2,12 +2,13 @@ import type { Annotation } from '#shared/annotations.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import type { EpubBookIndex } from './epub-index.ts'
 import type { ReaderChatState } from './reader-chat.ts'
+import { ARTICLE_SOURCE_TYPES, type ArticleSourceType } from './source-type.ts'
 
-export const ARTICLE_SOURCE_TYPES = ['web', 'ebook', 'pdf', 'text'] as const
+export { ARTICLE_SOURCE_TYPES, type ArticleSourceType }
+
 export const ebookFormats = ['epub', 'mobi', 'azw3'] as const
 export const textFormats = ['plain', 'markdown'] as const
 
-export type ArticleSourceType = (typeof ARTICLE_SOURCE_TYPES)[number]
 export type EbookFormat = (typeof ebookFormats)[number]
 export type TextFormat = (typeof textFormats)[number]
 

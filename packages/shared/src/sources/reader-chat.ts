@@ -1,6 +1,6 @@
 import type { AssistantRuntimeProgress } from '#shared/agents/assistant-runtime-types.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
-import type { ArticleSourceType } from './article-types.ts'
+import type { ArticleSourceType } from './source-type.ts'
 
 /** The passage that a question is about. */
 export interface ReaderQuestionContext {

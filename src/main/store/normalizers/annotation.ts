@@ -1,6 +1,6 @@
 import { parseStoredJson } from '#main/db/columns.ts'
-import { normalizeTextAnchor } from '#reader-chat-state/stored-anchor.ts'
-import { normalizeAssistantProgress } from '#reader-chat-state/stored-assistant-progress.ts'
+import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
+import { normalizeAssistantProgress } from '#core/reader-chat/stored-assistant-progress.ts'
 import {
   normalizeAgentReadingIntent,
   normalizeAnnotationConfidence,

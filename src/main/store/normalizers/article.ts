@@ -1,6 +1,6 @@
 import { parseStoredJson } from '#main/db/columns.ts'
 import type { articleBodies, articles } from '#main/db/schema.ts'
-import { normalizeReaderChatState } from '#reader-chat-state/state.ts'
+import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, recordField, stringField } from '#shared/runtime-guards.ts'

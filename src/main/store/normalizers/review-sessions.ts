@@ -1,4 +1,4 @@
-import { normalizeAssistantProgress } from '#reader-chat-state/stored-assistant-progress.ts'
+import { normalizeAssistantProgress } from '#core/reader-chat/stored-assistant-progress.ts'
 import {
   proposalKinds,
   proposalStatuses,

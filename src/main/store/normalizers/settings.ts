@@ -1,4 +1,4 @@
-import { normalizeAppSettings } from '#app-store/settings.ts'
+import { normalizeAppSettings } from '#core/settings/settings.ts'
 import type { appSettings } from '#main/db/schema.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'

@@ -1,4 +1,4 @@
-import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#settings/shortcuts.ts'
+import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#core/settings/shortcuts.ts'
 import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
 
 /** A key event of the page or of React. */

@@ -9,7 +9,7 @@ import { reportFailure } from '#renderer/library/report-failure.ts'
 import { CollectionNameDialog } from './collection-name-dialog.tsx'
 import { EditArticleMetadataDialog } from './edit-metadata-dialog.tsx'
 import { ItemCollectionsDialog } from './item-collections-dialog.tsx'
-import type { LibraryDialogProps } from './library-overlay.tsx'
+import type { LibraryDialogProps } from './overlay-types.ts'
 
 const pickerModule = createLazyModule(() => import('#renderer/library/picker/collection-picker.tsx'))
 

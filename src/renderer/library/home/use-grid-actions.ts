@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
-import type { LibraryOverlay } from '#renderer/library/dialogs/library-overlay.tsx'
+import type { LibraryOverlay } from '#renderer/library/dialogs/overlay-types.ts'
 import { articleRef, libraryEntityPinTarget } from '#renderer/library/library-items.ts'
 import { reportFailure } from '#renderer/library/report-failure.ts'
 import type { LibraryGridActions } from '#renderer/library/shelf/grid-actions.ts'

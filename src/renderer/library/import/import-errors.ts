@@ -1,4 +1,4 @@
-import { isDesktopIpcErrorLike, type DesktopIpcErrorCode } from '#ipc-errors/desktop-ipc-error.ts'
+import { isDesktopIpcErrorLike, type DesktopIpcErrorCode } from '#ipc/errors/desktop-ipc-error.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 
 type ErrorKeys = Partial<Record<DesktopIpcErrorCode, TextKey>>

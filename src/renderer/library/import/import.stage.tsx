@@ -1,5 +1,5 @@
-import { emptyDesktopStore } from '#app-store/desktop-store.ts'
-import { DesktopIpcError } from '#ipc-errors/desktop-ipc-error.ts'
+import { emptyDesktopStore } from '#core/settings/desktop-store.ts'
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { shown, type Stage } from '#renderer/app/kit/stage.ts'
 import { LibraryImportEntryGrid } from '#renderer/common/import-entry-grid.tsx'
 import type { ArticleSourceType } from '#shared/sources/article-types.ts'

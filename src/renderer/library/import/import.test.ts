@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { DesktopIpcError } from '#ipc-errors/desktop-ipc-error.ts'
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
 import { summary } from '#tests/fixtures/window-state.ts'
 import { advanceImportProgress } from './article/article-state.ts'

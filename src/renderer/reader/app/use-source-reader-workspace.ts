@@ -3,7 +3,7 @@ import { articlePublishedDistillationCount } from '#core/reader/article-counts.t
 import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
-import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#settings/shortcuts.ts'
+import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from '#core/settings/shortcuts.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
 

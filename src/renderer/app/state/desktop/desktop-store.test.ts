@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { DesktopStoreLoadError } from '#app-store-errors/store-load-error.ts'
+import { DesktopStoreLoadError } from '#ipc/errors/store-load-error.ts'
 import type { CollectionMember, ContentRef, LibraryPin } from '#shared/library.ts'
 import {
   collection,

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand'
-import { rendererStoreForAppLockState } from '#app-store/desktop-store.ts'
+import { rendererStoreForAppLockState } from '#core/settings/desktop-store.ts'
 import { recordStartupTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
 import type {

@@ -1,4 +1,4 @@
-import { isAppLockSettingsLocked } from '#app-store/desktop-store.ts'
+import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
 import type { DesktopStore } from '#shared/library.ts'
 
 /** What actions need of the desktop store: the held snapshot, and the way to replace it. */

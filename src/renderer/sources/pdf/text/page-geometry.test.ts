@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { pdfiumWasmPath } from '#main/app/paths.ts'
-import { startPdfium } from '#main/pdf/pdf-engine.ts'
+import { startPdfium } from '#main/sources/pdf/pdf-engine.ts'
 import { openPdfiumFile } from '#renderer/sources/pdf/engine/pdfium-file.ts'
 import { makePdf, type PdfLine } from '#tests/fixtures/pdf.ts'
 import { pdfiumSelectionAnchorForOffsets, pdfiumSelectionOffsetAtPagePoint } from './page-geometry.ts'

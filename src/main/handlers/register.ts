@@ -1,0 +1,52 @@
+import { getStartupPersistenceModules } from './startup-store.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
+import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { createDesktopIpc } from '#main/ipc/desktop-ipc.ts'
+import { registerAppIpc } from './app.ts'
+import { registerArticleIpc } from './articles.ts'
+import { registerLibraryCollectionIpc } from './library.ts'
+import { registerLogIpc } from './log.ts'
+import { registerSourceImportIpc } from './source-import.ts'
+import { registerStoreIpc } from './store.ts'
+import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
+import type { RendererPublisher } from '#main/ipc/publisher.ts'
+
+type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
+  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'getMainWindow'> & {
+    publisher: RendererPublisher
+  }
+
+/** Registers every handler; fails when a declared channel is left without one. */
+export function registerIpc({
+  shell,
+  roles,
+  publisher,
+  startupStoreInitialization,
+  getMainWindow,
+}: RegisterOptions): DesktopIpcHandlerContext {
+  const assertUnlocked: DesktopIpcPorts['assertUnlocked'] = async (channel) => {
+    // The lock on start-up is applied by the initialization.
+    const startup = await startupStoreInitialization
+    if (!startup.ok && channel?.servesLoadError) return
+    const { storeSettings } = await getStartupPersistenceModules()
+    assertAppLockSettingsUnlocked(storeSettings.readAppLockSettings())
+  }
+
+  const context: DesktopIpcHandlerContext = {
+    ...createDesktopIpc({ shell, roles, withDatabaseLease, assertUnlocked }),
+    ...publisher,
+    startupStoreInitialization,
+    getMainWindow,
+  }
+
+  registerAppIpc(context)
+  registerStoreIpc(context)
+  registerLogIpc(context)
+  registerLibraryCollectionIpc(context)
+  registerArticleIpc(context)
+  registerSourceImportIpc(context)
+
+  context.assertDesktopIpcRegistrationComplete()
+  return context
+}

@@ -1,0 +1,120 @@
+import { withSourceImportIpcErrors } from '#ipc/errors/source-import-errors.ts'
+import { getDesktop, getShell } from '#main/app/host.ts'
+import { logInfo } from '#main/app/logger.ts'
+import { elapsedMs } from '#main/app/timing.ts'
+import { cancelArticleImport, runCancelableImport } from '#main/sources/web/running-imports.ts'
+import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { encodeBookAhead } from './encode-book.ts'
+import { lazy } from '#main/app/lazy.ts'
+import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
+import type { ShellWindow } from '#shell/types.ts'
+
+const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
+const webImport = lazy(() => import('#main/sources/web/web-import.ts'))
+const fileImports = lazy(() => import('#main/sources/file-imports.ts'))
+const relink = lazy(() => import('#main/sources/relink.ts'))
+const textPreparation = lazy(() => import('#main/sources/text/prepare-text.ts'))
+const textCommit = lazy(() => import('#main/sources/text/commit-text.ts'))
+const ebookFiles = lazy(() => import('#main/sources/ebook/ebook-source-file.ts'))
+const pdfFiles = lazy(() => import('#main/sources/pdf/pdf-source-file.ts'))
+const pdfThumbnails = lazy(() => import('#main/sources/pdf/pdf-thumbnail.ts'))
+
+/** Exactly the file's bytes: a small file shares its buffer with other data of the process. */
+function sourceArrayBufferForIpc(bytes: Uint8Array<ArrayBuffer>): { data: ArrayBuffer; copied: boolean } {
+  const copied = bytes.byteLength !== bytes.buffer.byteLength
+  return { data: copied ? new Uint8Array(bytes).buffer : bytes.buffer, copied }
+}
+
+async function readPdfForIpc(articleId: string): Promise<ArrayBuffer> {
+  const startedAt = performance.now()
+  const bytes = await (await pdfFiles()).readPdfSourceFile(articleId)
+  const readDurationMs = elapsedMs(startedAt)
+  const readAt = performance.now()
+  const { data, copied } = sourceArrayBufferForIpc(bytes)
+  logInfo('performance.pdf.file_read_main', {
+    articleId,
+    byteLength: data.byteLength,
+    ipcBufferCopied: copied,
+    ipcBufferDurationMs: copied ? elapsedMs(readAt) : 0,
+    ipcByteLength: data.byteLength,
+    readByteLength: bytes.byteLength,
+    readDurationMs,
+    durationMs: elapsedMs(startedAt),
+  })
+  return data
+}
+
+export function registerSourceImportIpc({
+  handleDesktopIpc,
+  sendArticlePatched,
+}: DesktopIpcHandlerContext): void {
+  function runImport<Result extends ArticleUrlImportResult>(sender: ShellWindow, run: () => Promise<Result>) {
+    return withSourceImportIpcErrors(async () => {
+      const result = await run()
+      if (result.status === 'imported') sendArticlePatched(sender, result.patch)
+      return result
+    })
+  }
+
+  handleDesktopIpc('article:import-url', (sender, { url, requestId }) =>
+    runImport(sender, async (): Promise<ArticleUrlImportResult> => {
+      // Registered before anything is loaded: its cancellation may be the very next message.
+      const record = await runCancelableImport(requestId, async (signal) =>
+        (await webImport()).fetchWebArticle(url, await storeArticles(), { browser: getShell(), signal }),
+      )
+      return record
+        ? (await webImport()).saveWebArticle(record, await storeArticles())
+        : { status: 'canceled' }
+    }),
+  )
+  handleDesktopIpc('article:import-url-cancel', (_sender, requestId) => cancelArticleImport(requestId))
+  handleDesktopIpc('ebook:import-file', async (sender, file) => {
+    const result = await runImport(sender, async () =>
+      (await fileImports()).importEbookFile(file, await storeArticles()),
+    )
+    await encodeBookAhead(result.article)
+    return result
+  })
+  handleDesktopIpc('pdf:import-file', (sender, file) =>
+    runImport(sender, async () => (await fileImports()).importPdfFile(file, await storeArticles())),
+  )
+
+  handleDesktopIpc('text:import-prepare', async (_sender, request) =>
+    (await textPreparation()).prepareTextSourceItems(request),
+  )
+  handleDesktopIpc('text:import-commit', async (sender, input) => {
+    const { commitTextSources, TextBatchError } = await textCommit()
+    try {
+      const saved = await commitTextSources(input, await storeArticles())
+      for (const patch of saved.patches) sendArticlePatched(sender, patch)
+      return saved
+    } catch (error) {
+      if (!(error instanceof TextBatchError)) throw error
+      // The sender too: its reply is the failure.
+      for (const patch of error.patches) sendArticlePatched(undefined, patch)
+      throw error.cause
+    }
+  })
+
+  handleDesktopIpc(
+    'ebook:read-file',
+    async (_sender, id) => sourceArrayBufferForIpc(await (await ebookFiles()).readEbookSourceFile(id)).data,
+  )
+  handleDesktopIpc('pdf:read-file', (_sender, id) => readPdfForIpc(id))
+  handleDesktopIpc('pdf:get-thumbnail', async (_sender, id) => (await pdfThumbnails()).ensurePdfThumbnail(id))
+
+  handleDesktopIpc('article:relink-source-file', (sender, id) =>
+    withSourceImportIpcErrors(async () => {
+      const store = await storeArticles()
+      const { relinkArticleSourceWithDialog } = await relink()
+      const result = await relinkArticleSourceWithDialog({
+        id,
+        readArticle: store.readArticle,
+        desktop: getDesktop(),
+        updateEbookFormat: store.updateArticleEbookFormat,
+      })
+      if (result.patch) sendArticlePatched(sender, result.patch)
+      return result
+    }),
+  )
+}

@@ -1,0 +1,75 @@
+import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
+import type { StartupStoreResult } from '#main/ipc/context.ts'
+import type { RendererPublisher } from '#main/ipc/publisher.ts'
+import { lazy } from '#main/app/lazy.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import { logError, pruneLogFile } from '#main/app/logger.ts'
+import { elapsedMs, recordStartupTiming } from '#main/app/timing.ts'
+
+export const getStartupPersistenceModules = lazy(async () => {
+  const [storeSettings, storeSnapshot] = await Promise.all([
+    import('#main/store/store-settings.ts'),
+    import('#main/store/store-snapshot.ts'),
+  ])
+  return { storeSettings, storeSnapshot }
+})
+
+/** Opens the library and applies the lock on start-up. Never fails: the result holds what went wrong. */
+export async function initializeStartupStore({
+  setSensitiveRendererEventsLocked,
+}: Pick<RendererPublisher, 'setSensitiveRendererEventsLocked'>): Promise<StartupStoreResult> {
+  const startedAt = performance.now()
+  recordStartupTiming('store.initialize_start')
+  try {
+    const { storeSnapshot } = await getStartupPersistenceModules()
+    const importDurationMs = elapsedMs(startedAt)
+
+    const readStartedAt = performance.now()
+    const { store, profile } = await storeSnapshot.readShellStoreWithProfile()
+    const settings = await applyStartupAppLock(store.settings)
+    const readDurationMs = elapsedMs(readStartedAt)
+
+    setSensitiveRendererEventsLocked(isAppLockSettingsLocked(settings))
+    void scheduleLogPrune(settings.logRetentionDays)
+    recordStartupTiming('store.initialize_success', {
+      durationMs: elapsedMs(startedAt),
+      importDurationMs,
+      readDurationMs,
+      // The start-up snapshot carries no articles.
+      articleCount: 0,
+      annotationCount: 0,
+      thoughtCount: 0,
+    })
+    recordStartupTiming('store.initialize_profile', { steps: profile })
+    return { ok: true }
+  } catch (error) {
+    logError('store.initialize_failed', error)
+    recordStartupTiming('store.initialize_error', { durationMs: elapsedMs(startedAt) })
+    return { ok: false, error }
+  }
+}
+
+function shouldLockAppOnStartup(settings: AppSettings): boolean {
+  return Boolean(settings.appLockEnabled && settings.appLockLockOnStartup && !settings.appLockLocked)
+}
+
+async function applyStartupAppLock(settings: AppSettings): Promise<AppSettings> {
+  if (!shouldLockAppOnStartup(settings)) return settings
+  const startedAt = performance.now()
+  const { storeSettings } = await getStartupPersistenceModules()
+  const locked = await storeSettings.saveSettings({ appLockLocked: true })
+  recordStartupTiming('app_lock.startup_lock_applied', { durationMs: elapsedMs(startedAt) })
+  return locked.settings
+}
+
+async function scheduleLogPrune(retentionDays: number | undefined): Promise<void> {
+  const startedAt = performance.now()
+  recordStartupTiming('log.prune_start')
+  try {
+    await pruneLogFile(retentionDays)
+    recordStartupTiming('log.prune_success', { durationMs: elapsedMs(startedAt) })
+  } catch (error) {
+    logError('log.prune_failed', error)
+    recordStartupTiming('log.prune_error', { durationMs: elapsedMs(startedAt) })
+  }
+}

@@ -1,0 +1,67 @@
+import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { getLogPath, logError, pruneLogFile } from '#main/app/logger.ts'
+import { appLockPinRef, readStoredSecret } from '#main/app/secrets.ts'
+import { getStartupPersistenceModules } from './startup-store.ts'
+import { DatabaseTooNewError } from '#main/db/errors.ts'
+import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
+import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
+import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
+
+export function registerStoreIpc({
+  handleDesktopIpc,
+  sendFullStoreUpdated,
+  startupStoreInitialization,
+}: DesktopIpcHandlerContext): void {
+  handleDesktopIpc('store:get', async () => {
+    try {
+      const startup = await startupStoreInitialization
+      if (!startup.ok) throw startup.error
+      const { storeSnapshot } = await getStartupPersistenceModules()
+      const store = await storeSnapshot.readShellStoreForIpc()
+      assertAppLockSettingsUnlocked(store.settings)
+      return { ok: true, store }
+    } catch (error) {
+      if (error instanceof DesktopIpcError) throw error
+      logError('store.get_failed', error)
+      return { ok: false, error: storeLoadErrorInfo(error) }
+    }
+  })
+
+  // The consent to remote use has a channel of its own, where the reader is asked.
+  handleDesktopIpc('settings:save', async (sender, { readingMemoryRemoteConsent: _consent, ...patch }) => {
+    const { storeSettings } = await getStartupPersistenceModules()
+    await assertSettingsAppLockChangeAllowed(patch, storeSettings.readAppLockSettings())
+    const store = await storeSettings.saveSettings(patch)
+    if ('logRetentionDays' in patch)
+      await pruneLogFile(store.settings.logRetentionDays).catch((error: unknown) =>
+        logError('log.prune_failed', error),
+      )
+    sendFullStoreUpdated(sender, store)
+    return store
+  })
+
+  handleDesktopIpc('user:save', async (_sender, patch) => {
+    const { storeSettings } = await getStartupPersistenceModules()
+    return storeSettings.saveUser(patch)
+  })
+}
+
+function storeLoadErrorInfo(error: unknown): DesktopStoreLoadErrorInfo {
+  const common = { ...(error instanceof Error && { detail: error.message }), logPath: getLogPath() }
+  if (!(error instanceof DatabaseTooNewError)) return { code: 'DATABASE_UNAVAILABLE', ...common }
+  const { code, requiredReaderLevel, supportedReaderLevel } = error
+  return { code, requiredReaderLevel, supportedReaderLevel, ...common }
+}
+
+/** A settings save may repeat the lock's state and switch the lock on; everything else takes the PIN. */
+async function assertSettingsAppLockChangeAllowed(
+  patch: AppSettingsPatch,
+  stored: Pick<AppSettings, 'appLockEnabled' | 'appLockLocked'>,
+): Promise<void> {
+  if ('appLockLocked' in patch && Boolean(patch.appLockLocked) !== Boolean(stored.appLockLocked))
+    throw new DesktopIpcError(desktopIpcErrorCodes.appLockLockedStateRestricted)
+  if (!('appLockEnabled' in patch)) return
+  const isAllowed = patch.appLockEnabled ? await readStoredSecret(appLockPinRef()) : !stored.appLockEnabled
+  if (!isAllowed) throw new DesktopIpcError(desktopIpcErrorCodes.appLockPinRequired)
+}

@@ -1,0 +1,74 @@
+import { MessageChannel, Worker } from 'node:worker_threads'
+import { MAX_EBOOK_IMPORT_BYTES, SourceImportError } from '#ipc/article-import-boundary.ts'
+import { copyInTurns, displayFileName, type SourceFile } from '#main/sources/intake/source-bytes.ts'
+import { workerResourceLimits } from '#main/app/task-worker.ts'
+import { ebookFormatOf, type ParsedEbook } from './ebook-identity.ts'
+import type { EbookFile, EbookImportLogger, EbookRecord } from './ebook-record.ts'
+import type { EbookTask, EbookWorkerMessage } from './ebook-worker.ts'
+import { receiveLongLists } from '#main/store/articles/record-pieces.ts'
+
+export interface EbookImportOptions {
+  performanceLogger?: EbookImportLogger
+  timeoutMs?: number
+  workerUrl?: URL
+}
+
+const TIMEOUT_MS = 120_000
+const MAX_WORKERS = 2
+const WORKER_URL = new URL('./ebook-worker.ts', import.meta.url)
+
+let runningWorkers = 0
+const waiting: (() => void)[] = []
+
+async function whenWorkerIsFree<T>(work: () => Promise<T>): Promise<T> {
+  if (runningWorkers < MAX_WORKERS) runningWorkers++
+  else await new Promise<void>((resolve) => waiting.push(resolve))
+  try {
+    return await work()
+  } finally {
+    const handOver = waiting.shift()
+    if (handOver) handOver()
+    else runningWorkers--
+  }
+}
+
+async function readInWorker(file: EbookFile, options: EbookImportOptions): Promise<ParsedEbook> {
+  const { performanceLogger, timeoutMs = TIMEOUT_MS, workerUrl = WORKER_URL } = options
+  const worker = new Worker(workerUrl, { resourceLimits: workerResourceLimits })
+  const { port1: pieces, port2 } = new MessageChannel()
+  const { promise, resolve, reject } = Promise.withResolvers<EbookRecord>()
+  const timer = setTimeout(() => reject(new SourceImportError('EBOOK_IMPORT_TIMEOUT')), timeoutMs)
+
+  worker.on('message', (message: EbookWorkerMessage) => {
+    if (message.type === 'timing') performanceLogger?.(message.event, message.data)
+    else if (message.type === 'record') resolve(message.record)
+    else reject(new SourceImportError(message.code, { cause: new Error(message.reason) }))
+  })
+  worker.on('error', (cause) => reject(new SourceImportError('EBOOK_IMPORT_PARSE_FAILED', { cause })))
+  worker.on('exit', () => reject(new SourceImportError('EBOOK_IMPORT_WORKER_EXITED')))
+
+  try {
+    worker.postMessage({ file, pieces: port2 } satisfies EbookTask, [file.bytes.buffer, port2])
+    const record = await promise
+    await receiveLongLists(record, pieces)
+    return record
+  } finally {
+    clearTimeout(timer)
+    pieces.close()
+    void worker.terminate()
+  }
+}
+
+/** Reads an EPUB, MOBI or AZW3 file into a new library item, in a worker of its own. Stores nothing. */
+export async function importEbookInWorker(
+  { data, ...source }: SourceFile,
+  options: EbookImportOptions = {},
+): Promise<ParsedEbook> {
+  if (data.byteLength > MAX_EBOOK_IMPORT_BYTES) throw new SourceImportError('EBOOK_IMPORT_FILE_TOO_LARGE')
+  const fileName = displayFileName(source.fileName)
+  const format = ebookFormatOf(fileName, source.mimeType)
+  if (!format || data.byteLength === 0) throw new SourceImportError('EBOOK_IMPORT_INVALID_FILE')
+  return whenWorkerIsFree(async () =>
+    readInWorker({ bytes: await copyInTurns(data), fileName, format }, options),
+  )
+}

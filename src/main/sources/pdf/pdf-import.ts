@@ -1,0 +1,77 @@
+import { MAX_PDF_IMPORT_BYTES, SourceImportError } from '#ipc/article-import-boundary.ts'
+import {
+  displayFileName,
+  sha256InTurns,
+  type SourceBytes,
+  type SourceFile,
+} from '#main/sources/intake/source-bytes.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import { createPdfReader } from './pdf-reader.ts'
+import type { PdfReading } from './pdf-worker.ts'
+
+const PDF_ENDING = /\.pdf$/i
+const PDF_TYPE = /^application\/(x-)?pdf$/i
+/** What programs write when nobody gave a title: a placeholder or the name of the file that was printed. */
+const NO_TITLE =
+  /^(untitled|无标题|未命名)([\s_-]*\d+| document)?$|\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
+const MAX_INFO_LENGTH = 1000
+
+const readPdf = createPdfReader()
+
+function infoText(text: string): string | undefined {
+  return (
+    text
+      .replace(/[\s\p{Cc}]+/gu, ' ')
+      .trim()
+      .slice(0, MAX_INFO_LENGTH)
+      .toWellFormed() || undefined
+  )
+}
+
+function pdfArticle(reading: PdfReading, fileName: string, fileSize: number): Article {
+  const { contentHash, pageCount } = reading
+  const id = `pdf_${contentHash.slice(0, 24)}`
+  const given = infoText(reading.title)
+  const title = given && !NO_TITLE.test(given) ? given : undefined
+  const author = infoText(reading.author)
+  const now = new Date().toISOString()
+  return {
+    id,
+    url: `pdf:${id}`,
+    canonicalUrl: `pdf:${id}`,
+    sourceType: 'pdf',
+    title: title ?? (fileName.replace(PDF_ENDING, '').trim() || 'PDF'),
+    byline: author,
+    contentHash,
+    pdf: { metadata: { fileName, fileSize, pageCount, title, author } },
+    // The first page at the time of creation is what marks a PDF as unread.
+    readingProgress: { kind: 'page', pageIndex: 0, pageCount, updatedAt: now },
+    annotations: [],
+    createdAt: now,
+    updatedAt: now,
+  }
+}
+
+/** Reads a PDF file into a new library item and a JPEG of its first page. Stores nothing. */
+export async function articleRecordFromPdfFile(
+  source: SourceFile,
+): Promise<{ article: Article; thumbnail: Uint8Array | null }> {
+  const { data, mimeType = '' } = source
+  const fileName = displayFileName(source.fileName)
+  if (!PDF_ENDING.test(fileName) && !PDF_TYPE.test(mimeType))
+    throw new SourceImportError('PDF_IMPORT_INVALID_FILE')
+  if (data.byteLength > MAX_PDF_IMPORT_BYTES) throw new SourceImportError('PDF_IMPORT_FILE_TOO_LARGE')
+  const reading = await readPdf(data)
+  if (!reading) throw new SourceImportError('PDF_IMPORT_INVALID_FILE')
+  return { article: pdfArticle(reading, fileName, data.byteLength), thumbnail: reading.thumbnail }
+}
+
+const renders = new Map<string, Promise<PdfReading | null>>()
+
+/** A JPEG of the first page; null when the file or the page cannot be drawn. */
+export async function renderPdfThumbnailFromBuffer(data: SourceBytes): Promise<Uint8Array | null> {
+  const content = await sha256InTurns(data)
+  const render = renders.get(content) ?? readPdf(data).finally(() => renders.delete(content))
+  renders.set(content, render)
+  return (await render)?.thumbnail ?? null
+}

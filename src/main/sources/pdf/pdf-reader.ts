@@ -1,0 +1,33 @@
+import { pdfiumWasmPath } from '#main/app/paths.ts'
+import { copyInTurns, type SourceBytes } from '#main/sources/intake/source-bytes.ts'
+import { createTaskWorker } from '#main/app/task-worker.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import type { PdfReading } from './pdf-worker.ts'
+
+export type PdfReader = (data: SourceBytes) => Promise<PdfReading | null>
+
+const WORKER_URL = new URL('./pdf-worker.ts', import.meta.url)
+
+/** Reads PDF files in one shared worker. */
+export function createPdfReader({
+  timeoutMs = 120_000,
+  idleMs = 30_000,
+  workerUrl = WORKER_URL,
+} = {}): PdfReader {
+  const worker = createTaskWorker<Uint8Array, PdfReading | null>({
+    url: workerUrl,
+    workerData: pdfiumWasmPath(),
+    timeoutMs,
+    idleMs,
+    timedOut: () => new Error('PDF_IMPORT_TIMEOUT'),
+    exited: (code, cause) => new Error(`PDF_IMPORT_WORKER_EXITED (${code})`, { cause }),
+  })
+  // A file that waits is not copied yet.
+  const inTurn = oneAtATime()
+  return (data) =>
+    inTurn(async () => {
+      worker.warmUp()
+      const bytes = await copyInTurns(data)
+      return worker.run(bytes, { transfer: [bytes.buffer] })
+    })
+}

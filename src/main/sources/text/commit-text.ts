@@ -1,0 +1,76 @@
+import type { ArticleImportRepository } from '#main/store/articles/import-repository.ts'
+import { importArticleSource } from '#main/sources/intake/import-source.ts'
+import { withLongItemSaving } from '#main/store/articles/long-item.ts'
+import { createTaskWorker } from '#main/app/task-worker.ts'
+import { hashText, makeId } from '#shared/ids.ts'
+import type { ArticleUpsertPatch } from '#shared/library.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import type {
+  TextImportCommitInput,
+  TextImportCommitItem,
+  TextImportCommitResult,
+} from '#shared/sources/import-types.ts'
+import type { TextSource } from './text-html.ts'
+
+/** A batch that stopped at one of its items, for the reason in `cause`. */
+export class TextBatchError extends Error {
+  override name = 'TextBatchError'
+  /** Of the items before it, which stay saved. */
+  readonly patches: ArticleUpsertPatch[]
+
+  constructor(patches: ArticleUpsertPatch[], cause: unknown) {
+    super('A text could not be imported', { cause })
+    this.patches = patches
+  }
+}
+
+const HASHED_CHARACTERS = 12_000
+
+const renderer = createTaskWorker<TextSource, string>({
+  url: new URL('./text-worker.ts', import.meta.url),
+  timeoutMs: 120_000,
+  timedOut: () => new Error('TEXT_IMPORT_TIMEOUT'),
+  exited: (code, cause) => new Error(`TEXT_IMPORT_WORKER_EXITED (${code})`, { cause }),
+})
+
+async function textRecord({ title, author, ...source }: TextImportCommitItem): Promise<Article> {
+  const contentHtml = await renderer.run(source)
+  const id = makeId('text')
+  const now = new Date().toISOString()
+  return {
+    id,
+    url: `text:${id}`,
+    canonicalUrl: `text:${id}`,
+    sourceType: 'text',
+    title: title.trim(),
+    byline: author?.trim() || undefined,
+    contentHash: hashText(`${source.format}:${source.body.slice(0, HASHED_CHARACTERS)}`),
+    contentHtml,
+    text: { format: source.format },
+    annotations: [],
+    createdAt: now,
+    updatedAt: now,
+  }
+}
+
+/** Saves each text as a new item, in order. The caller holds no database lease. */
+export async function commitTextSources(
+  { items }: TextImportCommitInput,
+  store: ArticleImportRepository,
+): Promise<TextImportCommitResult> {
+  const saved: TextImportCommitResult = { articles: [], patches: [] }
+  try {
+    for (const item of items) {
+      const record = await textRecord(item)
+      const result = await withLongItemSaving(store, (repository) =>
+        importArticleSource({ record, repository }),
+      )
+      if (result.status !== 'imported') continue
+      saved.articles.push(result.article)
+      saved.patches.push(result.patch)
+    }
+  } catch (error) {
+    throw new TextBatchError(saved.patches, error)
+  }
+  return saved
+}

@@ -1,0 +1,78 @@
+import { asBytes, decodeInTurns, displayFileName } from '#main/sources/intake/source-bytes.ts'
+import type { TextFormat } from '#shared/sources/article-types.ts'
+import type { TextImportPreparedItem, TextImportPrepareRequest } from '#shared/sources/import-types.ts'
+import { cutText, type MarkdownParts, splitFrontMatter } from './front-matter.ts'
+
+const MAX_NAME_LENGTH = 1000
+const BINARY_PROBE_BYTES = 4096
+const MARKDOWN_ENDING = /\.(md|markdown)$/i
+const TEXT_ENDING = /\.(txt|text|md|markdown)$/i
+
+/** Decodes pasted text or text files and suggests their titles. Stores nothing. */
+export async function prepareTextSourceItems(
+  request: TextImportPrepareRequest,
+): Promise<{ items: TextImportPreparedItem[] }> {
+  if (request.kind === 'paste') return { items: [prepareText(request.content, request.format)] }
+  const items: TextImportPreparedItem[] = []
+  for (const { data, fileName } of request.files) {
+    items.push({ ...(await prepareFile(asBytes(data), displayFileName(fileName))), fileName })
+  }
+  return { items }
+}
+
+async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImportPreparedItem> {
+  const utf16 = utf16EncodingOf(bytes)
+  if (!utf16 && bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) return { ok: false, reason: 'binary' }
+  const text = utf16
+    ? await decodeInTurns(bytes, utf16)
+    : ((await decodeInTurns(bytes, 'utf-8')) ?? (await decodeInTurns(bytes, 'gb18030')))
+  if (text === null) return { ok: false, reason: 'undecodable' }
+  const format = MARKDOWN_ENDING.test(fileName) ? 'markdown' : 'plain'
+  return prepareText(text, format, fileName.replace(TEXT_ENDING, '').trim())
+}
+
+function utf16EncodingOf([first, second]: Uint8Array): string | null {
+  if (first === 0xff && second === 0xfe) return 'utf-16le'
+  return first === 0xfe && second === 0xff ? 'utf-16be' : null
+}
+
+function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImportPreparedItem {
+  const firstLine = /\S.*/.exec(text)?.[0]
+  if (!firstLine) return { ok: false, reason: 'empty' }
+  const isMarkdown = format === 'markdown'
+  const { frontMatter, body }: MarkdownParts = isMarkdown ? splitFrontMatter(text) : { body: text }
+  const valueOf = (...keys: string[]) => keys.map((key) => frontMatter?.[key]).find(Boolean)
+  const title =
+    valueOf('title', 'Title') ||
+    (isMarkdown && firstHeading(body)) ||
+    fileTitle ||
+    (/\S.*/.exec(body)?.[0] ?? firstLine)
+  const author = valueOf('author', 'Author', 'authors', 'by')
+  return {
+    ok: true,
+    format,
+    suggestedTitle: cutText(title, MAX_NAME_LENGTH).trim(),
+    ...(author && { suggestedAuthor: cutText(author, MAX_NAME_LENGTH) }),
+    body,
+    ...(frontMatter && { frontMatter }),
+  }
+}
+
+/** Comments in fenced code begin like headings. */
+function firstHeading(markdown: string): string | undefined {
+  let inCode = false
+  for (const [, fence, heading] of markdown.matchAll(/^(?:(```)|#{1,6}[ \t]+(\S.*))/gm)) {
+    if (fence) inCode = !inCode
+    else if (heading && !inCode) return plainHeading(cutText(heading, MAX_NAME_LENGTH))
+  }
+  return undefined
+}
+
+function plainHeading(heading: string): string {
+  return heading
+    .replace(/\s#+\s*$/, '')
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/(\*\*|\*|`)(.+?)\1/g, '$2')
+    .trim()
+}

@@ -1,0 +1,62 @@
+import { isElement, isText } from '#core/page/nodes.ts'
+import { textWeight } from '#main/sources/web/page-signs.ts'
+import { isBlock, isHeading } from './dom.ts'
+
+/** What an element holds. Amounts of text are weights; see `textWeight`. */
+export interface Measure {
+  text: number
+  /** The part of the text that is in links. */
+  linked: number
+  /** The part that reads as writing: sentences and code, but not labels or menus. */
+  prose: number
+  links: number
+  pictures: number
+}
+
+export type Measures = (element: Element) => Measure
+
+const MIN_PROSE_WEIGHT = 60
+const MIN_SENTENCE_WEIGHT = 20
+const sentenceEnd = /[.!?:。！？：…]["'”’」）)]?\s*$/
+
+const nothing = (): Measure => ({ text: 0, linked: 0, prose: 0, links: 0, pictures: 0 })
+
+/** Measures all elements under `root` in one pass. Later changes to them are not followed. */
+export function measureElements(root: Element): Measures {
+  const measures = new Map<Element, Measure>()
+
+  /** Gives the text that stands in the element outside of links and inner blocks. */
+  function visit(element: Element, isInLink: boolean): string {
+    const { localName } = element
+    const measure = nothing()
+    const isLink = localName === 'a' && (element.hasAttribute('href') || element.hasAttribute('role'))
+    if (isLink) measure.links++
+    if (localName === 'img' && !element.hasAttribute('class')) measure.pictures++
+    let own = ''
+    for (let node = element.firstChild; node; node = node.nextSibling) {
+      if (isText(node)) {
+        const weight = textWeight(node.data)
+        measure.text += weight
+        if (isInLink || isLink) measure.linked += weight
+        else own += node.data
+      } else if (isElement(node)) {
+        own += visit(node, isInLink || isLink)
+        const inner = measures.get(node) ?? nothing()
+        measure.text += inner.text
+        measure.linked += inner.linked
+        measure.prose += inner.prose
+        measure.links += inner.links
+        measure.pictures += inner.pictures
+      }
+    }
+    measures.set(element, measure)
+    if (!isBlock(element)) return own
+    const weight = textWeight(own)
+    const isSentence = weight >= MIN_PROSE_WEIGHT || (weight >= MIN_SENTENCE_WEIGHT && sentenceEnd.test(own))
+    if (localName === 'pre' || (isSentence && !isHeading(element))) measure.prose += weight
+    return ''
+  }
+
+  visit(root, false)
+  return (element) => measures.get(element) ?? nothing()
+}

@@ -1,0 +1,105 @@
+import { createWindow, getMainWindow } from '#main/windows/main-window.ts'
+import { openExternalUrl } from '#main/windows/external-links.ts'
+import { findBrowser } from '#shell/browser/find-browser.ts'
+import { createSystemDesktop } from '#shell/desktop/system-desktop.ts'
+import { claimInstance } from '#shell/instance.ts'
+import { startShell } from '#shell/shell.ts'
+import type { RunningShell } from '#shell/shell.ts'
+import { appInfo, getUserDataPath } from '#main/app/environment.ts'
+import { setHost } from '#main/app/host.ts'
+import { getLogPath, logError, logInfo, openLogFile } from '#main/app/logger.ts'
+import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
+import { createBeforeQuitHandler } from '#main/app/quit.ts'
+import type { Services } from './services.ts'
+import { NO_BROWSER_TEXT, tellStartFailure, windowFailureText } from './start-failure.ts'
+import { connectTestDriver } from './test-driver.ts'
+import { recordStartupTiming } from '#main/app/timing.ts'
+import { windowFiles } from './window-files.ts'
+
+/** Brings the process up as the one instance; completes when the main window's page has loaded. */
+export async function runApplication(): Promise<Services | undefined> {
+  let shell: RunningShell | undefined
+  let services: Services | undefined
+  let isStarted = false
+
+  const { quit, isQuitting } = createBeforeQuitHandler({
+    async dispose() {
+      // Windows first: a closing page still saves the reading position.
+      await Promise.all(shell?.windows().map((page) => page.close()) ?? [])
+      await services?.dispose()
+    },
+    async finalize() {
+      try {
+        services?.close()
+      } finally {
+        await shell?.stop()
+      }
+    },
+    exit: (code) => void exitProcess(code),
+    logError,
+  })
+  const driver = connectTestDriver(quit)
+  const desktop = driver?.desktop ?? createSystemDesktop(appInfo().name)
+
+  async function failStart(error: unknown): Promise<void> {
+    if (isQuitting()) return
+    logError('app.start_failed', error)
+    await tellStartFailure(desktop, windowFailureText())
+    quit(1)
+  }
+
+  function onSecondStart(): boolean {
+    if (isQuitting()) return false
+    if (isStarted && services && shell?.windows().length === 0)
+      createWindow(services.roles, quit).catch(failStart)
+    else
+      getMainWindow()
+        ?.show()
+        .catch((error: unknown) => logError('window.show_failed', error))
+    return true
+  }
+
+  if (!(await claimInstance(getUserDataPath(), onSecondStart))) process.exit(0)
+  const browser = findBrowser()
+  if (!browser) {
+    await tellStartFailure(desktop, NO_BROWSER_TEXT)
+    process.exit(1)
+  }
+
+  openLogFile()
+  installProcessLifecycle({ quit, windowCount: () => shell?.windows().length ?? 0 })
+  const { pid, ppid: parentPid, platform } = process
+  recordStartupTiming('main.module_loaded', { pid, parentPid, platform, packaged: appInfo().packaged })
+
+  try {
+    shell = await startShell({
+      browser,
+      userData: getUserDataPath(),
+      files: windowFiles(),
+      headless: driver !== undefined,
+      onError: (error) => logError('shell.message_failed', error),
+    })
+    setHost({ shell, desktop })
+    shell.on('all-closed', () => platform !== 'darwin' && quit())
+    shell.on('link', (url) => {
+      openExternalUrl(url).catch((error: Error) =>
+        logInfo('window.link_not_opened', { reason: error.message }),
+      )
+    })
+    logInfo('app.ready', { logPath: getLogPath() })
+    recordStartupTiming('app.ready')
+
+    // The database and the request schemas load while the browser comes up.
+    const { startServices } = await import('./services.ts')
+    if (isQuitting()) return undefined
+    services = startServices(shell)
+    await createWindow(services.roles, quit)
+    if (isQuitting()) return undefined
+    isStarted = true
+    services.startBackgroundWork()
+    await driver?.announceReady(await shell.debuggingPort())
+  } catch (error) {
+    await failStart(error)
+  }
+  return services
+}

@@ -1,0 +1,63 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { closeDatabase, readDatabaseLifecycle, recallDatabase } from '#main/db/connection.ts'
+import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { createRendererPublisher } from '#main/ipc/publisher.ts'
+import { registerIpc } from '#main/handlers/register.ts'
+import { createRendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+import { getMainWindow } from '#main/windows/main-window.ts'
+import type { Shell } from '#shell/types.ts'
+import { isKeychainBusy } from '#main/app/keychain.ts'
+import { logError, logInfo } from '#main/app/logger.ts'
+import { initializeStartupStore } from '#main/handlers/startup-store.ts'
+import { recordStartupTiming } from '#main/app/timing.ts'
+
+/** All that stands behind the windows: the library, the request handlers and the work in the background. */
+export interface Services {
+  ipc: DesktopIpcHandlerContext
+  roles: RendererRoleRegistry
+  /** Begins a moment after the library has opened, so that the first screen has the process to itself. */
+  startBackgroundWork(): void
+  /** Stops the background work and waits for the writes that are under way. */
+  dispose(): Promise<void>
+  close(): void
+}
+
+const DEFERRED_START_MS = 150
+const IDLE_CHECK_MS = 10
+
+export function startServices(shell: Shell): Services {
+  const roles = createRendererRoleRegistry()
+  const publisher = createRendererPublisher(roles)
+  const startupStoreInitialization = initializeStartupStore(publisher)
+  const ipc = registerIpc({ shell, roles, publisher, startupStoreInitialization, getMainWindow })
+  recordStartupTiming('ipc.registered')
+  recordStartupTiming('updater.deferred')
+
+  let quitting = false
+  let cancelMaintenance: (() => void) | undefined
+
+  async function deferredStart(): Promise<void> {
+    // A library that could not be opened is left as it is.
+    if (!(await startupStoreInitialization).ok) return
+    await sleep(DEFERRED_START_MS)
+    const { scheduleBackgroundSqliteMaintenance } = await import('#main/db/background-maintenance.ts')
+    if (!quitting) cancelMaintenance = scheduleBackgroundSqliteMaintenance({ logInfo, logError })
+  }
+
+  return {
+    ipc,
+    roles,
+    startBackgroundWork() {
+      deferredStart().catch((error: unknown) => logError('main_runtime.deferred_start_failed', error))
+    },
+    async dispose() {
+      quitting = true
+      cancelMaintenance?.()
+      recallDatabase()
+      await startupStoreInitialization
+      while (readDatabaseLifecycle().leases > 0 || isKeychainBusy()) await sleep(IDLE_CHECK_MS)
+    },
+    close: closeDatabase,
+  }
+}

@@ -1,0 +1,93 @@
+import { parseStoredJson } from '#main/db/columns.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { emptyArticleCounts } from '#main/store/normalizers/article.ts'
+import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
+import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
+import {
+  normalizeArticleSourceType,
+  type ArticleCounts,
+  type ArticleSourceType,
+} from '#shared/sources/article-types.ts'
+
+type CountsRow = Partial<ArticleCounts> & { articleId: string }
+
+function countStatements(scope: string, threads: string) {
+  return {
+    annotations: `
+      select a.article_id as articleId, count(*) as annotationCount,
+        count(*) filter (where a.distillation_status = 'published') as distillationCount
+      from annotations a where ${scope} group by a.article_id`,
+    // The note saved with a highlight shares its author and time, and is no discussion.
+    comments: `
+      select a.article_id as articleId, count(*) filter (where c.reply_to is null) as thoughtCount,
+        count(*) - count(distinct a.fts_key) filter (where c.author = a.author and c.created_at = a.created_at)
+          as discussionCommentCount,
+        count(*) filter (where c.author = 'ai') as aiCommentCount
+      from ${threads} on c.annotation_id = a.id where ${scope} group by a.article_id`,
+    sessions: `
+      select a.article_id as articleId, a.distillation_review_sessions as sessions
+      from annotations a where ${scope} and a.distillation_review_sessions is not null`,
+  }
+}
+
+// A cross join fixes the order: most highlights have no comment, so the whole library starts from the comments.
+const ofLibrary = countStatements('true', 'comments c cross join annotations a')
+const ofItems = countStatements(
+  'a.article_id in (select value from json_each(?))',
+  'annotations a cross join comments c',
+)
+
+export function readArticleSourceCounts(db: StoreDatabase): Record<ArticleSourceType, number> {
+  const counts = { web: 0, ebook: 0, pdf: 0, text: 0 }
+  const groups = executorOf(db).all<{ source: string; count: number }>(
+    'select source_type as source, count(*) as count from articles group by source_type',
+  )
+  for (const { source, count } of groups) counts[normalizeArticleSourceType(source)] += count
+  return counts
+}
+
+/** The counts of every item that has annotations. */
+export function readArticleSummaryCounts(
+  db: StoreDatabase,
+  profile?: StoreReadProfile,
+): Map<string, ArticleCounts> {
+  return readCounts(db, undefined, profile)
+}
+
+export function readArticleSummaryCountsForArticles(
+  db: StoreDatabase,
+  articleIds: readonly string[],
+  profile?: StoreReadProfile,
+): Map<string, ArticleCounts> {
+  return articleIds.length === 0 ? new Map() : readCounts(db, articleIds, profile)
+}
+
+function readCounts(
+  db: StoreDatabase,
+  articleIds: readonly string[] | undefined,
+  profile?: StoreReadProfile,
+) {
+  const statements = articleIds ? ofItems : ofLibrary
+  const scope = articleIds ? [JSON.stringify(articleIds)] : []
+  const read = <Row>(step: string, sql: string) =>
+    measureStoreRead(profile, articleIds ? `${step}_scoped` : step, () =>
+      executorOf(db).all<Row>(sql, ...scope),
+    )
+
+  const counts = new Map<string, ArticleCounts>()
+  const countsOf = (articleId: string) => counts.getOrInsertComputed(articleId, emptyArticleCounts)
+  for (const { articleId, ...counted } of [
+    ...read<CountsRow>('count_annotation_summary_by_article', statements.annotations),
+    ...read<CountsRow>('count_comment_summary_by_article', statements.comments),
+  ]) {
+    Object.assign(countsOf(articleId), counted)
+  }
+  for (const { articleId, sessions } of read<{ articleId: string; sessions: string }>(
+    'read_distillation_review_sessions_by_article',
+    statements.sessions,
+  )) {
+    countsOf(articleId).aiCommentCount += aiDistillationReviewMessageDates(parseStoredJson(sessions)).length
+  }
+  return counts
+}

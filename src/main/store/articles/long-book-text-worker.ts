@@ -1,0 +1,31 @@
+import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
+import { parseStoredJson } from '#main/db/columns.ts'
+import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
+import { rowToBookText } from '#main/store/normalizers/article.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import { sendLongLists } from './record-pieces.ts'
+
+export interface BookTextTask {
+  databasePath: string
+  articleId: string
+  pieces: MessagePort
+}
+
+const { databasePath, articleId, pieces }: BookTextTask = workerData
+
+function readColumns(): string[] {
+  const Database = loadSQLiteDatabase()
+  const connection = new Database(databasePath, { readonly: true })
+  try {
+    const sql = 'select ebook_chapters, ebook_index from article_bodies where article_id = ?'
+    return connection.prepare<[string], string[]>(sql).raw().get(articleId) ?? []
+  } catch (error) {
+    // The driver's own errors lose their message on the way to another thread.
+    throw new Error(errorMessage(error), { cause: error })
+  } finally {
+    connection.close()
+  }
+}
+
+const [ebookChapters, ebookIndex] = readColumns().map(parseStoredJson)
+parentPort?.postMessage(await sendLongLists({ ebook: rowToBookText({ ebookChapters, ebookIndex }) }, pieces))

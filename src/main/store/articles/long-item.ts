@@ -1,0 +1,65 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { MessageChannel, Worker } from 'node:worker_threads'
+import { readArticleUpsertPatch } from './summaries.ts'
+import { getDatabase, getDatabasePath, lendDatabase, withDatabaseLease } from '#main/db/connection.ts'
+import { sendLongLists } from './record-pieces.ts'
+import type { ArticleUpsertPatch } from '#shared/library.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import type { ArticleImportRepository } from './import-repository.ts'
+import type { LongItemTask } from './long-item-worker.ts'
+import { workerResourceLimits } from '#main/app/task-worker.ts'
+
+/** Saving this many characters can take as long as a turn of the event loop may. */
+const LONG_TEXT_LENGTH = 1_000_000
+const WORKER_URL = new URL('./long-item-worker.ts', import.meta.url)
+
+/** A long item is saved when its lease is the only one, so two with leases would wait for each other. */
+const inTurn = oneAtATime()
+
+export function isLongItem({ ebook, contentHtml = '' }: Article): boolean {
+  return (ebook?.index?.textLength ?? contentHtml.length) > LONG_TEXT_LENGTH
+}
+
+/** Runs an import under a lease, with a repository that saves long items in a worker. The caller holds none. */
+export function withLongItemSaving<T>(
+  store: ArticleImportRepository,
+  work: (repository: ArticleImportRepository) => Promise<T>,
+): Promise<T> {
+  const saveArticle = (item: Article) => (isLongItem(item) ? saveInWorker(item) : store.saveArticle(item))
+  return inTurn(() => withDatabaseLease(() => work({ ...store, saveArticle })))
+}
+
+async function saveInWorker(item: Article): Promise<ArticleUpsertPatch> {
+  // Taking a long text from one worker and giving it to the next are a turn each.
+  await nextTurn()
+  const { port1, port2: pieces } = new MessageChannel()
+  try {
+    const task: LongItemTask = {
+      databasePath: getDatabasePath(),
+      item: await sendLongLists(item, port1),
+      pieces,
+    }
+    const worker = new Worker(WORKER_URL, {
+      workerData: task,
+      transferList: [pieces],
+      resourceLimits: workerResourceLimits,
+    })
+    let failure: unknown
+    worker.on('error', (error) => (failure = error))
+    // Only then is its connection closed, however it ended.
+    const exited = new Promise((resolve) => worker.once('exit', resolve))
+    await Promise.race([exited, new Promise((ready) => worker.once('message', ready))])
+    await lendDatabase((recalled) => {
+      recalled.addEventListener('abort', () => void worker.terminate())
+      worker.postMessage('write')
+      return exited
+    })
+    // The database is asked, since a worker may be ended just after its commit.
+    const patch = readArticleUpsertPatch(getDatabase(), item.id)
+    if (patch?.article.updatedAt !== item.updatedAt) throw failure ?? new Error('ARTICLE_SAVE_FAILED')
+    return patch
+  } finally {
+    port1.close()
+  }
+}

@@ -1,0 +1,87 @@
+import { parseStoredJson } from '#main/db/columns.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { rowToArticleSummary } from '#main/store/normalizers/article.ts'
+import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
+import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
+import type { ArticleActivityDates, ArticleSummary } from '#shared/sources/article-types.ts'
+import { readArticleSummaryCounts } from './counts.ts'
+import { readArticleSummaryRowsForStore } from './summaries.ts'
+
+interface AnnotationDates {
+  articleId: string
+  createdAt: string
+  distilledAt: string | null
+}
+
+interface CommentDate {
+  articleId: string
+  annotationId: string
+  createdAt: string
+  isThought: number
+  isAi: number
+  matchesAnnotation: number
+}
+
+const selectAnnotationDates = `
+  select article_id as articleId, created_at as createdAt,
+    case distillation_status when 'published' then coalesce(
+      nullif(distillation_published_at, ''), nullif(distillation_updated_at, ''), nullif(updated_at, ''), created_at
+    ) end as distilledAt
+  from annotations`
+
+const selectCommentDates = `
+  select a.article_id as articleId, a.id as annotationId, c.created_at as createdAt, c.reply_to is null as isThought,
+    c.author = 'ai' as isAi, c.author = a.author and c.created_at = a.created_at as matchesAnnotation
+  from comments c cross join annotations a on a.id = c.annotation_id`
+
+const selectReviewSessions = `
+  select article_id as articleId, distillation_review_sessions as sessions
+  from annotations where distillation_review_sessions is not null`
+
+/** Every item with its counts and the time of each counted thing. */
+export function readArticleStatsSummaryRows(db: StoreDatabase): ArticleSummary[] {
+  const counts = readArticleSummaryCounts(db)
+  const dates = readArticleActivityDates(db)
+  return readArticleSummaryRowsForStore(db).map((row) => ({
+    ...rowToArticleSummary(row, counts.get(row.id)),
+    activityDates: dates.get(row.id) ?? emptyActivityDates(),
+  }))
+}
+
+export function readArticleActivityDates(
+  db: StoreDatabase,
+  profile?: StoreReadProfile,
+): Map<string, ArticleActivityDates> {
+  const read = <Row>(step: string, sql: string) =>
+    measureStoreRead(profile, step, () => executorOf(db).all<Row>(sql))
+  const dates = new Map<string, ArticleActivityDates>()
+  const datesOf = (row: { articleId: string }) => dates.getOrInsertComputed(row.articleId, emptyActivityDates)
+
+  for (const row of read<AnnotationDates>('read_annotation_activity_dates', selectAnnotationDates)) {
+    datesOf(row).annotations.push(row.createdAt)
+    if (row.distilledAt !== null) datesOf(row).distillations.push(row.distilledAt)
+  }
+
+  const withPrimaryComment = new Set<string>()
+  for (const row of read<CommentDate>('read_comment_activity_dates', selectCommentDates)) {
+    const { thoughts, aiComments, discussionComments } = datesOf(row)
+    if (row.isThought) thoughts.push(row.createdAt)
+    if (row.isAi) aiComments.push(row.createdAt)
+    if (row.matchesAnnotation && !withPrimaryComment.has(row.annotationId))
+      withPrimaryComment.add(row.annotationId)
+    else discussionComments.push(row.createdAt)
+  }
+
+  for (const row of read<{ articleId: string; sessions: string }>(
+    'read_distillation_review_activity_dates',
+    selectReviewSessions,
+  )) {
+    datesOf(row).aiComments.push(...aiDistillationReviewMessageDates(parseStoredJson(row.sessions)))
+  }
+  return dates
+}
+
+function emptyActivityDates(): ArticleActivityDates {
+  return { annotations: [], thoughts: [], discussionComments: [], aiComments: [], distillations: [] }
+}

@@ -1,0 +1,66 @@
+import { readArticleSourceCounts } from '#main/store/articles/counts.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { createReadCache } from '#main/db/read-cache.ts'
+import { articleKind, collectionKind, weReadKind, type CatalogKind } from './catalog-kinds.ts'
+import {
+  participatingKinds,
+  requestParameters,
+  scopeMembers,
+  sourceFilter,
+  where,
+  type CatalogQuery,
+  type LibraryCounts,
+} from './catalog-sql.ts'
+
+// Counting passes over whole indexes and costs more than a page. Turning pages and typing a search write
+// nothing, so they count once.
+const keptCounts = createReadCache<LibraryCounts>()
+const keptMemberCounts = createReadCache<number>()
+
+export function readLibraryCounts(db: StoreDatabase): LibraryCounts {
+  return keptCounts.get(db) ?? keptCounts.set(db, countLibrary(db))
+}
+
+/** The size of the scope for the chosen types, whatever the search and the status. */
+export function readUnfilteredCount(db: StoreDatabase, query: CatalogQuery): number {
+  let count = 0
+  for (const kind of participatingKinds(query)) {
+    const members = countScopeMembers(db, kind, query)
+    count += query.scope.kind === 'collection' ? members : countOfKind(kind, query) - members
+  }
+  return Math.max(0, count)
+}
+
+function countLibrary(db: StoreDatabase): LibraryCounts {
+  const executor = executorOf(db)
+  const count = (table: string) =>
+    executor.get<{ count: number }>(`select count(*) as count from ${table}`)?.count ?? 0
+  return {
+    items: { ...readArticleSourceCounts(db), weread: count(weReadKind.table) },
+    collections: count(collectionKind.table),
+    collectionMembers: count('collection_members'),
+    pins: count('library_pins'),
+  }
+}
+
+function countOfKind(kind: CatalogKind, { counts, articleSources }: CatalogQuery): number {
+  if (kind === articleKind) return articleSources.reduce((sum, source) => sum + counts.items[source], 0)
+  return kind === weReadKind ? counts.items.weread : counts.collections
+}
+
+function countScopeMembers(db: StoreDatabase, kind: CatalogKind, query: CatalogQuery): number {
+  const members = scopeMembers(kind, query)
+  if (!members || query.counts.collectionMembers === 0) return 0
+  const parameters = requestParameters(query)
+  const statement = `
+    select count(*) as count
+    from (select distinct member_id from collection_members where ${members})
+    cross join ${kind.table} on ${kind.id} = member_id
+    ${where(sourceFilter(kind, query.articleSources))}`
+  const key = `${statement} ${parameters.collectionId}`
+  return (
+    keptMemberCounts.get(db, key) ??
+    keptMemberCounts.set(db, executorOf(db).get<{ count: number }>(statement, parameters)?.count ?? 0, key)
+  )
+}

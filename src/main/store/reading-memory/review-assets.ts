@@ -1,0 +1,214 @@
+import {
+  projectableReadingCommentAuthorKind,
+  readingEvidenceSource,
+} from '#core/reading-memory/evidence-projection.ts'
+import { foldReadingReviews } from '#core/reading-memory/review-fold.ts'
+import { parseStoredJson } from '#main/db/columns.ts'
+import type { SqliteExecutor } from '#main/db/executor.ts'
+import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
+import type {
+  ReadingReviewAsset,
+  ReadingReviewAssetRef,
+  ReadingReviewBase,
+  ReadingReviewEvent,
+} from '#shared/reading-memory.ts'
+import { stringField } from '#shared/runtime-guards.ts'
+import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
+import { optionalText } from '#shared/stored-fields.ts'
+import { sha256Hex } from './source-version.ts'
+
+export type ReadingReviewAssetCursor = Pick<ReadingReviewAssetRef, 'assetType' | 'assetId'>
+
+export interface ReadingReviewAssetPage {
+  /** May be empty while the walk goes on. */
+  assets: ReadingReviewAsset[]
+  nextCursor: ReadingReviewAssetCursor | null
+}
+
+interface AssetRow extends ReadingReviewAssetRef {
+  anchor: string
+  title: string
+  byline: string | null
+  sourceType: string
+  content: string | null
+  revision: string
+  formedAt: string
+}
+
+interface CommentFacts {
+  annotationId: string
+  author: string
+  content: string | null
+  pending: number | null
+}
+
+type CommentAssetRow = AssetRow & CommentFacts & { userId: string | null; agentId: string | null }
+type Judgment = { row: AssetRow; base: ReadingReviewBase }
+
+const sourceBatchSize = 64
+
+export const readingReviewEventColumns = `
+  r.id, r.article_id as articleId, r.annotation_id as annotationId, r.asset_type as assetType, r.asset_id as assetId,
+  r.asset_version as assetVersion, r.judgment_snapshot as judgmentSnapshot, r.judgment_digest as judgmentDigest,
+  r.previous_review_id as previousReviewId, r.decision, r.answer, r.created_at as createdAt`
+
+const threadRef = 'a.article_id as articleId, a.id as annotationId'
+const commentRef = `${threadRef}, 'comment' as assetType, c.id as assetId`
+const distillationRef = `${threadRef}, 'distillation' as assetType, a.id as assetId`
+const sourceColumns = 'a.anchor, item.title, item.byline, item.source_type as sourceType'
+const fromAnnotations = 'annotations a cross join articles item on item.id = a.article_id'
+const fromComments = `comments c cross join annotations a on a.id = c.annotation_id
+  cross join articles item on item.id = a.article_id`
+
+export function readReadingReviewAsset(
+  executor: SqliteExecutor,
+  ref: ReadingReviewAssetRef,
+): ReadingReviewAsset | null {
+  return readAssetBatch(executor, [ref])[0] ?? null
+}
+
+/** The assets that the references still name, each once. */
+export function readReadingReviewAssets(
+  executor: SqliteExecutor,
+  refs: readonly ReadingReviewAssetRef[],
+): ReadingReviewAsset[] {
+  const distinct = [...new Map(refs.map((ref) => [refKey(ref), ref])).values()]
+  const assets: ReadingReviewAsset[] = []
+  for (let start = 0; start < distinct.length; start += sourceBatchSize) {
+    assets.push(...readAssetBatch(executor, distinct.slice(start, start + sourceBatchSize)))
+  }
+  return assets
+}
+
+/** Walks the library: every comment, then every annotation as a possible distillation. */
+export function readReadingReviewAssetPage(
+  executor: SqliteExecutor,
+  cursor: ReadingReviewAssetCursor = { assetType: 'comment', assetId: '' },
+): ReadingReviewAssetPage {
+  const inComments = cursor.assetType === 'comment'
+  const comments = inComments
+    ? executor.all<ReadingReviewAssetRef>(
+        `select ${commentRef} from ${fromComments} where c.id > ? order by c.id limit ?`,
+        cursor.assetId,
+        sourceBatchSize,
+      )
+    : []
+  const distillations = executor.all<ReadingReviewAssetRef>(
+    `select ${distillationRef} from ${fromAnnotations} where a.id > ? order by a.id limit ?`,
+    inComments ? '' : cursor.assetId,
+    sourceBatchSize - comments.length,
+  )
+  const refs = [...comments, ...distillations]
+  const last = refs[sourceBatchSize - 1]
+  return {
+    assets: readAssetBatch(executor, refs),
+    nextCursor: last ? { assetType: last.assetType, assetId: last.assetId } : null,
+  }
+}
+
+function readAssetBatch(
+  executor: SqliteExecutor,
+  refs: readonly ReadingReviewAssetRef[],
+): ReadingReviewAsset[] {
+  const wanted = new Set(refs.map(refKey))
+  const idsOf = (type: ReadingReviewAssetRef['assetType']) =>
+    JSON.stringify(refs.filter(({ assetType }) => assetType === type).map(({ assetId }) => assetId))
+  const judgments = [
+    ...readCommentJudgments(executor, idsOf('comment')),
+    ...readDistillationJudgments(executor, idsOf('distillation')),
+  ].filter(({ row, base }) => wanted.has(refKey(row)) && base.content && row.revision)
+
+  const events = executor.all<ReadingReviewEvent>(
+    `select ${readingReviewEventColumns} from json_each(?) asset cross join reading_memory_reviews r
+       on r.asset_type = asset.value ->> 0 and r.asset_id = asset.value ->> 1 and r.asset_version = asset.value ->> 2
+     order by r.created_at, r.id`,
+    JSON.stringify(judgments.map(({ base }) => [base.assetType, base.assetId, base.assetVersion])),
+  )
+  return judgments.map(({ row, base }) => ({
+    base,
+    source: readingEvidenceSource({
+      id: row.articleId,
+      sourceType: normalizeArticleSourceType(row.sourceType),
+      title: stringField(row.title),
+      byline: optionalText(row.byline),
+    }),
+    location: {
+      annotationId: row.annotationId,
+      ...(row.assetType === 'comment' && { commentId: row.assetId }),
+      anchor: normalizeTextAnchor(parseStoredJson(row.anchor)),
+    },
+    current: foldReadingReviews(base, events, sha256Hex),
+  }))
+}
+
+function readCommentJudgments(executor: SqliteExecutor, commentIds: string): Judgment[] {
+  const rows = executor.all<CommentAssetRow>(
+    `select ${commentRef}, ${sourceColumns}, c.content, c.asset_revision as revision, c.created_at as formedAt,
+       c.author, c.pending, c.user_id as userId, c.agent_id as agentId
+     from ${fromComments} where c.id in (select value from json_each(?))`,
+    commentIds,
+  )
+  const participating = readParticipatingThreads(
+    executor,
+    rows.filter((row) => commentAuthorKind(row) === 'ai').map((row) => row.annotationId),
+  )
+  return rows.flatMap((row) => {
+    const authorKind = commentAuthorKind(row)
+    if (!authorKind || (authorKind === 'ai' && !participating.has(row.annotationId))) return []
+    const comment = {
+      content: row.content,
+      author: { kind: authorKind === 'ai' ? 'agent' : 'user' },
+      pending: false,
+    }
+    return { row, base: { ...readingReviewBase(row, [comment, row.userId, row.agentId]), authorKind } }
+  })
+}
+
+function readDistillationJudgments(executor: SqliteExecutor, annotationIds: string): Judgment[] {
+  return executor
+    .all<AssetRow>(
+      `select ${distillationRef}, ${sourceColumns}, a.distillation_content as content,
+         a.distillation_revision as revision, coalesce(nullif(a.distillation_published_at, ''), a.created_at) as formedAt
+       from ${fromAnnotations} where a.id in (select value from json_each(?)) and a.distillation_status = 'published'`,
+      annotationIds,
+    )
+    .map((row) => ({ row, base: readingReviewBase(row, ['published', row.content]) }))
+}
+
+/** The threads among these in which the reader wrote a comment that counts. */
+function readParticipatingThreads(executor: SqliteExecutor, annotationIds: string[]): Set<string> {
+  const comments = executor.all<CommentFacts>(
+    `select annotation_id as annotationId, author, content, pending from comments
+     where annotation_id in (select value from json_each(?)) and author <> 'ai'`,
+    JSON.stringify(annotationIds),
+  )
+  return new Set(comments.filter(commentAuthorKind).map((comment) => comment.annotationId))
+}
+
+function commentAuthorKind({ author, content, pending }: CommentFacts) {
+  return projectableReadingCommentAuthorKind({
+    author: { kind: author === 'ai' ? 'agent' : 'user' },
+    content: stringField(content),
+    pending: pending === 1,
+  })
+}
+
+/** Stored reviews name the version, so the hashed list and its order must never change. */
+function readingReviewBase(row: AssetRow, facts: unknown[]): ReadingReviewBase {
+  const { articleId, annotationId, assetType, assetId, revision, formedAt } = row
+  const versioned = [`reading-review:${assetType}:v1`, articleId, annotationId, assetId, revision, ...facts]
+  const assetVersion = sha256Hex(JSON.stringify(versioned))
+  return {
+    articleId,
+    annotationId,
+    assetType,
+    assetId,
+    content: stringField(row.content).trim(),
+    formedAt,
+    assetVersion,
+  }
+}
+
+function refKey({ articleId, annotationId, assetType, assetId }: ReadingReviewAssetRef): string {
+  return JSON.stringify([articleId, annotationId, assetType, assetId])
+}

@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { logError } from '#main/app/logger.ts'
+import { getDatabase, getSqliteExecutor, withDatabaseLease } from '#main/db/connection.ts'
+import { executorOf, perDatabase, type SqliteExecutor } from '#main/db/executor.ts'
+import { ebookFormats } from '#shared/sources/article-types.ts'
+import { withArticleSourceOperation } from './source-operations.ts'
+import { ebookSourcePath, importStagingPath, pdfSourcePath, pdfThumbnailPath } from './source-paths.ts'
+
+interface CleanupTask {
+  articleId: string
+  sourceType: string
+}
+
+const selectTasks =
+  'select article_id as articleId, source_type as sourceType from article_source_cleanup_tasks'
+const stagingSweeps = new Map<string, Promise<void>>()
+
+/** Notes, inside the caller's transaction, that the item's files must go unless the item exists. */
+export function queueArticleSourceCleanup(
+  executor: SqliteExecutor,
+  articleId: string,
+  sourceType: string | undefined,
+): void {
+  if (sourceType !== 'ebook' && sourceType !== 'pdf') return
+  executor.run(
+    `insert into article_source_cleanup_tasks (article_id, source_type, created_at) values (?, ?, ?)
+     on conflict (article_id) do update set source_type = excluded.source_type, created_at = excluded.created_at`,
+    articleId,
+    sourceType,
+    new Date().toISOString(),
+  )
+}
+
+export function dropArticleSourceCleanup(executor: SqliteExecutor, articleId: string): void {
+  executor.run('delete from article_source_cleanup_tasks where article_id = ?', articleId)
+}
+
+/** Until `keepSourceFiles`, the next start removes the item's files unless the item exists. */
+export function markSourceFilesProvisional(articleId: string, sourceType: string | undefined): void {
+  queueArticleSourceCleanup(getSqliteExecutor(), articleId, sourceType)
+}
+
+export function keepSourceFiles(articleId: string): void {
+  dropArticleSourceCleanup(getSqliteExecutor(), articleId)
+}
+
+/** Runs the item's task, if it has one. Never fails: the task then stays for the next start. */
+export async function completeArticleSourceCleanup(articleId: string): Promise<void> {
+  await withArticleSourceOperation(articleId, () =>
+    withDatabaseLease(async () => {
+      const executor = getSqliteExecutor()
+      const task = executor.get<CleanupTask>(`${selectTasks} where article_id = ?`, articleId)
+      if (task) await runTask(executor, task)
+    }),
+  ).catch((error: unknown) => logDeferred(error, { articleId }))
+}
+
+const recoverTasks = perDatabase(async (db) => {
+  const executor = executorOf(db)
+  for (const task of executor.all<CleanupTask>(selectTasks)) {
+    await withArticleSourceOperation(task.articleId, () => runTask(executor, task))
+  }
+})
+
+/** Clears what a crash left behind, once for each connection and under the caller's lease. */
+export async function recoverArticleSourceCleanups(): Promise<void> {
+  const db = getDatabase()
+  // Not again after a restore: imports may be staging by then.
+  await stagingSweeps.getOrInsertComputed(importStagingPath(), sweepStaging)
+  await recoverTasks(db).catch((error: unknown) => logDeferred(error, {}))
+}
+
+async function sweepStaging(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true }).catch((error: unknown) =>
+    logError('article_source.staging_sweep_failed', error),
+  )
+}
+
+async function runTask(executor: SqliteExecutor, task: CleanupTask): Promise<void> {
+  try {
+    if (!executor.get('select 1 from articles where id = ?', task.articleId)) {
+      for (const path of sourceFilePaths(task)) await rm(path, { force: true })
+    }
+    dropArticleSourceCleanup(executor, task.articleId)
+  } catch (error) {
+    logDeferred(error, task)
+  }
+}
+
+function sourceFilePaths({ articleId, sourceType }: CleanupTask): string[] {
+  if (sourceType === 'ebook') return ebookFormats.map((format) => ebookSourcePath(articleId, format))
+  return sourceType === 'pdf' ? [pdfSourcePath(articleId), pdfThumbnailPath(articleId)] : []
+}
+
+function logDeferred(error: unknown, task: Partial<CleanupTask>): void {
+  logError('article_source.cleanup_deferred', error, {
+    ...task,
+    operationId: randomUUID(),
+    phase: 'delete_assets',
+  })
+}
