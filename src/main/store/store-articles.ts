@@ -42,15 +42,11 @@ import {
   type StoreDatabase,
 } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
+import { inReadingWorker } from '#main/db/reading-worker.ts'
 import { hasLongBookText, readLongBookText } from './articles/long-book-text.ts'
 import type { AnnotationIds, CommentIds } from '#shared/annotations.ts'
 import type { ArticleReaderChatStatePatch, ArticleUpsertPatch } from '#shared/library.ts'
-import type {
-  Article,
-  ArticleLibraryPage,
-  ArticleLibraryRequest,
-  ArticleSummary,
-} from '#shared/sources/article-types.ts'
+import type { Article, ArticleLibraryPage, ArticleLibraryRequest } from '#shared/sources/article-types.ts'
 import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
 import { backfillArticleAnnotationMemory } from './articles/annotation-memory.ts'
 import { ArticleSourcePayloadError, type BookText } from './normalizers/article.ts'
@@ -113,9 +109,10 @@ export async function listLibraryArticles(request: ArticleLibraryRequest): Promi
   return readArticleLibraryPageRows(await migratedDatabase(), request)
 }
 
-export async function readArticleStatsSummaries(): Promise<ArticleSummary[]> {
-  return readArticleStatsSummaryRows(await migratedDatabase())
-}
+export const readArticleStatsSummaries = inReadingWorker(
+  import.meta.resolve('./articles/statistics.ts'),
+  readArticleStatsSummaryRows,
+)
 
 /**
  * The item's site icon as a data URL, or the empty text. An address is fetched once, with no lease held, and
