@@ -13,7 +13,7 @@ import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
-  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'getMainWindow'> & {
+  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
     publisher: RendererPublisher
   }
 
@@ -22,6 +22,7 @@ export function registerIpc({
   shell,
   roles,
   publisher,
+  subsystems,
   startupStoreInitialization,
   getMainWindow,
 }: RegisterOptions): DesktopIpcHandlerContext {
@@ -36,6 +37,7 @@ export function registerIpc({
   const context: DesktopIpcHandlerContext = {
     ...createDesktopIpc({ shell, roles, withDatabaseLease, assertUnlocked }),
     ...publisher,
+    subsystems,
     startupStoreInitialization,
     getMainWindow,
   }

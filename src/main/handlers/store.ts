@@ -12,6 +12,7 @@ export function registerStoreIpc({
   handleDesktopIpc,
   sendFullStoreUpdated,
   startupStoreInitialization,
+  subsystems,
 }: DesktopIpcHandlerContext): void {
   handleDesktopIpc('store:get', async () => {
     try {
@@ -33,6 +34,7 @@ export function registerStoreIpc({
     const { storeSettings } = await getStartupPersistenceModules()
     await assertSettingsAppLockChangeAllowed(patch, storeSettings.readAppLockSettings())
     const store = await storeSettings.saveSettings(patch)
+    subsystems.notify('onSettingsSaved')
     if ('logRetentionDays' in patch)
       await pruneLogFile(store.settings.logRetentionDays).catch((error: unknown) =>
         logError('log.prune_failed', error),

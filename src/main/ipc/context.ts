@@ -1,3 +1,4 @@
+import type { Subsystems } from '#main/app/subsystem.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import type { DesktopIpc } from './desktop-ipc.ts'
 import type { RendererPublisher } from './publisher.ts'
@@ -7,5 +8,6 @@ export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
 /** What every family of handlers is registered with. */
 export interface DesktopIpcHandlerContext extends DesktopIpc, RendererPublisher {
   startupStoreInitialization: Promise<StartupStoreResult>
+  subsystems: Subsystems
   getMainWindow: () => ShellWindow | undefined
 }

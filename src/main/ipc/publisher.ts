@@ -7,8 +7,13 @@ import type { RendererRoleRegistry } from './renderer-roles.ts'
 export type RendererPublisher = ReturnType<typeof createRendererPublisher>
 
 /** Tells the open windows of changes. `source` is the window that caused one, if any did. */
-export function createRendererPublisher(roles: RendererRoleRegistry) {
+export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: () => void) {
   let locked = false
+
+  function setLocked(value: boolean) {
+    locked = value
+    if (locked) onLocked()
+  }
 
   function dispatch<Channel extends keyof DesktopIpcRendererEvents>(
     source: ShellWindow | undefined,
@@ -34,11 +39,9 @@ export function createRendererPublisher(roles: RendererRoleRegistry) {
     sendLibraryPinPatched: unlessLocked('library-pin:patched'),
     sendFullStoreUpdated: (source: ShellWindow | undefined, store: DesktopStore) => {
       const visible = rendererStoreForAppLockState(store)
-      locked = isAppLockSettingsLocked(visible.settings)
+      setLocked(isAppLockSettingsLocked(visible.settings))
       dispatch(source, 'store:updated', visible)
     },
-    setSensitiveRendererEventsLocked: (value: boolean) => {
-      locked = value
-    },
+    setSensitiveRendererEventsLocked: setLocked,
   }
 }

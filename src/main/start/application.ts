@@ -50,8 +50,7 @@ export async function runApplication(): Promise<Services | undefined> {
 
   function onSecondStart(): boolean {
     if (isQuitting()) return false
-    if (isStarted && services && shell?.windows().length === 0)
-      createWindow(services.roles, quit).catch(failStart)
+    if (isStarted && services && shell?.windows().length === 0) createWindow(services, quit).catch(failStart)
     else
       getMainWindow()
         ?.show()
@@ -93,7 +92,7 @@ export async function runApplication(): Promise<Services | undefined> {
     const { startServices } = await import('./services.ts')
     if (isQuitting()) return undefined
     services = startServices(shell)
-    await createWindow(services.roles, quit)
+    await createWindow(services, quit)
     if (isQuitting()) return undefined
     isStarted = true
     services.startBackgroundWork()

@@ -8,14 +8,17 @@ import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import { getMainWindow } from '#main/windows/main-window.ts'
 import type { Shell } from '#shell/types.ts'
 import { isKeychainBusy } from '#main/app/keychain.ts'
-import { logError, logInfo } from '#main/app/logger.ts'
+import { logError } from '#main/app/logger.ts'
+import { joinSubsystems, type Subsystems } from '#main/app/subsystem.ts'
 import { initializeStartupStore } from '#main/handlers/startup-store.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
+import { createSubsystems } from './subsystems.ts'
 
 /** All that stands behind the windows: the library, the request handlers and the work in the background. */
 export interface Services {
   ipc: DesktopIpcHandlerContext
   roles: RendererRoleRegistry
+  subsystems: Subsystems
   /** Begins a moment after the library has opened, so that the first screen has the process to itself. */
   startBackgroundWork(): void
   /** Stops the background work and waits for the writes that are under way. */
@@ -28,36 +31,43 @@ const IDLE_CHECK_MS = 10
 
 export function startServices(shell: Shell): Services {
   const roles = createRendererRoleRegistry()
-  const publisher = createRendererPublisher(roles)
+  const subsystems: Subsystems = joinSubsystems(() => Object.values(parts))
+  const publisher = createRendererPublisher(roles, () => subsystems.notify('onLocked'))
+  const parts = createSubsystems({ publisher, roles, subsystems })
   const startupStoreInitialization = initializeStartupStore(publisher)
-  const ipc = registerIpc({ shell, roles, publisher, startupStoreInitialization, getMainWindow })
+  const ipc = registerIpc({ shell, roles, publisher, subsystems, startupStoreInitialization, getMainWindow })
   recordStartupTiming('ipc.registered')
   recordStartupTiming('updater.deferred')
 
   let quitting = false
-  let cancelMaintenance: (() => void) | undefined
 
   async function deferredStart(): Promise<void> {
     // A library that could not be opened is left as it is.
     if (!(await startupStoreInitialization).ok) return
     await sleep(DEFERRED_START_MS)
-    const { scheduleBackgroundSqliteMaintenance } = await import('#main/db/background-maintenance.ts')
-    if (!quitting) cancelMaintenance = scheduleBackgroundSqliteMaintenance({ logInfo, logError })
+    if (!quitting) await subsystems.run('start')
   }
 
   return {
     ipc,
     roles,
+    subsystems,
     startBackgroundWork() {
       deferredStart().catch((error: unknown) => logError('main_runtime.deferred_start_failed', error))
     },
     async dispose() {
       quitting = true
-      cancelMaintenance?.()
       recallDatabase()
-      await startupStoreInitialization
-      while (readDatabaseLifecycle().leases > 0 || isKeychainBusy()) await sleep(IDLE_CHECK_MS)
+      try {
+        await subsystems.run('dispose')
+      } finally {
+        await startupStoreInitialization
+        while (readDatabaseLifecycle().leases > 0 || isKeychainBusy()) await sleep(IDLE_CHECK_MS)
+      }
     },
-    close: closeDatabase,
+    close() {
+      subsystems.notify('finalize')
+      closeDatabase()
+    },
   }
 }

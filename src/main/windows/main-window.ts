@@ -2,6 +2,7 @@ import { appInfo, usesDevServer } from '#main/app/environment.ts'
 import { getShell } from '#main/app/host.ts'
 import { logError } from '#main/app/logger.ts'
 import type { Quitter } from '#main/app/quit.ts'
+import type { Subsystems } from '#main/app/subsystem.ts'
 import { installSmokeProbe } from './smoke-probe.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
@@ -14,7 +15,10 @@ export function getMainWindow(): ShellWindow | undefined {
 }
 
 /** Opens the main window and waits until its page has loaded, or the user has closed it. */
-export async function createWindow(roles: RendererRoleRegistry, quit: Quitter['quit']): Promise<void> {
+export async function createWindow(
+  { roles, subsystems }: { roles: RendererRoleRegistry; subsystems: Subsystems },
+  quit: Quitter['quit'],
+): Promise<void> {
   recordStartupTiming('window.create_start')
   const page = await getShell().openWindow({
     query: {},
@@ -32,6 +36,7 @@ export async function createWindow(roles: RendererRoleRegistry, quit: Quitter['q
     unregister()
     if (mainWindow === page) mainWindow = undefined
   })
+  page.on('focus', () => subsystems.notify('onWindowFocused'))
   page.on('crashed', () => logError('renderer.process_gone', new Error('The page crashed')))
   recordFirst(page, 'dom-ready', 'renderer.dom_ready')
   recordFirst(page, 'ready', 'renderer.did_finish_load')

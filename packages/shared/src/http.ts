@@ -1,0 +1,20 @@
+/** Aborts with the caller's signal, or with a `TimeoutError`. Given to `fetch`, it covers the body too. */
+export function withTimeout(timeoutMs: number, signal?: AbortSignal): AbortSignal {
+  const timeout = AbortSignal.timeout(timeoutMs)
+  return signal ? AbortSignal.any([signal, timeout]) : timeout
+}
+
+/** The whole body, or null once it exceeds the limit; the connection is closed then. */
+export async function readBounded(
+  { body }: Pick<Response, 'body'>,
+  maxBytes: number,
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  const chunks: Uint8Array<ArrayBuffer>[] = []
+  let size = 0
+  for await (const chunk of body ?? []) {
+    size += chunk.length
+    if (size > maxBytes) return null
+    chunks.push(chunk)
+  }
+  return new Blob(chunks).bytes()
+}

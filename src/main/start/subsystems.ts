@@ -1,0 +1,30 @@
+import { logError, logInfo } from '#main/app/logger.ts'
+import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
+import type { RendererPublisher } from '#main/ipc/publisher.ts'
+import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+
+export interface SubsystemPorts {
+  publisher: RendererPublisher
+  roles: RendererRoleRegistry
+  /** All of those made here, for the ones that have something to tell the others. */
+  subsystems: Subsystems
+}
+
+/** Runs before the window opens: making a subsystem loads and starts nothing. */
+export function createSubsystems(_ports: SubsystemPorts) {
+  return {
+    sqliteMaintenance: createSqliteMaintenance(),
+  } satisfies Record<string, Subsystem>
+}
+
+function createSqliteMaintenance(): Subsystem {
+  const ended = new AbortController()
+  return {
+    async start() {
+      const { scheduleBackgroundSqliteMaintenance } = await import('#main/db/background-maintenance.ts')
+      if (ended.signal.aborted) return
+      ended.signal.addEventListener('abort', scheduleBackgroundSqliteMaintenance({ logInfo, logError }))
+    },
+    dispose: () => ended.abort(),
+  }
+}
