@@ -11,6 +11,12 @@ const look = () =>
   app.page.evaluate(() => [document.documentElement.dataset['theme'], document.documentElement.lang])
 const storedSettings = async () => (await app.desktop.store.getState()).settings
 
+async function tabTo(name: string) {
+  for (let presses = 0; presses < 30 && (await focusedName()) !== name; presses++)
+    await app.page.keyboard.press('Tab')
+  expect(await focusedName()).toBe(name)
+}
+
 /** Reloads the window and keeps the snapshot from it until the result is called. */
 async function reloadWithSlowLibrary() {
   await using _script = await app.page.addInitScript(() => {
@@ -40,20 +46,16 @@ it('shows the start-up shell while the library opens, and then the frame in its 
 
 it('switches theme and language with the keyboard alone', async () => {
   const { keyboard } = app.page
-  for (const name of [/^Varelith · /, /^阅读库$/, /^跟随系统$/]) {
-    await keyboard.press('Tab')
-    expect(await focusedName()).toMatch(name)
-  }
+  await tabTo('跟随系统')
   await keyboard.press('ArrowRight')
   await keyboard.press('ArrowRight')
-  await keyboard.press('Tab')
+  await tabTo('设置')
   await keyboard.press('Enter')
-  await expect.poll(focusedName).toBe('简体中文')
-  await keyboard.press('ArrowDown')
-  await expect.poll(focusedName).toBe('English')
+  await button('English').waitFor()
+  await tabTo('English')
   await keyboard.press('Enter')
 
-  await expect.poll(focusedName).toBe('Interface language')
+  await button('Collapse sidebar').waitFor()
   expect(await look()).toEqual(['dark', 'en'])
   expect(await app.page.title()).toBe('Varelith | Reader · Your AI reading companion')
   expect(await storedSettings()).toMatchObject({ themeId: 'dark', uiLanguage: 'en' })

@@ -2,6 +2,7 @@ import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { scheduleIdlePreload, scheduleIdlePreloadQueue } from '#renderer/app/state/modules/idle-queue.ts'
 import { loadAppIsland } from '#renderer/common/island/app-island-host.tsx'
+import { preloadEntries } from './screens.tsx'
 
 let idlePreloadStarted = false
 
@@ -15,5 +16,7 @@ function preloadIdleModules() {
   idlePreloadStarted = true
   recordStartupTiming('secondary_modules.preload_start')
   recordStartupTiming('secondary_modules.preload_scheduled')
-  void scheduleIdlePreloadQueue([loadAppIsland])
+  const entries = Object.values(preloadEntries)
+  for (const entry of entries) entry.markScheduled()
+  void scheduleIdlePreloadQueue([loadAppIsland, ...entries.map((entry) => entry.load)])
 }

@@ -8,6 +8,11 @@ import { libraryCatalogInput } from '#renderer/app/state/library/query-rules.ts'
 import { createAppQueryClient } from '#renderer/app/state/query-client.ts'
 import { AppSessionStoreProvider } from '#renderer/app/state/session/session-context.tsx'
 import { createAppSessionStore } from '#renderer/app/state/session/session-store.ts'
+import { SettingsDraftStoreProvider } from '#renderer/app/state/settings/draft-context.ts'
+import {
+  bindSettingsDraftEvents,
+  createSettingsDraftStore,
+} from '#renderer/app/state/settings/draft-store.ts'
 import {
   bindDesktopStoreEvents,
   bindMainWindowEvents,
@@ -16,22 +21,26 @@ import {
 import { ReaderThemeStoreProvider } from '#renderer/app/theme/reader-theme-context.tsx'
 import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.ts'
 import { App } from './app.tsx'
-import { preloadReadingLibrary } from './screens.tsx'
+import { moduleStatus, preloadReadingLibrary } from './screens.tsx'
 
 /** Builds the main window's stores, which live as long as the page, and starts loading the library. */
 export function createMainWindow() {
   const bridge = getDesktopApi()
   const desktopStore = createDesktopStore({ readState: bridge.store.getStateResult })
   const queryClient = createAppQueryClient()
-  const sessionStore = createAppSessionStore(desktopStore)
+  const sessionStore = createAppSessionStore(desktopStore, {
+    moduleStatus,
+  })
   const themeStore = createReaderThemeStore({
     applyStore: desktopStore.getState().applyStore,
     saveSettings: bridge.store.saveSettings,
   })
+  const draftStore = createSettingsDraftStore(desktopStore, bridge.store)
   const stores = { desktopStore, queryClient, sessionStore, themeStore }
 
   bindDesktopStoreEvents(desktopStore, bridge)
   bindMainWindowEvents(stores)
+  bindSettingsDraftEvents(desktopStore, draftStore)
   preloadReadingLibrary()
   void loadLibrary(stores)
 
@@ -40,7 +49,9 @@ export function createMainWindow() {
       <DesktopStoreProvider store={desktopStore}>
         <AppSessionStoreProvider store={sessionStore}>
           <ReaderThemeStoreProvider store={themeStore}>
-            <App />
+            <SettingsDraftStoreProvider store={draftStore}>
+              <App />
+            </SettingsDraftStoreProvider>
           </ReaderThemeStoreProvider>
         </AppSessionStoreProvider>
       </DesktopStoreProvider>

@@ -1,18 +1,18 @@
 import { Library } from 'lucide-react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import { ThemeSelector } from '#renderer/app/kit/theme-selector.tsx'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
 import { useAppSession } from '#renderer/app/state/session/session-context.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
 import { AppIslandHost } from '#renderer/common/island/app-island-host.tsx'
 import type { DesktopStore } from '#shared/library.ts'
+import { ActiveSurface } from './active-surface.tsx'
 import { AppContent, AppShell } from './app-shell.tsx'
 import { IdleModulePreload } from './idle-module-preload.tsx'
-import { LanguageMenu } from './language-menu.tsx'
-import { LibrarySurface } from './library-surface.tsx'
 import { AppMasthead, SettingsNavButton } from './masthead.tsx'
+import { NavActions } from './nav-actions.tsx'
 import { AppSidebarToggle, useAppSidebar } from './sidebar.tsx'
+import { WindowDialogs } from './window-dialogs.tsx'
 
 /** The application frame: the sidebar around the active surface. */
 export function ReadyApp({ store }: { store: DesktopStore }) {
@@ -36,18 +36,13 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
           label={t('nav.library')}
           onClick={session.actions.openLibrary}
         />
-        <div className="app-nav-actions">
-          <ThemeSelector
-            themePreference={theme.themePreference}
-            onSelectThemePreference={theme.selectThemePreference}
-          />
-          <LanguageMenu language={settings.uiLanguage} />
-        </div>
+        <NavActions user={store.user} session={session} />
       </AppMasthead>
       <AppContent onTransitionEnd={sidebar.onContentTransitionEnd}>
-        <LibrarySurface store={store} session={session} readerTheme={theme.readerTheme} />
+        <ActiveSurface store={store} session={session} readerTheme={theme.readerTheme} />
       </AppContent>
       <AppSidebarToggle collapsed={sidebar.collapsed} onToggle={sidebar.toggle} />
+      <WindowDialogs session={session} />
       <AppIslandHost />
     </AppShell>
   )

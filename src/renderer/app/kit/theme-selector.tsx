@@ -20,7 +20,7 @@ export function ThemeSelector({ themePreference, onSelectThemePreference }: Them
   return (
     <SegmentedControl
       className="theme-selector"
-      optionClassName="theme-selector-option"
+      optionClassName="theme-selector-option has-label-tip"
       aria-label={t('theme.title')}
       value={themePreference}
       options={themeIcons.map(([value, Icon]) => ({

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import type { AppSurface } from '#renderer/app/state/session/navigation.ts'
+import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
+import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import { LibrarySurface } from './library-surface.tsx'
+import { LazyScreen, preloadEntries } from './screens.tsx'
+
+interface ActiveSurfaceProps {
+  store: DesktopStore
+  session: AppSession
+  readerTheme: ReaderTheme
+}
+
+/** The screen beside the sidebar. */
+export function ActiveSurface({ store, session, readerTheme }: ActiveSurfaceProps) {
+  const surfaces: Partial<Record<AppSurface, ReactNode>> = {
+    library: <LibrarySurface store={store} session={session} readerTheme={readerTheme} />,
+    settings: (
+      <LazyScreen module={preloadEntries.settingsPanels}>
+        {({ SettingsSurface }) => <SettingsSurface store={store} session={session} />}
+      </LazyScreen>
+    ),
+  }
+  return surfaces[session.surface]
+}

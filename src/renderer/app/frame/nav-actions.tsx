@@ -1,0 +1,41 @@
+import { Settings } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import { AvatarImage } from '#renderer/app/kit/avatar.tsx'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { ThemeSelector } from '#renderer/app/kit/theme-selector.tsx'
+import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+/** The sidebar's foot. */
+export function NavActions({ user, session }: { user: UserProfile; session: AppSession }) {
+  const { t } = useTexts()
+  const theme = useReaderThemeController()
+  return (
+    <div className="app-nav-actions">
+      <NavAction
+        label={t('nav.profile')}
+        onClick={(event) => session.actions.openProfileDialog(event.currentTarget)}
+      >
+        <AvatarImage value={user.avatar} fallback={Array.from(user.nickname)[0] ?? t('common.me')} />
+      </NavAction>
+      <ThemeSelector
+        themePreference={theme.themePreference}
+        onSelectThemePreference={theme.selectThemePreference}
+      />
+      <NavAction
+        label={t('nav.settings')}
+        aria-current={session.surface === 'settings' ? 'page' : undefined}
+        onClick={session.actions.openSettings}
+      >
+        <Settings />
+      </NavAction>
+    </div>
+  )
+}
+
+/** Its tooltip is drawn by the style sheet, which keeps the tooltips' code out of the first frame. */
+function NavAction({ label, ...props }: ComponentProps<'button'> & { label: string }) {
+  return <IconButton className="app-nav-action has-label-tip" aria-label={label} {...props} />
+}

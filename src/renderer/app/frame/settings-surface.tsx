@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
+import type { SettingsSection } from '#renderer/app/state/session/session-state.ts'
+import { GeneralSettings } from '#renderer/settings/general/general-settings.tsx'
+import { SettingsSectionShell } from '#renderer/settings/settings-section-shell.tsx'
+import { ShortcutSettings } from '#renderer/settings/shortcuts/shortcut-settings.tsx'
+import type { DesktopStore } from '#shared/library.ts'
+
+/** The settings' frame with the sections that load along with it. */
+export function SettingsSurface({ store, session }: { store: DesktopStore; session: AppSession }) {
+  const sections: Partial<Record<SettingsSection, ReactNode>> = {
+    collection: <GeneralSettings />,
+
+    shortcuts: <ShortcutSettings />,
+  }
+
+  return (
+    <SettingsSectionShell
+      activeSection={session.settingsSection}
+      developerModeEnabled={store.settings.developerModeEnabled}
+      onSectionChange={session.actions.changeSettingsSection}
+    >
+      {sections[session.settingsSection]}
+    </SettingsSectionShell>
+  )
+}

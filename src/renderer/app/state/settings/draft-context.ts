@@ -1,0 +1,34 @@
+import { createStoreContext } from '#renderer/app/state/store-context.tsx'
+import type { AppSettings } from '#shared/settings-types.ts'
+import type { SettingsDraftSection } from './draft-rules.ts'
+import type { DraftSaver, DraftSaveStatus } from './draft-saver.ts'
+import type { SettingsDraftState } from './draft-store.ts'
+
+/** One draft as a screen sees it. */
+export interface Draft<Value, Result = unknown>
+  extends DraftSaveStatus, Pick<DraftSaver<Value, Result>, 'update' | 'save'> {
+  value: Value
+  canSave: boolean
+}
+
+const { Provider, useSelection } = createStoreContext<SettingsDraftState>('SettingsDraftStoreProvider')
+
+export const SettingsDraftStoreProvider = Provider
+
+export function draftView<Value, Result>(
+  value: Value,
+  { update, save, canSave }: DraftSaver<Value, Result>,
+  status: DraftSaveStatus,
+): Draft<Value, Result> {
+  return { value, update, save, canSave: canSave(), ...status }
+}
+
+export function useSettingsDraft(section: SettingsDraftSection): Draft<AppSettings> {
+  return useSelection(({ settingsDraft, actions, saves }) =>
+    draftView(settingsDraft, actions[section], saves[section]),
+  )
+}
+
+export function useProfileDraft() {
+  return useSelection(({ userDraft, actions, saves }) => draftView(userDraft, actions.profile, saves.profile))
+}

@@ -1,0 +1,82 @@
+export type SaveState = 'idle' | 'saving' | 'saved' | 'error'
+
+export interface DraftSaveStatus {
+  saveState: SaveState
+  /** Empty unless the state is `error`. */
+  saveError: string
+}
+
+export interface DraftSaverOptions<Value, Result> {
+  getValue: () => Value
+  setValue: (value: Value) => void
+  hasChanges: () => boolean
+  persist: (value: Value) => Promise<Result>
+  /** False: the request gave nothing to take, so "saved" is not shown. */
+  onSaved?: (result: Result, value: Value) => boolean | void
+  errorMessage: (error: unknown) => string
+  setStatus: (status: DraftSaveStatus) => void
+}
+
+export interface DraftSaver<Value, Result> {
+  /** Supersedes the saves in flight and forgets a failure. */
+  update: (value: Value) => void
+  /** Without a value it repeats a failed save, or saves what has changed. Only the latest save has a result. */
+  save: (value?: Value) => Promise<Result | undefined>
+  canSave: () => boolean
+}
+
+export const idleSaveStatus: DraftSaveStatus = { saveState: 'idle', saveError: '' }
+export const SAVED_NOTICE_MS = 1200
+
+export function createDraftSaver<Value, Result>(
+  options: DraftSaverOptions<Value, Result>,
+): DraftSaver<Value, Result> {
+  let status = idleSaveStatus
+  let pending = 0
+  let latest: object | undefined
+  let failedValue: Value | undefined
+  let idleTimer: ReturnType<typeof setTimeout> | undefined
+
+  function publish(next = status) {
+    status = next
+    options.setStatus(pending > 0 ? { ...status, saveState: 'saving' } : status)
+  }
+
+  async function save(given?: Value) {
+    if (given === undefined && (pending > 0 || (!failedValue && !options.hasChanges()))) return undefined
+    const value = given ?? failedValue ?? options.getValue()
+    const token = (latest = {})
+    pending++
+    clearTimeout(idleTimer)
+    publish(idleSaveStatus)
+    try {
+      const result = await options.persist(value)
+      if (latest !== token) return undefined
+      failedValue = undefined
+      if (options.onSaved?.(result, value) !== false) {
+        status = { saveState: 'saved', saveError: '' }
+        idleTimer = setTimeout(publish, SAVED_NOTICE_MS, idleSaveStatus)
+      }
+      return result
+    } catch (error) {
+      if (latest !== token) return undefined
+      failedValue = value
+      status = { saveState: 'error', saveError: options.errorMessage(error) }
+      return undefined
+    } finally {
+      pending--
+      publish()
+    }
+  }
+
+  return {
+    save,
+    canSave: () => pending === 0 && options.hasChanges(),
+    update(value) {
+      failedValue = latest = undefined
+      clearTimeout(idleTimer)
+      options.setValue(value)
+      publish(idleSaveStatus)
+    },
+  }
+}

@@ -1,0 +1,83 @@
+import { useState, type KeyboardEvent, type PointerEvent } from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { readPointer, tickPositions, valueAfterKey, type SliderRange } from './slider-rules.ts'
+import './elastic-slider.css'
+
+interface ElasticSliderProps extends SliderRange {
+  ariaLabel: string
+  label: string
+  value: number
+  disabled: boolean
+  formatValue: (value: number) => string
+  /** Every value on the way. */
+  onValueChange: (value: number) => void
+  onCommit: (value: number) => void
+}
+
+export function SettingsElasticSlider(props: ElasticSliderProps) {
+  const { ariaLabel, label, value, disabled, formatValue, onValueChange, onCommit, ...range } = props
+  /** Null while no drag runs. */
+  const [stretch, setStretch] = useState<number | null>(null)
+
+  function follow(event: PointerEvent) {
+    const pointed = readPointer(event.clientX, event.currentTarget.getBoundingClientRect(), range)
+    setStretch(pointed.stretch)
+    onValueChange(pointed.value)
+    return pointed.value
+  }
+
+  function endDrag(final: number) {
+    setStretch(null)
+    onCommit(final)
+  }
+
+  const input = {
+    tabIndex: 0,
+    onPointerDown(event: PointerEvent) {
+      if (event.button !== 0) return
+      event.preventDefault()
+      event.currentTarget.setPointerCapture(event.pointerId)
+      follow(event)
+    },
+    onPointerMove: (event: PointerEvent) => stretch !== null && follow(event),
+    onPointerUp: (event: PointerEvent) => stretch !== null && endDrag(follow(event)),
+    onLostPointerCapture: () => stretch !== null && endDrag(value),
+    onKeyDown(event: KeyboardEvent) {
+      const next = valueAfterKey(event.key, value, range)
+      if (next === undefined) return
+      event.preventDefault()
+      onValueChange(next)
+    },
+    onKeyUp: (event: KeyboardEvent) =>
+      valueAfterKey(event.key, value, range) !== undefined && onCommit(value),
+    onBlur: () => onCommit(value),
+  }
+
+  return (
+    <div
+      role="slider"
+      className={classNames('elastic-slider', stretch !== null && 'is-dragged')}
+      style={{
+        '--slider-fill': `${((value - range.min) / (range.max - range.min)) * 100}%`,
+        '--slider-stretch': `${stretch ?? 0}px`,
+      }}
+      aria-label={ariaLabel}
+      aria-orientation="horizontal"
+      aria-valuemin={range.min}
+      aria-valuemax={range.max}
+      aria-valuenow={value}
+      aria-valuetext={formatValue(value)}
+      aria-disabled={disabled}
+      {...(!disabled && input)}
+    >
+      <div className="elastic-slider-track" aria-hidden>
+        <div className="elastic-slider-fill" />
+        {tickPositions(range).map((position) => (
+          <i key={position} style={{ left: `${position}%` }} />
+        ))}
+        <span>{label}</span>
+        <span>{formatValue(value)}</span>
+      </div>
+    </div>
+  )
+}
