@@ -1,37 +1,62 @@
-import type { ComponentProps, KeyboardEvent } from 'react'
+import { useRef, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
+import { classNames } from '#renderer/app/kit/class-names.ts'
 import { ShortcutTooltipContent, SubmitShortcutTooltipContent } from '#renderer/app/kit/shortcut-tooltip.tsx'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { MessageSendShortcut } from '#shared/settings-types.ts'
+import { mentionChipSegments, mentionChipStyle, type MentionAgent } from './assistant/mentions.ts'
 import './floating-composer.css'
 
 interface FloatingComposerProps {
   /** Nothing can be typed, sent or cancelled. */
   busy?: boolean
+  className?: string
   messageSendShortcut: MessageSendShortcut
+  /** Its key handler comes first; a key that it prevents neither sends nor cancels. */
+  textarea: ComponentProps<'textarea'>
+  /** Their mentions show as chips. */
+  mentionAgents?: readonly MentionAgent[]
+  mentionMenu?: ReactNode
+  /** Above the text. */
+  prefix?: ReactNode
+  /** At the start of the bottom bar. */
+  accessory?: ReactNode
+  /** Before the submit button. */
+  secondaryAction?: ReactNode
+  status?: ReactNode
   submitDisabled?: boolean
+  submitIcon?: ReactNode
   submitLabel: string
-  textarea: Omit<ComponentProps<'textarea'>, 'className' | 'onKeyDown'>
-  onCancel: () => void
+  submitVariant?: 'default' | 'secondary'
+  /** With it there is a Cancel button, and Escape cancels. */
+  onCancel?: () => void
   onSubmit: () => void
 }
 
-/** A text box that grows with its text, with Cancel and a submit button and their keys. */
-export function FloatingComposer({
-  busy = false,
-  messageSendShortcut,
-  submitDisabled = false,
-  submitLabel,
-  textarea,
-  onCancel,
-  onSubmit,
-}: FloatingComposerProps) {
+/** The box in which the reader writes: it grows with its text, and sends by button or by the chosen key. */
+export function FloatingComposer(props: FloatingComposerProps) {
+  const {
+    busy = false,
+    messageSendShortcut,
+    submitDisabled,
+    submitLabel,
+    textarea,
+    onCancel,
+    onSubmit,
+  } = props
   const { t } = useTexts()
+  const shell = useRef<HTMLDivElement>(null)
+  const segments = props.mentionAgents
+    ? mentionChipSegments(String(textarea.value ?? ''), props.mentionAgents)
+    : []
+  const hasChips = segments.some(({ type }) => type === 'agent')
 
-  function handleKey(event: KeyboardEvent) {
-    const cancels = event.key === 'Escape' && !event.nativeEvent.isComposing
+  function handleKey(event: KeyboardEvent<HTMLTextAreaElement>) {
+    textarea.onKeyDown?.(event)
+    if (event.defaultPrevented) return
+    const cancels = onCancel && event.key === 'Escape' && !event.nativeEvent.isComposing
     if (!cancels && !isMessageSendShortcutEvent(event, messageSendShortcut)) return
     event.preventDefault()
     if (busy) return
@@ -40,33 +65,80 @@ export function FloatingComposer({
   }
 
   return (
-    <div className="floating-composer">
-      {/* Read-only rather than disabled, which would take the focus away for good when a save fails. */}
-      <textarea
-        dir="auto"
-        {...textarea}
-        className="floating-composer-textarea"
-        readOnly={busy}
-        onKeyDown={handleKey}
-      />
-      <div className="floating-composer-actions">
-        <ReaderTooltip
-          content={<ShortcutTooltipContent label={t('common.cancel')} keys={['Esc']} />}
-          side="bottom"
-        >
-          <Button variant="ghost" disabled={busy} onClick={onCancel}>
-            {t('common.cancel')}
-          </Button>
-        </ReaderTooltip>
-        <ReaderTooltip
-          content={<SubmitShortcutTooltipContent label={submitLabel} shortcut={messageSendShortcut} />}
-          side="bottom"
-        >
-          <Button className="floating-composer-submit" disabled={busy || submitDisabled} onClick={onSubmit}>
-            {submitLabel}
-          </Button>
-        </ReaderTooltip>
+    <div className={classNames('floating-composer', hasChips && 'has-mention-overlay', props.className)}>
+      {props.prefix}
+      <div ref={shell} className="floating-composer-textarea-shell">
+        {hasChips && (
+          <div className="floating-composer-mention-overlay" aria-hidden>
+            <div className="floating-composer-mention-overlay-inner" dir="auto">
+              {segments.map((segment, index) =>
+                segment.type === 'text' ? (
+                  segment.text
+                ) : (
+                  <span
+                    key={index}
+                    className="floating-composer-mention-chip"
+                    style={mentionChipStyle(segment.agent)}
+                  >
+                    {segment.text}
+                  </span>
+                ),
+              )}
+            </div>
+          </div>
+        )}
+        {/* Read-only rather than disabled, which would take the focus away for good when a save fails. */}
+        <textarea
+          dir="auto"
+          {...textarea}
+          className={classNames('floating-composer-textarea', textarea.className)}
+          readOnly={busy || textarea.readOnly}
+          onKeyDown={handleKey}
+          onScroll={(event) => {
+            shell.current?.style.setProperty(
+              '--floating-composer-scroll-y',
+              `${-event.currentTarget.scrollTop}px`,
+            )
+            textarea.onScroll?.(event)
+          }}
+        />
       </div>
+      {props.mentionMenu}
+      <div className="floating-composer-bar">
+        {props.accessory}
+        <div className="floating-composer-actions">
+          {props.secondaryAction}
+          {onCancel && (
+            <ReaderTooltip
+              content={<ShortcutTooltipContent label={t('common.cancel')} keys={['Esc']} />}
+              side="bottom"
+            >
+              <Button variant="ghost" disabled={busy} onClick={onCancel}>
+                {t('common.cancel')}
+              </Button>
+            </ReaderTooltip>
+          )}
+          <ReaderTooltip
+            content={<SubmitShortcutTooltipContent label={submitLabel} shortcut={messageSendShortcut} />}
+            side="bottom"
+          >
+            <Button
+              className="floating-composer-submit"
+              variant={props.submitVariant}
+              disabled={busy || submitDisabled}
+              onClick={onSubmit}
+            >
+              {props.submitIcon}
+              {submitLabel}
+            </Button>
+          </ReaderTooltip>
+        </div>
+      </div>
+      {props.status && (
+        <div className="floating-composer-status" aria-live="polite">
+          {props.status}
+        </div>
+      )}
     </div>
   )
 }

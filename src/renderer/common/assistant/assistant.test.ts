@@ -1,0 +1,61 @@
+import { beforeAll, expect, it } from 'vitest'
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import { initializeAppI18n, t } from '#renderer/app/texts/i18n.ts'
+import {
+  classifyAssistantError,
+  classifyAssistantRunFailure,
+  detectAssistantFailureKind,
+} from './failures.ts'
+import { matchesAgentMentionQuery, mentionChipSegments, mentionDraftWithAgent } from './mentions.ts'
+
+beforeAll(() => initializeAppI18n('zh-CN'))
+
+it.each([
+  ['403 {"error":{"code":"insufficient_quota"}}', 'insufficient_balance'],
+  ['429 Too Many Requests', 'rate_limited'],
+  ['Your API key has expired', 'auth_failed'],
+  ['400 API key not valid. Please pass a valid API key.', 'auth_failed'],
+  ['404 model_not_found', 'provider_unconfigured'],
+  ['Network error: other side closed', 'network_error'],
+  ['This operation was aborted', 'aborted'],
+  ['request 14023 ended as JOB_CANCELLED', 'unknown'],
+])('reads "%s" as %s', (detail, kind) => {
+  expect(detectAssistantFailureKind(detail, 'model_error')).toBe(kind)
+})
+
+it('names the missing route, and never shows an internal code', () => {
+  const detail = { task: 'bilingualTranslation' }
+  const error = Object.assign(new DesktopIpcError('PROVIDER_ROUTE_REQUIRED'), { detail })
+  expect(classifyAssistantError(error, 'common.saveFailed')).toMatchObject({
+    message: t('settings.models.translationProviderRouteRequired'),
+    openSettings: true,
+  })
+  const messageOf = (errorDetail: string) =>
+    classifyAssistantRunFailure({ error: 'unanswered', errorDetail }, 'common.saveFailed').message
+  expect([' turn_limit', ' Overloaded '].map(messageOf)).toEqual([t('common.saveFailed'), 'Overloaded'])
+})
+
+const agent = (id: string, nickname: string) => ({ id, nickname, username: id, annotationColor: '' })
+const agents = [agent('lin', '林知'), agent('wei', '林知微'), agent('a', 'Twin'), agent('b', 'Twin')]
+
+it.each([
+  ['@林知微你好', false, '@林知微你好'],
+  ['@林知微，mail@nobody @lin', false, '[wei]，mail@nobody [lin]'],
+  ['林知微和林知，@林知', true, '[wei]和[lin]，[lin]'],
+  ['Twin or @Twin', true, 'Twin or [b]'],
+])('finds the agents in "%s"', (text, includeNameMatches, expected) => {
+  const segments = mentionChipSegments(text, agents, { includeNameMatches })
+  expect(
+    segments.map((piece) => (piece.type === 'agent' ? `[${piece.agent.id}]` : piece.text)).join(''),
+  ).toBe(expected)
+  expect(segments.map((piece) => piece.text).join('')).toBe(text)
+})
+
+it('finds an agent by its reading and writes it into the draft', () => {
+  expect(matchesAgentMentionQuery({ ...agent('x', '林知微'), pinyin: 'lin zhiwei' }, 'LinZhi w')).toBe(true)
+  expect(mentionDraftWithAgent('So  \n', 'lin')).toEqual({ content: 'So @lin ', caretIndex: 8 })
+  expect(mentionDraftWithAgent('@l?', 'lin', { query: 'l', start: 0, end: 2 })).toEqual({
+    content: '@lin ?',
+    caretIndex: 5,
+  })
+})

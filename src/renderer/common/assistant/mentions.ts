@@ -1,0 +1,77 @@
+import { replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+
+export type MentionAgent = Pick<
+  AgentPublicIdentity,
+  'id' | 'username' | 'nickname' | 'pinyin' | 'annotationColor'
+>
+
+type AgentSegment<Agent> = { type: 'agent'; text: string; agent: Agent; source: 'mention' | 'name' }
+export type MentionChipSegment<Agent = MentionAgent> = { type: 'text'; text: string } | AgentSegment<Agent>
+
+/** Writes the agent over the mention being typed, or else at the draft's end. */
+export function mentionDraftWithAgent(content: string, username: string, query?: MentionQuery | null) {
+  if (query) {
+    return {
+      content: replaceMentionQuery(content, query, username),
+      caretIndex: query.start + username.length + 2,
+    }
+  }
+  const before = content.trimEnd()
+  const written = `${before && `${before} `}@${username} `
+  return { content: written, caretIndex: written.length }
+}
+
+export function matchesAgentMentionQuery({ username, nickname, pinyin = '' }: MentionAgent, query: string) {
+  const folded = (text: string) => text.toLowerCase().replace(/\s/g, '')
+  return [username, nickname, pinyin].some((name) => folded(name).includes(folded(query)))
+}
+
+/** Cuts a text into plain runs and the agents that it names. Of two that overlap, the earlier, then the longer holds. */
+export function mentionChipSegments<Agent extends MentionAgent>(
+  content: string,
+  agents: readonly Agent[],
+  { includeNameMatches = false } = {},
+): MentionChipSegment<Agent>[] {
+  const matches = [...mentionsIn(content, agents), ...(includeNameMatches ? namesIn(content, agents) : [])]
+  matches.sort((a, b) => a.start - b.start || b.text.length - a.text.length)
+
+  const segments: MentionChipSegment<Agent>[] = []
+  let position = 0
+  for (const { start, ...segment } of matches) {
+    if (start < position) continue
+    if (start > position) segments.push({ type: 'text', text: content.slice(position, start) })
+    segments.push(segment)
+    position = start + segment.text.length
+  }
+  if (position < content.length) segments.push({ type: 'text', text: content.slice(position) })
+  return segments
+}
+
+export function hasMatchedAgentMention(content: string, agents: readonly MentionAgent[]): boolean {
+  return !mentionsIn(content, agents).next().done
+}
+
+/** The chip's own colour; without one it takes the accent of its surroundings. */
+export function mentionChipStyle({ annotationColor }: MentionAgent) {
+  return /^#([\da-f]{3}){1,2}$/i.test(annotationColor) ? { '--mention-accent': annotationColor } : undefined
+}
+
+type Matches<Agent> = Generator<AgentSegment<Agent> & { start: number }>
+
+function* mentionsIn<Agent extends MentionAgent>(content: string, agents: readonly Agent[]): Matches<Agent> {
+  const byHandle = new Map<string, Agent>()
+  for (const agent of agents) byHandle.set(agent.username, agent).set(agent.nickname, agent)
+  for (const { 0: text, index: start } of content.matchAll(/@[\p{L}\p{N}_-]+/gu)) {
+    const agent = byHandle.get(text.slice(1))
+    if (agent) yield { type: 'agent', source: 'mention', text, agent, start }
+  }
+}
+
+function* namesIn<Agent extends MentionAgent>(content: string, agents: readonly Agent[]): Matches<Agent> {
+  for (const [text, [agent, namesake]] of Map.groupBy(agents, ({ nickname }) => nickname.trim())) {
+    if (!text || !agent || namesake) continue
+    for (let start = content.indexOf(text); start >= 0; start = content.indexOf(text, start + 1))
+      yield { type: 'agent', source: 'name', text, agent, start }
+  }
+}
