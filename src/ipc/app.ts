@@ -16,8 +16,17 @@ export interface CapturedPixels {
 
 export type SavedFile = { canceled: true } | { canceled: false; filePath: string }
 
+/** An address is null in a build that has none. */
+export interface DesktopAppInfo {
+  desktopVersion: string
+  site: string | null
+  repository: string | null
+  issues: string | null
+  hasTelemetry: boolean
+}
+
 export interface AppChannels {
-  'app:info': () => { desktopVersion: string }
+  'app:info': () => DesktopAppInfo
   'app:capture-region': (region: CaptureRegion) => CapturedPixels | null
   'app:pdfium-wasm-url': () => string
   'app:save-markdown-file': (file: { defaultFileName: string; content: string }) => SavedFile

@@ -31,10 +31,12 @@ function entryBoundByPermissions() {
 }
 
 it('tells of a library of a newer version, with both levels and the way to the release', async () => {
-  await using app = createApplication()
+  await using app = createApplication({
+    env: { VARELITH_DISTRIBUTION: appPath('tests/fixtures/distribution.json') },
+  })
   createLibrary(app, `insert or replace into __varelith_metadata values ('database_reader_level', '99')`)
 
-  expect(await startAndReadError(app)).toEqual([
+  expect((await startAndReadError(app)).slice(0, 10)).toEqual([
     '数据库版本较新',
     '当前版本无法打开这份数据库',
     expect.stringContaining('请安装最新版继续使用'),
@@ -45,7 +47,6 @@ it('tells of a library of a newer version, with both levels and the way to the r
     '日志文件',
     join(app.userData, 'varelith-agent.log'),
     '重试',
-    '打开最新版',
   ])
   await app.page.getByRole('button', { name: '打开最新版' }).press('Enter')
   await expect.poll(() => app.links).toEqual([expect.stringContaining('/releases/latest')])

@@ -26,7 +26,13 @@ describe('requests', () => {
     await arrange({ arrange: 'database', state: 'open' })
     await expect(capture(app.page)).rejects.toMatchObject({ code: 'APP_LOCK_REQUIRED' })
     await expect(app.desktop.store.getState()).rejects.toMatchObject({ code: 'APP_LOCK_REQUIRED' })
-    expect(await app.desktop.app.getInfo()).toEqual({ desktopVersion: expect.stringMatching(/^\d+\.\d+/) })
+    expect(await app.desktop.app.getInfo()).toEqual({
+      desktopVersion: expect.stringMatching(/^\d+\.\d+/),
+      site: null,
+      repository: null,
+      issues: null,
+      hasTelemetry: false,
+    })
 
     await arrange({ arrange: 'lock', locked: false })
     await expect(capture(app.page)).rejects.toMatchObject({

@@ -12,6 +12,9 @@ export interface Subsystem {
   onSettingsSaved?(): Done
   onWindowFocused?(): Done
   recordUsage?(key: ReadingMemoryUsageKey): Done
+  /** A restore has begun: take no new work until `resumeAfterRestore`, which comes whatever the outcome. */
+  pauseForRestore?(): Done
+  resumeAfterRestore?(): Done
   /** The restore may still fail after this; `onDatabaseRestored` then never comes. */
   beforeDatabaseRestore?(): Done
   onDatabaseRestored?(): Done

@@ -3,13 +3,11 @@ import { useId } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useAppInfo } from '#renderer/app/state/app-info.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
 import './store-load-error.css'
-
-const LATEST_RELEASE_URL: string =
-  import.meta.env.VITE_LATEST_RELEASE_URL ?? 'https://varelith.example/releases/latest'
 
 const textsByCode = {
   DATABASE_TOO_NEW: {
@@ -33,6 +31,7 @@ interface StoreLoadErrorScreenProps {
 export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenProps) {
   const { t } = useTexts()
   const titleId = useId()
+  const repository = useAppInfo()?.repository
   const { requiredReaderLevel, supportedReaderLevel, logPath } = error
   const texts = textsByCode[error.code]
 
@@ -73,16 +72,18 @@ export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenPro
             <RefreshCw size={16} aria-hidden />
             {t('storeLoadError.retry')}
           </Button>
-          <Button onClick={openLatestRelease}>
-            <ExternalLink size={16} aria-hidden />
-            {t('storeLoadError.openLatest')}
-          </Button>
+          {repository && (
+            <Button onClick={() => openLatestRelease(repository)}>
+              <ExternalLink size={16} aria-hidden />
+              {t('storeLoadError.openLatest')}
+            </Button>
+          )}
         </div>
       </div>
     </main>
   )
 }
 
-function openLatestRelease() {
-  getDesktopApi().app.openUrl(LATEST_RELEASE_URL).catch(console.error)
+function openLatestRelease(repository: string) {
+  getDesktopApi().app.openUrl(`${repository}/releases/latest`).catch(console.error)
 }
