@@ -1,0 +1,38 @@
+import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
+
+export interface SqlFragment {
+  sql: string
+  values: string[]
+}
+
+const articleColumns = { article: 'item.id', annotation: 'a.article_id', entry: 'e.article_id' }
+
+/** The same scope always reads the same: chosen sources are listed once each, in order. */
+export function normalizeScope(scope: ReadingMemoryScope): ReadingMemoryScope {
+  if (scope.kind === 'library') return { kind: 'library' }
+  if (scope.kind === 'collection') return { kind: 'collection', collectionId: scope.collectionId }
+  const ids = new Set(scope.sources.map(({ id }) => id).filter(Boolean))
+  return { kind: 'sources', sources: [...ids].sort().map((id) => ({ kind: 'article', id })) }
+}
+
+/**
+ * A condition on articles as `item`, annotations as `a` or evidence entries as `e`. Written with `in`, so that
+ * the planner can start from the scope's few articles.
+ */
+export function scopeArticleFilter(
+  scope: ReadingMemoryScope,
+  source: keyof typeof articleColumns,
+): SqlFragment {
+  const column = articleColumns[source]
+  if (scope.kind === 'library') return { sql: '1', values: [] }
+  if (scope.kind === 'collection') {
+    return {
+      sql: `${column} in (select member_id from collection_members where collection_id = ? and member_kind = 'article')`,
+      values: [scope.collectionId],
+    }
+  }
+  return {
+    sql: `${column} in (select value from json_each(?))`,
+    values: [JSON.stringify(scope.sources.map(({ id }) => id))],
+  }
+}

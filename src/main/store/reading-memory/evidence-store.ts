@@ -1,0 +1,125 @@
+import type { ReadingEvidenceEntry } from '#core/reading-memory/evidence-projection.ts'
+import type { SqliteExecutor } from '#main/db/executor.ts'
+
+/** Evidence of another version is projected anew: raise it when the projection's rules change. */
+export const readingMemoryEvidenceProjectorVersion = 'reading-memory-evidence:v2'
+
+/** Records that a thread was projected in one state, even if it gave no entries. */
+export interface ReadingEvidenceReceipt {
+  targetId: string
+  articleId: string
+  sourceVersion: string
+  projectorVersion: string
+  projectedAt: string
+}
+
+export interface ThreadKey {
+  articleId: string
+  targetId: string
+}
+
+/** The most rows that a search for maintenance work looks at in one turn of the event loop. */
+const rowsPerWalk = 20_000
+
+const isThread = `target_type = 'annotation_thread' and target_id = ?`
+
+export function replaceReadingEvidenceThreadInTransaction(
+  executor: SqliteExecutor,
+  receipt: ReadingEvidenceReceipt,
+  entries: readonly ReadingEvidenceEntry[],
+): void {
+  deleteReadingEvidenceThreadInTransaction(executor, receipt.targetId)
+  executor.run(
+    `insert into reading_memory_evidence_receipts
+       (target_type, target_id, article_id, source_version, projector_version, projected_at)
+     values ('annotation_thread', @targetId, @articleId, @sourceVersion, @projectorVersion, @projectedAt)`,
+    receipt,
+  )
+  for (const entry of entries) {
+    executor.run(
+      `insert into reading_memory_evidence_entries (id, article_id, target_type, target_id, asset_type,
+         source_comment_id, source_version, projector_version, is_judgment, is_user_authored, search_text,
+         source_created_at, source_updated_at)
+       values (@id, @articleId, 'annotation_thread', @targetId, @assetType, @sourceCommentId, @sourceVersion,
+         @projectorVersion, @isJudgment, @isUserAuthored, @searchText, @sourceCreatedAt, @sourceUpdatedAt)`,
+      {
+        ...receipt,
+        ...entry,
+        sourceCommentId: entry.sourceCommentId ?? null,
+        isJudgment: Number(entry.isJudgment),
+        isUserAuthored: Number(entry.isUserAuthored),
+      },
+    )
+  }
+}
+
+/** Entries, full-text rows and vectors go with the receipt. */
+export function deleteReadingEvidenceThreadInTransaction(executor: SqliteExecutor, targetId: string): void {
+  executor.run(`delete from reading_memory_evidence_receipts where ${isThread}`, targetId)
+}
+
+/** The next threads that have neither a current receipt nor a job, and where to go on; nowhere at the end. */
+export function readReadingEvidenceBackfillTargets(
+  executor: SqliteExecutor,
+  after: ThreadKey,
+  limit: number,
+): { targets: ThreadKey[]; next: ThreadKey | undefined } {
+  const ahead = `select article_id as articleId, id as targetId from annotations
+    where (article_id, id) > (@articleId, @targetId) order by article_id, id`
+  const targets = executor.all<ThreadKey>(
+    `select articleId, targetId from (${ahead} limit ${rowsPerWalk})
+     where not exists (select 1 from reading_memory_evidence_receipts indexed by reading_memory_evidence_receipts_article
+         where article_id = articleId and projector_version = @version and target_id = targetId)
+       and not exists (select 1 from reading_memory_projection_jobs
+         where target_type = 'annotation_thread' and target_id = targetId)
+     limit @limit`,
+    { ...after, version: readingMemoryEvidenceProjectorVersion, limit },
+  )
+  const next =
+    targets[limit - 1] ?? executor.get<ThreadKey>(`${ahead} limit 1 offset ${rowsPerWalk - 1}`, after)
+  return { targets, next }
+}
+
+/** Removes the next receipts whose annotation is gone, and tells where to go on; nowhere at the end. */
+export function deleteOrphanedReadingEvidenceReceipts(
+  executor: SqliteExecutor,
+  afterId: string,
+  limit: number,
+): { count: number; next: string | undefined } {
+  const ahead = `select target_id as targetId from reading_memory_evidence_receipts
+    where target_type = 'annotation_thread' and target_id > ? order by target_id`
+  const orphans = executor.all<{ targetId: string }>(
+    `select targetId from (${ahead} limit ${rowsPerWalk})
+     where not exists (select 1 from annotations where id = targetId) limit ?`,
+    afterId,
+    limit,
+  )
+  const last =
+    orphans[limit - 1] ??
+    executor.get<{ targetId: string }>(`${ahead} limit 1 offset ${rowsPerWalk - 1}`, afterId)
+  executor.transaction(() => {
+    for (const { targetId } of orphans) deleteReadingEvidenceThreadInTransaction(executor, targetId)
+  })
+  return { count: orphans.length, next: last?.targetId }
+}
+
+/** Forgets all that was derived from the threads. Afterwards each of them is backfilled. */
+export function resetReadingEvidenceProjection(executor: SqliteExecutor): void {
+  executor.transaction(() => {
+    // Making the full-text table anew is many times faster than emptying it row by row.
+    const [table, trigger] = executor.all<{ sql: string }>(
+      `select sql from sqlite_schema
+       where name in ('reading_memory_evidence_fts', 'reading_memory_evidence_deleted') order by type`,
+    )
+    executor.exec(`
+      drop trigger reading_memory_evidence_deleted;
+      drop table reading_memory_evidence_fts;
+      ${table?.sql};
+      delete from reading_memory_evidence_vectors;
+      delete from reading_memory_evidence_entries;
+      delete from reading_memory_evidence_receipts;
+      delete from reading_memory_projection_jobs;
+      delete from reading_memory_semantic_state;
+      ${trigger?.sql};`)
+  })
+}

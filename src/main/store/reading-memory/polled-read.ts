@@ -1,0 +1,62 @@
+import { getDatabase } from '#main/db/connection.ts'
+import { executorOf, perDatabase } from '#main/db/executor.ts'
+import type { StoreDatabase } from '#main/db/handle.ts'
+
+export interface Costed<Value> {
+  value: Value
+  costMs: number
+}
+
+interface Kept<Value> {
+  stamp: string
+  value: Promise<Value>
+  keepUntil: number
+}
+
+const restFactor = 20
+const negligibleMs = 15
+const maxKept = 16
+
+/** Counts processor time, which neither a worker's start nor a busy machine adds to. */
+export function withCost<Value>(read: () => Value): Costed<Value> {
+  const before = process.threadCpuUsage()
+  const value = read()
+  const { user, system } = process.threadCpuUsage(before)
+  return { value, costMs: (user + system) / 1000 }
+}
+
+/**
+ * For figures of the whole library that windows ask for again and again. One is kept until the next write, and
+ * a costly one beyond that, for twenty times what it cost. The caller holds a lease.
+ */
+export function polledRead<Args extends unknown[], Value>(
+  read: (...args: Args) => Promise<Costed<Value>>,
+): (...args: Args) => Promise<Value> {
+  const keptIn = perDatabase(() => new Map<string, Kept<Value>>())
+
+  return (...args) => {
+    const db = getDatabase()
+    const [all, key, stamp] = [keptIn(db), JSON.stringify(args), changeStamp(db)]
+    const known = all.get(key)
+    if (known && (known.stamp === stamp || performance.now() < known.keepUntil)) return known.value
+
+    const value = read(...args).then(
+      ({ value: result, costMs }) => {
+        if (costMs > negligibleMs) kept.keepUntil = performance.now() + costMs * restFactor
+        return result
+      },
+      (error: unknown) => {
+        all.delete(key)
+        throw error
+      },
+    )
+    const kept: Kept<Value> = { stamp, value, keepUntil: 0 }
+    if (all.size >= maxKept) all.clear()
+    all.set(key, kept)
+    return value
+  }
+}
+
+function changeStamp(db: StoreDatabase): string {
+  return JSON.stringify(executorOf(db).get('select total_changes(), data_version from pragma_data_version'))
+}

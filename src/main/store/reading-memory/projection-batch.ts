@@ -1,0 +1,196 @@
+import { projectReadingEvidenceThread } from '#core/reading-memory/evidence-projection.ts'
+import type { SqliteExecutor } from '#main/db/executor.ts'
+import {
+  deleteOrphanedReadingEvidenceReceipts,
+  deleteReadingEvidenceThreadInTransaction,
+  readingMemoryEvidenceProjectorVersion as projectorVersion,
+  readReadingEvidenceBackfillTargets,
+  replaceReadingEvidenceThreadInTransaction,
+  type ThreadKey,
+} from './evidence-store.ts'
+import {
+  completeReadingMemoryProjectionJob,
+  deferFailedReadingMemoryProjectionJob,
+  queueReadingMemoryProjectionJob,
+  readDueReadingMemoryProjectionJobs,
+  readNextReadingMemoryProjectionJobAvailableAt,
+  retryDate,
+  type ReadingMemoryProjectionJob,
+  type StoredReadingMemoryProjectionJob,
+} from './projection-jobs.ts'
+import { deletedAnnotationThreadSourceVersion } from './source-version.ts'
+import { readStoredAnnotationThreadSources, type AnnotationThreadSource } from './thread-sources.ts'
+
+/** Where the two walks over the library stand. One that has reached its end is left out. */
+export interface ProjectionMaintenance {
+  orphansAfter?: string
+  backfillAfter?: ThreadKey
+}
+
+export interface ProjectionFailure {
+  job: StoredReadingMemoryProjectionJob
+  error: unknown
+  retryAt: string
+}
+
+export interface ReadingMemoryProjectionBatchResult {
+  selectedJobCount: number
+  completedJobCount: number
+  refreshedJobCount: number
+  queuedBackfillCount: number
+  deletedOrphanCount: number
+  failures: ProjectionFailure[]
+  hasImmediateWork: boolean
+  /** What is left for the next batch. */
+  maintenance: ProjectionMaintenance
+  nextJobAvailableAt: string | null
+}
+
+type ThreadReader = (targetId: string) => AnnotationThreadSource | undefined
+
+export const wholeMaintenance: ProjectionMaintenance = {
+  orphansAfter: '',
+  backfillAfter: { articleId: '', targetId: '' },
+}
+
+const jobLimit = 20
+const backfillLimit = 50
+const orphanLimit = 50
+
+/** One bounded portion of the projection's work. Each job commits, or fails, on its own. */
+export function runReadingMemoryEvidenceProjectionBatch(
+  executor: SqliteExecutor,
+  {
+    now = new Date(),
+    maintenance = wholeMaintenance,
+  }: { now?: Date; maintenance?: ProjectionMaintenance } = {},
+): ReadingMemoryProjectionBatchResult {
+  const at = now.toISOString()
+  const { orphansAfter, backfillAfter } = maintenance
+  const orphans =
+    orphansAfter === undefined
+      ? undefined
+      : deleteOrphanedReadingEvidenceReceipts(executor, orphansAfter, orphanLimit)
+  const backfill = backfillAfter && readReadingEvidenceBackfillTargets(executor, backfillAfter, backfillLimit)
+  if (backfill?.targets.length) queueBackfill(executor, backfill.targets, at)
+
+  const jobs = readDueReadingMemoryProjectionJobs(executor, at, jobLimit)
+  const threadOf = threadReader(executor, jobs)
+  const counts = { completed: 0, refreshed: 0 }
+  const failures: ProjectionFailure[] = []
+  for (const job of jobs) {
+    try {
+      const outcome = executor.transaction(() =>
+        processProjectionJob(executor, job, threadOf(job.targetId), at),
+      )
+      counts[outcome]++
+    } catch (error) {
+      failures.push(deferJob(executor, job, error, now))
+    }
+  }
+
+  return {
+    selectedJobCount: jobs.length,
+    completedJobCount: counts.completed,
+    refreshedJobCount: counts.refreshed,
+    queuedBackfillCount: backfill?.targets.length ?? 0,
+    deletedOrphanCount: orphans?.count ?? 0,
+    failures,
+    hasImmediateWork:
+      counts.refreshed > 0 || jobs.length === jobLimit || Boolean(orphans?.next || backfill?.next),
+    maintenance: { orphansAfter: orphans?.next, backfillAfter: backfill?.next },
+    nextJobAvailableAt: readNextReadingMemoryProjectionJobAvailableAt(executor),
+  }
+}
+
+/** Reads the threads at once. If that fails it reads them singly, so that only the unreadable one throws. */
+function threadReader(executor: SqliteExecutor, targets: readonly ThreadKey[]): ThreadReader {
+  try {
+    const threads = readStoredAnnotationThreadSources(
+      executor,
+      targets.map(({ targetId }) => targetId),
+    )
+    const byId = new Map(threads.map((thread) => [thread.targetId, thread]))
+    return (targetId) => byId.get(targetId)
+  } catch {
+    return (targetId) => readStoredAnnotationThreadSources(executor, [targetId])[0]
+  }
+}
+
+function queueBackfill(executor: SqliteExecutor, targets: readonly ThreadKey[], queuedAt: string): void {
+  const threadOf = threadReader(executor, targets)
+  function versionOf(targetId: string): string {
+    try {
+      return threadOf(targetId)?.sourceVersion ?? ''
+    } catch {
+      // Its job meets the same failure, reports it and backs off.
+      return ''
+    }
+  }
+  executor.transaction(() => {
+    for (const target of targets) {
+      queueReadingMemoryProjectionJob(executor, {
+        ...target,
+        targetType: 'annotation_thread',
+        sourceVersion: versionOf(target.targetId),
+        operation: 'upsert',
+        queuedAt,
+      })
+    }
+  })
+}
+
+/** A job that no longer says what its thread needs is queued anew instead of being run. */
+function processProjectionJob(
+  executor: SqliteExecutor,
+  job: ReadingMemoryProjectionJob,
+  thread: AnnotationThreadSource | undefined,
+  at: string,
+): 'completed' | 'refreshed' {
+  function refresh(intent: Partial<ReadingMemoryProjectionJob>) {
+    queueReadingMemoryProjectionJob(executor, { ...job, ...intent, queuedAt: at })
+    return 'refreshed' as const
+  }
+
+  if (thread) {
+    const { targetId, articleId, sourceVersion } = thread
+    if (job.operation !== 'upsert' || job.articleId !== articleId || job.sourceVersion !== sourceVersion)
+      return refresh({ operation: 'upsert', articleId, sourceVersion })
+    replaceReadingEvidenceThreadInTransaction(
+      executor,
+      { targetId, articleId, sourceVersion, projectorVersion, projectedAt: at },
+      projectReadingEvidenceThread({ ...thread, projectorVersion }),
+    )
+  } else {
+    if (job.operation !== 'delete')
+      return refresh({
+        operation: 'delete',
+        sourceVersion: deletedAnnotationThreadSourceVersion(job.targetId),
+      })
+    deleteReadingEvidenceThreadInTransaction(executor, job.targetId)
+  }
+  completeReadingMemoryProjectionJob(executor, job)
+  return 'completed'
+}
+
+function deferJob(
+  executor: SqliteExecutor,
+  job: StoredReadingMemoryProjectionJob,
+  error: unknown,
+  now: Date,
+): ProjectionFailure {
+  const retryAt = retryDate(now, job.attemptCount).toISOString()
+  try {
+    deferFailedReadingMemoryProjectionJob(executor, job, {
+      availableAt: retryAt,
+      failedAt: now.toISOString(),
+    })
+    return { job, error, retryAt }
+  } catch (deferral) {
+    return {
+      job,
+      error: new AggregateError([error, deferral], 'READING_MEMORY_PROJECTION_DEFER_FAILED'),
+      retryAt,
+    }
+  }
+}
