@@ -1,5 +1,6 @@
 import { appIpcInvokeDescriptors, type AppChannels } from './app.ts'
 import { articleIpcInvokeDescriptors, type ArticleChannels } from './article.ts'
+import { diagnosticsIpcInvokeDescriptors, type DiagnosticsChannels } from './diagnostics.ts'
 import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
 import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
@@ -9,6 +10,7 @@ import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
 export type DesktopIpcChannels = AppChannels &
   ArticleChannels &
   SourceImportChannels &
+  DiagnosticsChannels &
   LogChannels &
   LibraryChannels &
   StoreChannels
@@ -17,6 +19,7 @@ export const desktopIpcInvokeDescriptors = {
   ...appIpcInvokeDescriptors,
   ...articleIpcInvokeDescriptors,
   ...sourceImportIpcInvokeDescriptors,
+  ...diagnosticsIpcInvokeDescriptors,
   ...logIpcInvokeDescriptors,
   ...libraryCollectionIpcInvokeDescriptors,
   ...storeIpcInvokeDescriptors,

@@ -20,9 +20,11 @@ export type DesktopIpcInvokeDescriptor = DatabaseFlags & {
   servesLoadError?: true
 }
 
+export type ArgsOf<Method> = Method extends (...args: infer Args) => unknown ? Args : never
+
 /** One descriptor for each channel of a family; exactly the channels without arguments go without a schema. */
 export type Descriptors<Channels> = {
   [Channel in keyof Channels]: DesktopIpcInvokeDescriptor & {
-    validation: Channels[Channel] extends () => unknown ? typeof noArgs : 'schema'
+    validation: ArgsOf<Channels[Channel]> extends [] ? typeof noArgs : 'schema'
   }
 }

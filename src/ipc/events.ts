@@ -1,3 +1,4 @@
+import type { AssistantPassage, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import type { RendererRole } from '#shared/app.ts'
 import type {
   ArticleStorePatch,
@@ -24,6 +25,8 @@ export const desktopIpcMainEventRoles = {
 export interface DesktopIpcRendererEvents {
   'store:updated': DesktopStore
   'article:patched': ArticleStorePatch
+  'assistant:run': AssistantRunEvent
+  'assistant:reveal-passage': AssistantPassage
   'collection:patched': CollectionStorePatch
   'library-pin:patched': LibraryPinPatch
 }
@@ -35,6 +38,8 @@ export const eventPolicies: Record<
 > = {
   'store:updated': { roles: mainOnly },
   'article:patched': { roles: annotationAndMain },
+  'assistant:run': { roles: annotationAndMain, includesSource: true },
+  'assistant:reveal-passage': { roles: mainOnly, includesSource: true },
   'collection:patched': { roles: mainOnly },
   'library-pin:patched': { roles: mainOnly },
 }

@@ -2,6 +2,7 @@ import type { z } from 'zod'
 import type { DesktopIpcArgs, DesktopIpcChannel, DesktopIpcChannels } from '#ipc/contract.ts'
 import { appIpcInvokeSchemas } from './app.ts'
 import { articleIpcInvokeSchemas } from './article.ts'
+import { diagnosticsIpcInvokeSchemas } from './diagnostics.ts'
 import { parseInput } from './invalid-args.ts'
 import { libraryCollectionIpcInvokeSchemas } from './library.ts'
 import type { Schemas } from './schemas.ts'
@@ -11,6 +12,7 @@ import { storeIpcInvokeSchemas } from './store.ts'
 const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<unknown[]>>> = {
   ...appIpcInvokeSchemas,
   ...articleIpcInvokeSchemas,
+  ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,
   ...storeIpcInvokeSchemas,

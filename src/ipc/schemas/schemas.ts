@@ -1,8 +1,9 @@
 import type { z } from 'zod'
+import type { ArgsOf } from '#ipc/descriptor.ts'
 
 /** The schemas of a family: one for the whole argument list of each channel that takes arguments. */
 export type Schemas<Channels> = {
-  [
-    Channel in keyof Channels as Channels[Channel] extends () => unknown ? never : Channel
-  ]: Channels[Channel] extends (...args: infer Args) => unknown ? z.ZodType<Args> : never
+  [Channel in keyof Channels as ArgsOf<Channels[Channel]> extends [] ? never : Channel]: z.ZodType<
+    ArgsOf<Channels[Channel]>
+  >
 }

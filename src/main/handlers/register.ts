@@ -5,6 +5,7 @@ import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { createDesktopIpc } from '#main/ipc/desktop-ipc.ts'
 import { registerAppIpc } from './app.ts'
 import { registerArticleIpc } from './articles.ts'
+import { registerDiagnosticsIpc } from './diagnostics.ts'
 import { registerLibraryCollectionIpc } from './library.ts'
 import { registerLogIpc } from './log.ts'
 import { registerSourceImportIpc } from './source-import.ts'
@@ -45,6 +46,7 @@ export function registerIpc({
   registerAppIpc(context)
   registerStoreIpc(context)
   registerLogIpc(context)
+  registerDiagnosticsIpc(context)
   registerLibraryCollectionIpc(context)
   registerArticleIpc(context)
   registerSourceImportIpc(context)

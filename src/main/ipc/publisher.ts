@@ -35,6 +35,8 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
 
   return {
     sendArticlePatched: unlessLocked('article:patched'),
+    sendAssistantRun: unlessLocked('assistant:run'),
+    sendRevealPassage: unlessLocked('assistant:reveal-passage'),
     sendCollectionPatched: unlessLocked('collection:patched'),
     sendLibraryPinPatched: unlessLocked('library-pin:patched'),
     sendFullStoreUpdated: (source: ShellWindow | undefined, store: DesktopStore) => {

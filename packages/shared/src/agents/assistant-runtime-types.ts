@@ -44,3 +44,58 @@ export interface ArticleTextSnapshot {
   text: string
   sections: ArticleTextSection[]
 }
+
+/** A stretch of an article's text that an answer cites. */
+export interface AssistantPassage {
+  articleId: string
+  start: number
+  end: number
+}
+
+export interface AssistantDeliveryRequest {
+  articleId: string
+  channel: AssistantChannel
+  agentId: string
+  /** What caused the request, as a rule the reader's new message. Repeating it joins the run that it started. */
+  triggerId: string
+  instruction?: string
+  reviewTargetCommentId?: string
+  /** Lets a disabled annotation agent answer, because a thread's reply rule names it. */
+  allowDisabledAgentForRule?: boolean
+}
+
+/** The wait ends with the first event of that run that settles the delivery. Null: there was nothing to say. */
+export type AssistantDelivery = { runKey: string; deliveryId: string } | { runKey: null; deliveryId?: never }
+
+export interface AssistantCancelRequest {
+  articleId: string
+  channel: AssistantChannel
+  /** Without it, every run on the channel ends. */
+  runKey?: string
+}
+
+/** Besides these, the reasons of the conversation runtime pass as they are: "aborted", "model_error" and others. */
+export type AssistantRunFailureReason =
+  | 'fork_missing'
+  | 'unanswered'
+  | 'empty_answer'
+  | 'channel_deleted'
+  | 'run_failed'
+  | (string & {})
+
+export interface AssistantRunEvent {
+  runKey: string
+  articleId: string
+  agentId: string
+  channel: AssistantChannel
+  status: 'running' | 'done' | 'failed'
+  /** The whole text so far; when done, the published content. */
+  text: string
+  steps: AssistantRuntimeProgressStep[]
+  /** When done or failed. A run goes on while it has further deliveries. */
+  settledDeliveryIds?: string[]
+  /** When done: the published comment or chat message. */
+  commentId?: string
+  error?: AssistantRunFailureReason
+  errorDetail?: string
+}
