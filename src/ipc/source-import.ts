@@ -57,7 +57,12 @@ export const sourceImportIpcInvokeDescriptors = {
     databaseIndependent: true,
   },
   'pdf:read-file': { route: ['article', 'pdf', 'readFile'], roles: mainOnly, validation: 'schema' },
-  'pdf:get-thumbnail': { route: ['article', 'pdf', 'getThumbnail'], roles: mainOnly, validation: 'schema' },
+  'pdf:get-thumbnail': {
+    route: ['article', 'pdf', 'getThumbnail'],
+    roles: mainOnly,
+    validation: 'schema',
+    databaseIndependent: true,
+  },
   'text:import-prepare': {
     route: ['article', 'text', 'prepareImport'],
     roles: mainOnly,

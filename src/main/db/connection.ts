@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { getUserDataPath } from '#main/app/environment.ts'
@@ -15,12 +16,28 @@ export interface DatabaseLifecycle {
   leases: number
 }
 
+interface Lease {
+  /** The lease under which this one was taken. */
+  outer: Lease | undefined
+}
+
+interface Loan {
+  returned: Promise<void>
+  recall: AbortController
+  /** False while it waits for the running leases. */
+  hasBegun: boolean
+}
+
 const lifecycle: DatabaseLifecycle = { state: 'open', generation: 0, leases: 0 }
 let handle: StoreDatabase | undefined
 let onLeasesDrained: (() => void) | undefined
-let loan: { returned: Promise<void>; recall: AbortController } | undefined
+let loan: Loan | undefined
+/** The leases whose work has begun; the others wait for a loan. */
+const running = new Set<Lease>()
+const currentLease = new AsyncLocalStorage<Lease>()
 
 const IDLE_CHECK_MS = 5
+const LOAN_WAIT_MS = 2000
 
 export function getDataDirectoryPath(): string {
   return resolve(getUserDataPath())
@@ -64,27 +81,57 @@ export async function withDatabaseLease<T>(work: () => T | Promise<T>, generatio
   if (lifecycle.state !== 'open' || (generation !== undefined && generation !== lifecycle.generation)) {
     throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
   }
+  const outer = currentLease.getStore()
+  const lease = { outer: outer && running.has(outer) ? outer : undefined }
   lifecycle.leases++
   try {
-    if (loan) await loan.returned
-    return await work()
+    // A loan that has not begun waits for the outer lease, and that for this one.
+    while (loan && (loan.hasBegun || !lease.outer)) await loan.returned
+    running.add(lease)
+    return await currentLease.run(lease, work)
   } finally {
+    running.delete(lease)
     if (--lifecycle.leases === 0) onLeasesDrained?.()
   }
 }
 
+export function holdsDatabaseLease(): boolean {
+  return ownLeases().size > 0
+}
+
+function ownLeases(): Set<Lease> {
+  const own = new Set<Lease>()
+  for (let lease = currentLease.getStore(); lease; lease = lease.outer) own.add(lease)
+  return own.intersection(running)
+}
+
 /**
  * Lets `write` use a connection of another thread. A write of this thread that met its lock would stop the event
- * loop, so it starts once the caller's lease is the only one, and new leases wait until it has ended. No other
- * lease may be waiting for the caller, and `write` takes none.
+ * loop, so new leases wait, the running ones end first, and a write without a lease fails meanwhile. Gives false,
+ * without calling `write`, when a lease of someone else does not end in time. `write` takes no lease.
  */
-export async function lendDatabase<T>(write: (recalled: AbortSignal) => Promise<T>): Promise<T> {
-  while (lifecycle.leases > 1) await sleep(IDLE_CHECK_MS)
+export async function lendDatabase(
+  write: (recalled: AbortSignal) => Promise<unknown>,
+  waitMs = LOAN_WAIT_MS,
+): Promise<boolean> {
+  while (loan) await loan.returned
+  const connection = getDatabase().$client
   const returned = Promise.withResolvers<void>()
-  loan = { returned: returned.promise, recall: new AbortController() }
+  const lent: Loan = { returned: returned.promise, recall: new AbortController(), hasBegun: false }
+  loan = lent
   try {
-    return await write(loan.recall.signal)
+    const deadline = performance.now() + waitMs
+    while (running.size > ownLeases().size) {
+      if (performance.now() >= deadline) return false
+      await sleep(IDLE_CHECK_MS)
+    }
+    lent.recall.signal.throwIfAborted()
+    lent.hasBegun = true
+    connection.pragma('query_only = on')
+    await write(lent.recall.signal)
+    return true
   } finally {
+    if (connection.open) connection.pragma('query_only = off')
     loan = undefined
     returned.resolve()
   }

@@ -18,7 +18,7 @@ export async function importEbookFile(
   store: ArticleImportRepository,
 ): Promise<SourceImportResult> {
   const parsed = await importEbookInWorker(file, { performanceLogger: logInfo })
-  return withLongItemSaving(store, async (repository) =>
+  return withLongItemSaving(parsed, store, async (repository) =>
     importArticleSource({
       record: await resolveEbookImportRecord(parsed, repository),
       repository,

@@ -1,7 +1,12 @@
 import { eq } from 'drizzle-orm'
 import { logError } from '#main/app/logger.ts'
 import { saveProviderApiKey } from '#main/app/secrets.ts'
-import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
+import {
+  getDatabase,
+  readDatabaseLifecycle,
+  withDatabaseLease,
+  type StoreDatabase,
+} from '#main/db/connection.ts'
 import { emptyWriteAheadLog } from '#main/db/files.ts'
 import { providers } from '#main/db/schema.ts'
 import { withinKeychainWait } from './agents/keychain-wait.ts'
@@ -38,26 +43,30 @@ export async function migratedDatabase(): Promise<StoreDatabase> {
 
 async function moveKeys(db: StoreDatabase): Promise<boolean> {
   const rows = readProviderRows(db).filter((row) => row.apiKey.trim())
+  const { generation } = readDatabaseLifecycle()
   let moved = 0
   for (const { id, apiKey } of rows) {
     try {
       const apiKeyRef = await saveProviderApiKey(id, apiKey.trim())
-      db.update(providers).set({ apiKey: '', apiKeyRef }).where(eq(providers.id, id)).run()
+      await withDatabaseLease(
+        () => db.update(providers).set({ apiKey: '', apiKeyRef }).where(eq(providers.id, id)).run(),
+        generation,
+      )
       moved++
     } catch (error) {
       logError('provider.migrate_api_key_failed', error, { providerId: id, legacySecretRetained: true })
     }
   }
-  if (moved > 0) eraseFreedPages(db)
+  if (moved > 0) {
+    await withDatabaseLease(() => eraseFreedPages(db), generation).catch((error: unknown) =>
+      logError('provider.migrate_api_key_cleanup_failed', error),
+    )
+  }
   return moved === rows.length
 }
 
 /** The vacuum comes first: it writes through the log, and the old pages stay in the file until the checkpoint. */
 function eraseFreedPages(db: StoreDatabase): void {
-  try {
-    db.$client.exec('vacuum')
-    emptyWriteAheadLog(db.$client)
-  } catch (error) {
-    logError('provider.migrate_api_key_cleanup_failed', error)
-  }
+  db.$client.exec('vacuum')
+  emptyWriteAheadLog(db.$client)
 }

@@ -62,7 +62,7 @@ export async function commitTextSources(
   try {
     for (const item of items) {
       const record = await textRecord(item)
-      const result = await withLongItemSaving(store, (repository) =>
+      const result = await withLongItemSaving(record, store, (repository) =>
         importArticleSource({ record, repository }),
       )
       if (result.status !== 'imported') continue

@@ -34,7 +34,7 @@ export async function fetchWebArticle(
 
 /** Saves a fetched article, unless the library holds more than a verification page under its address. */
 export function saveWebArticle(record: Article, store: ArticleImportRepository): Promise<SourceImportResult> {
-  return withLongItemSaving(store, (repository) =>
+  return withLongItemSaving(record, store, (repository) =>
     importArticleSource({
       record,
       repository,

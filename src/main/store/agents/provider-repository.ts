@@ -1,7 +1,12 @@
 import { eq, sql } from 'drizzle-orm'
 import { logError } from '#main/app/logger.ts'
 import { deleteStoredSecret } from '#main/app/secrets.ts'
-import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
+import {
+  getDatabase,
+  readDatabaseLifecycle,
+  withDatabaseLease,
+  type StoreDatabase,
+} from '#main/db/connection.ts'
 import { perDatabase } from '#main/db/executor.ts'
 import { providers, secretDeletionTasks } from '#main/db/schema.ts'
 import type { ProviderRow } from '#main/store/normalizers/provider.ts'
@@ -24,10 +29,14 @@ export function recoverPendingSecretDeletions(): Promise<void> {
 const recoveryOf = perDatabase((db) => withinKeychainWait(deleteQueuedSecrets(db)))
 
 async function deleteQueuedSecrets(db: StoreDatabase): Promise<void> {
+  const { generation } = readDatabaseLifecycle()
   for (const { secretRef } of db.select().from(secretDeletionTasks).all()) {
     try {
       await deleteStoredSecret(secretRef)
-      db.delete(secretDeletionTasks).where(eq(secretDeletionTasks.secretRef, secretRef)).run()
+      await withDatabaseLease(
+        () => db.delete(secretDeletionTasks).where(eq(secretDeletionTasks.secretRef, secretRef)).run(),
+        generation,
+      )
     } catch (error) {
       logError('secret_deletion.recovery_failed', error, { secretRef })
     }

@@ -8,6 +8,7 @@ import * as store from '#main/store/store-articles.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeEpub, proseParagraphs } from '#tests/fixtures/epub.ts'
 import { readEbookSourceFile } from '#main/sources/ebook/ebook-source-file.ts'
+import { onReadingMemoryProjectionJobsQueued } from '#main/store/reading-memory/projection-queue.ts'
 import { hasLongBookText } from './long-book-text.ts'
 import { isLongItem } from './long-item.ts'
 
@@ -86,6 +87,37 @@ test.for([
   expect(await outcome).toBe(books)
   expect(await withDatabaseMaintenance(countBooks)).toBe(books)
 })
+
+test(
+  'beside a slow lease a long book is still saved, and a short one does not wait for it',
+  { timeout: 60_000 },
+  async () => {
+    const slow = Promise.withResolvers<void>()
+    const held = withDatabaseLease(() => slow.promise)
+    const long = importBook()
+    await importEbookFile(
+      { data: makeEpub({ chapters: [{ body: proseParagraphs(3, 3) }] }), fileName: 'short.epub' },
+      store,
+    )
+    await long
+    expect(await countBooks()).toBe(2)
+    slow.resolve()
+    await held
+  },
+)
+
+test(
+  'a book of many short paragraphs is long, and its save wakes the projection',
+  { timeout: 60_000 },
+  async () => {
+    const wake = vi.fn<() => void>()
+    onTestFinished(onReadingMemoryProjectionJobsQueued(wake))
+    const novel = makeEpub({ chapters: [{ body: '<p>他说：“走吧。”</p>'.repeat(5000) }] })
+    const { article } = await importEbookFile({ data: novel, fileName: 'novel.epub' }, store)
+    expect(isLongItem(article)).toBe(true)
+    expect(wake).toHaveBeenCalled()
+  },
+)
 
 test('a book that comes twice at once is saved once', { timeout: 60_000 }, async () => {
   const results = await Promise.all([importBook(), importBook()])

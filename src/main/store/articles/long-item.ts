@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { MessageChannel, Worker } from 'node:worker_threads'
 import { readArticleUpsertPatch } from './summaries.ts'
 import { getDatabase, getDatabasePath, lendDatabase, withDatabaseLease } from '#main/db/connection.ts'
+import { announceProjectionJobs } from '#main/store/reading-memory/projection-queue.ts'
 import { sendLongLists } from './record-pieces.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article } from '#shared/sources/article-types.ts'
@@ -12,25 +13,32 @@ import { workerResourceLimits } from '#main/app/task-worker.ts'
 
 /** Saving this many characters can take as long as a turn of the event loop may. */
 const LONG_TEXT_LENGTH = 1_000_000
+/** A paragraph's entry in a book's index costs as much as so many characters. */
+const PARAGRAPH_LENGTH = 250
 const WORKER_URL = new URL('./long-item-worker.ts', import.meta.url)
 
 /** A long item is saved when its lease is the only one, so two with leases would wait for each other. */
 const inTurn = oneAtATime()
 
-export function isLongItem({ ebook, contentHtml = '' }: Article): boolean {
-  return (ebook?.index?.textLength ?? contentHtml.length) > LONG_TEXT_LENGTH
+export function isLongItem({ ebook, contentHtml = '' }: Pick<Article, 'ebook' | 'contentHtml'>): boolean {
+  const index = ebook?.index
+  const length = index ? index.textLength + index.paragraphs.length * PARAGRAPH_LENGTH : contentHtml.length
+  return length > LONG_TEXT_LENGTH
 }
 
-/** Runs an import under a lease, with a repository that saves long items in a worker. The caller holds none. */
+/** Runs the import of `record` under a lease, with a repository that saves it in a worker if it is long. */
 export function withLongItemSaving<T>(
+  record: Article,
   store: ArticleImportRepository,
   work: (repository: ArticleImportRepository) => Promise<T>,
 ): Promise<T> {
-  const saveArticle = (item: Article) => (isLongItem(item) ? saveInWorker(item) : store.saveArticle(item))
+  if (!isLongItem(record)) return withDatabaseLease(() => work(store))
+  const saveArticle = async (item: Article) => (await saveInWorker(item)) ?? store.saveArticle(item)
   return inTurn(() => withDatabaseLease(() => work({ ...store, saveArticle })))
 }
 
-async function saveInWorker(item: Article): Promise<ArticleUpsertPatch> {
+/** Null when the database could not be had: one long turn is then better than a failed import. */
+async function saveInWorker(item: Article): Promise<ArticleUpsertPatch | null> {
   // Taking a long text from one worker and giving it to the next are a turn each.
   await nextTurn()
   const { port1, port2: pieces } = new MessageChannel()
@@ -50,11 +58,13 @@ async function saveInWorker(item: Article): Promise<ArticleUpsertPatch> {
     // Only then is its connection closed, however it ended.
     const exited = new Promise((resolve) => worker.once('exit', resolve))
     await Promise.race([exited, new Promise((ready) => worker.once('message', ready))])
-    await lendDatabase((recalled) => {
+    const wasLent = await lendDatabase((recalled) => {
       recalled.addEventListener('abort', () => void worker.terminate())
       worker.postMessage('write')
       return exited
-    })
+    }).finally(() => void worker.terminate())
+    if (!wasLent) return null
+    announceProjectionJobs()
     // The database is asked, since a worker may be ended just after its commit.
     const patch = readArticleUpsertPatch(getDatabase(), item.id)
     if (patch?.article.updatedAt !== item.updatedAt) throw failure ?? new Error('ARTICLE_SAVE_FAILED')

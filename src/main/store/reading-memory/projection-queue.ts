@@ -21,6 +21,11 @@ export function onReadingMemoryProjectionJobsQueued(next: () => void): () => voi
   }
 }
 
+/** For jobs that another thread may have queued, where nobody listens. */
+export function announceProjectionJobs(): void {
+  listener?.()
+}
+
 export function queueStoredAnnotationThreadProjection(
   executor: SqliteExecutor,
   { articleId, annotationId, queuedAt }: AnnotationIds & { queuedAt: string },
