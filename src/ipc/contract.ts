@@ -1,6 +1,8 @@
 import { appIpcInvokeDescriptors, type AppChannels } from './app.ts'
+import { appLockIpcInvokeDescriptors, type AppLockChannels } from './app-lock.ts'
 import { articleIpcInvokeDescriptors, type ArticleChannels } from './article.ts'
 import { diagnosticsIpcInvokeDescriptors, type DiagnosticsChannels } from './diagnostics.ts'
+import { dataIpcInvokeDescriptors, type DataChannels } from './data.ts'
 import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
 import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
@@ -12,6 +14,8 @@ export type DesktopIpcChannels = AppChannels &
   SourceImportChannels &
   DiagnosticsChannels &
   LogChannels &
+  AppLockChannels &
+  DataChannels &
   LibraryChannels &
   StoreChannels
 
@@ -21,6 +25,8 @@ export const desktopIpcInvokeDescriptors = {
   ...sourceImportIpcInvokeDescriptors,
   ...diagnosticsIpcInvokeDescriptors,
   ...logIpcInvokeDescriptors,
+  ...appLockIpcInvokeDescriptors,
+  ...dataIpcInvokeDescriptors,
   ...libraryCollectionIpcInvokeDescriptors,
   ...storeIpcInvokeDescriptors,
 }

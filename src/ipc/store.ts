@@ -21,6 +21,11 @@ export const storeIpcInvokeDescriptors = {
     validation: noArgs,
     appLockBypass: true,
   },
-  'settings:save': { route: ['store', 'saveSettings'], roles: mainOnly, validation: 'schema' },
+  'settings:save': {
+    route: ['store', 'saveSettings'],
+    roles: mainOnly,
+    validation: 'schema',
+    databaseIndependent: true,
+  },
   'user:save': { route: ['store', 'saveUser'], roles: mainOnly, validation: 'schema' },
 } as const satisfies Descriptors<StoreChannels>

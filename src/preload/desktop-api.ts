@@ -1,6 +1,8 @@
 import { DesktopStoreLoadError } from '#ipc/errors/store-load-error.ts'
 import type { DesktopIpcRendererEvents } from '#ipc/events.ts'
 import type { DesktopIpcStreams } from '#ipc/streams.ts'
+import { isAppMenuCommand, type AppMenuCommand } from '#shared/app.ts'
+import { connectMenu } from '#shell/page/menu.ts'
 import { createDesktopIpcInvokeApi } from './invoke-api.ts'
 import { requestDesktopIpcStream } from './stream-client.ts'
 import { subscribe, type Transport } from './transport.ts'
@@ -55,6 +57,11 @@ export function createVarelithDesktopApi(transport: Transport) {
       ...api.library,
       collections: { ...api.library.collections, onPatched: on('collection:patched') },
       pins: { ...api.library.pins, onPatched: on('library-pin:patched') },
+    },
+    menu: {
+      ...connectMenu(transport),
+      onCommand: (callback: (command: AppMenuCommand) => void) =>
+        transport.on('app-menu:command', (command) => isAppMenuCommand(command) && callback(command)),
     },
     store: { ...api.store, getState, onUpdated: on('store:updated') },
   }

@@ -10,21 +10,27 @@ export interface DesktopStoreLoadErrorInfo {
   logPath?: string
 }
 
-export type AppMenuCommand =
-  | 'backup-database'
-  | 'check-updates'
-  | 'import-ebook'
-  | 'import-pdf'
-  | 'import-text'
-  | 'import-web'
-  | 'open-about'
-  | 'open-help-docs'
-  | 'open-model-settings'
-  | 'open-release-notes'
-  | 'open-settings'
-  | 'report-issue'
-  | 'restore-database'
-  | 'sync-weread'
+const appMenuCommands = [
+  'backup-database',
+  'check-updates',
+  'import-ebook',
+  'import-pdf',
+  'import-text',
+  'import-web',
+  'open-about',
+  'open-help-docs',
+  'open-model-settings',
+  'open-release-notes',
+  'open-settings',
+  'report-issue',
+  'restore-database',
+  'sync-weread',
+] as const
+
+export type AppMenuCommand = (typeof appMenuCommands)[number]
+
+export const isAppMenuCommand = (value: unknown): value is AppMenuCommand =>
+  appMenuCommands.some((command) => command === value)
 
 export interface AppUpdateState {
   status:

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events'
 import { resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { openProfile, readDebuggingPort, sweepTemporaryProfiles } from './browser/profile.ts'
+import { hostMenu } from './menu-host.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 import { ORIGIN } from './origin.ts'
 import { startPageServer } from './page-server.ts'
@@ -58,6 +59,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
     leave: (url) => events.emit('link', url),
   }
   const open = new Set<OpenWindow>()
+  const windows = () => [...open].map(({ shellWindow }) => shellWindow)
   const inTurn = oneAtATime()
   const renderer = createPageRenderer(program)
   const stopWatching = watchForResume(() => events.emit('resume'))
@@ -109,7 +111,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
         })
         return opened.shellWindow
       }),
-    windows: () => [...open].map(({ shellWindow }) => shellWindow),
+    windows,
+    setMenu: hostMenu(channels.listen, windows),
     renderPage: renderer.render,
     userAgent: () => browser.userAgent(),
     debuggingPort: () => readDebuggingPort(profile),

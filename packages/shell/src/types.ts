@@ -1,3 +1,5 @@
+import type { Menu, WindowCommand } from './menu.ts'
+
 export interface Size {
   width: number
   height: number
@@ -56,7 +58,7 @@ export interface ShellWindow {
   capturePixels(region: Rect): Promise<Bitmap | null>
   /** Evaluates an expression in the page and waits for its value. */
   run(script: string): Promise<unknown>
-  openDevTools(): Promise<void>
+  command(command: WindowCommand): Promise<void>
   on(event: WindowEvent, listener: () => void): Unsubscribe
   onConsole(listener: (message: ConsoleMessage) => void): Unsubscribe
 }
@@ -94,6 +96,8 @@ export interface Shell {
   listen(channel: string, listener: MessageHandler): void
   /** Loads a web page in a headless browser of its own and gives the document that its scripts leave. */
   renderPage(url: string, signal: AbortSignal, options?: RenderOptions): Promise<RenderedPage>
+  /** `onCommand` hears of every chosen item that is no window command. */
+  setMenu(menu: Menu, onCommand: (id: string, from: ShellWindow) => void): void
   /** What the browser calls itself towards web sites. */
   userAgent(): Promise<string>
   on<Event extends keyof ShellEvents>(

@@ -1,8 +1,10 @@
 import type { z } from 'zod'
 import type { DesktopIpcArgs, DesktopIpcChannel, DesktopIpcChannels } from '#ipc/contract.ts'
 import { appIpcInvokeSchemas } from './app.ts'
+import { appLockIpcInvokeSchemas } from './app-lock.ts'
 import { articleIpcInvokeSchemas } from './article.ts'
 import { diagnosticsIpcInvokeSchemas } from './diagnostics.ts'
+import { dataIpcInvokeSchemas } from './data.ts'
 import { parseInput } from './invalid-args.ts'
 import { libraryCollectionIpcInvokeSchemas } from './library.ts'
 import type { Schemas } from './schemas.ts'
@@ -11,6 +13,8 @@ import { storeIpcInvokeSchemas } from './store.ts'
 
 const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<unknown[]>>> = {
   ...appIpcInvokeSchemas,
+  ...appLockIpcInvokeSchemas,
+  ...dataIpcInvokeSchemas,
   ...articleIpcInvokeSchemas,
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,

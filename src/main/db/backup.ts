@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rename } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { getDatabase, getDatabasePath } from './connection.ts'
-import { blankPlaintextKeys, isSameFile, removeDatabaseFiles, removeSidecars } from './files.ts'
+import { getDatabase, getDatabasePath, readDatabaseLifecycle } from './connection.ts'
+import { writeOnlineCopy, writePortableCopy } from './file-tasks.ts'
+import { isSameFile, removeDatabaseFiles, removeSidecars } from './files.ts'
 
 /**
  * Writes a consistent copy of the library while it stays in use, and gives the copy's path. A failure leaves a
@@ -12,17 +13,32 @@ export async function backupDatabaseFile(targetPath: string): Promise<string> {
   const target = resolve(targetPath)
   if (isSameFile(target, getDatabasePath()))
     throw new Error('DATA_MANAGEMENT_BACKUP_TARGET_IS_CURRENT_DATABASE')
-  const connection = getDatabase().$client
+  const source = openLibraryPath()
   const temporary = `${target}.tmp-${randomUUID()}`
   await mkdir(dirname(target), { recursive: true })
   try {
-    await connection.backup(temporary)
-    blankPlaintextKeys(temporary)
+    await writeOnlineCopy(source, temporary)
     await rename(temporary, target)
     // The log of the file that lay here would be replayed into the copy.
     removeSidecars(target)
     return target
   } finally {
     removeDatabaseFiles(temporary)
+  }
+}
+
+/** The caller holds the maintenance, and removes the target after a failure. */
+export async function writePortableLibraryCopy(target: string): Promise<void> {
+  await writePortableCopy(openLibraryPath(), target)
+}
+
+function openLibraryPath(): string {
+  try {
+    getDatabase()
+    return getDatabasePath()
+  } catch (cause) {
+    throw readDatabaseLifecycle().state === 'replacing'
+      ? cause
+      : new Error('DATA_MANAGEMENT_DATABASE_NOT_OPEN', { cause })
   }
 }

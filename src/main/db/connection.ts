@@ -5,6 +5,7 @@ import { getUserDataPath } from '#main/app/environment.ts'
 import { executorOf, type SqliteExecutor } from './executor.ts'
 import type { StoreDatabase } from './handle.ts'
 import { openDatabaseFile } from './open.ts'
+import { undoInterruptedReplacement } from './replace-journal.ts'
 
 export type { StoreDatabase, StoreQueries } from './handle.ts'
 
@@ -51,6 +52,7 @@ export function getDatabasePath(): string {
 export function getDatabase(): StoreDatabase {
   if (lifecycle.state === 'replacing') throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
   if (!handle) {
+    undoInterruptedReplacement(getDatabasePath())
     handle = openDatabaseFile(getDatabasePath())
     lifecycle.generation++
   }

@@ -11,7 +11,7 @@ const raiseReaderLevel = `
   on conflict (key) do update set value = excluded.value
   where cast(value as integer) < cast(excluded.value as integer)`
 
-function hasTable(connection: SqliteConnection, name: string): boolean {
+export function hasTable(connection: SqliteConnection, name: string): boolean {
   return (
     connection.prepare(`select 1 from sqlite_master where type = 'table' and name = ?`).get(name) !==
     undefined

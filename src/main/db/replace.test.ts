@@ -91,26 +91,10 @@ describe('restoring', () => {
       file.write('x', file.indexOf('user_local'))
       writeFileSync(backup, file)
     }
-    const rollback = vi.fn(async () => {})
 
-    await expect(replaceDatabaseFile(backup, { install: async () => {}, rollback })).rejects.toThrow(error)
+    await expect(replaceDatabaseFile(backup)).rejects.toThrow(error)
     expect(await withDatabaseLease(nickname)).toBe('live')
-    expect(rollback).toHaveBeenCalledOnce()
     expect(strayFiles()).toEqual([])
-  })
-
-  test('reports both failures when the rollback fails too', async () => {
-    const cause = new Error('disk full')
-    const hooks = {
-      install: () => Promise.reject(cause),
-      rollback: () => Promise.reject(new Error('still full')),
-    }
-    await expect(replaceDatabaseFile(await makeBackup(), hooks)).rejects.toMatchObject({
-      message: 'DATA_MANAGEMENT_RESTORE_ROLLBACK_FAILED',
-      cause,
-      errors: [cause, { message: 'still full' }],
-    })
-    expect(nickname()).toBe('live')
   })
 
   test('mends a library that cannot be opened, and keeps its bytes', async () => {

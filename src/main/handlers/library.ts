@@ -15,7 +15,9 @@ export function registerLibraryCollectionIpc({
   'handleDesktopIpc' | 'sendCollectionPatched' | 'sendLibraryPinPatched' | 'startupStoreInitialization'
 >): void {
   // Every start asks for the catalog, and the process is idle until the page is up. That request reports a failure.
-  startupStoreInitialization.then(storeCollections).catch(() => {})
+  startupStoreInitialization()
+    .then(storeCollections)
+    .catch(() => {})
 
   function published<Patch extends CollectionStorePatch>(sender: ShellWindow, patch: Patch): Patch {
     sendCollectionPatched(sender, patch)

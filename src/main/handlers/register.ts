@@ -4,18 +4,22 @@ import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { createDesktopIpc } from '#main/ipc/desktop-ipc.ts'
 import { registerAppIpc } from './app.ts'
+import { registerAppLockIpc } from './app-lock.ts'
 import { registerArticleIpc } from './articles.ts'
 import { registerDiagnosticsIpc } from './diagnostics.ts'
+import { registerStoreDataIpc } from './data.ts'
 import { registerLibraryCollectionIpc } from './library.ts'
 import { registerLogIpc } from './log.ts'
 import { registerSourceImportIpc } from './source-import.ts'
 import { registerStoreIpc } from './store.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
+import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
     publisher: RendererPublisher
+    dataManagement: DataManagement
   }
 
 /** Registers every handler; fails when a declared channel is left without one. */
@@ -23,13 +27,14 @@ export function registerIpc({
   shell,
   roles,
   publisher,
+  dataManagement,
   subsystems,
   startupStoreInitialization,
   getMainWindow,
 }: RegisterOptions): DesktopIpcHandlerContext {
   const assertUnlocked: DesktopIpcPorts['assertUnlocked'] = async (channel) => {
     // The lock on start-up is applied by the initialization.
-    const startup = await startupStoreInitialization
+    const startup = await startupStoreInitialization()
     if (!startup.ok && channel?.servesLoadError) return
     const { storeSettings } = await getStartupPersistenceModules()
     assertAppLockSettingsUnlocked(storeSettings.readAppLockSettings())
@@ -38,6 +43,7 @@ export function registerIpc({
   const context: DesktopIpcHandlerContext = {
     ...createDesktopIpc({ shell, roles, withDatabaseLease, assertUnlocked }),
     ...publisher,
+    assertUnlocked,
     subsystems,
     startupStoreInitialization,
     getMainWindow,
@@ -46,6 +52,8 @@ export function registerIpc({
   registerAppIpc(context)
   registerStoreIpc(context)
   registerLogIpc(context)
+  registerAppLockIpc(context)
+  registerStoreDataIpc(context, dataManagement)
   registerDiagnosticsIpc(context)
   registerLibraryCollectionIpc(context)
   registerArticleIpc(context)

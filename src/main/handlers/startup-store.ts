@@ -2,6 +2,7 @@ import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
 import type { StartupStoreResult } from '#main/ipc/context.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import { lazy } from '#main/app/lazy.ts'
+import { isLockWithoutPin, lockSwitchedOff, shouldLockAppOnStartup } from '#main/upkeep/lock/lock-rules.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 import { logError, pruneLogFile } from '#main/app/logger.ts'
 import { elapsedMs, recordStartupTiming } from '#main/app/timing.ts'
@@ -49,14 +50,11 @@ export async function initializeStartupStore({
   }
 }
 
-function shouldLockAppOnStartup(settings: AppSettings): boolean {
-  return Boolean(settings.appLockEnabled && settings.appLockLockOnStartup && !settings.appLockLocked)
-}
-
 async function applyStartupAppLock(settings: AppSettings): Promise<AppSettings> {
+  const { storeSettings } = await getStartupPersistenceModules()
+  if (await isLockWithoutPin(settings)) return (await storeSettings.saveSettings(lockSwitchedOff)).settings
   if (!shouldLockAppOnStartup(settings)) return settings
   const startedAt = performance.now()
-  const { storeSettings } = await getStartupPersistenceModules()
   const locked = await storeSettings.saveSettings({ appLockLocked: true })
   recordStartupTiming('app_lock.startup_lock_applied', { durationMs: elapsedMs(startedAt) })
   return locked.settings

@@ -1,12 +1,13 @@
-import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { getLogPath, logError, pruneLogFile } from '#main/app/logger.ts'
-import { appLockPinRef, readStoredSecret } from '#main/app/secrets.ts'
 import { getStartupPersistenceModules } from './startup-store.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
 import { DatabaseTooNewError } from '#main/db/errors.ts'
 import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { assertSettingsAppLockChangeAllowed } from '#main/upkeep/lock/lock-rules.ts'
+import { hasAppLockPin } from '#main/upkeep/lock/pin.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
-import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 
 export function registerStoreIpc({
   handleDesktopIpc,
@@ -16,7 +17,7 @@ export function registerStoreIpc({
 }: DesktopIpcHandlerContext): void {
   handleDesktopIpc('store:get', async () => {
     try {
-      const startup = await startupStoreInitialization
+      const startup = await startupStoreInitialization()
       if (!startup.ok) throw startup.error
       const { storeSnapshot } = await getStartupPersistenceModules()
       const store = await storeSnapshot.readShellStoreForIpc()
@@ -32,8 +33,12 @@ export function registerStoreIpc({
   // The consent to remote use has a channel of its own, where the reader is asked.
   handleDesktopIpc('settings:save', async (sender, { readingMemoryRemoteConsent: _consent, ...patch }) => {
     const { storeSettings } = await getStartupPersistenceModules()
-    await assertSettingsAppLockChangeAllowed(patch, storeSettings.readAppLockSettings())
-    const store = await storeSettings.saveSettings(patch)
+    // Before the lease: the keychain may wait for its password.
+    const hasPin = patch.appLockEnabled === true && (await hasAppLockPin())
+    const store = await withDatabaseLease(() => {
+      assertSettingsAppLockChangeAllowed(patch, { ...storeSettings.readAppLockSettings(), hasPin })
+      return storeSettings.saveSettings(patch)
+    })
     subsystems.notify('onSettingsSaved')
     if ('logRetentionDays' in patch)
       await pruneLogFile(store.settings.logRetentionDays).catch((error: unknown) =>
@@ -54,16 +59,4 @@ function storeLoadErrorInfo(error: unknown): DesktopStoreLoadErrorInfo {
   if (!(error instanceof DatabaseTooNewError)) return { code: 'DATABASE_UNAVAILABLE', ...common }
   const { code, requiredReaderLevel, supportedReaderLevel } = error
   return { code, requiredReaderLevel, supportedReaderLevel, ...common }
-}
-
-/** A settings save may repeat the lock's state and switch the lock on; everything else takes the PIN. */
-async function assertSettingsAppLockChangeAllowed(
-  patch: AppSettingsPatch,
-  stored: Pick<AppSettings, 'appLockEnabled' | 'appLockLocked'>,
-): Promise<void> {
-  if ('appLockLocked' in patch && Boolean(patch.appLockLocked) !== Boolean(stored.appLockLocked))
-    throw new DesktopIpcError(desktopIpcErrorCodes.appLockLockedStateRestricted)
-  if (!('appLockEnabled' in patch)) return
-  const isAllowed = patch.appLockEnabled ? await readStoredSecret(appLockPinRef()) : !stored.appLockEnabled
-  if (!isAllowed) throw new DesktopIpcError(desktopIpcErrorCodes.appLockPinRequired)
 }

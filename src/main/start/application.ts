@@ -21,6 +21,7 @@ export async function runApplication(): Promise<Services | undefined> {
   let shell: RunningShell | undefined
   let services: Services | undefined
   let isStarted = false
+  let reopening: Promise<void> | undefined
 
   const { quit, isQuitting } = createBeforeQuitHandler({
     async dispose() {
@@ -48,9 +49,16 @@ export async function runApplication(): Promise<Services | undefined> {
     quit(1)
   }
 
+  /** Annotation windows may outlive the main window, and a second start is then the way back to the library. */
+  function reopenMainWindow(running: Services): void {
+    reopening ??= createWindow(running, quit)
+      .catch(failStart)
+      .finally(() => (reopening = undefined))
+  }
+
   function onSecondStart(): boolean {
     if (isQuitting()) return false
-    if (isStarted && services && shell?.windows().length === 0) createWindow(services, quit).catch(failStart)
+    if (isStarted && services && !getMainWindow()) reopenMainWindow(services)
     else
       getMainWindow()
         ?.show()
@@ -96,6 +104,9 @@ export async function runApplication(): Promise<Services | undefined> {
     if (isQuitting()) return undefined
     isStarted = true
     services.startBackgroundWork()
+    // Also when the library cannot be opened: the menu leads to its restore.
+    const { installAppMenu } = await import('#main/upkeep/menu/app-menu.ts')
+    installAppMenu(quit)
     await driver?.announceReady(await shell.debuggingPort())
   } catch (error) {
     await failStart(error)

@@ -31,11 +31,20 @@ const IDLE_CHECK_MS = 10
 
 export function startServices(shell: Shell): Services {
   const roles = createRendererRoleRegistry()
-  const subsystems: Subsystems = joinSubsystems(() => Object.values(parts))
+  const subsystems: Subsystems = joinSubsystems(() => [...Object.values(parts), { onDatabaseRestored }])
   const publisher = createRendererPublisher(roles, () => subsystems.notify('onLocked'))
   const parts = createSubsystems({ publisher, roles, subsystems })
-  const startupStoreInitialization = initializeStartupStore(publisher)
-  const ipc = registerIpc({ shell, roles, publisher, subsystems, startupStoreInitialization, getMainWindow })
+  let startup = initializeStartupStore(publisher)
+  const startupStoreInitialization = () => startup
+  const ipc = registerIpc({
+    shell,
+    dataManagement: parts.dataManagement,
+    roles,
+    publisher,
+    subsystems,
+    startupStoreInitialization,
+    getMainWindow,
+  })
   recordStartupTiming('ipc.registered')
   recordStartupTiming('updater.deferred')
 
@@ -43,25 +52,33 @@ export function startServices(shell: Shell): Services {
 
   async function deferredStart(): Promise<void> {
     // A library that could not be opened is left as it is.
-    if (!(await startupStoreInitialization).ok) return
+    if (!(await startup).ok) return
     await sleep(DEFERRED_START_MS)
     if (!quitting) await subsystems.run('start')
+  }
+
+  function startBackgroundWork(): void {
+    deferredStart().catch((error: unknown) => logError('main_runtime.deferred_start_failed', error))
+  }
+
+  async function onDatabaseRestored(): Promise<void> {
+    if ((await startup).ok) return
+    startup = Promise.resolve({ ok: true })
+    startBackgroundWork()
   }
 
   return {
     ipc,
     roles,
     subsystems,
-    startBackgroundWork() {
-      deferredStart().catch((error: unknown) => logError('main_runtime.deferred_start_failed', error))
-    },
+    startBackgroundWork,
     async dispose() {
       quitting = true
       recallDatabase()
       try {
         await subsystems.run('dispose')
       } finally {
-        await startupStoreInitialization
+        await startup
         while (readDatabaseLifecycle().leases > 0 || isKeychainBusy()) await sleep(IDLE_CHECK_MS)
       }
     },

@@ -2,6 +2,7 @@ import { logError, logInfo } from '#main/app/logger.ts'
 import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
 
 export interface SubsystemPorts {
   publisher: RendererPublisher
@@ -11,9 +12,10 @@ export interface SubsystemPorts {
 }
 
 /** Runs before the window opens: making a subsystem loads and starts nothing. */
-export function createSubsystems(_ports: SubsystemPorts) {
+export function createSubsystems(ports: SubsystemPorts) {
   return {
     sqliteMaintenance: createSqliteMaintenance(),
+    dataManagement: createDataManagement({ subsystems: ports.subsystems }),
   } satisfies Record<string, Subsystem>
 }
 

@@ -39,22 +39,12 @@ export async function readShellStoreForIpc(): Promise<DesktopStore> {
   return keptShellStore.get(getDatabase()) ?? readShellStore()
 }
 
-/** The snapshot with the summary of every item. */
+/** The snapshot with the summary of every item. The caller holds a lease. */
 export async function readStore(): Promise<DesktopStore> {
   // Loaded here, so that the start-up does without the article repositories.
-  const [{ readArticleSummaryRowsForStore }, { readArticleSummaryCounts }, { rowToArticleSummary }] =
-    await Promise.all([
-      import('./articles/summaries.ts'),
-      import('./articles/counts.ts'),
-      import('./normalizers/article.ts'),
-      recover(),
-    ])
-  const db = getDatabase()
-  const counts = readArticleSummaryCounts(db)
-  const articles = readArticleSummaryRowsForStore(db).map((row) =>
-    rowToArticleSummary(row, counts.get(row.id)),
-  )
-  return { ...readShellRows(db), articles }
+  const [{ readAllArticleSummaries }] = await Promise.all([import('./articles/all-summaries.ts'), recover()])
+  const articles = await readAllArticleSummaries()
+  return { ...readShellRows(getDatabase()), articles }
 }
 
 /** Opens the database and finishes what an earlier run left undone. */

@@ -51,7 +51,7 @@ export async function createWindow(
   }
   recordStartupTiming('renderer.load_complete')
   if (usesDevServer() && process.env['VARELITH_OPEN_DEVTOOLS'] === '1')
-    page.openDevTools().catch((error: unknown) => logError('window.dev_tools_failed', error))
+    page.command('devTools').catch((error: unknown) => logError('window.dev_tools_failed', error))
 }
 
 function recordFirst(page: ShellWindow, event: 'dom-ready' | 'ready', timing: string): void {

@@ -15,19 +15,24 @@ const otherShortcuts =
 // On macOS these move the caret, or hide the application.
 const shortcutsOutsideMacOs = /^(Alt\+(ArrowLeft|ArrowRight|Home)|Mod\+H)$/
 
-/** Whether the browser would answer these keys with a feature of its own: print, save, find, reload and so on. */
-export function isBrowserShortcut(keys: Keys, { platform, development }: ShortcutOptions): boolean {
-  const isMacOs = platform === 'darwin'
+/** As "Mod+Alt+Shift+N". */
+export function shortcutName(keys: Keys, platform: string): string {
   // A keyboard without Latin letters has its shortcuts where the American one has them.
   const letter = /^[ -~]$/.test(keys.key) ? keys.key.toUpperCase() : /^Key(.)$/.exec(keys.code)?.[1]
-  const name = [
-    (isMacOs ? keys.metaKey : keys.ctrlKey) && 'Mod',
+  return [
+    (platform === 'darwin' ? keys.metaKey : keys.ctrlKey) && 'Mod',
     keys.altKey && 'Alt',
     keys.shiftKey && 'Shift',
     letter ?? keys.key,
   ]
     .filter(Boolean)
     .join('+')
+}
+
+/** Whether the browser would answer these keys with a feature of its own: print, save, find, reload and so on. */
+export function isBrowserShortcut(keys: Keys, { platform, development }: ShortcutOptions): boolean {
+  const isMacOs = platform === 'darwin'
+  const name = shortcutName(keys, platform)
   if (developerShortcuts.test(name)) return !development
   return otherShortcuts.test(name) || (!isMacOs && shortcutsOutsideMacOs.test(name))
 }

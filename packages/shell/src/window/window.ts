@@ -6,6 +6,7 @@ import { isEntryAddress } from '#shell/origin.ts'
 import type { ShellWindow, WindowEvent, WindowOptions } from '#shell/types.ts'
 import type { Message } from '#shell/wire.ts'
 import { capturePage, capturePixels } from './capture.ts'
+import { runWindowCommand } from './commands.ts'
 import { windowFrame } from './frame.ts'
 import { guardNavigation } from './navigation-guard.ts'
 import { fillUntilPainted, injectPort, openPopup, readContentBounds, watchConsole } from './page-target.ts'
@@ -93,9 +94,7 @@ export async function adoptPage(
     capture: () => capturePage(page, state.visible),
     capturePixels: (region) => capturePixels(page, state.visible, region),
     run: (script) => evaluate(page, script),
-    async openDevTools() {
-      await browser.send('Target.openDevTools', { targetId: target.id })
-    },
+    command: (command) => runWindowCommand(target, command),
     on(event, listener) {
       events.on(event, listener)
       return () => events.off(event, listener)

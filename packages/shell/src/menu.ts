@@ -1,0 +1,57 @@
+/** What a window can do by itself. The browser serves these keys too, so an item only shows them. */
+export const windowCommands = [
+  'undo',
+  'redo',
+  'cut',
+  'copy',
+  'paste',
+  'pasteAndMatchStyle',
+  'delete',
+  'selectAll',
+  'reload',
+  'forceReload',
+  'devTools',
+  'resetZoom',
+  'zoomIn',
+  'zoomOut',
+  'fullScreen',
+  'maximize',
+  'close',
+] as const
+
+export type WindowCommand = (typeof windowCommands)[number]
+
+export interface MenuAction {
+  /** A window command, or else a command of the application. */
+  id: string
+  label: string
+  /** As "Mod+Shift+N", where "Mod" is Command on macOS and Ctrl elsewhere. */
+  shortcut?: string
+}
+
+export interface Submenu {
+  label: string
+  items: MenuItem[]
+}
+
+export type MenuItem = MenuAction | Submenu | 'separator'
+
+/** The windows draw it themselves: a browser's window has no menu bar to give. */
+export interface Menu {
+  label: string
+  language: string
+  menus: Submenu[]
+  /** Offered at a right click in a text field. */
+  textFieldItems: (MenuAction | 'separator')[]
+}
+
+export const menuChannels = { asked: 'shell:menu-asked', set: 'shell:menu-set', chosen: 'shell:menu-chosen' }
+
+export const isWindowCommand = (id: string): id is WindowCommand =>
+  windowCommands.some((command) => command === id)
+
+export function menuActions(items: MenuItem[]): MenuAction[] {
+  return items.flatMap((item) =>
+    item === 'separator' ? [] : 'items' in item ? menuActions(item.items) : [item],
+  )
+}

@@ -1,0 +1,58 @@
+import type { WindowCommand } from '#shell/menu.ts'
+import type { PageTarget } from './page-target.ts'
+
+const CTRL = 2
+const META = 4
+
+/** A key press without a key, which carries an editing command to whatever has the focus. */
+const edit =
+  (command: string) =>
+  ({ page }: PageTarget) =>
+    page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+
+/** The browser's zoom can be reached only through its shortcuts. */
+const pressWithModifier =
+  (key: string, code: string, keyCode: number) =>
+  ({ page }: PageTarget) =>
+    page.send('Input.dispatchKeyEvent', {
+      type: 'rawKeyDown',
+      modifiers: process.platform === 'darwin' ? META : CTRL,
+      key,
+      code,
+      windowsVirtualKeyCode: keyCode,
+      nativeVirtualKeyCode: keyCode,
+    })
+
+const toggleState =
+  (state: 'fullscreen' | 'maximized') =>
+  async ({ browser, id }: PageTarget) => {
+    const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: id })
+    const set = (windowState: typeof state | 'normal') =>
+      browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+    if (bounds.windowState !== 'normal') await set('normal')
+    if (bounds.windowState !== state) await set(state)
+  }
+
+const commands: Record<WindowCommand, (target: PageTarget) => Promise<unknown>> = {
+  undo: edit('undo'),
+  redo: edit('redo'),
+  cut: edit('cut'),
+  copy: edit('copy'),
+  paste: edit('paste'),
+  pasteAndMatchStyle: edit('pasteAndMatchStyle'),
+  delete: edit('delete'),
+  selectAll: edit('selectAll'),
+  reload: ({ page }) => page.send('Page.reload', {}),
+  forceReload: ({ page }) => page.send('Page.reload', { ignoreCache: true }),
+  devTools: ({ browser, id }) => browser.send('Target.openDevTools', { targetId: id }),
+  resetZoom: pressWithModifier('0', 'Digit0', 48),
+  zoomIn: pressWithModifier('=', 'Equal', 187),
+  zoomOut: pressWithModifier('-', 'Minus', 189),
+  fullScreen: toggleState('fullscreen'),
+  maximize: toggleState('maximized'),
+  close: ({ browser, id }) => browser.send('Target.closeTarget', { targetId: id }),
+}
+
+export async function runWindowCommand(target: PageTarget, command: WindowCommand): Promise<void> {
+  await commands[command](target)
+}

@@ -1,0 +1,33 @@
+import { createTaskWorker } from '#main/app/task-worker.ts'
+import type { FileAnswer, FileTask } from './file-thread.ts'
+import { assertDatabaseReaderCompatible } from './migrate.ts'
+
+// Each of these reads every page of a database.
+const worker = createTaskWorker<FileTask, FileAnswer>({
+  url: new URL('./file-thread.ts', import.meta.url),
+  timeoutMs: 6 * 60 * 60 * 1000,
+  timedOut: () => new Error('DATABASE_COPY_TIMEOUT'),
+  exited: (_code, cause) => new Error('DATABASE_COPY_FAILED', { cause }),
+})
+
+async function run(task: FileTask): Promise<FileAnswer> {
+  const answer = await worker.run(task)
+  if (answer.failure !== undefined) throw new Error(answer.failure)
+  return answer
+}
+
+/** Fails unless the file is a whole library that this version can read. */
+export async function validateDatabaseBackupFile(source: string): Promise<void> {
+  const { library } = await run({ kind: 'inspect', source })
+  if (library) assertDatabaseReaderCompatible(library.migrationIds, library.readerLevel)
+}
+
+/** A consistent copy of a library that may be in use, without any key in plain text. */
+export async function writeOnlineCopy(source: string, target: string): Promise<void> {
+  await run({ kind: 'copy', source, target })
+}
+
+/** A copy for another machine: also without deleted data, references to the keychain and the app lock. */
+export async function writePortableCopy(source: string, target: string): Promise<void> {
+  await run({ kind: 'portable', source, target })
+}

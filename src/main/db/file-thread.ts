@@ -1,0 +1,82 @@
+import { parentPort } from 'node:worker_threads'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import { blankPlaintextKeys } from './files.ts'
+import { hasTable, readAppliedDatabaseMigrationIds, readDatabaseReaderLevelIfPresent } from './migrate.ts'
+import { loadSQLiteDatabase, type SqliteConnection } from './sqlite.ts'
+
+export type FileTask =
+  | { kind: 'inspect'; source: string }
+  | { kind: 'copy' | 'portable'; source: string; target: string }
+
+export interface FileAnswer {
+  failure?: string
+  library?: { migrationIds: string[]; readerLevel?: number }
+}
+
+const ALL_PAGES = 0x7fffffff
+
+/** What ties a library to the keychain of one machine. An older library may lack some of these tables. */
+const machineBound = {
+  providers: 'update providers set api_key_ref = null',
+  weread_accounts: 'update weread_accounts set api_key_ref = null',
+  chatgpt_oauth_accounts: 'delete from chatgpt_oauth_accounts',
+  secret_deletion_tasks: 'delete from secret_deletion_tasks',
+  app_settings:
+    'update app_settings set app_lock_enabled = 0, app_lock_locked = 0, app_lock_lock_on_startup = 0',
+}
+
+async function withFile<Result>(
+  path: string,
+  mode: 'read' | 'write',
+  work: (file: SqliteConnection) => Result | Promise<Result>,
+): Promise<Result> {
+  const Database = loadSQLiteDatabase()
+  const file = new Database(path, { readonly: mode === 'read', fileMustExist: true })
+  try {
+    file.pragma('secure_delete = on')
+    return await work(file)
+  } finally {
+    file.close()
+  }
+}
+
+function inspect(file: SqliteConnection): FileAnswer {
+  if (file.pragma('integrity_check(1)', { simple: true }) !== 'ok')
+    return { failure: 'DATA_MANAGEMENT_DATABASE_INTEGRITY_FAILED' }
+  const migrationIds = readAppliedDatabaseMigrationIds(file)
+  if (!migrationIds) return { failure: 'DATA_MANAGEMENT_NOT_VARELITH_BACKUP' }
+  return { library: { migrationIds, readerLevel: readDatabaseReaderLevelIfPresent(file) } }
+}
+
+function sanitizePortableDatabase(file: SqliteConnection): void {
+  file.transaction(() => {
+    for (const [table, statement] of Object.entries(machineBound))
+      if (hasTable(file, table)) file.exec(statement)
+  })()
+}
+
+async function run(task: FileTask): Promise<FileAnswer> {
+  if (task.kind === 'inspect')
+    return withFile(task.source, 'read', inspect).catch(() => ({
+      failure: 'DATA_MANAGEMENT_INVALID_SQLITE_DATABASE',
+    }))
+
+  const { kind, source, target } = task
+  if (kind === 'copy') {
+    // In one step, or every write of the main thread would make it start again.
+    await withFile(source, 'read', (file) => file.backup(target, { progress: () => ALL_PAGES }))
+    // Without a write-ahead log the copy can be read where nothing can be written beside it.
+    await withFile(target, 'write', (file) => file.pragma('journal_mode = delete'))
+  } else {
+    await withFile(source, 'read', (file) => file.prepare('vacuum into ?').run(target))
+    await withFile(target, 'write', sanitizePortableDatabase)
+  }
+  blankPlaintextKeys(target)
+  return {}
+}
+
+parentPort?.on('message', (task: FileTask) => {
+  void run(task)
+    .catch((error: unknown): FileAnswer => ({ failure: errorMessage(error) }))
+    .then((answer) => parentPort?.postMessage(answer))
+})

@@ -1,0 +1,55 @@
+import { logError } from '#main/app/logger.ts'
+import type { Subsystem } from '#main/app/subsystem.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import type { Restored, RestorePorts } from './restore.ts'
+import { sweepLeftovers } from './sweep.ts'
+
+export interface DataManagement extends Subsystem {
+  backUpDatabase: (target: string) => Promise<{ filePath: string }>
+  backUpEverything: (parent: string) => Promise<{ filePath: string }>
+  restoreDatabase: (file: string) => Promise<Restored>
+  restoreEverything: (folder: string) => Promise<Restored>
+}
+
+/** Backups and restores. A quit calls off what can still be called off, and waits until it has cleared up. */
+export function createDataManagement(ports: Omit<RestorePorts, 'signal'>): DataManagement {
+  const quitting = new AbortController()
+  const { signal } = quitting
+  const running = new Set<Promise<unknown>>()
+  let swept: Promise<void> | undefined
+
+  // Once and before anything else, so that it never takes the files of a running operation for leftovers.
+  const sweep = () =>
+    (swept ??= sweepLeftovers().catch((error: unknown) => logError('store.backup_sweep_failed', error)))
+
+  function track<Result>(operation: () => Promise<Result>): Promise<Result> {
+    const run = sweep().then(() => {
+      signal.throwIfAborted()
+      return operation()
+    })
+    running.add(run)
+    return run.finally(() => running.delete(run))
+  }
+
+  return {
+    start: sweep,
+    async dispose() {
+      quitting.abort()
+      await Promise.allSettled(running)
+    },
+    backUpDatabase: (target) =>
+      track(async () => {
+        const { backupDatabaseFile } = await import('#main/db/backup.ts')
+        return { filePath: await withDatabaseLease(() => backupDatabaseFile(target)) }
+      }),
+    backUpEverything: (parent) =>
+      track(async () => {
+        const { createFullBackup } = await import('./full-backup.ts')
+        return { filePath: await createFullBackup(parent, signal) }
+      }),
+    restoreDatabase: (file) =>
+      track(async () => (await import('./restore.ts')).restoreDatabase(file, { ...ports, signal })),
+    restoreEverything: (folder) =>
+      track(async () => (await import('./restore.ts')).restoreFullBackup(folder, { ...ports, signal })),
+  }
+}

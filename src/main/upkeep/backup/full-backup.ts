@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { writePortableLibraryCopy } from '#main/db/backup.ts'
+import { getDataDirectoryPath } from '#main/db/connection.ts'
+import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
+import { copyFiles, entryKind, hashFile, makeAssetDirectories } from './backup-files.ts'
+import {
+  assetDirectories,
+  assetPathPattern,
+  backupDirectoryName,
+  DATABASE_FILE,
+  formatManifest,
+  invalidFullBackup,
+  MANIFEST_FILE,
+} from './backup-format.ts'
+
+/** Writes the library with its source files into a new folder below `parent`, and gives that folder. */
+export async function createFullBackup(parent: string, signal: AbortSignal): Promise<string> {
+  if (await isInside(parent, getDataDirectoryPath()))
+    throw new Error('DATA_MANAGEMENT_BACKUP_INSIDE_DATA_DIRECTORY')
+  const target = resolve(parent, backupDirectoryName())
+  await withDatabaseMaintenance(() => writeFullBackup(target, writePortableLibraryCopy, signal))
+  return target
+}
+
+/** The folder gets its name only when it is whole. The caller holds the maintenance. */
+export async function writeFullBackup(
+  target: string,
+  copyDatabase: (path: string) => Promise<void>,
+  signal: AbortSignal,
+): Promise<void> {
+  const roots = { from: getDataDirectoryPath(), to: `${target}.incomplete-${randomUUID()}` }
+  const database = join(roots.to, DATABASE_FILE)
+  const copies = []
+  try {
+    const assets = await listAssets(roots.from)
+    await makeAssetDirectories(roots.to)
+    copies.push(
+      copyDatabase(database).then(async () => [
+        { path: DATABASE_FILE, sha256: await hashFile(database, signal) },
+      ]),
+      copyFiles(assets, roots, signal),
+    )
+    const files = (await Promise.all(copies)).flat()
+    await writeFile(join(roots.to, MANIFEST_FILE), formatManifest(files), { flush: true })
+    await rename(roots.to, target)
+  } catch (error) {
+    await Promise.allSettled(copies)
+    await rm(roots.to, { recursive: true, force: true })
+    throw error
+  }
+}
+
+async function listAssets(root: string): Promise<string[]> {
+  const isThere = async (directory: string) => {
+    const kind = await entryKind(join(root, directory))
+    if (kind !== 'folder' && kind !== 'missing') throw invalidFullBackup()
+    return kind === 'folder'
+  }
+  await isThere('assets')
+  const paths = assetDirectories.map(async (directory) =>
+    (await isThere(directory))
+      ? (await readdir(join(root, directory))).map((name) => `${directory}/${name}`)
+      : [],
+  )
+  return (await Promise.all(paths)).flat().filter((path) => assetPathPattern.test(path))
+}
+
+/** Also by way of a link. */
+async function isInside(path: string, folder: string): Promise<boolean> {
+  const real = (given: string) => realpath(given).catch(() => resolve(given))
+  const way = relative(await real(folder), await real(path))
+  return !isAbsolute(way) && way.split(sep)[0] !== '..'
+}

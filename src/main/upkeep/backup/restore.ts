@@ -1,0 +1,119 @@
+import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { logError, logInfo } from '#main/app/logger.ts'
+import type { Subsystems } from '#main/app/subsystem.ts'
+import { writePortableLibraryCopy } from '#main/db/backup.ts'
+import { getDataDirectoryPath, withDatabaseLease } from '#main/db/connection.ts'
+import { validateDatabaseBackupFile, writePortableCopy } from '#main/db/file-tasks.ts'
+import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
+import { replaceDatabaseFile } from '#main/db/replace.ts'
+import { readAppLockSettings, saveSettings } from '#main/store/store-settings.ts'
+import { readStore } from '#main/store/store-snapshot.ts'
+import { isLockWithoutPin, lockSwitchedOff } from '#main/upkeep/lock/lock-rules.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import { assertEntryIs, copyFiles, makeAssetDirectories } from './backup-files.ts'
+import {
+  assetDirectories,
+  backupDirectoryName,
+  DATABASE_FILE,
+  MANIFEST_FILE,
+  parseManifest,
+} from './backup-format.ts'
+import { writeFullBackup } from './full-backup.ts'
+
+export interface RestorePorts {
+  subsystems: Subsystems
+  /** Calls the restore off, unless the new library is in place already. */
+  signal: AbortSignal
+}
+
+export interface Restored {
+  /** The safety copy of what was replaced. */
+  backupPath: string
+  store: DesktopStore
+}
+
+let isRestoring = false
+
+export async function restoreDatabase(file: string, { subsystems, signal }: RestorePorts): Promise<Restored> {
+  await validateDatabaseBackupFile(file)
+  return runRestore(subsystems, async () => {
+    await subsystems.run('beforeDatabaseRestore')
+    return (await replaceDatabaseFile(file, { prepare: () => signal.throwIfAborted() })) ?? ''
+  })
+}
+
+export function restoreFullBackup(folder: string, { subsystems, signal }: RestorePorts): Promise<Restored> {
+  return runRestore(subsystems, async () => {
+    const backups = join(getDataDirectoryPath(), 'backups')
+    await mkdir(backups, { recursive: true })
+    const staging = await mkdtemp(join(backups, '.restore-'))
+    const safetyBackup = join(backups, backupDirectoryName())
+    try {
+      await stageVerifiedBackup(resolve(folder), staging, signal)
+      const portable = join(staging, 'portable.sqlite')
+      await writePortableCopy(join(staging, DATABASE_FILE), portable)
+      await subsystems.run('beforeDatabaseRestore')
+      await replaceDatabaseFile(portable, {
+        prepare: (safetyCopy) =>
+          writeFullBackup(safetyBackup, (path) => copyLibraryAsItIs(path, safetyCopy), signal),
+        folders: { root: staging, names: assetDirectories },
+      })
+      return safetyBackup
+    } finally {
+      await rm(staging, { recursive: true, force: true }).catch((error: unknown) =>
+        logInfo('store.full_restore_cleanup_failed', { error: errorMessage(error) }),
+      )
+    }
+  })
+}
+
+async function runRestore(subsystems: Subsystems, replace: () => Promise<string>): Promise<Restored> {
+  if (isRestoring) throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
+  isRestoring = true
+  // What fails once the library has been replaced is no failure of the restore.
+  const tell = (hook: 'onDatabaseRestored' | 'resumeAfterRestore') =>
+    subsystems.run(hook).catch((error: unknown) => logError('main_runtime.hook_failed', error, { hook }))
+  try {
+    await subsystems.run('pauseForRestore')
+    const backupPath = await replace()
+    await tell('onDatabaseRestored')
+    if (await isLockWithoutPin(await leased(readAppLockSettings)))
+      await leased(() => saveSettings(lockSwitchedOff))
+    return { backupPath, store: await leased(readStore) }
+  } finally {
+    await tell('resumeAfterRestore')
+    isRestoring = false
+  }
+}
+
+const leased = <Result>(work: () => Result | Promise<Result>) =>
+  afterDatabaseMaintenance(() => withDatabaseLease(work))
+
+/** What is checked is the copy, so nothing can change between the check and the use. */
+async function stageVerifiedBackup(folder: string, staging: string, signal: AbortSignal): Promise<void> {
+  await assertEntryIs('folder', folder)
+  await assertEntryIs('file', join(folder, MANIFEST_FILE))
+  const files = parseManifest(await readFile(join(folder, MANIFEST_FILE), 'utf8'))
+  for (const directory of ['assets', ...assetDirectories])
+    await assertEntryIs('folder', join(folder, directory))
+
+  await makeAssetDirectories(staging)
+  const paths = files.map(({ path }) => path)
+  const staged = await copyFiles(paths, { from: folder, to: staging }, signal)
+  if (staged.some(({ sha256 }, index) => sha256 !== files[index]?.sha256))
+    throw new Error('DATA_MANAGEMENT_BACKUP_CHECKSUM_FAILED')
+  await validateDatabaseBackupFile(join(staging, DATABASE_FILE))
+}
+
+/** A damaged library gives no portable copy, and must not stand in the way of its own restore. */
+async function copyLibraryAsItIs(path: string, safetyCopy: string | undefined): Promise<void> {
+  try {
+    await writePortableLibraryCopy(path)
+  } catch (error) {
+    if (!safetyCopy) throw error
+    logError('store.full_restore_plain_safety_backup', error)
+    await copyFile(safetyCopy, path)
+  }
+}

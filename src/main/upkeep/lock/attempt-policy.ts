@@ -1,0 +1,39 @@
+import type { AppLockAttemptResult } from '#ipc/app-lock.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+
+export interface AppLockAttemptPolicy {
+  /** One at a time, so that a burst of guesses meets the cool-down of the one before. */
+  check(pin: string): Promise<AppLockAttemptResult>
+  reset(): void
+}
+
+const appLockAttemptsBeforeCooldown = 3
+const appLockCooldownScheduleMs = [1000, 2000, 5000, 10_000, 30_000, 60_000]
+
+export function createAppLockAttemptPolicy(
+  verify: (pin: string) => Promise<boolean>,
+  now = () => performance.now(),
+): AppLockAttemptPolicy {
+  const inTurn = oneAtATime()
+  let failures = 0
+  let cooldownEnd = 0
+
+  function reset() {
+    failures = cooldownEnd = 0
+  }
+
+  async function check(pin: string): Promise<AppLockAttemptResult> {
+    const remaining = Math.ceil(cooldownEnd - now())
+    if (remaining > 0) return { status: 'blocked', retryAfterMs: remaining }
+    if (await verify(pin)) {
+      reset()
+      return { status: 'verified', retryAfterMs: 0 }
+    }
+    const step = Math.min(++failures - appLockAttemptsBeforeCooldown, appLockCooldownScheduleMs.length - 1)
+    const retryAfterMs = appLockCooldownScheduleMs[step] ?? 0
+    cooldownEnd = now() + retryAfterMs
+    return { status: 'invalid', retryAfterMs }
+  }
+
+  return { check: (pin) => inTurn(() => check(pin)), reset }
+}

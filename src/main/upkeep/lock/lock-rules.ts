@@ -1,0 +1,43 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { logError, logInfo } from '#main/app/logger.ts'
+import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
+import { hasAppLockPin } from './pin.ts'
+
+type LockFlags = Pick<AppSettings, 'appLockEnabled' | 'appLockLocked'>
+
+export const lockSwitchedOff = { appLockEnabled: false, appLockLocked: false, appLockLockOnStartup: false }
+
+const KEYCHAIN_WAIT_MS = 10_000
+
+export function shouldLockAppOnStartup(settings: AppSettings): boolean {
+  return settings.appLockEnabled && settings.appLockLockOnStartup && !settings.appLockLocked
+}
+
+/**
+ * A lock whose PIN is gone, as after a restore on another machine, could never be opened again. Only the keychain's
+ * own answer counts: while it fails or waits for its password, the lock stays.
+ */
+export async function isLockWithoutPin({ appLockEnabled }: LockFlags): Promise<boolean> {
+  if (!appLockEnabled) return false
+  try {
+    if (await Promise.race([hasAppLockPin(), sleep(KEYCHAIN_WAIT_MS, true, { ref: false })])) return false
+    logInfo('app_lock.pin_missing')
+    return true
+  } catch (error) {
+    logError('app_lock.pin_unreadable', error)
+    return false
+  }
+}
+
+/** A settings save may repeat the lock's state and switch the lock on; everything else takes the PIN. */
+export function assertSettingsAppLockChangeAllowed(
+  patch: AppSettingsPatch,
+  stored: LockFlags & { hasPin: boolean },
+): void {
+  if ('appLockLocked' in patch && Boolean(patch.appLockLocked) !== stored.appLockLocked)
+    throw new DesktopIpcError(desktopIpcErrorCodes.appLockLockedStateRestricted)
+  if (!('appLockEnabled' in patch)) return
+  const isAllowed = patch.appLockEnabled ? stored.hasPin : !stored.appLockEnabled
+  if (!isAllowed) throw new DesktopIpcError(desktopIpcErrorCodes.appLockPinRequired)
+}

@@ -1,0 +1,66 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { appLockPinRef, deleteStoredSecret, readStoredSecret, saveStoredSecret } from '#main/app/secrets.ts'
+import { isRecord } from '#shared/runtime-guards.ts'
+
+/** What the keychain holds in place of the PIN. */
+interface AppLockPinRecord {
+  version: 1
+  salt: string
+  hash: string
+  keyLength: typeof appLockPinKeyLength
+}
+
+const appLockPinKeyLength = 32
+
+const isValidAppLockPin = (pin: string) => /^\d{4}$/.test(pin)
+
+export async function hasAppLockPin(): Promise<boolean> {
+  return (await readAppLockPinRecord()) !== undefined
+}
+
+export async function saveAppLockPin(pin: string): Promise<void> {
+  if (!isValidAppLockPin(pin)) throw new Error('APP_LOCK_PIN_INVALID')
+  const salt = randomBytes(16).toString('base64url')
+  const hash = (await hashAppLockPin(pin, salt)).toString('base64url')
+  const record: AppLockPinRecord = { version: 1, salt, hash, keyLength: appLockPinKeyLength }
+  await saveStoredSecret(appLockPinRef(), JSON.stringify(record))
+}
+
+export async function verifyAppLockPin(pin: string): Promise<boolean> {
+  const record = isValidAppLockPin(pin) && (await readAppLockPinRecord())
+  if (!record) return false
+  const stored = Buffer.from(record.hash, 'base64url')
+  const entered = await hashAppLockPin(pin, record.salt)
+  return stored.length === entered.length && timingSafeEqual(stored, entered)
+}
+
+export function deleteAppLockPin(): Promise<void> {
+  return deleteStoredSecret(appLockPinRef())
+}
+
+async function readAppLockPinRecord() {
+  return parseAppLockPinRecord(await readStoredSecret(appLockPinRef()))
+}
+
+function parseAppLockPinRecord(text: string): AppLockPinRecord | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    if (!isRecord(value)) return undefined
+    const { version, salt, hash, keyLength } = value
+    if (version !== 1 || keyLength !== appLockPinKeyLength) return undefined
+    return typeof salt === 'string' && typeof hash === 'string'
+      ? { version, salt, hash, keyLength }
+      : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The salt is the text itself, not the bytes that it encodes. */
+function hashAppLockPin(pin: string, salt: string): Promise<Buffer> {
+  return new Promise((resolve, reject) =>
+    scrypt(pin, salt, appLockPinKeyLength, { N: 16_384, r: 8, p: 1 }, (error, key) =>
+      error ? reject(error) : resolve(key),
+    ),
+  )
+}

@@ -1,0 +1,43 @@
+import { getDistribution } from '#main/app/distribution.ts'
+import { appInfo } from '#main/app/environment.ts'
+import { getShell } from '#main/app/host.ts'
+import { logError, logInfo } from '#main/app/logger.ts'
+import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'
+import { openExternalUrl } from '#main/windows/external-links.ts'
+import { isAppMenuCommand } from '#shared/app.ts'
+import type { ShellWindow } from '#shell/types.ts'
+import { buildAppMenuTemplate, menuResourceUrls, type AppMenuOptions } from './template.ts'
+
+export function installAppMenu(quit: () => void): void {
+  const { name, packaged } = appInfo()
+  const options: AppMenuOptions = {
+    appName: name,
+    isPackaged: packaged,
+    locale: Intl.DateTimeFormat().resolvedOptions().locale,
+    platform: process.platform,
+    addresses: getDistribution(),
+  }
+  const menu = buildAppMenuTemplate(options)
+  const urls = menuResourceUrls(options)
+
+  async function handleAppMenuCommand(command: string, from: ShellWindow): Promise<void> {
+    logInfo('app.menu.command', { command })
+    if (command === 'quit') return quit()
+    if (command === 'minimize') return from.hide()
+    if (!isAppMenuCommand(command)) return
+    const url = urls[command]
+    return url ? openExternalUrl(url) : sendAppMenuCommand(command)
+  }
+
+  getShell().setMenu(menu, (command, from) => {
+    handleAppMenuCommand(command, from).catch((error: unknown) =>
+      logError('app.menu.command_failed', error, { command }),
+    )
+  })
+  logInfo('app.menu.installed', {
+    platform: options.platform,
+    packaged,
+    reloadCommandsEnabled: !packaged,
+    topLevelMenus: menu.menus.map(({ label }) => label),
+  })
+}
