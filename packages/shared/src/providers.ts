@@ -48,3 +48,50 @@ export interface Provider {
   createdAt: string
   updatedAt: string
 }
+
+/** A provider as the settings hold it while it is edited. */
+export interface ProviderPatch extends Partial<Provider> {
+  /** A new provider without a key of its own takes a copy of this one's. */
+  cloneApiKeyFromProviderId?: string
+  removeApiKey?: boolean
+}
+
+/** The jobs that each have a provider route in the settings. */
+export type ProviderTask = 'readingAssistant' | 'reviewAssistant' | 'bilingualTranslation'
+
+/** The efforts that name a level, in the order in which they are always listed. */
+export const THINKING_EFFORT_ORDER = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const
+export type ThinkingEffort = (typeof THINKING_EFFORT_ORDER)[number]
+
+export interface ProviderModel {
+  id: string
+  name: string
+  /** Only the list of a ChatGPT account tells these. */
+  supportedReasoningEfforts?: ThinkingEffort[]
+}
+
+export interface ThinkingCapabilities {
+  supportedEfforts: ThinkingEffort[]
+  defaultEffort: ThinkingEffort
+}
+
+export interface ProviderTestResult {
+  ok: boolean
+  message: string
+}
+
+export const chatGptAccountStatuses = ['connected', 'reauth_required', 'disconnected'] as const
+
+export interface ChatGptAccountState {
+  status: (typeof chatGptAccountStatuses)[number]
+  email?: string
+  name?: string
+  updatedAt?: string
+  /** Not connected, but a disconnect would still have something to remove. */
+  hasSavedRegistration?: true
+  /** Only in the answer to a disconnect: the account service may still accept the old token. */
+  remoteRevocationFailed?: true
+}
+
+/** How the message begins when a key could not be put into the keychain; the system's reason follows. */
+export const KEYCHAIN_UNAVAILABLE_MESSAGE = 'The key was not saved because the system keychain is unavailable'

@@ -1,0 +1,14 @@
+import { findProviderPreset, providerPresets } from '#shared/provider-presets.ts'
+import type { Provider } from '#shared/providers.ts'
+
+const ARTICLE_TEXT_BUDGET = 30_000
+const DEFAULT_FACTOR = 0.75
+
+/** How much of an article's text one request to this provider's model may carry. */
+export function articleTextInputLimit(provider: Pick<Provider, 'type' | 'presetId' | 'modelName'>): number {
+  const ofType = providerPresets.filter(({ type }) => type === provider.type)
+  const preset = findProviderPreset(provider.presetId) ?? (ofType.length === 1 ? ofType[0] : undefined)
+  const budget = preset?.articleTextBudget
+  const factor = budget?.modelFactors?.[provider.modelName.toLowerCase()] ?? budget?.defaultFactor
+  return ARTICLE_TEXT_BUDGET * (factor ?? DEFAULT_FACTOR)
+}

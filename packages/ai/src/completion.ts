@@ -1,0 +1,121 @@
+import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import type { Provider, ProviderTestResult } from '#shared/providers.ts'
+import { errorMessage, errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import {
+  GenerationEmptyResponseError,
+  GenerationMaxTokensError,
+  GenerationProviderError,
+  withoutKey,
+} from './errors.ts'
+import { logAiInfo } from './host.ts'
+import {
+  createModelRegistry,
+  tokenUsageOf,
+  type AssistantMessage,
+  type StopReason,
+  type TokenUsage,
+} from './model-layer.ts'
+import { piModelRef, piProviderFor, piThinkingLevel } from './routes.ts'
+
+export interface GenerationPayload {
+  system: string
+  user: string
+  maxTokens: number
+  temperature?: number
+}
+
+export interface GenerationOptions {
+  /** Ends the request; the completion then fails with the signal's reason. */
+  signal?: AbortSignal
+  /** For answers that are worthless when cut off. */
+  failOnMaxTokens?: boolean
+}
+
+export interface GenerationResult {
+  text: string
+  usage: TokenUsage
+  finishReason: StopReason
+}
+
+/** One question, one answer. `provider` carries its key. */
+export async function generateVarelithText(
+  provider: Provider,
+  payload: GenerationPayload,
+  { signal, failOnMaxTokens }: GenerationOptions = {},
+): Promise<GenerationResult> {
+  signal?.throwIfAborted()
+  const logged = { type: provider.type, model: provider.modelName, providerName: provider.name }
+  logAiInfo('assistant.generation.start', {
+    ...logged,
+    providerId: provider.id,
+    maxTokens: payload.maxTokens,
+    temperature: payload.temperature,
+    reasoningEffort: provider.reasoningEffort,
+    hasApiKey: Boolean(provider.apiKey),
+  })
+
+  const answer = await completeOnce(provider, payload, signal).catch((error: unknown) => {
+    throw new GenerationProviderError(withoutKey(errorMessage(error), provider.apiKey))
+  })
+  signal?.throwIfAborted()
+  const finishReason = answer.stopReason
+  if (finishReason === 'error' || finishReason === 'aborted')
+    throw new GenerationProviderError(answer.errorMessage || finishReason)
+
+  const text = answer.content
+    .map((part) => (part.type === 'text' ? part.text : ''))
+    .join('')
+    .trim()
+  if (!text) throw new GenerationEmptyResponseError(finishReason)
+  if (failOnMaxTokens && finishReason === 'length') throw new GenerationMaxTokensError(payload.maxTokens)
+
+  const usage = tokenUsageOf(answer.usage)
+  logAiInfo('assistant.generation.finish', { ...logged, textLength: text.length, ...usage })
+  return { text, usage, finishReason }
+}
+
+/** Whether address, key and model work together. Never fails. */
+export async function testProvider(provider: Provider): Promise<ProviderTestResult> {
+  try {
+    const needsRoom = reasoningOf(provider) || ['openrouter', 'vercel'].includes(provider.presetId ?? '')
+    const { text } = await generateVarelithText(provider, {
+      system: 'You are a connectivity test assistant.',
+      user: 'Reply with OK only.',
+      maxTokens: needsRoom ? 2048 : 128,
+    })
+    return { ok: true, message: withoutKey(text, provider.apiKey) }
+  } catch (error) {
+    // A model that thinks unasked spends the small limit before its first word, but it was reached.
+    if (error instanceof GenerationEmptyResponseError && error.finishReason === 'length')
+      return { ok: true, message: 'OK' }
+    return { ok: false, message: errorMessageOrFallback(error, 'Provider test failed') }
+  }
+}
+
+function reasoningOf(provider: Provider) {
+  const level = piThinkingLevel(provider)
+  return level === 'off' ? undefined : level
+}
+
+async function completeOnce(
+  provider: Provider,
+  { system, user, maxTokens, temperature }: GenerationPayload,
+  signal: AbortSignal | undefined,
+): Promise<AssistantMessage> {
+  const agent = { id: 'task', temperature }
+  const registry = createModelRegistry()
+  registry.setProvider(piProviderFor(provider, agent))
+  const ref = piModelRef(provider, agent)
+  const model = registry.getModel(ref.provider, ref.modelId)
+  if (!model) throw new Error(`Model not found: ${ref.modelId}`)
+
+  const reasoning = reasoningOf(provider)
+  // On chat completions the temperature travels with the route, which knows the models that refuse one.
+  const takesTemperature =
+    !reasoning && model.api !== 'openai-completions' && !isChatGptOAuthProvider(provider)
+  return registry.completeSimple(
+    model,
+    { systemPrompt: system, messages: [{ role: 'user', content: user, timestamp: Date.now() }] },
+    { reasoning, temperature: takesTemperature ? temperature : undefined, maxTokens, signal },
+  )
+}

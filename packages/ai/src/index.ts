@@ -1,0 +1,10 @@
+// What the main process loads on first use, through `getAiModule`.
+export {
+  clearChatGptModelThinkingLevels,
+  replaceChatGptModelThinkingLevels,
+} from './chatgpt-thinking-levels.ts'
+export { testProvider } from './completion.ts'
+export { setAiHost, setAiLogger } from './host.ts'
+export { buildChannelAgentInstructions } from './instructions.ts'
+export { listProviderModels } from './model-list.ts'
+export { piModelRef, piProviderFor, piThinkingLevel, providerThinkingCapabilities } from './routes.ts'

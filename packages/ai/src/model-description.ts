@@ -1,0 +1,150 @@
+import { findProviderPreset, isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import type { Provider, ProviderPresetId } from '#shared/providers.ts'
+import {
+  geminiBaseUrl,
+  isOfficialOpenAIBase,
+  officialOpenAIBaseUrl,
+  openAIBaseUrl,
+  trimSlash,
+} from './base-urls.ts'
+import { chatGptThinkingMap, thinkingMapFromEfforts } from './chatgpt-thinking-levels.ts'
+import {
+  findCatalogueModel,
+  type ModelDescription,
+  type OpenAICompletionsCompat,
+  type OpenAIResponsesCompat,
+  type ThinkingLevelMap,
+} from './model-layer.ts'
+
+/** All of a provider that decides how its model is spoken to. */
+export type ModelChoice = Pick<Provider, 'type' | 'presetId' | 'baseUrl' | 'modelName' | 'reasoningEffort'>
+
+const CONTEXT_WINDOW = 128_000
+const MAX_OUTPUT_TOKENS = 4096
+
+const lowToMaxThinking: ThinkingLevelMap = { off: null, minimal: null, xhigh: 'xhigh', max: 'max' }
+const openAILowToMaxThinking = thinkingMapFromEfforts(['low', 'medium', 'high', 'xhigh', 'max'])
+const NO_THINKING_LEVEL_MAP = thinkingMapFromEfforts([])
+
+const CHATGPT_OAUTH_RESPONSES_COMPAT: OpenAIResponsesCompat = {
+  supportsDeveloperRole: true,
+  supportsLongCacheRetention: false,
+  supportsExplicitPromptCacheMode: false,
+  supportsMaxOutputTokens: false,
+  supportsMidConvoEffort: false,
+  supportsMidConvoSystemMessages: true,
+  supportsAdditionalTools: true,
+  supportsToolSearch: false,
+}
+
+const gatewayModels = new Map<string, { temperature: boolean; thinking: ThinkingLevelMap }>([
+  ['anthropic/claude-sonnet-5.5', { temperature: false, thinking: lowToMaxThinking }],
+  ['anthropic/claude-opus-5.5', { temperature: false, thinking: lowToMaxThinking }],
+  ['anthropic/claude-haiku-5.5', { temperature: false, thinking: { ...lowToMaxThinking, off: 'none' } }],
+  ['openai/gpt-6-astra', { temperature: false, thinking: lowToMaxThinking }],
+  ['google/gemini-3.8-flash', { temperature: true, thinking: { off: null, minimal: null } }],
+  [
+    'deepseek/deepseek-v4.1-flash-1017',
+    { temperature: true, thinking: { off: 'none', minimal: null, medium: null, max: 'max' } },
+  ],
+])
+
+/** The model as the layer must know it. One that no catalogue lists gets cautious limits. */
+export function piModel(choice: ModelChoice, routeId: string): ModelDescription {
+  const { modelName, presetId } = choice
+  const known = findCatalogueModel(catalogueOf(choice), modelName)
+  const contextWindow = known?.contextWindow ?? CONTEXT_WINDOW
+  const outputLimit = known?.maxTokens ?? findProviderPreset(presetId)?.maxOutputTokens?.[modelName]
+  const fallback: ModelDescription = {
+    id: modelName,
+    name: modelName,
+    provider: routeId,
+    input: ['text'],
+    cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 },
+    contextWindow,
+    maxTokens: Math.min(
+      outputLimit ?? MAX_OUTPUT_TOKENS,
+      Math.floor(contextWindow / 2),
+      presetId === 'openrouter' ? MAX_OUTPUT_TOKENS : Infinity,
+    ),
+    reasoning: true,
+    ...wireOf(choice),
+  }
+  return modelWithCapabilities(choice, fallback, known)
+}
+
+export function allowsTemperature(choice: ModelChoice): boolean {
+  if (isChatGptOAuthProvider(choice)) return false
+  return gatewayChatCapabilities(choice)?.temperature ?? choice.presetId !== 'vercel'
+}
+
+function isOfficialOpenAI({ presetId, baseUrl }: ModelChoice): boolean {
+  return presetId === 'openai' || presetId === 'chatgpt' || isOfficialOpenAIBase(baseUrl)
+}
+
+function catalogueOf(choice: ModelChoice): ProviderPresetId | undefined {
+  if (choice.type === 'anthropic' || choice.type === 'gemini') return choice.type
+  return isOfficialOpenAI(choice) ? 'openai' : choice.presetId
+}
+
+function wireOf(choice: ModelChoice): Pick<ModelDescription, 'api' | 'baseUrl'> & Partial<ModelDescription> {
+  const { type, baseUrl } = choice
+  if (type === 'anthropic')
+    return { api: 'anthropic-messages', baseUrl: trimSlash(baseUrl).replace(/\/v1$/, '') }
+  if (type === 'gemini') return { api: 'google-generative-ai', baseUrl: geminiBaseUrl(baseUrl) }
+  if (isChatGptOAuthProvider(choice)) return { api: 'openai-responses', baseUrl: officialOpenAIBaseUrl() }
+  if (isOfficialOpenAI(choice)) {
+    const api = type === 'openai-responses' ? 'openai-responses' : 'openai-completions'
+    return { api, baseUrl: openAIBaseUrl(baseUrl) }
+  }
+  const thinking = compatibleThinking(choice)
+  return {
+    api: 'openai-completions',
+    baseUrl: openAIBaseUrl(baseUrl),
+    reasoning: choice.presetId === 'openrouter' ? choice.reasoningEffort !== 'none' : thinking !== undefined,
+    compat: { supportsDeveloperRole: false, supportsStore: false, maxTokensField: 'max_tokens', ...thinking },
+  }
+}
+
+/** How a service that only imitates OpenAI is asked to think, or not to. */
+function compatibleThinking(choice: ModelChoice): OpenAICompletionsCompat | undefined {
+  const { presetId, reasoningEffort } = choice
+  const name = choice.modelName.toLowerCase()
+  const plain = reasoningEffort === 'none' ? undefined : ({ thinkingFormat: 'openai' } as const)
+  if (presetId === 'openrouter') return { thinkingFormat: 'openrouter' }
+  if (presetId === 'vercel') return plain
+  if (presetId === 'dashscope' && /qwen|deepseek|glm|kimi/.test(name))
+    return { thinkingFormat: 'qwen', thinkingTokenBudgetField: 'thinking_budget' }
+  if (/doubao-seed-(1[.-]8|2[.-]0)|deepseek/.test(name)) return { thinkingFormat: 'deepseek' }
+  return /doubao|glm|mimo|kimi/.test(name) ? { thinkingFormat: 'zai' } : plain
+}
+
+function modelWithCapabilities(
+  choice: ModelChoice,
+  fallback: ModelDescription,
+  known: ModelDescription | undefined,
+): ModelDescription {
+  const knownCompat = known?.api === fallback.api ? known.compat : undefined
+  if (isChatGptOAuthProvider(choice)) {
+    const catalogueMap = known?.reasoning ? known.thinkingLevelMap : NO_THINKING_LEVEL_MAP
+    return {
+      ...fallback,
+      thinkingLevelMap:
+        chatGptThinkingMap(choice.modelName) ?? (known ? catalogueMap : openAILowToMaxThinking),
+      compat: { ...knownCompat, ...CHATGPT_OAUTH_RESPONSES_COMPAT },
+    }
+  }
+  if (choice.reasoningEffort === 'default') return { ...fallback, reasoning: false }
+  if (!known) return fallback
+  return {
+    ...fallback,
+    reasoning: known.reasoning,
+    thinkingLevelMap: gatewayChatCapabilities(choice)?.thinking ?? known.thinkingLevelMap,
+    compat: { ...fallback.compat, ...knownCompat },
+  }
+}
+
+function gatewayChatCapabilities({ presetId, modelName }: ModelChoice) {
+  if (presetId === 'vercel') return gatewayModels.get(modelName.replace(/-(fast|batch)$/, ''))
+  return presetId === 'openrouter' ? gatewayModels.get(modelName) : undefined
+}

@@ -1,0 +1,59 @@
+import { describeWebPage, networkFailureReason } from './errors.ts'
+
+const STALL_LIMIT_MS = 120_000
+
+/** The `fetch` of one model request, and what it saw go wrong. The wires' SDKs each hide or reword that. */
+export interface ModelTransport {
+  fetch: typeof fetch
+  failure?: string
+}
+
+/** Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. */
+export function createModelTransport(): ModelTransport {
+  const transport: ModelTransport = { fetch: modelFetch }
+
+  async function modelFetch(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
+    const givenUp = new AbortController()
+    const signal = AbortSignal.any([givenUp.signal, ...(init?.signal ? [init.signal] : [])])
+    transport.failure = undefined
+
+    function giveUp(failure: string): unknown {
+      transport.failure ??= failure
+      givenUp.abort(new Error(transport.failure))
+      return givenUp.signal.reason
+    }
+
+    async function watched<T>(wait: () => Promise<T>): Promise<T> {
+      const stalled = `Request timed out: the service sent nothing for ${STALL_LIMIT_MS / 1000} s`
+      const timer = setTimeout(giveUp, STALL_LIMIT_MS, stalled)
+      try {
+        return await wait()
+      } catch (error) {
+        throw init?.signal?.aborted ? error : giveUp(`Network error: ${networkFailureReason(error)}`)
+      } finally {
+        clearTimeout(timer)
+      }
+    }
+
+    const response = await watched(() => fetch(input, { ...init, signal }))
+    const reader = response.body?.getReader()
+    if (!reader) return response
+
+    let isFirstChunk = true
+    const body = new ReadableStream<Uint8Array>({
+      async pull(controller) {
+        const { done, value } = await watched(() => reader.read())
+        if (done) return controller.close()
+        // By the content, not its type: some relays call their event stream text/html.
+        const page = isFirstChunk && describeWebPage(new TextDecoder().decode(value))
+        if (page) throw giveUp(response.ok ? page : `${response.status} ${page}`)
+        isFirstChunk = false
+        controller.enqueue(value)
+      },
+      cancel: (reason) => reader.cancel(reason),
+    })
+    return new Response(body, response)
+  }
+
+  return transport
+}

@@ -1,0 +1,130 @@
+// The only importer of the model-provider library.
+import type {
+  Api,
+  AssistantMessageEvent,
+  Model,
+  ProviderStreams,
+  SimpleStreamOptions,
+  Usage,
+} from '@earendil-works/pi-ai'
+import { anthropicMessagesApi } from '@earendil-works/pi-ai/api/anthropic-messages.lazy'
+import { googleGenerativeAIApi } from '@earendil-works/pi-ai/api/google-generative-ai.lazy'
+import { lazyStream } from '@earendil-works/pi-ai/api/lazy'
+import { openAICompletionsApi } from '@earendil-works/pi-ai/api/openai-completions.lazy'
+import { openAIResponsesApi } from '@earendil-works/pi-ai/api/openai-responses.lazy'
+import { createModels, createProvider, type MutableModels, type Provider } from '@earendil-works/pi-ai/models'
+import { ANTHROPIC_MODELS } from '@earendil-works/pi-ai/providers/anthropic.models'
+import { DEEPSEEK_MODELS } from '@earendil-works/pi-ai/providers/deepseek.models'
+import { GOOGLE_MODELS } from '@earendil-works/pi-ai/providers/google.models'
+import { MOONSHOTAI_CN_MODELS } from '@earendil-works/pi-ai/providers/moonshotai-cn.models'
+import { OPENAI_MODELS } from '@earendil-works/pi-ai/providers/openai.models'
+import { OPENROUTER_MODELS } from '@earendil-works/pi-ai/providers/openrouter.models'
+import { VERCEL_AI_GATEWAY_MODELS } from '@earendil-works/pi-ai/providers/vercel-ai-gateway.models'
+import { XIAOMI_MODELS } from '@earendil-works/pi-ai/providers/xiaomi.models'
+import { ZAI_MODELS } from '@earendil-works/pi-ai/providers/zai.models'
+import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import type { ProviderPresetId } from '#shared/providers.ts'
+import { finiteNumberField } from '#shared/runtime-guards.ts'
+import { withoutKey } from './errors.ts'
+import { getAiHost } from './host.ts'
+import { createModelTransport } from './model-fetch.ts'
+
+export { clampThinkingLevel, getSupportedThinkingLevels } from '@earendil-works/pi-ai/models'
+export type {
+  AssistantMessage,
+  Message,
+  ModelThinkingLevel as ThinkingLevel,
+  OpenAICompletionsCompat,
+  OpenAIResponsesCompat,
+  StopReason,
+  ThinkingLevelMap,
+} from '@earendil-works/pi-ai'
+
+export type ModelDescription = Model<Api>
+export type ModelRegistry = MutableModels
+export type RouteProvider = Provider
+export type TokenUsage = Partial<AssistantExecutionUsage>
+
+const catalogues: Partial<Record<ProviderPresetId, Readonly<Record<string, ModelDescription>>>> = {
+  anthropic: ANTHROPIC_MODELS,
+  gemini: GOOGLE_MODELS,
+  openai: OPENAI_MODELS,
+  deepseek: DEEPSEEK_MODELS,
+  moonshot: MOONSHOTAI_CN_MODELS,
+  zhipu: ZAI_MODELS,
+  mimo: XIAOMI_MODELS,
+  openrouter: OPENROUTER_MODELS,
+  vercel: VERCEL_AI_GATEWAY_MODELS,
+}
+
+export function findCatalogueModel(
+  service: ProviderPresetId | undefined,
+  modelName: string,
+): ModelDescription | undefined {
+  const catalogue = service && catalogues[service]
+  return catalogue && Object.hasOwn(catalogue, modelName) ? catalogue[modelName] : undefined
+}
+
+export function createModelRegistry(): ModelRegistry {
+  return createModels({ identity: { userAgent: { custom: getAiHost().userAgent }, attribution: null } })
+}
+
+/** A provider of one model. The library's own providers are never used: they read keys from the environment. */
+export function createRouteProvider(
+  name: string,
+  model: ModelDescription,
+  resolveApiKey: () => string | Promise<string>,
+): RouteProvider {
+  const resolve = async () => ({ auth: { apiKey: await resolveApiKey() }, source: 'keychain' })
+  return createProvider({
+    id: model.provider,
+    name,
+    baseUrl: model.baseUrl,
+    auth: { apiKey: { name: `${name} API key`, resolve } },
+    models: [model],
+    api: wires,
+  })
+}
+
+/** The layer leaves cached tokens out of its input count; runs and prices count them in. */
+export function tokenUsageOf(usage: Usage): TokenUsage {
+  return definedFields({
+    inputTokens: finiteNumberField(usage.input + usage.cacheRead),
+    outputTokens: finiteNumberField(usage.output),
+    reasoningTokens: finiteNumberField(usage.reasoning),
+    cachedInputTokens: finiteNumberField(usage.cacheRead),
+    cacheWriteTokens: finiteNumberField(usage.cacheWrite),
+    totalTokens: finiteNumberField(usage.totalTokens),
+  })
+}
+
+const wires = {
+  'anthropic-messages': guarded(anthropicMessagesApi()),
+  'google-generative-ai': guarded(googleGenerativeAIApi()),
+  'openai-completions': guarded(openAICompletionsApi()),
+  'openai-responses': guarded(openAIResponsesApi()),
+}
+
+/** The wire over our own transport, with failures fit to be shown, stored and logged. */
+function guarded(wire: ProviderStreams): ProviderStreams {
+  const guard =
+    (method: 'stream' | 'streamSimple'): ProviderStreams['streamSimple'] =>
+    (model, context, options?: SimpleStreamOptions) => {
+      const transport = createModelTransport()
+
+      async function* events(): AsyncIterable<AssistantMessageEvent> {
+        for await (const event of wire[method](model, context, { ...options, fetch: transport.fetch })) {
+          if (event.type === 'error') {
+            const said = transport.failure ?? event.error.errorMessage ?? event.reason
+            // One wire begins its failures with the id of the route.
+            event.error.errorMessage = withoutKey(said.replace(`${model.provider} `, ''), options?.apiKey)
+          }
+          yield event
+        }
+      }
+
+      return lazyStream(model, async () => events(), undefined, options?.signal)
+    }
+  return { stream: guard('stream'), streamSimple: guard('streamSimple') }
+}

@@ -1,0 +1,189 @@
+import { z } from 'zod'
+import { withTimeout } from '#shared/http.ts'
+import {
+  defaultProviderPreset,
+  findProviderPreset,
+  isChatGptOAuthProvider,
+} from '#shared/provider-presets.ts'
+import {
+  THINKING_EFFORT_ORDER,
+  type ProviderModel,
+  type ProviderPatch,
+  type ThinkingEffort,
+} from '#shared/providers.ts'
+import { optionalList } from '#shared/stored-fields.ts'
+import { anthropicBaseUrl, geminiBaseUrl, officialOpenAIBaseUrl, openAIBaseUrl } from './base-urls.ts'
+import {
+  describeWebPage,
+  networkFailureReason,
+  ProviderHttpError,
+  ProviderNetworkError,
+  ProviderResponseDecodeError,
+  ProviderResponseTooLargeError,
+  ProviderTimeoutError,
+  withoutKey,
+} from './errors.ts'
+import { getAiHost } from './host.ts'
+
+const PROVIDER_MODEL_LIST_TIMEOUT_MS = 20_000
+const PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES = 4 * 1024 * 1024
+const PROVIDER_MODEL_LIST_MAX_ERROR_BYTES = 65_536
+const PROVIDER_MODEL_LIST_ERROR_PREVIEW_CHARS = 400
+
+interface ModelService {
+  url(baseUrl: string, apiKey: string): string
+  headers(apiKey: string): Record<string, string>
+  answer: z.ZodType<ProviderModel[]>
+  refusal(status: number, body: string): string
+}
+
+const text = z.string().optional()
+const listOf = <Shape extends z.ZodRawShape>(shape: Shape) => z.array(z.object(shape)).optional()
+const entry = (id = '', name?: string): ProviderModel => ({ id, name: name || id })
+const bearer = (apiKey: string): Record<string, string> =>
+  apiKey ? { Authorization: `Bearer ${apiKey}` } : {}
+const preview = (body: string) => body.slice(0, PROVIDER_MODEL_LIST_ERROR_PREVIEW_CHARS)
+const plainRefusal = (status: number, body: string) => `Provider request failed: ${status} ${preview(body)}`
+
+const openAiData = listOf({ id: text, name: text })
+const reasoningLevels = z.array(z.union([z.string(), z.object({ effort: text })])).optional()
+
+const services = {
+  chatgpt: {
+    url: () => `${officialOpenAIBaseUrl()}/models`,
+    headers: (apiKey) => ({ ...bearer(apiKey), accept: 'application/json' }),
+    answer: z
+      .object({
+        models: listOf({
+          slug: text,
+          display_name: text,
+          visibility: text,
+          supported_reasoning_levels: reasoningLevels,
+        }),
+        data: openAiData,
+      })
+      .transform(({ models, data = [] }) => {
+        if (!models) return data.map(({ id, name }) => entry(id, name))
+        return models
+          .filter(({ visibility }) => visibility === 'list')
+          .map((model) => {
+            const efforts = parseSupportedReasoningEfforts(model.supported_reasoning_levels)
+            return {
+              ...entry(model.slug, model.display_name),
+              ...(efforts && { supportedReasoningEfforts: efforts }),
+            }
+          })
+      }),
+    refusal: plainRefusal,
+  },
+  openai: {
+    url: (baseUrl) => `${openAIBaseUrl(baseUrl)}/models`,
+    headers: bearer,
+    answer: z
+      .object({ data: openAiData })
+      .transform(({ data = [] }) => data.map(({ id, name }) => entry(id, name))),
+    refusal: plainRefusal,
+  },
+  anthropic: {
+    url: (baseUrl) => `${anthropicBaseUrl(baseUrl)}/models`,
+    headers: (apiKey) => ({ 'anthropic-version': '2023-06-01', 'x-api-key': apiKey }),
+    answer: z
+      .object({ data: listOf({ id: text, display_name: text }) })
+      .transform(({ data = [] }) => data.map((model) => entry(model.id, model.display_name))),
+    refusal: normalizeAnthropicError,
+  },
+  gemini: {
+    url: (baseUrl, apiKey) => `${geminiBaseUrl(baseUrl)}/models?key=${encodeURIComponent(apiKey)}`,
+    headers: () => ({}),
+    answer: z
+      .object({ models: listOf({ name: text, displayName: text }) })
+      .transform(({ models = [] }) =>
+        models.map(({ name, displayName }) => entry(name?.replace(/^models\//, ''), displayName)),
+      ),
+    refusal: plainRefusal,
+  },
+} satisfies Record<string, ModelService>
+
+/** The models that a draft's service offers, or else those that its preset suggests. The draft carries its key. */
+export async function listProviderModels(draft: ProviderPatch): Promise<ProviderModel[]> {
+  const preset = findProviderPreset(draft.presetId)
+  const defaults = preset ?? defaultProviderPreset
+  const type = draft.type ?? defaults.type
+  const keyed = type === 'gemini' || type === 'anthropic' ? services[type] : services.openai
+  const service = isChatGptOAuthProvider(draft) ? services.chatgpt : keyed
+
+  const listed = await fetchProviderModels(service, draft.baseUrl ?? defaults.baseUrl, draft.apiKey ?? '')
+  const models = new Map<string, ProviderModel>()
+  for (const model of listed) if (model.id.trim()) models.getOrInsert(model.id, model)
+  if (models.size > 0 || service === services.chatgpt) return [...models.values()]
+  return preset?.modelNames.map((name) => entry(name)) ?? []
+}
+
+async function fetchProviderModels(
+  service: ModelService,
+  baseUrl: string,
+  apiKey: string,
+): Promise<ProviderModel[]> {
+  const signal = withTimeout(PROVIDER_MODEL_LIST_TIMEOUT_MS)
+  const headers = { 'user-agent': getAiHost().userAgent, ...service.headers(apiKey) }
+  const timeout = new ProviderTimeoutError(PROVIDER_MODEL_LIST_TIMEOUT_MS)
+
+  const response = await fetch(service.url(baseUrl, apiKey), { headers, signal }).catch((error: unknown) => {
+    throw signal.aborted ? timeout : new ProviderNetworkError(withoutKey(networkFailureReason(error), apiKey))
+  })
+  const limit = response.ok ? PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES : PROVIDER_MODEL_LIST_MAX_ERROR_BYTES
+  const body = await readBoundedResponseText(response, limit).catch((error: unknown) => {
+    const reason = signal.aborted ? timeout.message : `Network error: ${networkFailureReason(error)}`
+    throw new ProviderResponseDecodeError(reason)
+  })
+  // Masked before it is shortened, which could leave half of the key.
+  if (!response.ok)
+    throw new ProviderHttpError(service.refusal(response.status, withoutKey(body ?? '', apiKey)))
+  if (body === null) throw new ProviderResponseTooLargeError(limit)
+
+  const parsed = service.answer.safeParse(parseJson(body, apiKey))
+  if (parsed.success) return parsed.data
+  const [issue] = parsed.error.issues
+  throw new ProviderResponseDecodeError(`${issue?.message} at "${issue?.path.join('.')}"`)
+}
+
+function parseJson(body: string, apiKey: string): unknown {
+  try {
+    return JSON.parse(body)
+  } catch {
+    const shown = withoutKey(body, apiKey)
+    throw new ProviderResponseDecodeError(describeWebPage(shown) ?? `Not JSON: ${preview(shown)}`)
+  }
+}
+
+/** Null for a successful body over the limit; of a refusal, what came before the limit. */
+async function readBoundedResponseText(response: Response, limitBytes: number): Promise<string | null> {
+  if (Number(response.headers.get('content-length')) > limitBytes) {
+    await response.body?.cancel()
+    return null
+  }
+  const decoder = new TextDecoder()
+  let size = 0
+  let read = ''
+  for await (const chunk of response.body ?? []) {
+    size += chunk.length
+    if (size > limitBytes) return response.ok ? null : read
+    read += decoder.decode(chunk, { stream: true })
+  }
+  return read + decoder.decode()
+}
+
+function normalizeAnthropicError(status: number, body: string): string {
+  if (status === 400 && /context|token|too long|maximum/i.test(body))
+    return 'Model context limit exceeded. Use a larger-context model, narrow the article scope, or reduce annotation evidence and try again.'
+  return `Anthropic request failed: ${status} ${preview(body)}`
+}
+
+function parseSupportedReasoningEfforts(
+  levels: z.infer<typeof reasoningLevels> = [],
+): ThinkingEffort[] | undefined {
+  const named = levels
+    .map((level) => (typeof level === 'string' ? level : (level.effort ?? '')).trim().toLowerCase())
+    .map((name) => (name === 'off' ? 'none' : name))
+  return optionalList(THINKING_EFFORT_ORDER.filter((effort) => named.includes(effort)))
+}

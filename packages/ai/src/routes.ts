@@ -1,0 +1,68 @@
+import { findProviderPreset, isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import type { Provider, ProviderPatch, ThinkingCapabilities } from '#shared/providers.ts'
+import { allowsTemperature, piModel, type ModelChoice } from './model-description.ts'
+import {
+  clampThinkingLevel,
+  createRouteProvider,
+  getSupportedThinkingLevels,
+  type RouteProvider,
+  type ThinkingLevel,
+} from './model-layer.ts'
+
+/** Names a route's one model in a registry. */
+export interface ModelRef {
+  provider: string
+  modelId: string
+}
+
+interface RouteAgent {
+  id: string
+  temperature?: number
+}
+
+/** A route is a provider as one agent uses it: the temperature is the agent's. */
+export function piModelRef(provider: Pick<Provider, 'id' | 'modelName'>, agent: RouteAgent): ModelRef {
+  return { provider: `${provider.id}~${agent.id}`, modelId: provider.modelName }
+}
+
+/** What to register for a route. `provider` carries its key; `resolveApiKey` is asked anew for each request. */
+export function piProviderFor(
+  provider: Provider,
+  agent: RouteAgent,
+  options: { resolveApiKey?: () => string | Promise<string> } = {},
+): RouteProvider {
+  const { temperature } = agent
+  const model = piModel(provider, piModelRef(provider, agent).provider)
+  if (temperature !== undefined && allowsTemperature(provider))
+    model.samplingParamsByThinkingLevel = { off: { temperature } }
+  return createRouteProvider(provider.name, model, options.resolveApiKey ?? (() => provider.apiKey))
+}
+
+/** The level nearest to the provider's effort that its model offers; none leaves the choice to the service. */
+export function piThinkingLevel(provider: ModelChoice & Pick<Provider, 'id'>): ThinkingLevel | undefined {
+  const effort = provider.reasoningEffort
+  if (effort === 'default' || effort === 'auto') return undefined
+  const model = piModel(provider, provider.id)
+  if (getSupportedThinkingLevels(model).length === 0) return undefined
+  return clampThinkingLevel(model, effort === 'none' ? 'off' : effort)
+}
+
+/** The efforts that the settings may offer for a draft's model. */
+export function providerThinkingCapabilities(draft: ProviderPatch): ThinkingCapabilities {
+  const preset = findProviderPreset(draft.presetId)
+  const modelName = draft.modelName?.trim() || (isChatGptOAuthProvider(draft) ? '' : preset?.modelName)
+  if (!modelName) return { supportedEfforts: [], defaultEffort: 'none' }
+
+  const choice: ModelChoice = {
+    type: draft.type ?? preset?.type ?? 'openai-chat',
+    presetId: draft.presetId,
+    baseUrl: draft.baseUrl ?? preset?.baseUrl ?? '',
+    modelName,
+    reasoningEffort: 'medium',
+  }
+  const efforts = getSupportedThinkingLevels(piModel(choice, 'draft')).map((level) =>
+    level === 'off' ? 'none' : level,
+  )
+  const thinks = efforts.some((effort) => effort !== 'none')
+  return { supportedEfforts: thinks ? efforts : [], defaultEffort: efforts[0] ?? 'none' }
+}
