@@ -5,6 +5,7 @@ import { diagnosticsIpcInvokeDescriptors, type DiagnosticsChannels } from './dia
 import { dataIpcInvokeDescriptors, type DataChannels } from './data.ts'
 import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
 import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
+import { providerIpcInvokeDescriptors, type ProviderChannels } from './provider.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
 import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
 
@@ -17,6 +18,7 @@ export type DesktopIpcChannels = AppChannels &
   AppLockChannels &
   DataChannels &
   LibraryChannels &
+  ProviderChannels &
   StoreChannels
 
 export const desktopIpcInvokeDescriptors = {
@@ -28,6 +30,7 @@ export const desktopIpcInvokeDescriptors = {
   ...appLockIpcInvokeDescriptors,
   ...dataIpcInvokeDescriptors,
   ...libraryCollectionIpcInvokeDescriptors,
+  ...providerIpcInvokeDescriptors,
   ...storeIpcInvokeDescriptors,
 }
 

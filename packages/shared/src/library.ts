@@ -107,6 +107,9 @@ export interface CollectionMembersPatch {
 
 export type CollectionStorePatch = CollectionUpsertPatch | CollectionDeletePatch | CollectionMembersPatch
 
+export type AgentStorePatch = Pick<DesktopStore, 'agents'>
+export type ProviderStorePatch = Pick<DesktopStore, 'agents' | 'providers' | 'settings'>
+
 export interface LibraryPinPatch {
   type: 'library-pin'
   pin: LibraryPin

@@ -7,6 +7,7 @@ import { diagnosticsIpcInvokeSchemas } from './diagnostics.ts'
 import { dataIpcInvokeSchemas } from './data.ts'
 import { parseInput } from './invalid-args.ts'
 import { libraryCollectionIpcInvokeSchemas } from './library.ts'
+import { providerDomainIpcInvokeSchemas } from './provider.ts'
 import type { Schemas } from './schemas.ts'
 import { sourceImportIpcInvokeSchemas } from './source-import.ts'
 import { storeIpcInvokeSchemas } from './store.ts'
@@ -19,6 +20,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,
+  ...providerDomainIpcInvokeSchemas,
   ...storeIpcInvokeSchemas,
 } satisfies Schemas<DesktopIpcChannels>
 

@@ -10,6 +10,7 @@ import { registerDiagnosticsIpc } from './diagnostics.ts'
 import { registerStoreDataIpc } from './data.ts'
 import { registerLibraryCollectionIpc } from './library.ts'
 import { registerLogIpc } from './log.ts'
+import { registerProviderIpc } from './providers.ts'
 import { registerSourceImportIpc } from './source-import.ts'
 import { registerStoreIpc } from './store.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
@@ -51,6 +52,7 @@ export function registerIpc({
 
   registerAppIpc(context)
   registerStoreIpc(context)
+  registerProviderIpc(context)
   registerLogIpc(context)
   registerAppLockIpc(context)
   registerStoreDataIpc(context, dataManagement)

@@ -1,5 +1,6 @@
 import { logError, logInfo } from '#main/app/logger.ts'
 import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
+import { chatGptAccountSubsystem } from '#main/assistants/chatgpt/subsystem.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
@@ -14,6 +15,7 @@ export interface SubsystemPorts {
 /** Runs before the window opens: making a subsystem loads and starts nothing. */
 export function createSubsystems(ports: SubsystemPorts) {
   return {
+    chatGptAccount: chatGptAccountSubsystem,
     sqliteMaintenance: createSqliteMaintenance(),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),
   } satisfies Record<string, Subsystem>

@@ -3,7 +3,7 @@ import { deleteAgentRow, ensurePresetAgents, upsertAgent } from './agents/agent-
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { readProviderRows } from './agents/provider-repository.ts'
 import type { Agent } from '#shared/agents/agents.ts'
-import type { DesktopStore } from '#shared/library.ts'
+import type { AgentStorePatch, DesktopStore } from '#shared/library.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
 import { migratedDatabase } from './provider-key-migration.ts'
@@ -11,7 +11,6 @@ import { readSettings } from './settings-repository.ts'
 
 /** What every agent run needs. */
 export type AgentRuntimeContext = Pick<DesktopStore, 'settings' | 'providers' | 'agents'>
-export type AgentStorePatch = Pick<DesktopStore, 'agents'>
 
 export async function readAgentRuntimeContext(): Promise<AgentRuntimeContext> {
   return readAgentRuntimeContextRows(await migratedDatabase())
@@ -30,7 +29,7 @@ export async function deleteAgent(id: string): Promise<AgentStorePatch> {
   return readAgentStorePatch(db)
 }
 
-function readAgentRuntimeContextRows(db: StoreDatabase): AgentRuntimeContext {
+export function readAgentRuntimeContextRows(db: StoreDatabase): AgentRuntimeContext {
   const settings = readSettings(db)
   const providerRows = readProviderRows(db)
   const agents = ensurePresetAgents(db, providerRows, settings).map(rowToAgent)

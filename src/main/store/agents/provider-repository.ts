@@ -1,16 +1,15 @@
 import { eq, sql } from 'drizzle-orm'
-import { logError } from '#main/app/logger.ts'
-import { deleteStoredSecret } from '#main/app/secrets.ts'
-import {
-  getDatabase,
-  readDatabaseLifecycle,
-  withDatabaseLease,
-  type StoreDatabase,
-} from '#main/db/connection.ts'
-import { perDatabase } from '#main/db/executor.ts'
-import { providers, secretDeletionTasks } from '#main/db/schema.ts'
+import type { StoreDatabase } from '#main/db/connection.ts'
+import { appSettings, providers } from '#main/db/schema.ts'
 import type { ProviderRow } from '#main/store/normalizers/provider.ts'
-import { withinKeychainWait } from './keychain-wait.ts'
+import type { Provider } from '#shared/providers.ts'
+
+const routeColumns = [
+  'defaultProviderId',
+  'readingAssistantProviderId',
+  'reviewAssistantProviderId',
+  'bilingualTranslationProviderId',
+] as const
 
 /** In the order they were added. */
 export function readProviderRows(db: StoreDatabase): ProviderRow[] {
@@ -21,24 +20,39 @@ export function readProviderRows(db: StoreDatabase): ProviderRow[] {
     .all()
 }
 
-/** Deletes the keychain entries that were retired but not yet deleted; once for each connection. */
-export function recoverPendingSecretDeletions(): Promise<void> {
-  return recoveryOf(getDatabase())
+export function readProviderRow(db: StoreDatabase, id: string): ProviderRow | undefined {
+  return db.select().from(providers).where(eq(providers.id, id)).get()
 }
 
-const recoveryOf = perDatabase((db) => withinKeychainWait(deleteQueuedSecrets(db)))
-
-async function deleteQueuedSecrets(db: StoreDatabase): Promise<void> {
-  const { generation } = readDatabaseLifecycle()
-  for (const { secretRef } of db.select().from(secretDeletionTasks).all()) {
-    try {
-      await deleteStoredSecret(secretRef)
-      await withDatabaseLease(
-        () => db.delete(secretDeletionTasks).where(eq(secretDeletionTasks.secretRef, secretRef)).run(),
-        generation,
-      )
-    } catch (error) {
-      logError('secret_deletion.recovery_failed', error, { secretRef })
-    }
+/** `legacyApiKey` is a key that an earlier version left in the row and the keychain has not yet taken. */
+export function upsertProvider(
+  db: StoreDatabase,
+  provider: Provider,
+  apiKeyRef: string | undefined,
+  legacyApiKey = '',
+): void {
+  const { id, createdAt, hasApiKey: _derived, presetId, logo, modelNames, ...rest } = provider
+  const fields = {
+    ...rest,
+    presetId: presetId ?? null,
+    logo: logo ?? null,
+    modelNames: modelNames ?? null,
+    apiKey: legacyApiKey,
+    apiKeyRef: apiKeyRef ?? null,
   }
+  db.insert(providers)
+    .values({ id, createdAt, ...fields })
+    .onConflictDoUpdate({ target: providers.id, set: fields })
+    .run()
+}
+
+/** Its agents go with it, and the routes that name it are cleared. */
+export function deleteProviderRow(db: StoreDatabase, id: string): void {
+  for (const route of routeColumns) {
+    db.update(appSettings)
+      .set({ [route]: null })
+      .where(eq(appSettings[route], id))
+      .run()
+  }
+  db.delete(providers).where(eq(providers.id, id)).run()
 }

@@ -1,0 +1,77 @@
+import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { resolveAgentPublicIdentity } from '#shared/agents/agent-presentations.ts'
+import type { Agent, AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Provider, ProviderTask } from '#shared/providers.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import { getAiModule } from './ai-module.ts'
+import { hydrateProviderApiKey, missingCredentialError } from './providers/provider-keys.ts'
+
+type Routes = Pick<AppSettings, 'defaultProviderId' | `${ProviderTask}ProviderId`>
+
+/** The task's own route, else the default one. A route to a provider that is gone does not fall back. */
+export function taskProviderRoute(
+  providers: Provider[],
+  settings: Routes,
+  task: ProviderTask,
+): Provider | undefined {
+  const id = settings[`${task}ProviderId`] || settings.defaultProviderId
+  return providers.find((provider) => provider.id === id)
+}
+
+/**
+ * The routed provider with its key, and the AI package set up to take it; or a coded error that says what is
+ * missing. Hold no lease: this waits for the keychain.
+ */
+export async function taskProvider(
+  providers: Provider[],
+  settings: Routes,
+  task: ProviderTask,
+): Promise<Provider> {
+  const provider = taskProviderRoute(providers, settings, task)
+  if (!provider) throw providerRouteRequiredError(task)
+  await getAiModule()
+  return hydrateProviderApiKey(provider).catch((error: unknown) => {
+    throw missingCredentialError(error) ?? error
+  })
+}
+
+export function providerTaskForAgent(agent: Pick<Agent, 'kind'>): ProviderTask {
+  return agent.kind === 'review' ? 'reviewAssistant' : 'readingAssistant'
+}
+
+/** `includeDisabled` lets in the disabled agents that annotate, never one that reviews. */
+export function findCommentAgent(
+  agents: Agent[],
+  agentId: string | undefined,
+  username: string | undefined,
+  includeDisabled = false,
+): Agent | undefined {
+  return agents
+    .filter(({ enabled, kind }) => enabled || (includeDisabled && kind === 'annotation'))
+    .find((agent) => agent.id === agentId || agent.username === username)
+}
+
+export function findReviewAgent(
+  agents: Agent[],
+  agentId: string | undefined,
+  username: string | undefined,
+): Agent | undefined {
+  const reviewers = agents.filter(({ kind }) => kind === 'review')
+  return findCommentAgent(reviewers, agentId, username)
+}
+
+export function publicCommentAgents(agents: Agent[], uiLanguage: string | undefined): AgentPublicIdentity[] {
+  return agents.filter(({ enabled }) => enabled).map((agent) => resolveAgentPublicIdentity(agent, uiLanguage))
+}
+
+export function agentNotFoundError(username: string): DesktopIpcError {
+  return new DesktopIpcError(desktopIpcErrorCodes.agentNotFound, undefined, { detail: { username } })
+}
+
+export function reviewAgentNotFoundError(username: string): DesktopIpcError {
+  return new DesktopIpcError(desktopIpcErrorCodes.reviewAgentNotFound, undefined, { detail: { username } })
+}
+
+export function providerRouteRequiredError(task: ProviderTask): DesktopIpcError {
+  return new DesktopIpcError(desktopIpcErrorCodes.providerRouteRequired, undefined, { detail: { task } })
+}

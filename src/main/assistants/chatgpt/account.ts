@@ -1,0 +1,90 @@
+import { replaceChatGptModelThinkingLevels } from '#ai/chatgpt-thinking-levels.ts'
+import type { ChatGptModelCapabilities } from '#ai/chatgpt-thinking-levels.ts'
+import { readStoredSecret } from '#main/app/secrets.ts'
+import {
+  changeChatGptAccount,
+  readChatGptAccountRow,
+  type ChatGptAccountRow,
+} from '#main/store/store-chatgpt-account.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import {
+  chatGptAccountStatuses,
+  THINKING_EFFORT_ORDER,
+  type ChatGptAccountState,
+  type ProviderModel,
+} from '#shared/providers.ts'
+import { finiteNumberField, isRecord, memberOf } from '#shared/runtime-guards.ts'
+import { optionalText } from '#shared/stored-fields.ts'
+import { parseJsonObject } from './issuer.ts'
+import type { ChatGptCredentials } from './oauth.ts'
+
+export type ConnectedAccount = ChatGptAccountRow & { credentialRef: string }
+
+export function statusOf(row: ChatGptAccountRow | undefined): ChatGptAccountState['status'] {
+  return memberOf(chatGptAccountStatuses, row?.status) ?? 'disconnected'
+}
+
+export function isConnected(row: ChatGptAccountRow | undefined): row is ConnectedAccount {
+  return row?.status === 'connected' && Boolean(row.credentialRef)
+}
+
+export function readChatGptAccountState(): ChatGptAccountState {
+  const row = readChatGptAccountRow()
+  if (!row) return { status: 'disconnected' }
+  const status = statusOf(row)
+  const hasSavedRegistration = !isConnected(row) && (row.clientId || row.credentialRef) ? true : undefined
+  if (status === 'connected' && !row.credentialRef)
+    return definedFields({ status: 'disconnected', hasSavedRegistration })
+  return definedFields({
+    status,
+    email: optionalText(row.accountEmail),
+    name: optionalText(row.accountName),
+    updatedAt: row.updatedAt,
+    hasSavedRegistration,
+  })
+}
+
+/** None when the entry is missing or holds no usable token set; a failure of the keychain is thrown. */
+export async function readStoredCredentials(ref: string | null): Promise<ChatGptCredentials | undefined> {
+  const stored = parseJsonObject(await readStoredSecret(ref))
+  const accessToken = optionalText(stored?.['accessToken'])
+  const refreshToken = optionalText(stored?.['refreshToken'])
+  const expiresAt = finiteNumberField(stored?.['expiresAt'])
+  const scopes = stored?.['scopes']
+  if (!accessToken || !refreshToken || expiresAt === undefined || !Array.isArray(scopes)) return undefined
+  return { accessToken, refreshToken, expiresAt, scopes: scopes.filter((scope) => typeof scope === 'string') }
+}
+
+/** Keeps the thinking levels of the account's models. False when the list is of another connection by now. */
+export async function saveChatGptModelCapabilities(
+  models: ProviderModel[],
+  expectedCredentialRef: string,
+): Promise<boolean> {
+  const entries = models
+    .map(({ id, supportedReasoningEfforts = [] }) => [id.trim(), supportedReasoningEfforts] as const)
+    .filter(([id, efforts]) => id && efforts.length > 0)
+  const saved = await changeChatGptAccount((row) =>
+    isConnected(row) && row.credentialRef === expectedCredentialRef
+      ? { modelCapabilitiesJson: entries.length > 0 ? Object.fromEntries(entries) : null }
+      : undefined,
+  )
+  syncChatGptModelCapabilitiesFromStore()
+  return saved
+}
+
+/** Makes the thinking levels of the model routes follow the row. */
+export function syncChatGptModelCapabilitiesFromStore(): void {
+  const row = readChatGptAccountRow()
+  replaceChatGptModelThinkingLevels(
+    parseStoredModelCapabilities(isConnected(row) && row.modelCapabilitiesJson),
+  )
+}
+
+function parseStoredModelCapabilities(stored: unknown): ChatGptModelCapabilities {
+  return Object.fromEntries(
+    Object.entries(isRecord(stored) ? stored : {}).map(([modelId, names]) => [
+      modelId,
+      THINKING_EFFORT_ORDER.filter((effort) => Array.isArray(names) && names.includes(effort)),
+    ]),
+  )
+}

@@ -1,0 +1,58 @@
+import { clearChatGptModelThinkingLevels } from '#ai/chatgpt-thinking-levels.ts'
+import { logError } from '#main/app/logger.ts'
+import { chatgptOAuthCredentialRef } from '#main/app/secrets.ts'
+import { completeSecretDeletion } from '#main/store/agents/secret-deletions.ts'
+import { changeChatGptAccount, readChatGptAccountRow } from '#main/store/store-chatgpt-account.ts'
+import type { ChatGptAccountState } from '#shared/providers.ts'
+import { readStoredCredentials } from './account.ts'
+import { beginEpoch } from './epoch.ts'
+import { revokeChatGptRefreshToken } from './oauth.ts'
+
+let running: Promise<ChatGptAccountState> | undefined
+
+export const isDisconnecting = (): boolean => running !== undefined
+
+/** Forgets the account here first, then asks the service to revoke its token. Callers share one run. */
+export function disconnectChatGptAccount(): Promise<ChatGptAccountState> {
+  return (running ??= runDisconnectChatGptAccount().finally(() => (running = undefined)))
+}
+
+async function runDisconnectChatGptAccount(): Promise<ChatGptAccountState> {
+  beginEpoch()
+  clearChatGptModelThinkingLevels()
+  const { clientId = null, credentialRef = null } = readChatGptAccountRow() ?? {}
+  await changeChatGptAccount(() => ({
+    status: 'disconnected',
+    accountEmail: null,
+    accountName: null,
+    accountSubject: null,
+    modelCapabilitiesJson: null,
+    retiredRef: credentialRef,
+  }))
+
+  const read = await attempt('chatgpt_oauth.read_secret_failed', readStoredCredentials(credentialRef))
+  const deleted = await attempt(
+    'chatgpt_oauth.delete_secret_failed',
+    completeSecretDeletion(credentialRef ?? chatgptOAuthCredentialRef()),
+  )
+  // Otherwise the registration stays, so that the settings offer to disconnect again.
+  if (deleted) await changeChatGptAccount(() => ({ clientId: null, credentialRef: null }))
+
+  const refreshToken = read?.value?.refreshToken
+  const revoked =
+    clientId && refreshToken
+      ? await attempt('chatgpt_oauth.revoke_failed', revokeChatGptRefreshToken({ clientId, refreshToken }))
+      : (read ?? !clientId)
+  if (!deleted) throw new Error('Failed to remove ChatGPT credentials from the system keyring.')
+  return revoked ? { status: 'disconnected' } : { status: 'disconnected', remoteRevocationFailed: true }
+}
+
+/** Nothing when the step failed; the later steps run all the same. */
+async function attempt<T>(failureEvent: string, work: Promise<T>): Promise<{ value: T } | undefined> {
+  try {
+    return { value: await work }
+  } catch (error) {
+    logError(failureEvent, error)
+    return undefined
+  }
+}

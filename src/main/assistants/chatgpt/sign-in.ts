@@ -1,0 +1,62 @@
+import { logInfo } from '#main/app/logger.ts'
+import {
+  changeChatGptAccount,
+  ensureAccountRow,
+  storeChatGptConnection,
+} from '#main/store/store-chatgpt-account.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import type { ChatGptAccountState } from '#shared/providers.ts'
+import { optionalText } from '#shared/stored-fields.ts'
+import { statusOf, syncChatGptModelCapabilitiesFromStore } from './account.ts'
+import { isDisconnecting } from './disconnect.ts'
+import { beginSignIn } from './epoch.ts'
+import { ChatGptOAuthError, hasOAuthCode } from './errors.ts'
+import { authorizeChatGpt, type AuthorizeOptions } from './oauth.ts'
+
+/** Answers when the reader has finished in the browser. A sign-in that still runs is cancelled. */
+export async function signInChatGptAccount({
+  openBrowser,
+}: Pick<AuthorizeOptions, 'openBrowser'>): Promise<ChatGptAccountState> {
+  if (isDisconnecting()) {
+    const message = 'ChatGPT disconnect is still in progress. Please wait a moment and try again.'
+    throw new ChatGptOAuthError('disconnect_in_progress', message)
+  }
+  const { epoch, cancelled } = beginSignIn()
+  const row = await ensureAccountRow()
+  const known = statusOf(row) === 'disconnected' ? undefined : row
+  const saveClientId = (clientId: string | null) =>
+    changeChatGptAccount(() => (epoch.aborted ? undefined : { clientId }))
+
+  const { clientId, identity, credentials } = await authorizeChatGpt({
+    hostId: row.hostId,
+    savedClientId: optionalText(row.clientId),
+    savedSubject: optionalText(known?.accountSubject),
+    loginHint: optionalText(known?.accountEmail),
+    reconsent: row.status === 'reauth_required',
+    openBrowser,
+    onClientRegistered: saveClientId,
+    signal: cancelled,
+  }).catch(async (error: unknown) => {
+    // The registration belongs to an account without a plan; the next sign-in must make a new one.
+    if (!known && hasOAuthCode(error, 'plan_sharing_unavailable')) await saveClientId(null)
+    throw error
+  })
+
+  const { subject, email, name } = identity
+  const updatedAt = new Date().toISOString()
+  await storeChatGptConnection(JSON.stringify(credentials), () => {
+    if (epoch.aborted) throw new ChatGptOAuthError('cancelled', 'ChatGPT sign-in was superseded.')
+    return {
+      status: 'connected',
+      clientId,
+      accountSubject: subject,
+      accountEmail: email ?? null,
+      accountName: name ?? null,
+      updatedAt,
+      ...(!known && { modelCapabilitiesJson: null }),
+    }
+  })
+  syncChatGptModelCapabilitiesFromStore()
+  logInfo('chatgpt_oauth.sign_in_succeeded', { hasEmail: Boolean(email) })
+  return definedFields({ status: 'connected', email, name, updatedAt })
+}

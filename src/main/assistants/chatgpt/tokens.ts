@@ -1,0 +1,108 @@
+import { clearChatGptModelThinkingLevels } from '#ai/chatgpt-thinking-levels.ts'
+import { saveStoredSecret } from '#main/app/secrets.ts'
+import { completeCommittedSecretDeletion } from '#main/store/credential-swap.ts'
+import { changeChatGptAccount, readChatGptAccountRow } from '#main/store/store-chatgpt-account.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import { optionalText } from '#shared/stored-fields.ts'
+import { isConnected, readStoredCredentials, syncChatGptModelCapabilitiesFromStore } from './account.ts'
+import { isDisconnecting } from './disconnect.ts'
+import { currentEpoch } from './epoch.ts'
+import { ChatGptAuthRequiredError, ChatGptReauthRequiredError, hasOAuthCode } from './errors.ts'
+import { refreshChatGptTokens, type ChatGptCredentials } from './oauth.ts'
+
+/** The connection as it was when a request for a token began. */
+interface Session {
+  epoch: AbortSignal
+  clientId: string
+  credentialRef: string
+  accountSubject: string | null
+}
+
+const REFRESH_MARGIN_MS = 180_000
+
+// A refresh token that is used twice ends the grant, so an epoch has one refresh at a time.
+const refreshOfEpoch = new WeakMap<AbortSignal, Promise<string>>()
+
+/** A token with at least three minutes to live. Hold no lease: this waits for the keychain and the network. */
+export async function getValidChatGptAccessToken(): Promise<string> {
+  return (await getValidChatGptAccessTokenWithSession()).accessToken
+}
+
+/** The reference ties what the caller saves later to the connection that served it. */
+export async function getValidChatGptAccessTokenWithSession(): Promise<{
+  accessToken: string
+  credentialRef: string
+}> {
+  const session = openSession()
+  const { epoch, credentialRef } = session
+  const credentials = await readStoredCredentials(credentialRef)
+  assertSameSession(session)
+  if (!credentials) return requireReauthentication(session)
+  if (credentials.expiresAt - Date.now() > REFRESH_MARGIN_MS)
+    return { accessToken: credentials.accessToken, credentialRef }
+
+  const accessToken = await refreshOfEpoch.getOrInsertComputed(epoch, () =>
+    refreshStoredCredentials(session, credentials).finally(() => refreshOfEpoch.delete(epoch)),
+  )
+  return { accessToken, credentialRef }
+}
+
+function openSession(): Session {
+  if (isDisconnecting()) throw new ChatGptAuthRequiredError()
+  syncChatGptModelCapabilitiesFromStore()
+  const row = readChatGptAccountRow()
+  if (row?.status === 'reauth_required') throw new ChatGptReauthRequiredError()
+  if (!isConnected(row) || !row.clientId) throw new ChatGptAuthRequiredError()
+  const { clientId, credentialRef, accountSubject } = row
+  return { epoch: currentEpoch(), clientId, credentialRef, accountSubject }
+}
+
+function isSameSession(session: Session): boolean {
+  const row = session.epoch.aborted ? undefined : readChatGptAccountRow()
+  return (
+    isConnected(row) &&
+    row.credentialRef === session.credentialRef &&
+    row.clientId === session.clientId &&
+    row.accountSubject === session.accountSubject
+  )
+}
+
+function assertSameSession(session: Session): void {
+  if (!isSameSession(session)) throw new ChatGptAuthRequiredError()
+}
+
+async function refreshStoredCredentials(session: Session, stored: ChatGptCredentials): Promise<string> {
+  const { credentials, identity } = await refreshChatGptTokens({
+    clientId: session.clientId,
+    refreshToken: stored.refreshToken,
+    previousScopes: stored.scopes,
+    expectedSubject: optionalText(session.accountSubject),
+    signal: session.epoch,
+  }).catch((error: unknown) => {
+    assertSameSession(session)
+    if (hasOAuthCode(error, 'reauth_required')) return requireReauthentication(session, error.message)
+    throw error
+  })
+
+  assertSameSession(session)
+  // The keychain takes its calls in order: whoever retires this entry from now on deletes it after this write.
+  await saveStoredSecret(session.credentialRef, JSON.stringify(credentials))
+  await changeChatGptAccount(() => {
+    assertSameSession(session)
+    const { subject, email, name } = identity ?? {}
+    return definedFields({ accountSubject: subject, accountEmail: email, accountName: name })
+  })
+  return credentials.accessToken
+}
+
+/** Drops the token set. Who signed in, and the account's models, are kept for the next sign-in. */
+async function requireReauthentication(session: Session, message?: string): Promise<never> {
+  const { credentialRef } = session
+  await changeChatGptAccount(() => {
+    assertSameSession(session)
+    return { status: 'reauth_required', credentialRef: null, retiredRef: credentialRef }
+  })
+  clearChatGptModelThinkingLevels()
+  await completeCommittedSecretDeletion(credentialRef, { owner: 'chatgpt', ownerId: 'default' })
+  throw new ChatGptReauthRequiredError(message)
+}

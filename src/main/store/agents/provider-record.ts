@@ -1,0 +1,62 @@
+import { serviceOrigin } from '#main/app/service-origins.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import {
+  defaultProviderPreset,
+  findProviderPreset,
+  isChatGptOAuthProvider,
+} from '#shared/provider-presets.ts'
+import type { Provider, ProviderPatch } from '#shared/providers.ts'
+import { uniqueTrimmedStrings } from '#shared/runtime-guards.ts'
+
+interface RecordOptions {
+  id: string
+  now: string
+  existing?: Provider
+  apiKeyRef?: string
+}
+
+/** Completes a patch from the stored provider and the preset. The record never carries the key. */
+export function buildProviderRecord(
+  input: ProviderPatch,
+  { id, now, existing, apiKeyRef }: RecordOptions,
+): Provider {
+  const preset =
+    findProviderPreset(input.presetId) ?? (existing || input.type ? undefined : defaultProviderPreset)
+  const modelInputMode = input.modelInputMode ?? existing?.modelInputMode ?? 'list'
+  const modelName = input.modelName?.trim() || existing?.modelName
+  const modelNames = input.modelNames ?? existing?.modelNames
+  const offered = (names?: readonly string[]) =>
+    names && modelInputMode === 'list' ? uniqueTrimmedStrings(names) : undefined
+
+  const provider: Provider = {
+    id,
+    name: input.name?.trim() || existing?.name || preset?.name || 'Untitled Provider',
+    type: preset?.type ?? input.type ?? existing?.type ?? 'openai-chat',
+    presetId: input.presetId ?? existing?.presetId ?? preset?.id,
+    logo: input.logo || existing?.logo || preset?.logo,
+    baseUrl: input.baseUrl?.trim() || existing?.baseUrl || (preset ?? defaultProviderPreset).baseUrl,
+    apiKey: '',
+    hasApiKey: Boolean(apiKeyRef),
+    modelName: modelName || (preset ?? defaultProviderPreset).modelName,
+    modelNames: offered(modelNames ?? preset?.modelNames),
+    modelInputMode,
+    reasoningEffort: input.reasoningEffort ?? existing?.reasoningEffort ?? 'none',
+    createdAt: existing?.createdAt ?? now,
+    updatedAt: now,
+  }
+  if (!isChatGptOAuthProvider(provider)) return definedFields(provider)
+
+  // Which models there are depends on the account, so the preset's suggestions do not apply.
+  if (!modelName) throw new Error('ChatGPT model selection is required')
+  return definedFields({
+    ...provider,
+    ...chatGptEndpoint(),
+    hasApiKey: false,
+    modelNames: offered(modelNames ?? []),
+  })
+}
+
+/** An account's token goes to the official API and nowhere else, whatever a record or a draft says. */
+export function chatGptEndpoint(): Pick<Provider, 'type' | 'baseUrl'> {
+  return { type: 'openai-responses', baseUrl: `${serviceOrigin('openai')}/v1` }
+}

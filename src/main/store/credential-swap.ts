@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto'
+import { logError } from '#main/app/logger.ts'
+import { saveStoredSecret } from '#main/app/secrets.ts'
+import {
+  getDatabase,
+  readDatabaseLifecycle,
+  withDatabaseLease,
+  type StoreDatabase,
+} from '#main/db/connection.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { KEYCHAIN_UNAVAILABLE_MESSAGE } from '#shared/providers.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import { withinKeychainWait } from './agents/keychain-wait.ts'
+import {
+  cancelSecretDeletion,
+  completeSecretDeletion,
+  queueSecretDeletion,
+  secretsBeingWritten,
+} from './agents/secret-deletions.ts'
+
+/** Labels log lines. */
+export interface CredentialOwner {
+  owner: 'provider' | 'weread' | 'chatgpt'
+  ownerId: string
+}
+
+export interface CredentialSwap extends CredentialOwner {
+  /** A new entry is named after it; a removal deletes it when the row names no entry. */
+  defaultRef: string
+  /** The name of the new entry, for an owner that has a scheme of its own. */
+  newRef?: string
+  /** Wins over `remove`. A blank one is none. */
+  secret?: string
+  remove?: boolean
+  /** The entry that the owner's row names. Like `write`, it runs inside the swap's transaction. */
+  readRef(db: StoreDatabase): string | null | undefined
+  /** Writes the owner's row with the entry it is to name. Throwing undoes the swap. */
+  write(db: StoreDatabase, ref: string | undefined): void
+}
+
+/**
+ * Writes a row and changes the secret that it names. Wherever the process dies, the row names the old secret or
+ * the new one, and the other is queued for deletion. Hold no lease: the keychain may wait for its password.
+ */
+export async function swapCredential(swap: CredentialSwap): Promise<void> {
+  const { owner, ownerId, defaultRef, newRef = `${defaultRef}:version:${randomUUID()}` } = swap
+  const secret = swap.secret?.trim()
+  const preparedRef = secret ? newRef : undefined
+  try {
+    const generation = secret ? await prepareCredentialChange(newRef, secret) : undefined
+    const retiredRef = await withDatabaseLease(
+      () => commitCredentialChange(getDatabase(), swap, preparedRef),
+      generation,
+    ).catch(async (error: unknown) => {
+      logError('credential_swap.transaction_failed', error, { owner, ownerId, secretRef: preparedRef })
+      if (preparedRef) await abortCredentialChange(preparedRef)
+      throw error
+    })
+    if (retiredRef) await completeCommittedSecretDeletion(retiredRef, swap)
+  } finally {
+    secretsBeingWritten.delete(newRef)
+  }
+}
+
+/** Deletes an entry whose deletion is queued. Never fails: what is left stays queued for the next start. */
+export function completeCommittedSecretDeletion(
+  secretRef: string,
+  { owner, ownerId }: CredentialOwner,
+): Promise<void> {
+  return withinKeychainWait(
+    completeSecretDeletion(secretRef).catch((error: unknown) =>
+      logError('credential_swap.committed_cleanup_deferred', error, { owner, ownerId, secretRef }),
+    ),
+  )
+}
+
+/** Gives the generation of the database that knows of the new entry. */
+async function prepareCredentialChange(ref: string, secret: string): Promise<number> {
+  secretsBeingWritten.add(ref)
+  const generation = await withDatabaseLease(() => {
+    queueSecretDeletion(getDatabase(), ref)
+    return readDatabaseLifecycle().generation
+  })
+  try {
+    await saveStoredSecret(ref, secret)
+    return generation
+  } catch (cause) {
+    await withDatabaseLease(() => cancelSecretDeletion(getDatabase(), ref))
+    throw new Error(`${KEYCHAIN_UNAVAILABLE_MESSAGE}: ${errorMessage(cause)}`, { cause })
+  }
+}
+
+/** Gives the entry that the row no longer names. */
+function commitCredentialChange(
+  db: StoreDatabase,
+  swap: CredentialSwap,
+  preparedRef: string | undefined,
+): string | undefined {
+  return executorOf(db).transaction(() => {
+    const currentRef = swap.readRef(db) || undefined
+    let [keptRef, retiredRef]: (string | undefined)[] = [currentRef]
+    if (preparedRef) [keptRef, retiredRef] = [preparedRef, currentRef]
+    else if (swap.remove) [keptRef, retiredRef] = [undefined, currentRef ?? swap.defaultRef]
+
+    swap.write(db, keptRef)
+    if (retiredRef) queueSecretDeletion(db, retiredRef)
+    if (keptRef) cancelSecretDeletion(db, keptRef)
+    return retiredRef
+  })
+}
+
+async function abortCredentialChange(secretRef: string): Promise<void> {
+  await completeSecretDeletion(secretRef).catch((error: unknown) =>
+    logError('credential_swap.abort_cleanup_deferred', error, { secretRef }),
+  )
+}
