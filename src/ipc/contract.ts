@@ -6,6 +6,7 @@ import { dataIpcInvokeDescriptors, type DataChannels } from './data.ts'
 import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
 import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
 import { providerIpcInvokeDescriptors, type ProviderChannels } from './provider.ts'
+import { readingMemoryIpcInvokeDescriptors, type ReadingMemoryChannels } from './reading-memory.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
 import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
 
@@ -18,6 +19,7 @@ export type DesktopIpcChannels = AppChannels &
   AppLockChannels &
   DataChannels &
   LibraryChannels &
+  ReadingMemoryChannels &
   ProviderChannels &
   StoreChannels
 
@@ -30,6 +32,7 @@ export const desktopIpcInvokeDescriptors = {
   ...appLockIpcInvokeDescriptors,
   ...dataIpcInvokeDescriptors,
   ...libraryCollectionIpcInvokeDescriptors,
+  ...readingMemoryIpcInvokeDescriptors,
   ...providerIpcInvokeDescriptors,
   ...storeIpcInvokeDescriptors,
 }

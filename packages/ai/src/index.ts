@@ -6,5 +6,6 @@ export {
 export { testProvider } from './completion.ts'
 export { setAiHost, setAiLogger } from './host.ts'
 export { buildChannelAgentInstructions } from './instructions.ts'
+export { runReadingJudgment } from './judgment.ts'
 export { listProviderModels } from './model-list.ts'
 export { piModelRef, piProviderFor, piThinkingLevel, providerThinkingCapabilities } from './routes.ts'

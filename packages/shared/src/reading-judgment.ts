@@ -1,3 +1,5 @@
+import type { ReadingEvidence } from './reading-memory.ts'
+
 export const readingRelationKinds = ['same', 'complementary', 'opposite'] as const
 
 export interface ReadingJudgmentClaim {
@@ -21,3 +23,22 @@ export type ReadingJudgment =
       gaps: ReadingJudgmentClaim[]
     }
   | { kind: 'reading-relations' | 'evidence-comparison'; relations: ReadingRelation[] }
+
+export type ReadingJudgmentInput =
+  | { kind: 'reading-relations'; selection: string; question?: string; paragraph?: string }
+  | { kind: 'library-answer'; question: string }
+  | { kind: 'evidence-comparison'; judgment: string }
+
+export type ReadingJudgmentKind = ReadingJudgmentInput['kind']
+export type LocalJudgmentReason = 'unconfigured' | 'no_evidence' | 'input_too_large' | 'failed'
+
+/** A local result stands in for an answer that was not asked for, or failed: the evidence is shown alone. */
+export type ReadingJudgmentResult = (
+  | { state: 'generated'; output: ReadingJudgment }
+  | { state: 'local'; reason: LocalJudgmentReason }
+) & {
+  evidence: ReadingEvidence[]
+  inputTruncated: boolean
+  /** How many items left the machine, also when the request then failed. */
+  sentEvidenceCount: number
+}

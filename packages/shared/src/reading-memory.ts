@@ -2,7 +2,8 @@ import type { ArticleSourceType } from './sources/article-types.ts'
 import type { AnnotationAnchor } from './text-anchor.ts'
 
 export type ReadingAuthorKind = 'user' | 'ai'
-export type ReadingReviewDecision = 'still_agree' | 'changed' | 'need_evidence'
+export const readingReviewDecisions = ['still_agree', 'changed', 'need_evidence'] as const
+export type ReadingReviewDecision = (typeof readingReviewDecisions)[number]
 export type ReadingReviewAssetType = 'comment' | 'distillation'
 export type ReadingEvidenceAssetType = 'annotation' | ReadingReviewAssetType
 

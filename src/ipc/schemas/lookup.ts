@@ -8,6 +8,7 @@ import { dataIpcInvokeSchemas } from './data.ts'
 import { parseInput } from './invalid-args.ts'
 import { libraryCollectionIpcInvokeSchemas } from './library.ts'
 import { providerDomainIpcInvokeSchemas } from './provider.ts'
+import { readingMemoryIpcInvokeSchemas } from './reading-memory.ts'
 import type { Schemas } from './schemas.ts'
 import { sourceImportIpcInvokeSchemas } from './source-import.ts'
 import { storeIpcInvokeSchemas } from './store.ts'
@@ -20,6 +21,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,
+  ...readingMemoryIpcInvokeSchemas,
   ...providerDomainIpcInvokeSchemas,
   ...storeIpcInvokeSchemas,
 } satisfies Schemas<DesktopIpcChannels>

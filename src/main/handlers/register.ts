@@ -11,16 +11,19 @@ import { registerStoreDataIpc } from './data.ts'
 import { registerLibraryCollectionIpc } from './library.ts'
 import { registerLogIpc } from './log.ts'
 import { registerProviderIpc } from './providers.ts'
+import { registerReadingMemoryIpc } from './reading-memory.ts'
 import { registerSourceImportIpc } from './source-import.ts'
 import { registerStoreIpc } from './store.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
+import type { ReadingMemory } from '#main/reading-memory/subsystem.ts'
 import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
     publisher: RendererPublisher
     dataManagement: DataManagement
+    readingMemory: ReadingMemory
   }
 
 /** Registers every handler; fails when a declared channel is left without one. */
@@ -29,6 +32,7 @@ export function registerIpc({
   roles,
   publisher,
   dataManagement,
+  readingMemory,
   subsystems,
   startupStoreInitialization,
   getMainWindow,
@@ -50,6 +54,7 @@ export function registerIpc({
     getMainWindow,
   }
 
+  registerReadingMemoryIpc(context, readingMemory)
   registerAppIpc(context)
   registerStoreIpc(context)
   registerProviderIpc(context)

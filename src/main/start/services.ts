@@ -39,6 +39,7 @@ export function startServices(shell: Shell): Services {
   const ipc = registerIpc({
     shell,
     dataManagement: parts.dataManagement,
+    readingMemory: parts.readingMemory,
     roles,
     publisher,
     subsystems,

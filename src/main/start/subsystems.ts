@@ -3,6 +3,7 @@ import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
 import { chatGptAccountSubsystem } from '#main/assistants/chatgpt/subsystem.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
 import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
 
 export interface SubsystemPorts {
@@ -17,6 +18,7 @@ export function createSubsystems(ports: SubsystemPorts) {
   return {
     chatGptAccount: chatGptAccountSubsystem,
     sqliteMaintenance: createSqliteMaintenance(),
+    readingMemory: createReadingMemory(ports.subsystems),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),
   } satisfies Record<string, Subsystem>
 }

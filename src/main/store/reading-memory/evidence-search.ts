@@ -135,7 +135,22 @@ export function materializeReadingEvidenceCandidates(
   })
 }
 
-function readArticlesInScope(executor: SqliteExecutor, ids: string[], scope: ReadingMemoryScope) {
+/** Of evidence that was read earlier, what is still so. */
+export function revalidateReadingMemoryEvidence(
+  executor: SqliteExecutor,
+  evidence: readonly ReadingEvidence[],
+  scope: ReadingMemoryScope,
+): ReadingEvidence[] {
+  const candidates = evidence.map(({ id, source, location, sourceVersion }) => ({
+    id,
+    articleId: source.ref.id,
+    targetId: location.annotationId,
+    sourceVersion,
+  }))
+  return materializeReadingEvidenceCandidates(executor, candidates, scope)
+}
+
+export function readArticlesInScope(executor: SqliteExecutor, ids: string[], scope: ReadingMemoryScope) {
   const inScope = scopeArticleFilter(scope, 'article')
   const rows = executor.all<{ id: string; sourceType: unknown; title: unknown; byline: unknown }>(
     `select item.id, item.source_type as sourceType, item.title, item.byline from articles item

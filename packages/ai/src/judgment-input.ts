@@ -1,0 +1,153 @@
+import { isUserJudgment, needsEvidence, uniqueByEvidenceId } from '#core/reading-memory/evidence-ranking.ts'
+import type { Provider } from '#shared/providers.ts'
+import type { ReadingJudgmentInput, ReadingJudgmentKind } from '#shared/reading-judgment.ts'
+import type { ReadingEvidence } from '#shared/reading-memory.ts'
+import { articleTextInputLimit } from './article-budget.ts'
+
+export interface PackedJudgmentInput {
+  /** The user message. It names no title, author or stored id. */
+  message: string
+  /** The evidence in it, by the label that the model is shown. */
+  sent: Map<string, ReadingEvidence>
+  truncated: boolean
+}
+
+interface JudgmentEvidenceItem {
+  id: string
+  kind: 'user_judgment' | 'distillation' | 'ai_discussion' | 'source'
+  text: string
+  needsEvidence?: true
+  /** The passage that a comment or distillation is about. */
+  excerpt?: string
+}
+
+interface Candidate {
+  evidence: ReadingEvidence
+  text: string
+  excerpt: string
+}
+
+type Query = Record<string, string>
+
+const inputLimits = {
+  'reading-relations': { items: 3, bytes: 3000 },
+  'library-answer': { items: 12, bytes: 6000 },
+  'evidence-comparison': { items: 6, bytes: 4000 },
+} satisfies Record<ReadingJudgmentKind, object>
+
+const paragraphByteLimit = 1198
+const evidenceKinds = {
+  annotation: 'source',
+  comment: 'ai_discussion',
+  distillation: 'distillation',
+} as const
+
+export const jsonByteLength = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
+
+const addedKeyBytes = (key: string) => `,"${key}":""`.length
+const escapedBytes = (text: string) => jsonByteLength(text) - 2
+
+/** The longest start of whole code points that takes at most `byteLimit` bytes inside a JSON string. */
+export function clipJsonText(text: string, byteLimit: number): string {
+  let [bytes, end] = [0, 0]
+  for (const character of text) {
+    bytes += escapedBytes(character)
+    if (bytes > byteLimit) break
+    end += character.length
+  }
+  return text.slice(0, end)
+}
+
+/** Shares the byte budget evenly among the evidence. Nothing when not even one item fits beside the query. */
+export function prepareReadingJudgmentInput(
+  provider: Pick<Provider, 'type' | 'presetId' | 'modelName'>,
+  input: ReadingJudgmentInput,
+  evidence: readonly ReadingEvidence[],
+): PackedJudgmentInput | undefined {
+  const { kind } = input
+  const budget = Math.min(inputLimits[kind].bytes, articleTextInputLimit(provider))
+  const query = queryOf(input)
+  const room = budget - jsonByteLength({ kind, input: query, evidence: [] })
+  if (!Object.values(query)[0]?.trim() || room <= 0) return undefined
+
+  const { candidates, truncated } = selectEvidence(evidence, inputLimits[kind].items, budget)
+  const whole = (kind === 'reading-relations' && input.paragraph) || ''
+  const paragraphRoom = Math.floor(room / (candidates.length + 1)) - addedKeyBytes('paragraph')
+  const paragraph = clipJsonText(whole, Math.min(paragraphRoom, paragraphByteLimit))
+
+  const withParagraph = paragraph
+    ? packEvidence(kind, { ...query, paragraph }, candidates, budget)
+    : undefined
+  const packed = withParagraph ?? packEvidence(kind, query, candidates, budget)
+  const sentParagraph = withParagraph ? paragraph : ''
+  return packed && { ...packed, truncated: truncated || packed.truncated || sentParagraph !== whole }
+}
+
+/** The text that is judged comes first. */
+function queryOf(input: ReadingJudgmentInput): Query {
+  if (input.kind === 'library-answer') return { question: input.question }
+  if (input.kind === 'evidence-comparison') return { judgment: input.judgment }
+  return { selection: input.selection, ...(input.question && { question: input.question }) }
+}
+
+function selectEvidence(all: readonly ReadingEvidence[], limit: number, byteLimit: number) {
+  const candidates: Candidate[] = []
+  let truncated = false
+  for (const evidence of uniqueByEvidenceId(all)) {
+    const { assetType, content, location } = evidence
+    const clipped = clipJsonText(content, byteLimit)
+    const text = clipped.trim()
+    if (!text) {
+      truncated ||= clipped !== content
+      continue
+    }
+    if (candidates.length === limit) return { candidates, truncated: true }
+    const quote = assetType === 'annotation' || content === location.anchor.exact ? '' : location.anchor.exact
+    const excerpt = clipJsonText(quote, byteLimit).trim()
+    truncated ||= text !== content || excerpt !== quote
+    candidates.push({ evidence, text, excerpt })
+  }
+  return { candidates, truncated }
+}
+
+/** As many candidates as fit, dropping from the end. */
+function packEvidence(
+  kind: ReadingJudgmentKind,
+  query: Query,
+  candidates: Candidate[],
+  byteLimit: number,
+): PackedJudgmentInput | undefined {
+  const room = byteLimit - jsonByteLength({ kind, input: query, evidence: [] })
+  for (let count = candidates.length; count > 0; count--) {
+    const commas = count - 1
+    const fitted = candidates.slice(0, count).map((candidate, index) => ({
+      ...candidate,
+      item: fitEvidence(candidate, `e${index + 1}`, Math.floor((room - commas) / count)),
+    }))
+    if (fitted.some(({ item }) => !item.text)) continue
+    return {
+      message: JSON.stringify({ kind, input: query, evidence: fitted.map(({ item }) => item) }),
+      sent: new Map(fitted.map(({ item, evidence }) => [item.id, evidence])),
+      truncated:
+        count < candidates.length ||
+        fitted.some(({ item, text, excerpt }) => item.text !== text || (item.excerpt ?? '') !== excerpt),
+    }
+  }
+  return undefined
+}
+
+/** The excerpt gets half of the room at most. An item that cannot be fitted has no text. */
+function fitEvidence(candidate: Candidate, id: string, byteLimit: number): JudgmentEvidenceItem {
+  const { evidence } = candidate
+  const item: JudgmentEvidenceItem = {
+    id,
+    kind: isUserJudgment(evidence) ? 'user_judgment' : evidenceKinds[evidence.assetType],
+    text: '',
+    ...(needsEvidence(evidence) && { needsEvidence: true }),
+  }
+  const room = byteLimit - jsonByteLength(item)
+  const sharedRoom = room - addedKeyBytes('excerpt')
+  const excerpt = clipJsonText(candidate.excerpt, Math.floor(sharedRoom / 2)).trim()
+  const text = excerpt && clipJsonText(candidate.text, sharedRoom - escapedBytes(excerpt)).trim()
+  return text ? { ...item, text, excerpt } : { ...item, text: clipJsonText(candidate.text, room).trim() }
+}

@@ -1,0 +1,89 @@
+export const readingReviewSignalLimits = {
+  candidateCount: 64,
+  recentEvidenceCount: 128,
+  evidenceWindowDays: 30,
+  recentWindowDays: 7,
+} as const
+
+/** A judgment that could be put before the reader again. */
+export interface ReadingReviewCandidate {
+  /** The id of its evidence. */
+  id: string
+  targetId: string
+  /** When it was last reviewed, or else formed, in milliseconds. */
+  dueAt: number
+}
+
+export interface DatedEvidenceVector {
+  id: string
+  targetId: string
+  sourceCreatedAt: string
+  vector: Float32Array
+}
+
+/** How close a judgment is, from 0 to 1, to the notes of the last days and to those written since it was due. */
+export interface ReadingReviewSignal {
+  recentSimilarity: number
+  newerSimilarity: number
+}
+
+const dayMs = 86_400_000
+const { evidenceWindowDays, recentWindowDays } = readingReviewSignalLimits
+
+/** By candidate id. A candidate without a usable vector has none. */
+export function deriveReadingReviewSignals(input: {
+  candidates: readonly ReadingReviewCandidate[]
+  candidateVectors: readonly DatedEvidenceVector[]
+  recentEvidence: readonly DatedEvidenceVector[]
+  now: Date
+}): Map<string, ReadingReviewSignal> {
+  const now = input.now.getTime()
+  const vectors = new Map(input.candidateVectors.flatMap(measured).map((row) => [row.id, row]))
+  const evidence = input.recentEvidence
+    .flatMap(measured)
+    .filter(({ time }) => time >= now - evidenceWindowDays * dayMs && time <= now)
+
+  const signals = new Map<string, ReadingReviewSignal>()
+  for (const { id, targetId, dueAt } of input.candidates) {
+    const own = vectors.get(id)
+    if (own?.targetId !== targetId) continue
+    const signal = { recentSimilarity: 0, newerSimilarity: 0 }
+    for (const other of evidence) {
+      if (other.targetId === targetId || other.vector.length !== own.vector.length) continue
+      const similarity = Math.min(1, dot(own.vector, other.vector) / (own.norm * other.norm))
+      if (other.time >= now - recentWindowDays * dayMs)
+        signal.recentSimilarity = Math.max(signal.recentSimilarity, similarity)
+      if (other.time > dueAt) signal.newerSimilarity = Math.max(signal.newerSimilarity, similarity)
+    }
+    signals.set(id, signal)
+  }
+  return signals
+}
+
+/** The longest due first; what is close to newer notes is pulled forward, by a week at most. */
+export function rankReadingReviewCandidates<Candidate extends ReadingReviewCandidate>(
+  candidates: readonly Candidate[],
+  signals: ReadonlyMap<string, ReadingReviewSignal>,
+): Candidate[] {
+  function adjustedDue({ id, dueAt }: Candidate): number {
+    const { recentSimilarity = 0, newerSimilarity = 0 } = signals.get(id) ?? {}
+    return dueAt - ((recentSimilarity + newerSimilarity) / 2) * recentWindowDays * dayMs
+  }
+  return candidates.toSorted((a, b) => adjustedDue(a) - adjustedDue(b) || compareByDueTime(a, b))
+}
+
+export function compareByDueTime(a: ReadingReviewCandidate, b: ReadingReviewCandidate): number {
+  return a.dueAt - b.dueAt || (a.id < b.id ? -1 : Number(a.id > b.id))
+}
+
+/** Nothing for a vector without a direction. */
+function measured(row: DatedEvidenceVector) {
+  const norm = Math.sqrt(dot(row.vector, row.vector))
+  return Number.isFinite(norm) && norm > 0 ? [{ ...row, norm, time: Date.parse(row.sourceCreatedAt) }] : []
+}
+
+function dot(a: Float32Array, b: Float32Array): number {
+  let sum = 0
+  for (let index = 0; index < a.length; index++) sum += (a[index] ?? 0) * (b[index] ?? 0)
+  return sum
+}

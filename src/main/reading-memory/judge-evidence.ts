@@ -1,0 +1,118 @@
+import { getAiModule } from '#main/assistants/ai-module.ts'
+import { hydrateProviderApiKey } from '#main/assistants/providers/provider-keys.ts'
+import { revalidateReadingMemoryEvidence } from '#main/store/store-reading-memory.ts'
+import type {
+  LocalJudgmentReason,
+  ReadingJudgmentInput,
+  ReadingJudgmentResult,
+} from '#shared/reading-judgment.ts'
+import {
+  readingMemoryErrors,
+  type Judged,
+  type ReadingMemoryProviderContext,
+} from '#shared/reading-memory-requests.ts'
+import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
+import type { ReadingEvidence } from '#shared/reading-memory.ts'
+import type { ReadingMemoryRequestContext, Step } from './request-context.ts'
+
+/** What the reader was shown: nothing else is sent, and nowhere else. */
+export interface ShownEvidence extends ReadingMemoryProviderContext {
+  evidence: ReadingEvidence[]
+  providerChanged?: true
+}
+
+export interface JudgmentRound {
+  input: ReadingJudgmentInput
+  shown: ShownEvidence
+  scope: ReadingMemoryScope
+  signal: AbortSignal
+  /** Also fails when what the request is about has gone or changed. */
+  step: Step
+  onFailure: () => void
+}
+
+/**
+ * The one road on which notes leave the machine. Consent, route and evidence are read anew before the key is
+ * fetched, before the request, after the answer and at the end. A provider's failure gives a local judgment.
+ */
+export async function judgeEvidence({
+  input,
+  shown,
+  scope,
+  signal,
+  step,
+  onFailure,
+}: JudgmentRound): Promise<Judged<ShownEvidence>> {
+  let providerChanged = shown.providerChanged === true
+
+  function validate({ route }: ReadingMemoryRequestContext, supplied: ReadingEvidence[]) {
+    if (route.remoteConsentRequired) throw new Error(readingMemoryErrors.consentRequired)
+    providerChanged ||= route.routeRevision !== shown.routeRevision
+    return revalidateReadingMemoryEvidence(knownReadingMemoryEvidence(shown.evidence, supplied), scope)
+  }
+
+  async function revalidateEvidence(supplied: ReadingEvidence[]): Promise<ReadingEvidence[]> {
+    const evidence = await step((context) => validate(context, supplied))
+    return providerChanged ? [] : evidence
+  }
+
+  const before = await step((context) => ({ ...context, evidence: validate(context, shown.evidence) }))
+
+  async function ask(): Promise<ReadingJudgmentResult> {
+    const { provider, evidence } = before
+    if (providerChanged) return localReadingJudgment('failed', evidence)
+    if (!provider) return localReadingJudgment('unconfigured', evidence)
+    if (evidence.length === 0) return localReadingJudgment('no_evidence', evidence)
+    try {
+      const ai = await getAiModule()
+      const keyed = await hydrateProviderApiKey(provider)
+      return await ai.runReadingJudgment(keyed, input, evidence, { signal, revalidateEvidence })
+    } catch {
+      signal.throwIfAborted()
+      onFailure()
+      return localReadingJudgment('failed', evidence)
+    }
+  }
+
+  const answer = await ask()
+  const sentProvider = answer.sentEvidenceCount > 0 && before.route.provider
+  return step((context) => {
+    const cited = validate(context, answer.evidence)
+    const evidence = providerChanged ? validate(context, shown.evidence) : cited
+    const stands = !providerChanged && cited.length === answer.evidence.length
+    return {
+      ...context.route,
+      evidence,
+      judgment: stands ? answer : localReadingJudgment('failed', evidence, answer),
+      ...(providerChanged && { providerChanged }),
+      ...(sentProvider && { sentProvider }),
+    }
+  })
+}
+
+/** What of a judged result a further round starts from. */
+export function withoutJudgment({
+  judgment: _judgment,
+  sentProvider: _sent,
+  ...shown
+}: Judged<ShownEvidence>): ShownEvidence {
+  return shown
+}
+
+function knownReadingMemoryEvidence(
+  allowed: ReadingEvidence[],
+  supplied: ReadingEvidence[],
+): ReadingEvidence[] {
+  return supplied.filter((item) =>
+    allowed.some(({ id, sourceVersion }) => id === item.id && sourceVersion === item.sourceVersion),
+  )
+}
+
+function localReadingJudgment(
+  reason: LocalJudgmentReason,
+  evidence: ReadingEvidence[],
+  replaced?: ReadingJudgmentResult,
+): ReadingJudgmentResult {
+  const { inputTruncated = false, sentEvidenceCount = 0 } = replaced ?? {}
+  return { state: 'local', reason, evidence, inputTruncated, sentEvidenceCount }
+}

@@ -1,0 +1,128 @@
+import { rankReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
+import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { logInfo } from '#main/app/logger.ts'
+import {
+  readReadingLibraryScopeCounts,
+  readReadingLibraryScopeIdentity,
+  revalidateReadingMemoryEvidence,
+} from '#main/store/store-reading-memory.ts'
+import {
+  readingMemoryErrors as errors,
+  type ReadingLibraryAnswerResult,
+  type ReadingLibraryContext,
+  type ReadingLibrarySearchRequest,
+  type ReadingLibrarySearchResult,
+} from '#shared/reading-memory-requests.ts'
+import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
+import { judgeEvidence, withoutJudgment } from './judge-evidence.ts'
+import { candidateLimit, type EvidenceIndex } from './ports.ts'
+import { requestSteps, type ReadingMemoryRequestContext, type Step } from './request-context.ts'
+import { createReadingMemoryRequests, safeError, type RequestOwner } from './requests.ts'
+
+interface Snapshot {
+  generation: number
+  question: string
+  result: ReadingLibrarySearchResult
+}
+
+const evidenceLimit = 12
+const passedErrors = [
+  desktopIpcErrorCodes.appLockRequired,
+  errors.scopeNotFound,
+  errors.sessionExpired,
+  errors.consentRequired,
+]
+
+/** Questions to the library, a collection or chosen sources: searched here, answered by the provider. */
+export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
+  const requests = createReadingMemoryRequests<Snapshot>('Reading library canceled')
+
+  async function context({ scope: given }: { scope: ReadingMemoryScope }): Promise<ReadingLibraryContext> {
+    const step = requestSteps()
+    try {
+      const { scope } = await step((now) => libraryContext(now, given))
+      const status = await semanticIndex.getStatus(scope)
+      const counts = await step(() => readReadingLibraryScopeCounts(scope))
+      return await step((now) => ({ ...status, ...counts, ...libraryContext(now, scope) }))
+    } catch (error) {
+      throw safeError(error, passedErrors, errors.contextFailed)
+    }
+  }
+
+  async function find(request: ReadingLibrarySearchRequest, signal: AbortSignal): Promise<Snapshot> {
+    const { requestId, question, expectedRouteRevision } = request
+    const step = requestSteps({ signal })
+    const { scope, routeRevision } = await step((now) => libraryContext(now, request.scope))
+    const found = await semanticIndex.search(
+      { query: question.trim(), scope, limit: candidateLimit },
+      { signal },
+    )
+    const counts = await step(() => readReadingLibraryScopeCounts(scope))
+    return step((now) => {
+      const current = revalidateReadingMemoryEvidence(found.evidence, scope)
+      const providerChanged = [routeRevision, now.route.routeRevision].some(
+        (seen) => seen !== expectedRouteRevision,
+      )
+      const result = {
+        ...found,
+        ...counts,
+        ...libraryContext(now, scope),
+        requestId,
+        evidence: rankReadingEvidenceCandidates(current, evidenceLimit),
+        ...(providerChanged && { providerChanged }),
+      }
+      return { generation: now.generation, question, result }
+    })
+  }
+
+  async function search(
+    owner: RequestOwner,
+    request: ReadingLibrarySearchRequest,
+  ): Promise<ReadingLibrarySearchResult> {
+    const { result } = await requests.start(owner, request.requestId, (signal) =>
+      find(request, signal).catch((error: unknown) => {
+        if (!signal.aborted) logInfo('reading_memory.library_failed', { stage: 'search' })
+        throw safeError(error, passedErrors, errors.searchFailed)
+      }),
+    )
+    logInfo('reading_memory.library_searched', { evidenceCount: result.evidence.length, mode: result.mode })
+    return result
+  }
+
+  async function answer(ownerId: number, requestId: string): Promise<ReadingLibraryAnswerResult> {
+    const { snapshot, supersede } = requests.get(ownerId, requestId)
+    const { generation, question, result: shown } = snapshot
+    const signal = supersede()
+    const plainStep = requestSteps({ signal, generation })
+    let identity = {}
+    const step: Step = (operation) =>
+      plainStep((now) => {
+        identity = readReadingLibraryScopeIdentity(shown.scope)
+        return operation(now)
+      })
+
+    try {
+      // Counted first: nothing may wait between the last look at the evidence and the reply.
+      const counts = await step(() => readReadingLibraryScopeCounts(shown.scope))
+      const judged = await judgeEvidence({
+        input: { kind: 'library-answer', question },
+        shown,
+        scope: shown.scope,
+        signal,
+        step,
+        onFailure: () => logInfo('reading_memory.library_failed', { stage: 'answer' }),
+      })
+      snapshot.result = { ...shown, ...counts, ...identity, ...withoutJudgment(judged) }
+      return { ...snapshot.result, ...judged }
+    } catch (error) {
+      signal.throwIfAborted()
+      throw safeError(error, passedErrors, errors.answerFailed)
+    }
+  }
+
+  return { context, search, answer, cancel: requests.cancel, cancelAll: requests.cancelAll }
+}
+
+function libraryContext({ route }: ReadingMemoryRequestContext, scope: ReadingMemoryScope) {
+  return { ...readReadingLibraryScopeIdentity(scope), ...route }
+}

@@ -1,0 +1,34 @@
+import type { DatedEvidenceVector } from '#core/reading-memory/review-signals.ts'
+import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
+import type {
+  ReadingEvidenceSearchResult,
+  ReadingMemoryIndexStatus,
+  ReadingMemoryScope,
+} from '#shared/reading-memory-search.ts'
+
+/** What the runtimes use of the semantic index. */
+export interface EvidenceIndex {
+  search(
+    input: { query: string; scope: ReadingMemoryScope; limit: number },
+    options: { signal: AbortSignal },
+  ): Promise<ReadingEvidenceSearchResult>
+  getStatus(scope: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus>
+}
+
+export type ReviewVectorWindow = Record<
+  'candidateVectors' | 'recentEvidence',
+  (ReadingEvidenceCandidate & DatedEvidenceVector)[]
+>
+
+export interface RuntimePorts {
+  semanticIndex: EvidenceIndex
+  readReviewVectorWindow: (request: {
+    modelVersion: string
+    dimension: number
+    candidateEvidenceIds: string[]
+    now: Date
+  }) => ReviewVectorWindow | Promise<ReviewVectorWindow>
+}
+
+/** How much is asked of the index before a runtime chooses by its own rules. */
+export const candidateLimit = 24

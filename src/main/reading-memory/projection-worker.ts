@@ -1,0 +1,112 @@
+import { logError, logInfo } from '#main/app/logger.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import {
+  wholeMaintenance,
+  type ReadingMemoryProjectionBatchResult,
+} from '#main/store/reading-memory/projection-batch.ts'
+import { onReadingMemoryProjectionJobsQueued } from '#main/store/reading-memory/projection-queue.ts'
+import { runReadingMemoryEvidenceProjectionBatch } from '#main/store/store-reading-memory.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+
+type RequestReason = 'source_changed' | 'manual' | 'database_restored'
+type WakeReason = RequestReason | 'startup' | 'retry' | 'continued'
+
+export interface ProjectionWorker {
+  /** For any reason but a changed source, the whole library is looked through again. */
+  requestRun(reason?: RequestReason): void
+  /** Lets a running pass end. */
+  dispose(): Promise<void>
+}
+
+const startupDelayMs = 2000
+const retryDelayMs = 5000
+const longestTimerMs = 2 ** 31 - 1
+
+/** Keeps the evidence in step with the threads, one short pass after another. Without work it sets no timer. */
+export function startReadingMemoryEvidenceProjectionWorker({
+  onEvidenceChanged,
+}: {
+  onEvidenceChanged: () => void
+}): ProjectionWorker {
+  let maintenance = wholeMaintenance
+  let requested: RequestReason | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let running: Promise<void> | undefined
+  let disposal: Promise<void> | undefined
+
+  function schedule(reason: WakeReason, delayMs: number): void {
+    clearTimeout(timer)
+    timer = setTimeout(() => (running = run(reason)), Math.min(delayMs, longestTimerMs))
+  }
+
+  async function run(scheduled: WakeReason): Promise<void> {
+    const reason = requested ?? scheduled
+    requested = undefined
+    const delayMs = await pass(reason)
+    running = undefined
+    if (disposal) return
+    if (requested || delayMs === 0) schedule('continued', 0)
+    else if (delayMs !== undefined) schedule('retry', delayMs)
+  }
+
+  /** Gives the time until the next pass is due, if one is. */
+  async function pass(reason: WakeReason): Promise<number | undefined> {
+    try {
+      const result = await withDatabaseLease(() => {
+        const batch = runReadingMemoryEvidenceProjectionBatch({ maintenance })
+        maintenance = batch.maintenance
+        return batch
+      })
+      logBatch(result, reason)
+      if (result.completedJobCount > 0) onEvidenceChanged()
+      if (result.hasImmediateWork) return 0
+      if (result.nextJobAvailableAt === null) return undefined
+      return Math.max(retryDelayMs, Date.parse(result.nextJobAvailableAt) - Date.now() || 0)
+    } catch (error) {
+      if (errorMessage(error) === 'DATA_MANAGEMENT_DATABASE_REPLACING')
+        logInfo('reading_memory.evidence_projection_database_wait', { reason })
+      else logError('reading_memory.evidence_projection_batch_failed', error, { reason })
+      return retryDelayMs
+    }
+  }
+
+  function requestRun(reason: RequestReason = 'manual'): void {
+    if (disposal) return
+    if (reason !== 'source_changed') maintenance = wholeMaintenance
+    requested = reason
+    if (!running) schedule(reason, 0)
+  }
+
+  const stopListening = onReadingMemoryProjectionJobsQueued(() => requestRun('source_changed'))
+  schedule('startup', startupDelayMs)
+
+  return {
+    requestRun,
+    dispose() {
+      stopListening()
+      clearTimeout(timer)
+      return (disposal ??= running ?? Promise.resolve())
+    },
+  }
+}
+
+function logBatch(result: ReadingMemoryProjectionBatchResult, reason: WakeReason): void {
+  const { failures, maintenance: _left, nextJobAvailableAt: _next, ...counts } = result
+  for (const { job, error, retryAt } of failures) {
+    const { targetType, targetId, sourceVersion, attemptCount } = job
+    logError('reading_memory.evidence_projection_job_failed', error, {
+      reason,
+      targetType,
+      targetId,
+      sourceVersion,
+      attemptCount: attemptCount + 1,
+      retryAt,
+    })
+  }
+  if (counts.selectedJobCount + counts.queuedBackfillCount + counts.deletedOrphanCount > 0)
+    logInfo('reading_memory.evidence_projection_batch_complete', {
+      reason,
+      ...counts,
+      failedJobCount: failures.length,
+    })
+}

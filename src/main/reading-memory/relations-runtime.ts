@@ -1,0 +1,88 @@
+import { selectReadingRelationEvidence } from '#core/reading-memory/relation-evidence.ts'
+import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { logInfo } from '#main/app/logger.ts'
+import { readArticlesInScope, revalidateReadingMemoryEvidence } from '#main/store/store-reading-memory.ts'
+import {
+  readingMemoryErrors,
+  type Judged,
+  type ReadingRelationsRequest,
+  type ReadingRelationsResult,
+} from '#shared/reading-memory-requests.ts'
+import { libraryScope } from '#shared/reading-memory-search.ts'
+import { judgeEvidence, withoutJudgment } from './judge-evidence.ts'
+import { candidateLimit, type EvidenceIndex } from './ports.ts'
+import { requestSteps, type Step } from './request-context.ts'
+import { createReadingMemoryRequests, safeError, sessionExpired, type RequestOwner } from './requests.ts'
+
+interface Snapshot {
+  generation: number
+  request: ReadingRelationsRequest
+  result: ReadingRelationsResult
+}
+
+/** The notes that bear on a selected passage: found here, set against it by the provider. */
+export function createReadingRelationsRuntime(semanticIndex: EvidenceIndex) {
+  const requests = createReadingMemoryRequests<Snapshot>('Reading relations canceled')
+
+  async function find(request: ReadingRelationsRequest, signal: AbortSignal): Promise<Snapshot> {
+    const step = whileArticleExists(requestSteps({ signal }), request)
+    const searchFor = (query: string) =>
+      semanticIndex.search({ query, scope: libraryScope, limit: candidateLimit }, { signal })
+    const [quote, question] = [request.context.quote.trim(), request.question?.trim()]
+
+    const generation = await step((now) => now.generation)
+    let found = await searchFor([quote, question].filter(Boolean).join('\n'))
+    // By keyword the two are one phrase, which hardly any note holds.
+    if (question && found.mode === 'keyword' && found.evidence.length === 0) found = await searchFor(quote)
+
+    return step(({ route }) => {
+      const current = revalidateReadingMemoryEvidence(found.evidence, libraryScope)
+      const evidence = selectReadingRelationEvidence(current, request)
+      return { generation, request, result: { ...found, ...route, requestId: request.requestId, evidence } }
+    })
+  }
+
+  async function search(
+    owner: RequestOwner,
+    request: ReadingRelationsRequest,
+  ): Promise<ReadingRelationsResult> {
+    const { result } = await requests.start(owner, request.requestId, (signal) =>
+      find(request, signal).catch((error: unknown) => {
+        if (!signal.aborted) logInfo('reading_memory.relations_failed', { stage: 'search' })
+        throw safeError(error, [desktopIpcErrorCodes.appLockRequired], readingMemoryErrors.searchFailed)
+      }),
+    )
+    logInfo('reading_memory.relations_searched', { evidenceCount: result.evidence.length, mode: result.mode })
+    return result
+  }
+
+  async function judge(ownerId: number, requestId: string): Promise<Judged<ReadingRelationsResult>> {
+    const { snapshot, supersede } = requests.get(ownerId, requestId)
+    const { generation, request, result: shown } = snapshot
+    const { context, question } = request
+    const signal = supersede()
+    const judged = await judgeEvidence({
+      input: { kind: 'reading-relations', selection: context.quote, paragraph: context.nearbyText, question },
+      shown,
+      scope: libraryScope,
+      signal,
+      step: whileArticleExists(requestSteps({ signal, generation }), request),
+      onFailure: () => logInfo('reading_memory.relations_failed', { stage: 'judge' }),
+    })
+    // The reply shows the reader a changed provider, so the next round may use it.
+    const { providerChanged: _told, ...adopted } = withoutJudgment(judged)
+    snapshot.result = { ...shown, ...adopted }
+    return { ...shown, ...judged }
+  }
+
+  return { search, judge, cancel: requests.cancel, cancelAll: requests.cancelAll }
+}
+
+function whileArticleExists(step: Step, { articleId, context }: ReadingRelationsRequest): Step {
+  return (operation) =>
+    step((now) => {
+      const article = readArticlesInScope([articleId], libraryScope).get(articleId)
+      if (article?.sourceType !== context.sourceType) throw sessionExpired()
+      return operation(now)
+    })
+}

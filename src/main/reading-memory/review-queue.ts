@@ -1,0 +1,141 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { readingEvidenceId } from '#core/reading-memory/evidence-projection.ts'
+import {
+  compareByDueTime,
+  deriveReadingReviewSignals,
+  rankReadingReviewCandidates,
+  readingReviewSignalLimits as limits,
+  type ReadingReviewCandidate,
+} from '#core/reading-memory/review-signals.ts'
+import type { ReadingReviewAssetCursor } from '#main/store/reading-memory/review-assets.ts'
+import {
+  materializeReadingEvidenceCandidates,
+  readReadingReviewAssetPage,
+  readReadingReviewAssets,
+} from '#main/store/store-reading-memory.ts'
+import type { ReadingReviewQueueItem, ReadingReviewQueueResult } from '#shared/reading-memory-requests.ts'
+import { libraryScope } from '#shared/reading-memory-search.ts'
+import type { ReadingReviewAsset } from '#shared/reading-memory.ts'
+import type { ReviewVectorWindow, RuntimePorts } from './ports.ts'
+import { requestSteps, type Step } from './request-context.ts'
+
+type Candidate = ReadingReviewCandidate & { asset: ReadingReviewAsset }
+
+const pagesPerTurn = 8
+const quoteLimit = 1200
+const dimension = 768
+
+/** The judgments to be thought over next, in order. */
+export async function readReadingReviewQueue({
+  semanticIndex,
+  readReviewVectorWindow,
+}: RuntimePorts): Promise<ReadingReviewQueueResult> {
+  const now = new Date()
+  const step = requestSteps()
+  const { queryModelVersion } = (await semanticIndex.getStatus(libraryScope)).semantic
+  const { earliest, eligibleAssetCount } = await readTimeCandidates(step)
+  const status = await semanticIndex.getStatus(libraryScope)
+  // Vectors of two models cannot be compared.
+  const modelVersion = status.semantic.queryModelVersion === queryModelVersion && queryModelVersion
+
+  const candidateEvidenceIds = earliest.map(({ id }) => id)
+  const vectors = modelVersion
+    ? await step(() => readReviewVectorWindow({ modelVersion, dimension, candidateEvidenceIds, now }))
+    : { candidateVectors: [], recentEvidence: [] }
+
+  const { candidates, candidateVectors, recentEvidence } = await step(() => {
+    const live = readReadingReviewAssets(earliest.map(({ asset }) => asset.base))
+    return {
+      candidates: earliest.filter(({ asset }) => live.some((other) => isSameAssetState(other, asset))),
+      ...ofUnchangedThreads(vectors),
+    }
+  })
+  const signals = deriveReadingReviewSignals({ candidates, candidateVectors, recentEvidence, now })
+
+  return {
+    ...status,
+    items: rankReadingReviewCandidates(candidates, signals).map(({ asset }) => readingReviewQueueItem(asset)),
+    mode: signals.size > 0 && recentEvidence.length > 0 ? 'semantic' : 'time',
+    coverage: {
+      eligibleAssetCount,
+      timeCandidateCount: candidates.length,
+      semanticCandidateCount: signals.size,
+      recentEvidenceCount: recentEvidence.length,
+    },
+    semanticWindow: {
+      candidateLimit: limits.candidateCount,
+      evidenceLimit: limits.recentEvidenceCount,
+      lookbackDays: limits.evidenceWindowDays,
+    },
+  }
+}
+
+export function readingReviewQueueItem({
+  base,
+  source,
+  location,
+  current,
+}: ReadingReviewAsset): ReadingReviewQueueItem {
+  const { articleId, annotationId, assetType, assetId, formedAt } = base
+  return {
+    asset: { articleId, annotationId, assetType, assetId },
+    source,
+    quote: location.anchor.exact.trim().slice(0, quoteLimit),
+    formedAt,
+    lastReviewedAt: current.latestReview?.createdAt ?? null,
+  }
+}
+
+/** When the judgment was last reviewed, or else formed. */
+export function dueTime({ base, current }: ReadingReviewAsset): number {
+  return Date.parse(current.latestReview?.createdAt ?? base.formedAt)
+}
+
+export function isSameAssetState(a: ReadingReviewAsset, b: ReadingReviewAsset): boolean {
+  return (
+    a.base.assetVersion === b.base.assetVersion &&
+    a.current.content === b.current.content &&
+    a.current.latestReview?.id === b.current.latestReview?.id
+  )
+}
+
+/** Walks every judgment, a few pages a turn, and holds only those longest due. */
+async function readTimeCandidates(
+  step: Step,
+): Promise<{ earliest: Candidate[]; eligibleAssetCount: number }> {
+  let earliest: Candidate[] = []
+  let eligibleAssetCount = 0
+  let cursor: ReadingReviewAssetCursor | null | undefined
+
+  function readPages(): Candidate[] {
+    const assets: ReadingReviewAsset[] = []
+    for (let pages = 0; pages < pagesPerTurn && cursor !== null; pages++) {
+      const page = readReadingReviewAssetPage(cursor)
+      assets.push(...page.assets)
+      cursor = page.nextCursor
+    }
+    return assets.map(toCandidate).filter(({ dueAt }) => !Number.isNaN(dueAt))
+  }
+
+  do {
+    const found = await step(() => readPages())
+    eligibleAssetCount += found.length
+    earliest = [...earliest, ...found].sort(compareByDueTime).slice(0, limits.candidateCount)
+    await nextTurn()
+  } while (cursor)
+  return { earliest, eligibleAssetCount }
+}
+
+function toCandidate(asset: ReadingReviewAsset): Candidate {
+  const { assetType, assetId, annotationId } = asset.base
+  return { id: readingEvidenceId(assetType, assetId), targetId: annotationId, dueAt: dueTime(asset), asset }
+}
+
+function ofUnchangedThreads({ candidateVectors, recentEvidence }: ReviewVectorWindow): ReviewVectorWindow {
+  const current = materializeReadingEvidenceCandidates([...candidateVectors, ...recentEvidence], libraryScope)
+  const ids = new Set(current.map(({ id }) => id))
+  return {
+    candidateVectors: candidateVectors.filter(({ id }) => ids.has(id)),
+    recentEvidence: recentEvidence.filter(({ id }) => ids.has(id)),
+  }
+}

@@ -1,0 +1,271 @@
+import { rankReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
+import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { logInfo } from '#main/app/logger.ts'
+import {
+  appendReadingReview,
+  readReadingReviewAsset,
+  readReadingReviewHistory,
+  revalidateReadingMemoryEvidence,
+} from '#main/store/store-reading-memory.ts'
+import {
+  readingMemoryErrors as errors,
+  readingReviewAnswerLimit,
+  type Judged,
+  type ReadingReviewCancelRequest,
+  type ReadingReviewComparisonRef,
+  type ReadingReviewComparisonResult,
+  type ReadingReviewEvidenceRequest,
+  type ReadingReviewHistoryPage,
+  type ReadingReviewHistoryRequest,
+  type ReadingReviewRevealRequest,
+  type ReadingReviewRevealResult,
+  type ReadingReviewSession,
+  type ReadingReviewStartRequest,
+  type ReadingReviewSubmitRequest,
+  type ReadingReviewSubmitResult,
+} from '#shared/reading-memory-requests.ts'
+import { libraryScope } from '#shared/reading-memory-search.ts'
+import type { ReadingEvidence, ReadingReviewAsset, ReadingReviewDecision } from '#shared/reading-memory.ts'
+import { judgeEvidence, withoutJudgment } from './judge-evidence.ts'
+import { candidateLimit, type RuntimePorts } from './ports.ts'
+import { requestSteps, type Step } from './request-context.ts'
+import {
+  canceled,
+  createReadingMemoryRequests,
+  safeError,
+  sessionExpired,
+  superseding,
+  type RequestOwner,
+} from './requests.ts'
+import { dueTime, isSameAssetState, readingReviewQueueItem, readReadingReviewQueue } from './review-queue.ts'
+
+interface Comparison {
+  id: string
+  /** Ends the search or the judgment that is still running for it. */
+  supersede(): AbortSignal
+  result?: ReadingReviewComparisonResult
+}
+
+interface Snapshot {
+  generation: number
+  asset: ReadingReviewAsset
+  session: ReadingReviewSession
+  /** Set by the reveal, once. */
+  answer?: string
+  comparison?: Comparison
+}
+
+const evidenceLimit = 6
+const queryCharacterLimit = 10_000
+const passedErrors = [
+  desktopIpcErrorCodes.appLockRequired,
+  errors.reviewConflict,
+  errors.invalidAnswer,
+  errors.sessionExpired,
+  errors.consentRequired,
+]
+
+const conflict = () => new Error(errors.reviewConflict)
+
+/** An earlier judgment thought over: answered blind, revealed, compared with newer notes, decided. */
+export function createReadingReviewRuntime(
+  ports: RuntimePorts & { onReviewInserted(decision: ReadingReviewDecision): void },
+) {
+  const requests = createReadingMemoryRequests<Snapshot>('Reading review canceled')
+
+  function revealed(ownerId: number, requestId: string) {
+    const request = requests.get(ownerId, requestId)
+    const { answer } = request.snapshot
+    if (answer === undefined) throw sessionExpired()
+    return { ...request, answer }
+  }
+
+  async function start(
+    owner: RequestOwner,
+    { requestId, asset: ref }: ReadingReviewStartRequest,
+  ): Promise<ReadingReviewSession> {
+    const { session } = await requests.start(owner, requestId, (signal) =>
+      requestSteps({ signal })(({ generation, route }) => {
+        const asset = readReadingReviewAsset(ref)
+        if (!asset) throw conflict()
+        return { generation, asset, session: { ...readingReviewQueueItem(asset), ...route, requestId } }
+      }).catch(failSafely(signal)),
+    )
+    return session
+  }
+
+  async function reveal(
+    ownerId: number,
+    request: ReadingReviewRevealRequest,
+  ): Promise<ReadingReviewRevealResult> {
+    const { snapshot, signal } = requests.get(ownerId, request.requestId)
+    const answer = request.answer.trim()
+    if (answer.length > readingReviewAnswerLimit) throw new Error(errors.invalidAnswer)
+    const { base, current } = snapshot.asset
+    const step = whileUnchanged(snapshot, signal)
+    return step(({ route }) => {
+      if ((snapshot.answer ??= answer) !== answer) throw conflict()
+      return {
+        ...snapshot.session,
+        ...route,
+        answer,
+        currentJudgment: current.content,
+        baseJudgment: base.content,
+        history: readReadingReviewHistory(base),
+        sourceTarget: { articleId: base.articleId, annotationId: base.annotationId },
+      }
+    }).catch(failSafely(signal))
+  }
+
+  async function history(
+    ownerId: number,
+    { requestId, cursor }: ReadingReviewHistoryRequest,
+  ): Promise<ReadingReviewHistoryPage> {
+    const { snapshot, signal } = revealed(ownerId, requestId)
+    const step = whileUnchanged(snapshot, signal)
+    return step(() => readReadingReviewHistory(snapshot.asset.base, cursor)).catch(failSafely(signal))
+  }
+
+  async function submit(
+    ownerId: number,
+    { requestId, eventId, decision }: ReadingReviewSubmitRequest,
+  ): Promise<ReadingReviewSubmitResult> {
+    const { snapshot, signal, answer } = revealed(ownerId, requestId)
+    const { base, current } = snapshot.asset
+    // The store compares the judgment itself: an event that is sent again must find its answer.
+    const step = requestSteps({ signal, generation: snapshot.generation })
+    return step(() => {
+      const { event, inserted } = appendReadingReview({
+        ...snapshot.session.asset,
+        id: eventId,
+        assetVersion: base.assetVersion,
+        judgmentSnapshot: current.content,
+        previousReviewId: current.latestReview?.id ?? null,
+        decision,
+        answer,
+      })
+      endComparison(snapshot)
+      if (inserted) ports.onReviewInserted(decision)
+      return { requestId, event }
+    }).catch(failSafely(signal))
+  }
+
+  function cancel(ownerId: number, { requestId, comparisonId }: ReadingReviewCancelRequest): void {
+    if (comparisonId === undefined) return requests.cancel(ownerId, requestId)
+    const snapshot = requests.find(ownerId, requestId)?.snapshot
+    if (snapshot?.comparison?.id === comparisonId) endComparison(snapshot)
+  }
+
+  async function searchEvidence(
+    ownerId: number,
+    { requestId, comparisonId, expectedRouteRevision }: ReadingReviewEvidenceRequest,
+  ): Promise<ReadingReviewComparisonResult> {
+    const { snapshot, signal: lifetime } = revealed(ownerId, requestId)
+    if (snapshot.comparison?.id === comparisonId) throw sessionExpired()
+    endComparison(snapshot)
+    const comparison: Comparison = (snapshot.comparison = {
+      id: comparisonId,
+      supersede: superseding(lifetime),
+    })
+    const signal = comparison.supersede()
+    const step = whileUnchanged(snapshot, signal)
+
+    try {
+      const { routeRevision } = await step(({ route }) => route)
+      const query = snapshot.asset.current.content.slice(0, queryCharacterLimit)
+      const found = await ports.semanticIndex.search(
+        { query, scope: libraryScope, limit: candidateLimit },
+        { signal },
+      )
+      const result = await step(({ route }) => {
+        const current = revalidateReadingMemoryEvidence(found.evidence, libraryScope)
+        const evidence = rankReadingEvidenceCandidates(newerEvidence(current, snapshot.asset), evidenceLimit)
+        const providerChanged = [routeRevision, route.routeRevision].some(
+          (seen) => seen !== expectedRouteRevision,
+        )
+        return {
+          ...found,
+          ...route,
+          requestId,
+          comparisonId,
+          evidence,
+          ...(providerChanged && { providerChanged }),
+        }
+      })
+      logInfo('reading_memory.review_evidence_searched', {
+        evidenceCount: result.evidence.length,
+        mode: result.mode,
+      })
+      return (comparison.result = result)
+    } catch (error) {
+      if (signal.aborted) throw canceled('Reading review comparison canceled')
+      endComparison(snapshot)
+      logInfo('reading_memory.review_failed', { stage: 'search_evidence' })
+      throw safeError(error, passedErrors, errors.reviewFailed)
+    }
+  }
+
+  async function compareEvidence(
+    ownerId: number,
+    { requestId, comparisonId }: ReadingReviewComparisonRef,
+  ): Promise<Judged<ReadingReviewComparisonResult>> {
+    const { snapshot } = requests.get(ownerId, requestId)
+    const { comparison } = snapshot
+    if (comparison?.id !== comparisonId || !comparison.result) throw sessionExpired()
+    const shown = comparison.result
+    const signal = comparison.supersede()
+    const judged = await judgeEvidence({
+      input: { kind: 'evidence-comparison', judgment: snapshot.asset.current.content },
+      shown,
+      scope: libraryScope,
+      signal,
+      step: whileUnchanged(snapshot, signal),
+      onFailure: () => logInfo('reading_memory.review_failed', { stage: 'compare_evidence' }),
+    }).catch(failSafely(signal))
+    comparison.result = { ...shown, ...withoutJudgment(judged) }
+    return { ...shown, ...judged }
+  }
+
+  return {
+    queue: () => readReadingReviewQueue(ports),
+    start,
+    reveal,
+    history,
+    submit,
+    cancel,
+    searchEvidence,
+    compareEvidence,
+    cancelAll: requests.cancelAll,
+  }
+}
+
+/** Steps that fail once the judgment has been edited, reviewed or deleted. */
+function whileUnchanged({ generation, asset }: Snapshot, signal: AbortSignal): Step {
+  const step = requestSteps({ signal, generation })
+  return (operation) =>
+    step((now) => {
+      const live = readReadingReviewAsset(asset.base)
+      if (!live || !isSameAssetState(live, asset)) throw conflict()
+      return operation(now)
+    })
+}
+
+const failSafely =
+  (signal: AbortSignal) =>
+  (error: unknown): never => {
+    signal.throwIfAborted()
+    throw safeError(error, passedErrors, errors.reviewFailed)
+  }
+
+function endComparison(snapshot: Snapshot): void {
+  snapshot.comparison?.supersede()
+  snapshot.comparison = undefined
+}
+
+/** What was written in other threads since the judgment was last thought about. */
+function newerEvidence(evidence: ReadingEvidence[], asset: ReadingReviewAsset): ReadingEvidence[] {
+  return evidence.filter(
+    ({ createdAt, location }) =>
+      Date.parse(createdAt) > dueTime(asset) && location.annotationId !== asset.base.annotationId,
+  )
+}

@@ -1,0 +1,36 @@
+import { lazy } from '#main/app/lazy.ts'
+import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
+import type { ReadingMemoryRuntimes } from './runtimes.ts'
+
+export interface ReadingMemory extends Subsystem {
+  /** Loaded and made once, for the first request or the deferred start. */
+  runtimes(): Promise<ReadingMemoryRuntimes>
+}
+
+export function createReadingMemory(subsystems: Pick<Subsystems, 'notify'>): ReadingMemory {
+  let made: ReadingMemoryRuntimes | undefined
+  let disposed = false
+
+  const load = lazy(() => import('./runtimes.ts'))
+
+  async function runtimes(): Promise<ReadingMemoryRuntimes> {
+    const { createReadingMemoryRuntimes } = await load()
+    if (disposed) throw new Error('Reading memory controls are stopped')
+    return (made ??= createReadingMemoryRuntimes((key) => subsystems.notify('recordUsage', key)))
+  }
+
+  return {
+    runtimes,
+    async start() {
+      await load()
+      if (!disposed) (await runtimes()).start()
+    },
+    onLocked: () => made?.cancelAll(),
+    beforeDatabaseRestore: () => made?.cancelAll(),
+    onDatabaseRestored: () => made?.onDatabaseRestored(),
+    dispose() {
+      disposed = true
+      return made?.dispose()
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
+import type { StoreDatabase } from '#main/db/handle.ts'
+import { inReadingWorker } from '#main/db/reading-worker.ts'
+import {
+  readingMemoryErrors,
+  type ReadingLibraryScopeCounts,
+  type ReadingLibraryScopeIdentity,
+} from '#shared/reading-memory-requests.ts'
+import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
+import { stringField } from '#shared/runtime-guards.ts'
+import { normalizeScope, scopeArticleFilter } from './evidence-scope.ts'
+import { polledRead, withCost } from './polled-read.ts'
+
+/** All that `String.prototype.trim` takes away. */
+const whiteSpace =
+  '\t\n\v\f\r \u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff'
+
+export function readReadingLibraryScopeIdentity(
+  executor: SqliteExecutor,
+  given: ReadingMemoryScope,
+): ReadingLibraryScopeIdentity {
+  const scope = normalizeScope(given)
+  if (scope.kind !== 'collection') return { scope }
+  const collection = executor.get<{ name: unknown }>(
+    'select name from collections where id = ?',
+    scope.collectionId,
+  )
+  if (!collection) throw new Error(readingMemoryErrors.scopeNotFound)
+  return { scope, collectionName: stringField(collection.name) }
+}
+
+export const selectScopeCounts = (db: StoreDatabase, scope: ReadingMemoryScope) =>
+  withCost(() => scopeCounts(executorOf(db), scope))
+
+/** The caller holds a lease. */
+export const readReadingLibraryScopeCounts = polledRead(inReadingWorker(import.meta.url, selectScopeCounts))
+
+/** Counts as `selectProjectableReadingJudgments` selects, without reading a thread. */
+function scopeCounts(executor: SqliteExecutor, scope: ReadingMemoryScope): ReadingLibraryScopeCounts {
+  const count = (sql: string, ...values: string[]) =>
+    executor.get<{ n: number | null }>(sql, ...values)?.n ?? 0
+  const articles = scopeArticleFilter(scope, 'article')
+  const threads = scopeArticleFilter(scope, 'annotation')
+  const distillations = count(
+    `select count(*) as n from annotations a
+     where a.distillation_status = 'published' and trim(a.distillation_content, ?) <> '' and ${threads.sql}`,
+    whiteSpace,
+    ...threads.values,
+  )
+  const comments = count(
+    `select sum(n) as n from (
+       select count(*) as n from annotations a join comments c on c.annotation_id = a.id
+       where c.pending is not 1 and trim(c.content, ?) <> '' and ${threads.sql}
+       group by c.annotation_id having max(c.author is not 'ai'))`,
+    whiteSpace,
+    ...threads.values,
+  )
+  return {
+    sourceCount: count(`select count(*) as n from articles item where ${articles.sql}`, ...articles.values),
+    judgmentCount: distillations + comments,
+  }
+}

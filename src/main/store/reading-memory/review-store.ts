@@ -1,0 +1,100 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { SqliteExecutor } from '#main/db/executor.ts'
+import {
+  readingMemoryErrors,
+  readingReviewAnswerLimit,
+  type ReadingReviewHistoryCursor,
+  type ReadingReviewHistoryPage,
+} from '#shared/reading-memory-requests.ts'
+import type { ReadingReviewAssetRef, ReadingReviewBase, ReadingReviewEvent } from '#shared/reading-memory.ts'
+import { queueStoredAnnotationThreadProjection } from './projection-queue.ts'
+import { readingReviewEventColumns, readReadingReviewAsset } from './review-assets.ts'
+import { sha256Hex } from './source-version.ts'
+
+/** A decision, with the state of the judgment that the reader saw when making it. */
+export type ReadingReviewAppendInput = Omit<ReadingReviewEvent, 'judgmentDigest' | 'createdAt'>
+
+const historyPageSize = 50
+const selectEvents = `select ${readingReviewEventColumns} from reading_memory_reviews r`
+
+const conflict = () => new Error(readingMemoryErrors.reviewConflict)
+
+/** Succeeds only while the judgment is as the reader saw it. The same event sent again is answered, not stored. */
+export function appendReadingReview(
+  executor: SqliteExecutor,
+  input: ReadingReviewAppendInput,
+): { event: ReadingReviewEvent; inserted: boolean } {
+  if (
+    input.answer.length > readingReviewAnswerLimit ||
+    (!input.answer.trim() && input.decision !== 'need_evidence')
+  )
+    throw new Error(readingMemoryErrors.invalidAnswer)
+  const submitted = { ...input, judgmentDigest: sha256Hex(input.judgmentSnapshot) }
+
+  return executor.transaction(() => {
+    const asset = readReadingReviewAsset(executor, input)
+    if (!asset) throw conflict()
+
+    const stored = executor.get<ReadingReviewEvent>(`${selectEvents} where r.id = ?`, input.id)
+    if (stored) {
+      if (!isDeepStrictEqual(stored, { ...submitted, createdAt: stored.createdAt })) throw conflict()
+      return { event: stored, inserted: false }
+    }
+
+    const isAsSeen =
+      asset.base.assetVersion === input.assetVersion &&
+      asset.current.content === input.judgmentSnapshot &&
+      (asset.current.latestReview?.id ?? null) === input.previousReviewId
+    if (!isAsSeen || hasReviewSuccessor(executor, input)) throw conflict()
+
+    const event = { ...submitted, createdAt: nextReviewTime(executor, asset.base) }
+    executor.run(
+      `insert into reading_memory_reviews (id, article_id, annotation_id, asset_type, asset_id, asset_version,
+         judgment_snapshot, judgment_digest, previous_review_id, decision, answer, created_at)
+       values (@id, @articleId, @annotationId, @assetType, @assetId, @assetVersion,
+         @judgmentSnapshot, @judgmentDigest, @previousReviewId, @decision, @answer, @createdAt)`,
+      event,
+    )
+    // Due now, even where the event had to be dated ahead of the clock.
+    queueStoredAnnotationThreadProjection(executor, { ...event, queuedAt: new Date().toISOString() })
+    return { event, inserted: true }
+  })
+}
+
+/** The reviews of every version of a judgment, newest first. */
+export function readReadingReviewHistory(
+  executor: SqliteExecutor,
+  asset: ReadingReviewAssetRef,
+  cursor?: ReadingReviewHistoryCursor,
+): ReadingReviewHistoryPage {
+  const rows = executor.all<ReadingReviewEvent>(
+    `${selectEvents}
+     where r.asset_type = @assetType and r.asset_id = @assetId and r.article_id = @articleId
+       and r.annotation_id = @annotationId ${cursor ? 'and (r.created_at, r.id) < (@createdAt, @id)' : ''}
+     order by r.created_at desc, r.id desc limit ${historyPageSize + 1}`,
+    { ...asset, ...cursor },
+  )
+  const events = rows.slice(0, historyPageSize)
+  const last = rows.length > historyPageSize ? events.at(-1) : undefined
+  return { events, nextCursor: last ? { createdAt: last.createdAt, id: last.id } : null }
+}
+
+function hasReviewSuccessor(executor: SqliteExecutor, input: ReadingReviewAppendInput): boolean {
+  const successor = executor.get(
+    `select 1 from reading_memory_reviews where asset_type = @assetType and asset_id = @assetId
+       and asset_version = @assetVersion and previous_review_id is @previousReviewId`,
+    input,
+  )
+  return successor !== undefined
+}
+
+/** Later than every earlier review of the judgment and not before it was formed, whatever the clock says. */
+function nextReviewTime(executor: SqliteExecutor, base: ReadingReviewBase): string {
+  const previous = executor.get<{ at: string | null }>(
+    'select max(created_at) as at from reading_memory_reviews where asset_type = @assetType and asset_id = @assetId',
+    base,
+  )
+  const time = Math.max(Date.now(), Date.parse(base.formedAt), Date.parse(previous?.at ?? '') + 1 || 0)
+  if (Number.isNaN(time)) throw conflict()
+  return new Date(time).toISOString()
+}
