@@ -1,6 +1,7 @@
 import { logError, logInfo } from '#main/app/logger.ts'
 import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
 import { chatGptAccountSubsystem } from '#main/assistants/chatgpt/subsystem.ts'
+import { createModelPriceTask } from '#main/assistants/prices/task.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
@@ -17,6 +18,7 @@ export interface SubsystemPorts {
 export function createSubsystems(ports: SubsystemPorts) {
   return {
     chatGptAccount: chatGptAccountSubsystem,
+    modelPrices: createModelPriceTask(),
     sqliteMaintenance: createSqliteMaintenance(),
     readingMemory: createReadingMemory(ports.subsystems),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),

@@ -1,6 +1,8 @@
-import { and, eq } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm'
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core'
 import type { StoreDatabase } from '#main/db/connection.ts'
-import { modelPriceRecords } from '#main/db/schema.ts'
+import { executorOf } from '#main/db/executor.ts'
+import { assistantExecutionRuns, modelPriceRecords, providers } from '#main/db/schema.ts'
 import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
 import { findProviderPreset, isChatGptOAuthProvider, providerPresets } from '#shared/provider-presets.ts'
 import type { Provider } from '#shared/providers.ts'
@@ -17,6 +19,53 @@ export function estimateAssistantRunCostMicros(
 ): number | null {
   const price = usage && findModelPrice(db, provider)
   return price ? calculateCostMicros(usage, price) : null
+}
+
+/** Prices the runs that were recorded before their price was known. A cost that is set is never changed. */
+export function backfillAssistantExecutionRunCosts(db: StoreDatabase): void {
+  const runs = assistantExecutionRuns
+  const count = (column: SQLiteColumn) => sql<number>`coalesce(${column}, 0)`
+  const unpriced = db
+    .select({
+      id: runs.id,
+      route: {
+        name: runs.providerName,
+        modelName: runs.modelName,
+        presetId: providers.presetId,
+        baseUrl: providers.baseUrl,
+      },
+      usage: {
+        inputTokens: count(runs.inputTokens),
+        outputTokens: count(runs.outputTokens),
+        cachedInputTokens: count(runs.cachedInputTokens),
+        cacheWriteTokens: count(runs.cacheWriteTokens),
+      },
+    })
+    .from(runs)
+    .leftJoin(providers, eq(providers.id, runs.providerId))
+    .where(and(isNull(runs.estimatedCostMicros), isNotNull(runs.inputTokens), isNotNull(runs.outputTokens)))
+    .all()
+
+  const executor = executorOf(db)
+  const priceOfRoute = new Map<string, ModelPrice | undefined>()
+  executor.transaction(() => {
+    for (const { id, route, usage } of unpriced) {
+      const price = priceOfRoute.getOrInsertComputed(JSON.stringify(route), () =>
+        findModelPrice(db, {
+          ...route,
+          presetId: findProviderPreset(route.presetId)?.id,
+          baseUrl: route.baseUrl ?? '',
+        }),
+      )
+      if (!price) continue
+      executor.run(
+        'update assistant_execution_runs set estimated_cost_micros = ?, currency = ? where id = ?',
+        calculateCostMicros(usage, price),
+        price.currency,
+        id,
+      )
+    }
+  })
 }
 
 function findModelPrice(db: StoreDatabase, provider: PricedProvider): ModelPrice | undefined {

@@ -1,0 +1,124 @@
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { providerTypes, type Provider } from '#shared/providers.ts'
+import { startModelServer, type ModelReply } from '#tests/fixtures/model-server.ts'
+import { providerAt } from '#tests/fixtures/providers.ts'
+import { generateVarelithText, testProvider } from './completion.ts'
+import { getAiHost, setAiHost } from './host.ts'
+
+const server = await startModelServer()
+const host = getAiHost()
+const payload = { system: 'Be brief.', user: '你好', maxTokens: 300, temperature: 0.2 }
+const proxyPage = '<!doctype html><title>Sign in to Wi-Fi</title>'
+
+beforeEach(() => setAiHost({ userAgent: 'Varelith/1', openAiOrigin: () => server.origin }))
+afterEach(() => {
+  server.reset()
+  setAiHost(host)
+  vi.useRealTimers()
+})
+afterAll(() => server.close())
+
+describe.each(providerTypes)('%s', (type) => {
+  const provider = providerAt(server.origin, { type })
+  const { apiKey } = provider
+
+  test('answers with the text alone, and counts cached tokens in', async () => {
+    server.queue({ thinking: 'Hm.', text: [' 你', '好 '], usage: { input: 100, output: 7, cached: 40 } })
+    expect(await generateVarelithText(provider, payload)).toMatchObject({
+      text: '你好',
+      finishReason: 'stop',
+      usage: { inputTokens: 100, cachedInputTokens: 40, outputTokens: 7 },
+    })
+    const messages = [
+      { role: 'system', text: 'Be brief.' },
+      { role: 'user', text: '你好' },
+    ]
+    expect(server.requests).toMatchObject([{ wire: type, apiKey, model: provider.modelName, messages }])
+    expect(JSON.stringify(server.requests[0]?.body)).toContain('"temperature":0.2')
+  })
+
+  test.each<[string, ModelReply, RegExp]>([
+    [
+      'a wrong key',
+      { raw: { status: 401, body: { error: { code: 401, message: `Incorrect API key ${apiKey}` } } } },
+      /401.*Incorrect API key \*\*\*/s,
+    ],
+    ['a rate limit', { raw: { status: 429, body: { error: { code: 429, message: 'Slow down' } } } }, /429/],
+    ['a page', { raw: { body: proxyPage } }, /^The address answered with a web page \("Sign in to Wi-Fi"\)/],
+    ['an error page', { raw: { status: 502, body: proxyPage } }, /^502 The address answered with a web page/],
+    ['a cut answer', { text: ['O', 'K'], interrupt: { after: -2, by: 'cut' } }, /^Network error: .*closed/],
+    ['a failure inside the stream', { text: 'O', streamError: 'Quota used up' }, /Quota used up/],
+    ['silence', { text: ' ' }, /^Provider returned an empty response$/],
+  ])('%s fails the test at the first try', async (_case, reply, message) => {
+    server.queue(reply)
+    const result = await testProvider(provider)
+    expect(result).toEqual({ ok: false, message: expect.stringMatching(message) })
+    expect(result.message).not.toMatch(new RegExp(`${apiKey}|~task`))
+    expect(server.requests).toHaveLength(1)
+  })
+
+  test('an address where nothing listens is a network error', async () => {
+    const gone = await startModelServer()
+    await gone.close()
+    const { message } = await testProvider({ ...provider, baseUrl: gone.origin })
+    expect(message).toMatch(/^Network error: .*ECONNREFUSED/)
+  })
+
+  test('a stalled answer is given up, and its connection closed', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    server.queue({ text: ['O', 'K'], interrupt: { after: 1, by: 'stall' } })
+    let message = ''
+    void testProvider(provider).then((result) => (message = result.message))
+    await vi.waitUntil(() => server.requests[0], 20_000)
+    await vi.waitUntil(() => vi.advanceTimersByTime(60_000) && message, 20_000)
+    expect(message).toMatch(/^Request timed out/)
+    await vi.waitUntil(() => server.requests[0]?.hungUp, 20_000)
+  })
+
+  test('the token limit passes the test of a model that thinks unasked, and fails structured answers', async () => {
+    server.queue({ thinking: 'Let me see…', atTokenLimit: true }, { text: '[{"id"', atTokenLimit: true })
+    expect(await testProvider(provider)).toMatchObject({ ok: true })
+    await expect(generateVarelithText(provider, payload, { failOnMaxTokens: true })).rejects.toMatchObject({
+      _tag: 'GenerationMaxTokensError',
+    })
+  })
+
+  test('a cancelled completion ends its request', async () => {
+    const cancel = new AbortController()
+    server.queue({ text: ['O', 'K'], interrupt: { after: 1, by: 'stall' } })
+    const completion = generateVarelithText(provider, payload, { signal: cancel.signal })
+    await vi.waitUntil(() => server.requests[0], 20_000)
+    cancel.abort()
+    await expect(completion).rejects.toBe(cancel.signal.reason)
+    await vi.waitUntil(() => server.requests[0]?.hungUp, 20_000)
+  })
+})
+
+test.each<[Partial<Provider>, object, string[]]>([
+  [{}, { max_tokens: 300, temperature: 0.2 }, ['reasoning_effort', 'store', 'thinking']],
+  [{ type: 'openai-responses', reasoningEffort: 'high' }, { reasoning_effort: 'high' }, ['temperature']],
+  [{ modelName: 'glm-9' }, { thinking: { type: 'disabled' } }, []],
+  [{ modelName: 'glm-9', reasoningEffort: 'default' }, {}, ['thinking']],
+  [
+    { presetId: 'dashscope', modelName: 'deepseek-v4.1-flash', reasoningEffort: 'low' },
+    { enable_thinking: true },
+    ['thinking'],
+  ],
+  [
+    { presetId: 'openrouter', modelName: 'anthropic/claude-sonnet-5.5' },
+    { reasoning: { effort: 'low' } },
+    ['temperature'],
+  ],
+  [{ presetId: 'vercel', modelName: 'unknown' }, {}, ['temperature']],
+  [
+    { presetId: 'chatgpt', baseUrl: 'https://elsewhere.example' },
+    { reasoning: { effort: 'low' } },
+    ['temperature', 'max_output_tokens'],
+  ],
+])('%j asks in the way its service understands', async (patch, sent, unsent) => {
+  if (patch.presetId !== 'chatgpt') setAiHost(host)
+  await generateVarelithText(providerAt(server.origin, patch), payload)
+  const body = server.requests[0]?.body
+  expect(body).toMatchObject(sent)
+  for (const field of unsent) expect(body).not.toHaveProperty(field)
+})

@@ -1,0 +1,35 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import { backfillRunCosts, readNewestPriceFetch, upsertModelPrices } from '#main/store/store-model-pricing.ts'
+import { CATALOGUE_NAME, fetchCataloguePrices } from './catalogue.ts'
+
+export interface ModelPriceRefreshResult {
+  refreshed: boolean
+  recordCount: number
+  reason: 'fresh_cache' | 'updated'
+}
+
+const STALE_AFTER_MS = 86_400_000
+
+/** Fetches the prices when they are a day old, and prices the runs that have no cost yet. */
+export async function refreshModelPrices({
+  signal,
+}: { signal?: AbortSignal } = {}): Promise<ModelPriceRefreshResult> {
+  const step = async <T>(work: () => T): Promise<T> => {
+    await nextTurn()
+    signal?.throwIfAborted()
+    return withDatabaseLease(work)
+  }
+
+  const age = Date.now() - Date.parse((await step(readNewestPriceFetch)) ?? '')
+  if (age < STALE_AFTER_MS) {
+    await step(backfillRunCosts)
+    return { refreshed: false, recordCount: 0, reason: 'fresh_cache' }
+  }
+
+  const fetchedAt = new Date().toISOString()
+  const prices = await fetchCataloguePrices(signal)
+  await step(() => upsertModelPrices(prices, CATALOGUE_NAME, fetchedAt))
+  await step(backfillRunCosts)
+  return { refreshed: true, recordCount: prices.length, reason: 'updated' }
+}

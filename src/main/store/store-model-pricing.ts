@@ -1,0 +1,42 @@
+import { max } from 'drizzle-orm'
+import { getDatabase, getSqliteExecutor } from '#main/db/connection.ts'
+import { modelPriceRecords } from '#main/db/schema.ts'
+import { backfillAssistantExecutionRunCosts } from './agents/run-cost.ts'
+import { onOpenDatabase } from './on-open-database.ts'
+
+/** US dollars for a million tokens. A list and no record, since thousands go to SQLite as one text. */
+export type CataloguePrice = [
+  providerId: string,
+  modelId: string,
+  input: number | null,
+  output: number | null,
+  cacheRead: number | null,
+  cacheWrite: number | null,
+]
+
+export const backfillRunCosts = onOpenDatabase(backfillAssistantExecutionRunCosts)
+
+export function readNewestPriceFetch(): string | undefined {
+  const newest = max(modelPriceRecords.fetchedAt)
+  return getDatabase().select({ newest }).from(modelPriceRecords).get()?.newest ?? undefined
+}
+
+/** All or none. A model that has left the catalogue keeps its last prices. */
+export function upsertModelPrices(prices: CataloguePrice[], source: string, fetchedAt: string): void {
+  getSqliteExecutor().run(
+    `insert into model_price_records (
+       id, provider_id, model_id, input_cost_per_million, output_cost_per_million,
+       cache_read_cost_per_million, cache_write_cost_per_million, currency, source, fetched_at, updated_at)
+     select (value ->> 0) || ':' || (value ->> 1), value ->> 0, value ->> 1, value ->> 2, value ->> 3,
+       value ->> 4, value ->> 5, 'USD', @source, @fetchedAt, @fetchedAt
+     from jsonb_each(@prices) where true
+     on conflict (id) do update set
+       input_cost_per_million = excluded.input_cost_per_million,
+       output_cost_per_million = excluded.output_cost_per_million,
+       cache_read_cost_per_million = excluded.cache_read_cost_per_million,
+       cache_write_cost_per_million = excluded.cache_write_cost_per_million,
+       currency = excluded.currency, source = excluded.source,
+       fetched_at = excluded.fetched_at, updated_at = excluded.updated_at`,
+    { prices: JSON.stringify(prices), source, fetchedAt },
+  )
+}
