@@ -50,7 +50,7 @@ export function createVarelithDesktopApi(transport: Transport) {
     platform: transport.platform,
     startupTiming: { preloadLoadedAt: performance.now() },
     ...api,
-    agent: { requestDistillationReviewStream },
+    agent: { ...api.agent, requestDistillationReviewStream },
     app: { ...api.app, showMainWindow: () => transport.send('app:renderer-ready') },
     article: { ...api.article, onPatched: on('article:patched') },
     library: {

@@ -16,6 +16,16 @@ interface ActiveSurfaceProps {
 export function ActiveSurface({ store, session, readerTheme }: ActiveSurfaceProps) {
   const surfaces: Partial<Record<AppSurface, ReactNode>> = {
     library: <LibrarySurface store={store} session={session} readerTheme={readerTheme} />,
+    agents: (
+      <LazyScreen module={preloadEntries.agents}>
+        {({ AgentSettings }) => (
+          <AgentSettings
+            store={store}
+            onConfigureRoutes={() => session.actions.openSettingsSection('models')}
+          />
+        )}
+      </LazyScreen>
+    ),
     settings: (
       <LazyScreen module={preloadEntries.settingsPanels}>
         {({ SettingsSurface }) => <SettingsSurface store={store} session={session} />}

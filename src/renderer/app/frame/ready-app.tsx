@@ -1,4 +1,4 @@
-import { Library } from 'lucide-react'
+import { Library, UsersRound } from 'lucide-react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
 import { useAppSession } from '#renderer/app/state/session/session-context.tsx'
@@ -36,13 +36,19 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
           label={t('nav.library')}
           onClick={session.actions.openLibrary}
         />
+        <SettingsNavButton
+          active={session.surface === 'agents'}
+          icon={<UsersRound />}
+          label={t('nav.agents')}
+          onClick={session.actions.openAgents}
+        />
         <NavActions user={store.user} session={session} />
       </AppMasthead>
       <AppContent onTransitionEnd={sidebar.onContentTransitionEnd}>
         <ActiveSurface store={store} session={session} readerTheme={theme.readerTheme} />
       </AppContent>
       <AppSidebarToggle collapsed={sidebar.collapsed} onToggle={sidebar.toggle} />
-      <WindowDialogs session={session} />
+      <WindowDialogs store={store} session={session} />
       <AppIslandHost />
     </AppShell>
   )

@@ -10,10 +10,15 @@ export const libraryModule = createLazyModule(() => import('#renderer/library/re
 /** The other screens, in the order in which idle time loads them. */
 export const preloadEntries = {
   settingsPanels: createPreloadEntry('settings-panels', () => import('./settings-surface.tsx')),
+  settingsProvider: createPreloadEntry(
+    'settings-provider',
+    () => import('#renderer/settings/models/model-settings-dialog.tsx'),
+  ),
   profileDialog: createPreloadEntry(
     'profile-dialog',
     () => import('#renderer/settings/profile/profile-dialog.tsx'),
   ),
+  agents: createPreloadEntry('agents', () => import('#renderer/settings/agents/agent-settings.tsx')),
 }
 
 export function moduleStatus(key: string) {

@@ -5,11 +5,17 @@ import { GeneralSettings } from '#renderer/settings/general/general-settings.tsx
 import { SettingsSectionShell } from '#renderer/settings/settings-section-shell.tsx'
 import { ShortcutSettings } from '#renderer/settings/shortcuts/shortcut-settings.tsx'
 import type { DesktopStore } from '#shared/library.ts'
+import { LazyScreen, preloadEntries } from './screens.tsx'
 
 /** The settings' frame with the sections that load along with it. */
 export function SettingsSurface({ store, session }: { store: DesktopStore; session: AppSession }) {
   const sections: Partial<Record<SettingsSection, ReactNode>> = {
     collection: <GeneralSettings />,
+    models: (
+      <LazyScreen module={preloadEntries.settingsProvider}>
+        {({ ProviderSettings }) => <ProviderSettings providers={store.providers} />}
+      </LazyScreen>
+    ),
 
     shortcuts: <ShortcutSettings />,
   }

@@ -1,4 +1,4 @@
-import { Library } from 'lucide-react'
+import { ChartColumn, Library, UsersRound } from 'lucide-react'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AppContent, AppShell } from './app-shell.tsx'
 import { LibrarySkeleton } from './library-skeleton.tsx'
@@ -11,6 +11,8 @@ export function StartupShell() {
     <AppShell>
       <AppMasthead>
         <SettingsNavButton active icon={<Library />} label={t('startup.library')} />
+        <SettingsNavButton active={false} icon={<UsersRound />} label={t('startup.agents')} />
+        <SettingsNavButton active={false} icon={<ChartColumn />} label={t('startup.stats')} />
       </AppMasthead>
       <AppContent>
         <LibrarySkeleton />

@@ -1,11 +1,19 @@
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
+import type { DesktopStore } from '#shared/library.ts'
 import { LazyScreen, preloadEntries } from './screens.tsx'
 
 /** The dialogs that may stand over any surface. */
-export function WindowDialogs({ session }: { session: AppSession }) {
+export function WindowDialogs({ store, session }: { store: DesktopStore; session: AppSession }) {
   const { actions } = session
   return (
     <>
+      {session.modelSettingsDialogOpen && (
+        <LazyScreen module={preloadEntries.settingsProvider} fallback={null}>
+          {({ ModelSettingsDialog }) => (
+            <ModelSettingsDialog providers={store.providers} onClose={actions.closeModelSettingsDialog} />
+          )}
+        </LazyScreen>
+      )}
       {session.profileDialogOpen && (
         <LazyScreen module={preloadEntries.profileDialog} fallback={null}>
           {({ UserProfileSettingsDialog }) => (

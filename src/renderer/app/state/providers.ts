@@ -1,8 +1,8 @@
 import { textOr } from '#renderer/app/texts/i18n.ts'
 import { findProviderPreset } from '#shared/provider-presets.ts'
-import type { Provider } from '#shared/providers.ts'
+import { THINKING_EFFORT_ORDER, type Provider } from '#shared/providers.ts'
 
-const thinkingEffortOrder = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max']
+const thinkingEffortOrder: readonly string[] = THINKING_EFFORT_ORDER
 
 export function providerPresetDisplayName(presetId: string, fallback: string) {
   return textOr(`settings.models.providerPresets.${presetId}`, fallback)

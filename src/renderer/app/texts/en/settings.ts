@@ -385,6 +385,7 @@ export const settings = {
     saved: 'Saved',
     saveFailed: 'Save failed. Try again.',
     saveFailedWithMessage: 'Save failed: {{message}}',
+    keychainUnavailable: 'The key was not saved because the system keychain is unavailable.',
     test: 'Test',
     testing: 'Testing',
     testSuccess: 'Test succeeded',

@@ -384,6 +384,7 @@ export const settings = {
     saved: '保存しました',
     saveFailed: '保存に失敗しました。もう一度やり直してください。',
     saveFailedWithMessage: '保存に失敗しました：{{message}}',
+    keychainUnavailable: 'システムのキーチェーンを利用できないため、キーは保存されませんでした。',
     test: 'テスト',
     testing: 'テスト中',
     testSuccess: 'テストに成功しました',

@@ -366,6 +366,7 @@ export const settings = {
     saved: '已保存',
     saveFailed: '保存失败，请重试。',
     saveFailedWithMessage: '保存失败：{{message}}',
+    keychainUnavailable: '系统钥匙串不可用，Key 没有保存。',
     test: '测试',
     testing: '测试中',
     testSuccess: '测试成功',

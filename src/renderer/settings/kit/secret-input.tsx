@@ -1,0 +1,97 @@
+import { Eye, EyeOff, Trash2 } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { Input } from '#renderer/app/kit/input.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import './settings-kit.css'
+
+interface SecretInputProps {
+  id: string
+  /** What was typed; the stored key is read only when the reader asks to see it. */
+  value: string
+  hasStoredValue: boolean
+  onChange: (value: string) => void
+  onRevealStoredValue: () => Promise<string>
+  onRemove: () => void
+}
+
+interface SecretInputState {
+  visible?: boolean
+  reading?: boolean
+  revealed?: string
+  error?: string
+}
+
+export function SecretInput({
+  id,
+  value,
+  hasStoredValue,
+  onChange,
+  onRevealStoredValue,
+  onRemove,
+}: SecretInputProps) {
+  const { t } = useTexts()
+  const [{ visible, reading, revealed = '', error }, setState] = useState<SecretInputState>({})
+  const latestRead = useRef(0)
+
+  /** Whatever the reader does meanwhile wins over a read in flight. */
+  function enter(state: SecretInputState) {
+    setState(state)
+    return ++latestRead.current
+  }
+
+  async function toggle() {
+    if (visible || value || !hasStoredValue) return void enter({ visible: !visible })
+    const read = enter({ reading: true })
+    const outcome = await onRevealStoredValue().then(
+      (key) => ({ visible: true, revealed: key, error: key ? undefined : t('settings.models.noStoredKey') }),
+      () => ({ error: t('settings.models.readStoredKeyFailed') }),
+    )
+    if (read === latestRead.current) setState(outcome)
+  }
+
+  return (
+    <>
+      <div className="secret-input">
+        <Input
+          id={id}
+          type={visible ? 'text' : 'password'}
+          autoComplete="off"
+          spellCheck={false}
+          placeholder={hasStoredValue ? t('settings.models.apiKeyStoredPlaceholder') : undefined}
+          value={value || revealed}
+          onChange={(event) => {
+            enter({ visible })
+            onChange(event.target.value)
+          }}
+        />
+        <span>
+          {hasStoredValue && !value && (
+            <IconButton
+              aria-label={t('settings.models.removeStoredKey')}
+              title={t('settings.models.removeStoredKey')}
+              onClick={() => {
+                enter({})
+                onRemove()
+              }}
+            >
+              <Trash2 size={15} />
+            </IconButton>
+          )}
+          <IconButton
+            aria-label={t(visible ? 'settings.models.hideApiKey' : 'settings.models.showApiKey')}
+            aria-disabled={reading}
+            onClick={reading ? undefined : () => void toggle()}
+          >
+            {visible ? <EyeOff size={16} /> : <Eye size={16} />}
+          </IconButton>
+        </span>
+      </div>
+      {error && (
+        <p role="alert" className="settings-error">
+          {error}
+        </p>
+      )}
+    </>
+  )
+}

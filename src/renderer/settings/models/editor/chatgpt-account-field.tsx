@@ -1,0 +1,126 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { Check, LogOut } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import type { TextKey } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { chatGptAccountQuery, THINKING_LEVELS_QUERY_KEY } from '#renderer/settings/models/provider-queries.ts'
+import type { ChatGptAccountState } from '#shared/providers.ts'
+
+const statusTexts = {
+  connected: ['settings.models.chatGptStatusConnected', 'settings.models.chatGptSharedAccountHint'],
+  reauth_required: ['settings.models.chatGptStatusReauth', 'settings.models.chatGptReauthHint'],
+  disconnected: ['settings.models.chatGptStatusDisconnected', 'settings.models.chatGptSignInHint'],
+} as const
+
+interface FieldState {
+  busy?: 'signing_in' | 'disconnecting'
+  error?: string
+}
+
+/** The one account that serves every ChatGPT provider. */
+export function ChatGptAccountField({
+  account,
+  onConnected,
+}: {
+  account: ChatGptAccountState
+  onConnected: () => void
+}) {
+  const { t } = useTexts()
+  const queryClient = useQueryClient()
+  const [{ busy, error }, setState] = useState<FieldState>({})
+  /** The sign-in that this field waits for; one that was cancelled may end after the next has begun. */
+  const running = useRef<object>(undefined)
+  const { provider } = getDesktopApi()
+  const { status } = account
+  const [badge, hint] = statusTexts[status]
+
+  const askAgain = () => void queryClient.invalidateQueries(chatGptAccountQuery)
+  const messageOf = (failure: unknown, fallback: TextKey) =>
+    failure instanceof Error ? failure.message : t(fallback)
+
+  function cancelSignIn() {
+    if (!running.current) return
+    running.current = undefined
+    setState({})
+    provider.cancelChatGptSignIn().then(askAgain, askAgain)
+  }
+  useMountEffect(() => cancelSignIn)
+
+  async function signIn() {
+    const attempt = (running.current = {})
+    setState({ busy: 'signing_in' })
+    try {
+      const state = await provider.signInChatGpt()
+      queryClient.setQueryData(chatGptAccountQuery.queryKey, state)
+      if (running.current !== attempt) return
+      setState({})
+      if (state.status === 'connected') onConnected()
+    } catch (failure) {
+      askAgain()
+      const message = messageOf(failure, 'settings.models.chatGptSignInFailed')
+      if (running.current === attempt) setState(/cancelled/i.test(message) ? {} : { error: message })
+    } finally {
+      if (running.current === attempt) running.current = undefined
+    }
+  }
+
+  async function disconnect() {
+    setState({ busy: 'disconnecting' })
+    try {
+      const state = await provider.disconnectChatGpt()
+      setState(
+        state.remoteRevocationFailed ? { error: t('settings.models.chatGptRemoteRevocationNotice') } : {},
+      )
+      queryClient.setQueryData(chatGptAccountQuery.queryKey, state)
+      void queryClient.invalidateQueries({ queryKey: THINKING_LEVELS_QUERY_KEY })
+    } catch (failure) {
+      askAgain()
+      setState({ error: messageOf(failure, 'settings.models.chatGptDisconnectFailed') })
+    }
+  }
+
+  const signsIn = busy === 'signing_in'
+  return (
+    <>
+      <div className="chatgpt-account" role="group" aria-labelledby="provider-chatgpt-account-label">
+        <div aria-live="polite">
+          <p>
+            <span className={`chatgpt-badge is-${status}`}>
+              {status === 'connected' && <Check size={12} />}
+              {t(badge)}
+            </span>
+            {status === 'connected' && (
+              <b>{account.email || account.name || t('settings.models.chatGptConnected')}</b>
+            )}
+          </p>
+          <small>{t(signsIn ? 'settings.models.chatGptWaitingBrowser' : hint)}</small>
+        </div>
+        {(signsIn || status !== 'connected') && (
+          <Button
+            variant={signsIn ? 'secondary' : 'default'}
+            disabled={busy === 'disconnecting'}
+            onClick={signsIn ? cancelSignIn : () => void signIn()}
+          >
+            {t(
+              `settings.models.${signsIn ? 'cancel' : status === 'reauth_required' ? 'chatGptReconnect' : 'chatGptSignIn'}`,
+            )}
+          </Button>
+        )}
+        {!signsIn && (status !== 'disconnected' || account.hasSavedRegistration) && (
+          <Button variant="secondary" disabled={busy === 'disconnecting'} onClick={() => void disconnect()}>
+            <LogOut size={14} />
+            {t('settings.models.chatGptDisconnect')}
+          </Button>
+        )}
+      </div>
+      {error && (
+        <p role="alert" className="settings-error">
+          {error}
+        </p>
+      )}
+    </>
+  )
+}

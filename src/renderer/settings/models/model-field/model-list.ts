@@ -1,0 +1,74 @@
+import type { ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
+import { findProviderPreset, isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+
+export type ModelListEdit =
+  | { type: 'use' | 'remove' | 'restore'; name: string }
+  | { type: 'rename'; name: string; to: string }
+
+function mergeModelNames(...lists: (readonly string[])[]): string[] {
+  return [...new Set(lists.flat().map((name) => name.trim()))].filter(Boolean)
+}
+
+/** The models of a ChatGPT account come from the account alone. */
+export function presetModelsOf(draft: ProviderDraft): readonly string[] {
+  return isChatGptOAuthProvider(draft) ? [] : (findProviderPreset(draft.presetId)?.modelNames ?? [])
+}
+
+/** The draft's list with what was fetched; a preset model that the reader hid stays hidden. */
+export function visibleModelsOf(draft: ProviderDraft, fetched: readonly string[]): string[] {
+  const presets = presetModelsOf(draft)
+  return mergeModelNames(
+    draft.modelNames ?? presets,
+    fetched.filter((name) => !presets.includes(name)),
+  )
+}
+
+/** A fetched list belongs to this endpoint and key, and to no other. */
+export function providerModelScope(draft: ProviderDraft): string {
+  const { id, cloneApiKeyFromProviderId, presetId, type, baseUrl, apiKey, hasApiKey } = draft
+  return JSON.stringify([id, cloneApiKeyFromProviderId, presetId, type, baseUrl, apiKey, hasApiKey])
+}
+
+function withModels(
+  draft: ProviderDraft,
+  names: readonly string[],
+  preferred = draft.modelName,
+): ProviderDraft {
+  const modelNames = mergeModelNames(names)
+  const modelName =
+    [preferred, draft.modelName].find((name) => name && modelNames.includes(name)) ?? modelNames[0] ?? ''
+  return { ...draft, modelInputMode: 'list', modelNames, modelName }
+}
+
+export function withFetchedModels(draft: ProviderDraft, fetched: readonly string[]): ProviderDraft {
+  if (isChatGptOAuthProvider(draft)) return withModels(draft, fetched)
+  const merged = withModels(draft, visibleModelsOf(draft, fetched))
+  return fetched.length > 0 ? merged : { ...merged, modelName: draft.modelName }
+}
+
+export function editModelList(
+  draft: ProviderDraft,
+  visible: readonly string[],
+  edit: ModelListEdit,
+): ProviderDraft {
+  const { name } = edit
+  switch (edit.type) {
+    case 'use':
+      return withModels(draft, [...visible, name], name)
+    case 'rename': {
+      const renamed = visible.map((model) => (model === name ? edit.to : model))
+      return withModels(draft, renamed, name === draft.modelName ? edit.to : undefined)
+    }
+    case 'remove':
+      return visible.length > 1
+        ? withModels(
+            draft,
+            visible.filter((model) => model !== name),
+          )
+        : draft
+    case 'restore': {
+      const presets = presetModelsOf(draft).filter((model) => model === name || visible.includes(model))
+      return withModels(draft, [...presets, ...visible], draft.modelName || name)
+    }
+  }
+}

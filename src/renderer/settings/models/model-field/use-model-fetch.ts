@@ -1,0 +1,88 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
+import { explainProviderFailure } from '#renderer/settings/models/provider-failure.ts'
+import { THINKING_LEVELS_QUERY_KEY } from '#renderer/settings/models/provider-queries.ts'
+import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import { presetModelsOf, providerModelScope, visibleModelsOf, withFetchedModels } from './model-list.ts'
+
+export type ModelFetch = ReturnType<typeof useProviderModelFetch>
+
+interface FetchState {
+  loadingScope?: string
+  notice?: string
+  error?: string
+}
+
+/** Fetches a provider's models and merges them into the draft as it is when they arrive. */
+export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: ProviderDraft) => void) {
+  const queryClient = useQueryClient()
+  const [{ loadingScope, notice, error }, setState] = useState<FetchState>({})
+  const [fetched, setFetched] = useState<readonly string[]>([])
+  const latestRequest = useRef(0)
+  const presetModels = presetModelsOf(draft)
+  useMountEffect(() => () => {
+    latestRequest.current++
+  })
+
+  const settle = useStableCallback((scope: string, outcome: { names: string[] } | { failure: unknown }) => {
+    if (scope !== providerModelScope(draft)) return setState({})
+    if ('failure' in outcome) {
+      const { failure } = outcome
+      return setState({
+        error:
+          failure instanceof Error
+            ? explainProviderFailure(failure.message)
+            : t('settings.models.fetchModelsFailed'),
+        notice: presetModels.length > 0 ? t('settings.models.presetModelsFallback') : undefined,
+      })
+    }
+    const count = outcome.names.length
+    setState({
+      notice: count ? t('settings.models.fetchedModels', { count }) : t('settings.models.noModelsFetched'),
+    })
+    setFetched(outcome.names)
+    onChange(withFetchedModels(draft, outcome.names))
+  })
+
+  function warnOfMissingAccess() {
+    setState({ loadingScope })
+    if (isChatGptOAuthProvider(draft))
+      return appToast.warning(t('settings.models.chatGptSignInRequiredForModels'))
+    const description = presetModels.length > 0 ? t('settings.models.presetModelsWithApiKey') : undefined
+    if (!draft.modelNames && description) onChange(withFetchedModels(draft, presetModels))
+    return appToast.warning(t('settings.models.apiKeyRequiredForModels'), { description })
+  }
+
+  const fetchModels = useStableCallback(async (chatGptConnected: boolean) => {
+    const hasAccess = isChatGptOAuthProvider(draft)
+      ? chatGptConnected
+      : draft.apiKey?.trim() || draft.hasApiKey
+    if (!hasAccess) return void warnOfMissingAccess()
+    const request = ++latestRequest.current
+    const scope = providerModelScope(draft)
+    setState({ loadingScope: scope })
+    const outcome = await getDesktopApi()
+      .provider.listModels(draft)
+      .then(
+        (models) => ({ names: models.map(({ id }) => id).filter(Boolean) }),
+        (failure: unknown) => ({ failure }),
+      )
+    void queryClient.invalidateQueries({ queryKey: THINKING_LEVELS_QUERY_KEY })
+    if (request === latestRequest.current) settle(scope, outcome)
+  })
+
+  return {
+    fetchModels,
+    loading: loadingScope === providerModelScope(draft),
+    notice,
+    error,
+    presetModels,
+    visibleModels: visibleModelsOf(draft, fetched),
+  }
+}

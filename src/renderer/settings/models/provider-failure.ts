@@ -1,0 +1,13 @@
+import { t } from '#renderer/app/texts/i18n.ts'
+import { classifyDesktopIpcError, classifyRawFailure } from '#renderer/common/assistant/failures.ts'
+
+/** Why a provider could not be reached: in the reader's language where the cause is known, then the service's own words. */
+export function explainProviderFailure(message: string): string {
+  const known = classifyDesktopIpcError({ code: message, message })
+  if (known) return known.message
+  const { kind, message: explained } = classifyRawFailure(message, undefined, 'settings.models.testFailed')
+  // "Not configured" would be no help to someone who is configuring it.
+  return kind === 'unknown' || kind === 'provider_unconfigured'
+    ? message || t('settings.models.testFailed')
+    : `${explained}\n${message}`
+}

@@ -1,0 +1,23 @@
+import './provider-logo.css'
+
+const logos = import.meta.glob<string>('./logos/*.svg', {
+  eager: true,
+  query: '?no-inline',
+  import: 'default',
+})
+
+/** `logo` is the file name that a provider carries; its ending says nothing of the picture kept here. */
+export function ProviderLogo({ logo = '', size }: { logo?: string; size: number }) {
+  const source = logos[`./logos/${logo.split('.')[0]}.svg`] ?? logos['./logos/anthropic.svg']
+  return (
+    <img
+      className="provider-logo"
+      src={source}
+      alt=""
+      width={size}
+      height={size}
+      draggable={false}
+      style={{ padding: size * 0.18 }}
+    />
+  )
+}

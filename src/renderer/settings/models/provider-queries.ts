@@ -1,0 +1,21 @@
+import { queryOptions } from '@tanstack/react-query'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { ProviderDraft } from './provider-draft.ts'
+
+export const THINKING_LEVELS_QUERY_KEY = ['provider', 'thinking-levels']
+
+export const chatGptAccountQuery = queryOptions({
+  queryKey: ['provider', 'chatgpt-auth-status'],
+  queryFn: () => getDesktopApi().provider.getChatGptAuthStatus(),
+})
+
+export function thinkingLevelsQuery({ presetId, type, baseUrl, modelName = '' }: ProviderDraft) {
+  const model = { presetId, type, baseUrl, modelName: modelName.trim() }
+  return queryOptions({
+    queryKey: [...THINKING_LEVELS_QUERY_KEY, model],
+    queryFn: () => getDesktopApi().provider.getThinkingLevels(model),
+    enabled: model.modelName !== '',
+    // The form would jump with every letter of an address.
+    placeholderData: (previous) => (model.modelName ? previous : undefined),
+  })
+}

@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startModelServer } from '#tests/fixtures/model-server.ts'
+import { useApplication } from './support/use-application.ts'
+
+const app = useApplication()
+const server = await startModelServer()
+afterAll(() => server.close())
+
+const { button } = app
+const stored = () => app.desktop.store.getState()
+const field = (name: string) => app.page.getByLabel(name, { exact: true })
+const choose = async (select: string, option: string | RegExp) => {
+  await app.page.getByRole('combobox', { name: select }).click()
+  await app.page.getByRole('option', { name: option }).click()
+}
+const openCardMenu = async (name: string, item: string | RegExp) => {
+  await button(`Open ${name} settings menu`).click()
+  await app.page.getByRole('menuitem', { name: item }).click()
+}
+
+beforeAll(async () => {
+  await button('设置').click()
+  await button('English').click()
+})
+
+it('saves each general setting by itself', async () => {
+  await choose('Translation style', 'Blur')
+  await app.page.getByRole('slider').press('PageDown')
+  await app.page.getByRole('checkbox', { name: 'Save article images while capturing' }).check()
+  await expect
+    .poll(async () => (await stored()).settings)
+    .toMatchObject({
+      uiLanguage: 'en',
+      bilingualTranslationStyle: 'blur',
+      soundEffectsVolume: 0.5,
+      saveArticleImages: true,
+    })
+})
+
+it('holds back letters that clash until they differ', async () => {
+  const letters = async () => (await stored()).settings.selectionActionShortcuts
+  await button('Shortcuts').click()
+  await button('Set Copy shortcut').press('Enter')
+  await app.page.keyboard.type('7a')
+  await app.page.getByText('Shares A with Record thought').waitFor()
+  expect(await letters()).toEqual({ copy: 'C', annotate: 'A', ask: 'Q' })
+
+  await button('Set Record thought shortcut').click()
+  await app.page.keyboard.type('n')
+  await expect.poll(letters).toEqual({ copy: 'A', annotate: 'N', ask: 'Q' })
+})
+
+it('saves the profile and closes its dialog', async () => {
+  await button('Open profile settings').click()
+  await field('Nickname').fill('Mara')
+  await field('Username').fill('mara l!')
+  await app.page.keyboard.press('Enter')
+  await app.page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect((await stored()).user).toMatchObject({ nickname: 'Mara', username: 'maral' })
+})
+
+it('leads from the companions to a provider, tells a wrong key, and keeps what was typed', async () => {
+  await button('Assistants').click()
+  await button('Configure models & routing').click()
+  await button('Add model provider').click()
+  await button(/^OpenRouter/).click()
+  await field('Base URL').fill(`${server.origin}/v1`)
+  await field('API Key').fill('sk-typed')
+
+  server.queue({ raw: { status: 401, body: { error: { message: 'No such key' } } } })
+  await button('Test').click()
+  await app.page.getByText(/API key is invalid[^]*No such key/).waitFor()
+
+  await app.page.getByRole('combobox', { name: 'Model', exact: true }).click()
+  await button('Fetch').click()
+  await button(/^fake-small/).click()
+  await button('Test').click()
+  await app.page.getByText('Test succeeded').waitFor()
+  expect(server.requests.at(-1)).toMatchObject({ apiKey: 'sk-typed', model: 'fake-small' })
+
+  await button('Save').click()
+  await choose('Default model provider', /OpenRouter/)
+  await app.page.getByText('Used', { exact: true }).waitFor()
+})
+
+it('lets a companion rest once a route serves it', async () => {
+  await button('Assistants').click()
+  await field('Let June Hartley rest').click()
+  await field('Ask June Hartley to join').waitFor()
+  expect((await stored()).agents.find(({ presetId }) => presetId === 'reading-partner')?.enabled).toBe(false)
+})
+
+it('gives a copy the key, removes a key for good, and clears the route of a deleted provider', async () => {
+  await button('Settings').click()
+  await openCardMenu('OpenRouter', 'Duplicate config')
+  await button('Save').click()
+
+  await openCardMenu('OpenRouter (Copy)', 'Edit')
+  await button('Show API Key').click()
+  await expect.poll(() => field('API Key').inputValue()).toBe('sk-typed')
+  await button('Remove saved key').click()
+  await field('API Key').fill('x')
+  await field('API Key').fill('')
+  await button('Save').click()
+
+  await openCardMenu('OpenRouter', /^Delete/)
+  await button('Delete provider').click()
+  await app.page.getByText('Choose provider').waitFor()
+  const { providers, settings } = await stored()
+  expect(providers).toMatchObject([{ name: 'OpenRouter (Copy)', hasApiKey: false }])
+  expect(settings.defaultProviderId).toBeUndefined()
+})
