@@ -3,16 +3,11 @@ import { getDatabase, getDatabasePath } from './connection.ts'
 import type { StoreDatabase } from './handle.ts'
 import type { ReadingAnswer, ReadingTask } from './reading-thread.ts'
 
-type Read = (db: StoreDatabase, ...args: never[]) => unknown
-
-/** A read as its caller sees it: without the database, and answered later. */
-type Remote<Operation> = Operation extends (db: StoreDatabase, ...args: infer Args) => infer Result
-  ? (...args: Args) => Promise<Awaited<Result>>
-  : never
-
 const worker = createTaskWorker<ReadingTask, ReadingAnswer>({
   url: new URL('./reading-thread.ts', import.meta.url),
   timeoutMs: 120_000,
+  // Its start costs more than most reads, and whoever sorts or searches waits for it.
+  idleMs: 600_000,
   timedOut: () => new Error('DATABASE_READ_TIMEOUT'),
   exited: (_code, cause) => new Error('DATABASE_READ_FAILED', { cause }),
 })
@@ -21,13 +16,15 @@ const worker = createTaskWorker<ReadingTask, ReadingAnswer>({
  * Moves a read of the whole library off the event loop. `operation` is an export of `module` under its own name;
  * its arguments and result are cloned. The caller holds a lease, so that a restore finds no open connection.
  */
-export function inReadingWorker<Operation extends Read>(module: string, operation: Operation) {
-  async function read(...args: unknown[]): Promise<unknown> {
+export function inReadingWorker<Args extends unknown[], Result>(
+  module: string,
+  operation: (db: StoreDatabase, ...args: Args) => Result,
+) {
+  return async (...args: Args): Promise<Awaited<Result>> => {
     // Creates and migrates the file, which the worker only reads.
     getDatabase()
     const answer = await worker.run({ databasePath: getDatabasePath(), module, name: operation.name, args })
     if ('failure' in answer) throw Object.assign(new Error(answer.failure), { code: answer.code })
-    return answer.result
+    return answer.result as Awaited<Result>
   }
-  return read as Remote<Operation>
 }

@@ -49,6 +49,7 @@ import type { ArticleReaderChatStatePatch, ArticleUpsertPatch } from '#shared/li
 import type { Article, ArticleLibraryPage, ArticleLibraryRequest } from '#shared/sources/article-types.ts'
 import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
 import { backfillArticleAnnotationMemory } from './articles/annotation-memory.ts'
+import { wholeLibraryRead } from './large-library.ts'
 import { ArticleSourcePayloadError, type BookText } from './normalizers/article.ts'
 import { onOpenDatabase } from './on-open-database.ts'
 import { migratedDatabase } from './provider-key-migration.ts'
@@ -105,8 +106,14 @@ async function readArticleWith(
   }
 }
 
+const readLibraryPage = wholeLibraryRead(
+  import.meta.resolve('./articles/library-page.ts'),
+  readArticleLibraryPageRows,
+)
+
 export async function listLibraryArticles(request: ArticleLibraryRequest): Promise<ArticleLibraryPage> {
-  return readArticleLibraryPageRows(await migratedDatabase(), request)
+  const db = await migratedDatabase()
+  return request.query ? readLibraryPage(request) : readArticleLibraryPageRows(db, request)
 }
 
 export const readArticleStatsSummaries = inReadingWorker(

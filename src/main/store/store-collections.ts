@@ -1,3 +1,8 @@
+import { getDatabase } from '#main/db/connection.ts'
+import type { LibraryCatalogRequest, LibraryCatalogResult } from '#shared/library.ts'
+import { wholeLibraryRead } from './large-library.ts'
+import { canUseRecentTopKFastPath } from './library/catalog-recent-page.ts'
+import { normalizeCatalogRequest } from './library/catalog-request.ts'
 import {
   addCollectionMembersRows,
   createCollectionRows,
@@ -12,7 +17,16 @@ import { readDistillationLibraryRows } from './library/distillation-library-repo
 import { readLibraryCatalogRows } from './library/library-catalog-repository.ts'
 import { onOpenDatabase } from './on-open-database.ts'
 
-export const listLibraryCatalog = onOpenDatabase(readLibraryCatalogRows)
+const passOverCatalog = wholeLibraryRead(
+  import.meta.resolve('./library/library-catalog-repository.ts'),
+  readLibraryCatalogRows,
+)
+
+export async function listLibraryCatalog(request: LibraryCatalogRequest): Promise<LibraryCatalogResult> {
+  const isByIndex = canUseRecentTopKFastPath(normalizeCatalogRequest(request))
+  return isByIndex ? readLibraryCatalogRows(getDatabase(), request) : passOverCatalog(request)
+}
+
 export const listDistillationLibrary = onOpenDatabase(readDistillationLibraryRows)
 
 export const listCollections = onOpenDatabase(readCollectionsWithMembersRows)

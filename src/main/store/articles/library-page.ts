@@ -12,16 +12,7 @@ import { readArticleSourceCounts, readArticleSummaryCountsForArticles } from './
 import { articleSummarySelectList } from './summaries.ts'
 
 // `like` ignores the case of ASCII letters, and of no others.
-const searchCondition = [
-  'title',
-  'byline',
-  'site_name',
-  'excerpt',
-  'url',
-  'canonical_url',
-  'ebook_metadata',
-  'pdf_metadata',
-]
+const searchCondition = ['title', 'byline', 'site_name', 'excerpt', 'url', 'canonical_url', 'metadata_text']
   .map((column) => `${column} like @pattern escape '\\'`)
   .join(' or ')
 

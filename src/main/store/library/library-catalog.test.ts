@@ -328,3 +328,16 @@ test('kept counts follow a write of another connection', () => {
   other.$client.close()
   expect(listed()).toEqual(['new'])
 })
+
+test.for([
+  ['size', 0],
+  ['ze', 0],
+  ['page', 0],
+  ['tides.pdf', 1],
+  ['"Ann"', 1],
+  ['ti', 1],
+] as const)('of an item’s metadata only the values are searched: %s', ([query, found]) => {
+  const pdfMetadata = { fileName: 'tides.pdf', fileSize: 1, pageCount: 2, author: 'Mary "Ann" Lee' }
+  add.article('a', { sourceType: 'pdf', pdfMetadata })
+  expect(readLibraryCatalogRows(getDatabase(), { scope: { kind: 'library' }, query }).totalCount).toBe(found)
+})
