@@ -64,7 +64,7 @@ it.each([
   ['across paragraphs and markup', 'surviving it.\nThe second reading is a diff'],
   ['inside a link, which stays shut', 'patient critic'],
   ['in Chinese', '很便宜的努力。手动了'],
-  ['in Japanese, over a ruby', 'を二度にど読むと'],
+  ['in Japanese, over a ruby', 'を二度読むと'],
   ['in Hebrew', 'השנייה היא מעשה'],
   ['in Arabic', 'الثانية فعل'],
   ['across the cells of a table', 'springHurried'],
@@ -78,7 +78,7 @@ it.each([
 
 it('draws one line under text with footnote marks, code and a ruby', async () => {
   const before = (await highlightRects(app.page)).length
-  await selectText(body(), 'Marks1 and code share2 a linerow.')
+  await selectText(body(), 'Marks1 and code share2 a line.')
   await highlightSelection(app.page)
   await expect.poll(() => highlightRects(app.page)).toHaveLength(before + 1)
 })

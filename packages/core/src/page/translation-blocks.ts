@@ -1,6 +1,7 @@
 import { hashText } from '#shared/ids.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
 import { parseInert } from './nodes.ts'
+import { textWithoutReadingAids } from './reading-aids.ts'
 
 /** A paragraph-sized piece to translate. The main process and the windows derive the same id for it. */
 export interface BilingualTranslationBlock {
@@ -31,7 +32,7 @@ export function translationBlockEntries(
   return [...root.querySelectorAll(translatableBlockSelector)]
     .filter((element) => !element.parentElement?.closest(translatableBlockSelector))
     .flatMap((element, order) => {
-      const text = normalizeAnchorQuote(element.textContent)
+      const text = normalizeAnchorQuote(textWithoutReadingAids(element))
       if (!shouldTranslateBlock(element, text)) return []
       const textHash = hashText(text)
       return [{ block: { id: `block_${order + 1}_${textHash}`, order, text, textHash }, element }]

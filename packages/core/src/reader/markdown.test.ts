@@ -15,6 +15,14 @@ it.each([
   ['> a\n>\n> - b\n\n> c', '<blockquote>a<br><br>- b</blockquote><blockquote>c</blockquote>'],
   ['- a\n  * b\n3. c', '<ul><li>a</li><li>b</li></ul><ol><li>c</li></ol>'],
   ['**a** __b__ *c* _d_', '<p><strong>a</strong> <strong>b</strong> <em>c</em> <em>d</em></p>'],
+  [
+    'snake_case_name a__b__c 2 * 3 * 4 _ x _ *.md *.txt',
+    '<p>snake_case_name a__b__c 2 * 3 * 4 _ x _ *.md *.txt</p>',
+  ],
+  [
+    '_a_b_ **2 * 3** 很**重**要 ***c***',
+    '<p><em>a_b</em> <strong>2 * 3</strong> 很<strong>重</strong>要 <em><strong>c</strong></em></p>',
+  ],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
   ['[1] [a](#passage:1-5) [b](#passage:5-5)', '<p>[1] <a href="#passage:1-5">a</a> b</p>'],

@@ -68,6 +68,19 @@ function renderListItems(lines: string[]): string {
   return lines.map((line) => `<li>${renderMarkdownInline(line)}</li>`).join('')
 }
 
+const WORD = String.raw`[\p{L}\p{N}]`
+/** A mark opens before and closes after a character that is no blank. Between blanks it is text. */
+const starred = (mark: string) => String.raw`${mark}(?!\s)([^*]+(?:(?<=\s)\*(?=\s)[^*]+)*)(?<!\s)${mark}`
+/** So is an underscore inside a word. */
+const underscored = (mark: string) =>
+  String.raw`(?<!${WORD}_?)${mark}(?!\s)([^_]+(?:(?<=${WORD})_(?=${WORD})[^_]+)*)(?<!\s)${mark}(?!_?${WORD})`
+const emphases: [marked: RegExp, html: string][] = [
+  [new RegExp(starred(String.raw`\*\*`), 'gu'), '<strong>$1</strong>'],
+  [new RegExp(underscored('__'), 'gu'), '<strong>$1</strong>'],
+  [new RegExp(String.raw`(?<!\*)${starred(String.raw`\*`)}`, 'gu'), '<em>$1</em>'],
+  [new RegExp(`(?<!_)${underscored('_')}`, 'gu'), '<em>$1</em>'],
+]
+
 const token = /@@VARELITHMD(\d+)@@/g
 
 /** Code spans and links are set aside behind tokens while the rest is escaped and emphasised. */
@@ -89,11 +102,10 @@ function renderMarkdownInline(line: string): string {
     if (!/^(?:https?:\/\/|mailto:)/i.test(target)) return label
     return setAside(label, `<a ${href} target="_blank" rel="noreferrer">${toHtml(label)}</a>`)
   })
-  const emphasised = escapeMarkdownHtml(withoutLinks)
-    .replace(/\*\*([^*]+)\*\*/g, '<strong>$1</strong>')
-    .replace(/__([^_]+)__/g, '<strong>$1</strong>')
-    .replace(/(^|[^*])\*([^*]+)\*/g, '$1<em>$2</em>')
-    .replace(/(^|[^_])_([^_]+)_/g, '$1<em>$2</em>')
+  const emphasised = emphases.reduce(
+    (text, [marked, html]) => text.replace(marked, html),
+    escapeMarkdownHtml(withoutLinks),
+  )
   return restore(emphasised, 'html')
 }
 

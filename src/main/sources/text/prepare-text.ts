@@ -73,6 +73,6 @@ function plainHeading(heading: string): string {
     .replace(/\s#+\s*$/, '')
     .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/(\*\*|\*|`)(.+?)\1/g, '$2')
+    .replace(/(\*\*|\*|`)(?!\s)(.+?)(?<!\s)\1/g, '$2')
     .trim()
 }

@@ -1,4 +1,5 @@
 import { escapeMarkdownHtml, renderMarkdown } from '#core/reader/markdown.ts'
+import { withLineFeeds } from '#main/sources/intake/line-feeds.ts'
 import type { TextImportCommitItem } from '#shared/sources/import-types.ts'
 
 export type TextSource = Pick<TextImportCommitItem, 'format' | 'body' | 'frontMatter'>
@@ -10,7 +11,7 @@ const BASE_URL = 'https://varelith.invalid/'
 /** A text as the HTML that is stored, its front matter first. */
 export async function renderTextHtml({ format, body, frontMatter = {} }: TextSource): Promise<string> {
   const html = format === 'markdown' ? await cleanBlocks(renderMarkdown(body)) : paragraphsOf(body)
-  return definitionList(frontMatter) + html
+  return withLineFeeds(definitionList(frontMatter) + html)
 }
 
 /** A paragraph for each line: the table of contents finds a chapter's title only in one of its own. */

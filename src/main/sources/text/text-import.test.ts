@@ -51,7 +51,7 @@ test('each line of a plain text is a paragraph, and no markup of it counts', asy
       body: '一、起\r\n\r\n\u3000\u3000<b>潮</b> \n',
       frontMatter: { '<a>': '&' },
     }),
-  ).toBe('<dl><dt>&lt;a&gt;</dt><dd>&amp;</dd></dl><p>一、起</p><p>&lt;b&gt;潮&lt;/b&gt;</p>')
+  ).toBe('<dl><dt>&lt;a&gt;</dt>\n<dd>&amp;</dd></dl>\n<p>一、起</p>\n<p>&lt;b&gt;潮&lt;/b&gt;</p>\n')
 })
 
 test('a long Markdown text is cleaned in pieces without losing any', { timeout: 30_000 }, async () => {

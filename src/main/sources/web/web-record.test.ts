@@ -77,7 +77,7 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     const full = site.serve('/%E6%BD%AE', ofSize(MAX_WEB_PAGE_BYTES))
     const typed = site.serve('/moved', redirectTo(Buffer.from('/潮').toString('latin1')))
     expect(await read(`${typed}#top`)).toMatchObject({ title: 'Full', url: typed, canonicalUrl: full })
-    expect((await read(site.serve('/note', '<p>Gone sailing.'))).contentHtml).toBe('<p>Gone sailing.</p>')
+    expect((await read(site.serve('/note', '<p>Gone sailing.'))).contentHtml).toBe('<p>Gone sailing.</p>\n')
   })
 
   test('stores the pictures that can be had, and the addresses of the others', async () => {

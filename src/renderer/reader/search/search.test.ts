@@ -9,6 +9,8 @@ it.each([
   ['İİ then İstanbul', 'İstanbul', ['İstanbul']],
   ['𠮷野家\u3000の𠮷', '家 の𠮷', ['家\u3000の𠮷']],
   ['a b', ' ', []],
+  ['“It’s” "it\'s"', `"it's”`, ['“It’s”', `"it's"`]],
+  ['an opin\u00adion', 'opinion', ['opin\u00adion']],
   [`${'filler '.repeat(5000)}Needle`, 'needle', ['Needle']],
 ])('finds the source of what was typed, whatever its case and spacing (%#)', (text, query, found) => {
   const { matches } = createReaderSearch(text)(query)

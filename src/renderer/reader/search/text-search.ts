@@ -12,11 +12,15 @@ interface FoldedText {
   map: ArrayLike<number>
 }
 
+/** A keyboard has only the first of each. */
+export const QUOTE_FAMILIES = [`'‘’ʼ`, '"“”„']
+
 const MATCH_LIMIT = 500
 /** The expression for a longer query would be too large to compile. */
 const MAX_PATTERN_QUERY = 500
-const WHITE_SPACE = /\s/
+const UNSEEN = /[\s\u00ad]/
 const SPACE = 32
+const SOFT_HYPHEN = 0xad
 const UNITS_PER_CALL = 8192
 
 /** A search over one text, which is folded when it is first needed. */
@@ -31,7 +35,7 @@ export function createReaderSearch(text: string, pattern?: (query: string) => Re
   }
 }
 
-/** Collapses white space and letter case. Books run to millions of units, hence the typed arrays. */
+/** Collapses white space, letter case and kinds of quotes. Books run to millions of units, hence the typed arrays. */
 function normalizeSearchText(source: string): FoldedText {
   // "İ" is the one letter whose lower case takes two units.
   const capacity = source.length + source.split('İ').length
@@ -46,7 +50,8 @@ function normalizeSearchText(source: string): FoldedText {
     let folded = foldedUnits.get(code)
     if (folded === undefined) foldedUnits.set(code, (folded = foldUnit(source.charAt(index))))
     if (!folded) {
-      spaceDue = length > 0
+      // Books that were stored long ago still hold soft hyphens.
+      if (code !== SOFT_HYPHEN) spaceDue = length > 0
       continue
     }
     if (spaceDue) {
@@ -96,5 +101,6 @@ function matchAt(start: number, end: number, place: number): ReaderSearchMatch {
 }
 
 function foldUnit(unit: string): string {
-  return WHITE_SPACE.test(unit) ? '' : unit.toLowerCase()
+  if (UNSEEN.test(unit)) return ''
+  return QUOTE_FAMILIES.find((quotes) => quotes.includes(unit))?.charAt(0) ?? unit.toLowerCase()
 }

@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
+import { setReadingAidsApart } from '#core/page/reading-aids.ts'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
@@ -46,6 +47,8 @@ function fillBody(body: HTMLElement, tree: Element | null) {
   for (const element of tree.querySelectorAll('[class]')) element.removeAttribute('class')
   // What is folded away could show neither its highlights nor a search match.
   for (const details of tree.querySelectorAll('details')) details.open = true
+
+  setReadingAidsApart(tree)
 
   const text = tree.textContent
   body.lang = articleLanguage(text)

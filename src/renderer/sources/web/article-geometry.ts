@@ -32,17 +32,11 @@ export function createRangeMeasure({ article, canvas }: ReaderElements) {
   const column = (article.firstElementChild ?? article).getBoundingClientRect()
   const [minLeft, maxRight] = [column.left - canvasRect.left, column.right - canvasRect.left]
   return (range: Range, idPrefix: string): HighlightBox[] =>
-    lineBoxes(range, canvasRect, idPrefix).map((box) => {
+    joinLineParts(rangeHighlightBoxes(range, canvasRect, idPrefix)).map((box) => {
       if (box.left >= minLeft && box.left + box.width <= maxRight) return box
       const left = Math.min(Math.max(box.left, minLeft), maxRight - SLIVER_PX)
       return { ...box, left, width: Math.max(SLIVER_PX, Math.min(box.left + box.width, maxRight) - left) }
     })
-}
-
-/** A reading above its characters is marked only when nothing else is. */
-function lineBoxes(range: Range, canvasRect: DOMRect, idPrefix: string): HighlightBox[] {
-  const boxes = rangeHighlightBoxes(range, canvasRect, idPrefix, 'rt')
-  return joinLineParts(boxes.length > 0 ? boxes : rangeHighlightBoxes(range, canvasRect, idPrefix))
 }
 
 /** The offset in the article's text under a point, also where a highlight, a handle or a menu lies over it. */

@@ -5,14 +5,18 @@ import {
   findTocTargets,
   type TocOptions,
 } from '#core/page/article-toc.ts'
+import { createAnchorUpgrade } from '#core/page/reading-aids.ts'
 import { prepareTextOffsetRangeResolver, type TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
 import type { TocItem } from '#core/reader/toc.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
 
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {
   tocItems: readonly TocItem[]
+  /** A stored anchor as one that counts in `text`. */
+  upgradeAnchor: (anchor: TextAnchor) => TextAnchor
 }
 
 export const sourceTocOptions: TocOptions = {
@@ -20,7 +24,12 @@ export const sourceTocOptions: TocOptions = {
   inferredSelector: '.reader-article-body :is(p, div, section)',
 }
 
-const noOutline: ArticleOutline = { text: '', range: () => null, tocItems: [] }
+const noOutline: ArticleOutline = {
+  text: '',
+  range: () => null,
+  tocItems: [],
+  upgradeAnchor: (anchor) => anchor,
+}
 
 /** A heading counts as reached once it has risen to this share of the viewport's height. */
 const SAMPLE_LINE = 0.2
@@ -29,8 +38,10 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
   return useMemo(() => {
     if (!body) return noOutline
     const headings = extractTocItems(body, sourceTocOptions)
+    const resolver = prepareTextOffsetRangeResolver(body)
     return {
-      ...prepareTextOffsetRangeResolver(body),
+      ...resolver,
+      upgradeAnchor: createAnchorUpgrade(body, resolver.text),
       tocItems: headings.length > 0 ? headings : articleTitleTocItems(body, title),
     }
   }, [body, title])

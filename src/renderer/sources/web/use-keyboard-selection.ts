@@ -91,6 +91,8 @@ function stepFrom(article: HTMLElement, outline: ArticleOutline, offset: number,
   if (!selection || !caret) return null
   selection.collapse(caret.startContainer, caret.startOffset)
   selection.modify('extend', ...step)
+  // Older items have nothing between their paragraphs, so a step into the next one stays at its offset.
+  if (step[1] === 'character' && caretOffset(article) === offset) selection.modify('extend', ...step)
   const reached = caretOffset(article)
   selection.removeAllRanges()
   return reached

@@ -48,7 +48,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
     const inSource = annotations.filter(({ anchor }) => !isTranslationAnchor(anchor))
     const spans = resolveTextAnchors(
       outline.text,
-      inSource.map(({ anchor }) => anchor),
+      inSource.map(({ anchor }) => outline.upgradeAnchor(anchor)),
     )
     const next = inSource.flatMap((annotation, i) => {
       const span = spans[i]

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { proseParagraphs } from '#tests/fixtures/epub.ts'
 import { webPages } from '#tests/fixtures/web-pages.ts'
 import { decodePage } from './decode-page.ts'
+import { withLineFeeds } from '#main/sources/intake/line-feeds.ts'
 import { extractPage } from './extract-page.ts'
 
 const SITE = 'https://harbour.example'
@@ -81,7 +82,9 @@ test.each([
   ],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
-  expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(before + expected + after)
+  expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(
+    withLineFeeds(before + expected + after),
+  )
 })
 
 test.each([

@@ -135,3 +135,15 @@ test('contents entries span their sub-entries, and begin at their headings insid
     0, 1, 1, 2,
   ])
 })
+
+test('a chapter that was stored with its readings and soft hyphens is still read with them', () => {
+  const page = pageOf('<p>an opin\u00adion on <ruby>山<rt>やま</rt></ruby>路</p>')
+  const [stored, former] = ['an opinion on 山路', 'an opin\u00adion on 山やま路']
+  for (const text of [stored, former]) {
+    const section = sectionTextOf(page, { textLength: text.length })
+    expect(section.text).toBe(text)
+    expect(section.range({ start: text.indexOf('ion on'), end: text.length })?.toString()).toBe(
+      'ion on 山やま路',
+    )
+  }
+})

@@ -1,6 +1,7 @@
 import { EBOOK_PARAGRAPH_BREAKS, EBOOK_TEXT_BLOCKS, EBOOK_UNSHOWN_ELEMENTS } from '#core/ebook/book-text.ts'
 import { PARAGRAPH_GAP } from '#core/epub/book-index.ts'
 import { isElement, isText } from '#core/page/nodes.ts'
+import { READING_ELEMENTS } from '#core/page/reading-aids.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import { ADDED } from '#renderer/sources/ebook/view/formulas.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
@@ -26,7 +27,10 @@ interface Fold {
 /** White space to a regular expression, so it merges with its neighbours. */
 const BREAK = '\u2029'
 
-function readRawText(body: Element) {
+const WHITE_RUN = /\s{2,}|[^\S ]/g
+const WHITE_RUN_OR_SOFT_HYPHEN = /[\s\u00ad]{2,}|[^\S ]|\u00ad/g
+
+function readRawText(body: Element, withAids: boolean) {
   const pieces: { node: Text; start: number }[] = []
   let raw = BREAK
   function visit(parent: Element, insideBlock: boolean) {
@@ -37,6 +41,7 @@ function readRawText(body: Element) {
       } else if (
         isElement(node) &&
         !EBOOK_UNSHOWN_ELEMENTS.has(node.localName) &&
+        (withAids || !READING_ELEMENTS.has(node.localName)) &&
         !node.hasAttribute(ADDED)
       ) {
         const isBlock = EBOOK_TEXT_BLOCKS.has(node.localName)
@@ -51,13 +56,14 @@ function readRawText(body: Element) {
   return { pieces, raw: raw + BREAK }
 }
 
-function indexSection(page: Document): SectionText {
-  const { pieces, raw } = readRawText(page.body)
+function indexSection(page: Document, withAids: boolean): SectionText {
+  const { pieces, raw } = readRawText(page.body, withAids)
   const folds: Fold[] = []
   let removed = 0
-  const text = raw.replace(/\s{2,}|[^\S ]/g, (run, at: number) => {
+  const text = raw.replace(withAids ? WHITE_RUN : WHITE_RUN_OR_SOFT_HYPHEN, (run, at: number) => {
     const end = at + run.length
-    const folded = at === 0 || end === raw.length ? '' : run.includes(BREAK) ? PARAGRAPH_GAP : ' '
+    const folded =
+      at === 0 || end === raw.length || !/\s/.test(run) ? '' : run.includes(BREAK) ? PARAGRAPH_GAP : ' '
     removed += run.length - folded.length
     folds.push({ raw: end, text: end - removed })
     return folded
@@ -104,10 +110,16 @@ function indexSection(page: Document): SectionText {
 }
 
 const indexes = new WeakMap<Document, SectionText>()
+const indexesWithAids = new WeakMap<Document, SectionText>()
 
-/** Read once for each document, when first asked for. */
-export function sectionTextOf(page: Document): SectionText {
-  const index = indexes.get(page) ?? indexSection(page)
-  indexes.set(page, index)
-  return index
+/**
+ * Read once for each document, when first asked for. Books used to be stored with their ruby readings and soft
+ * hyphens, and their anchors count them: the length of the stored chapter tells which text is meant.
+ */
+export function sectionTextOf(page: Document, chapter?: { textLength: number } | null): SectionText {
+  const plain = indexes.getOrInsertComputed(page, () => indexSection(page, false))
+  if (!chapter || chapter.textLength <= plain.text.length) return plain
+  const withAids = indexesWithAids.getOrInsertComputed(page, () => indexSection(page, true))
+  const distance = ({ text }: SectionText) => Math.abs(text.length - chapter.textLength)
+  return distance(withAids) < distance(plain) ? withAids : plain
 }

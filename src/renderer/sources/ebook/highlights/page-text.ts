@@ -5,7 +5,7 @@ import {
   type ShownText,
   spanForEbookAnchor,
 } from '#renderer/sources/ebook/anchoring/section-anchors.ts'
-import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
+import { type SectionText, sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
 import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { SectionFrame, SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
@@ -29,8 +29,12 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
   /** An anchor is measured once for each layout, so a page turn only has to sort the results. */
   const measured = new WeakMap<SectionLayout, { version: number; byStart: Map<number, MeasuredQuote[]> }>()
 
-  function shownText({ index, document }: Omit<SectionFrame, 'frame'>): ShownText {
-    return { text: sectionTextOf(document).text, chapter: chapters.chapterOf(index) }
+  function textOf({ index, document }: Omit<SectionFrame, 'frame'>): SectionText {
+    return sectionTextOf(document, chapters.chapterOf(index))
+  }
+
+  function shownText(section: Omit<SectionFrame, 'frame'>): ShownText {
+    return { text: textOf(section).text, chapter: chapters.chapterOf(section.index) }
   }
 
   function rangeOf(section: Omit<SectionFrame, 'frame'>, anchor: TextAnchor): Range | null {
@@ -38,7 +42,7 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
     const span = chapters.pending
       ? certainSpanForEbookAnchor(shown.text, anchor)
       : spanForEbookAnchor(shown, anchor)
-    return span && sectionTextOf(section.document).range(span)
+    return span && textOf(section).range(span)
   }
 
   function linesOf(section: SectionLayout, anchor: TextAnchor): Rect[] {
@@ -58,6 +62,7 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
   return {
     view,
     chapters,
+    textOf,
     shownText,
     rangeOf,
 
@@ -82,7 +87,7 @@ export function createPageText(view: EbookView, chapters: ChapterMap) {
       function startOf(page: number): number | undefined {
         const place = section?.placeAt(page)
         return section && place
-          ? sectionTextOf(section.document).offsetAt(place.startContainer, place.startOffset)
+          ? textOf(section).offsetAt(place.startContainer, place.startOffset)
           : undefined
       }
       const inBook = (offset: number) => chapter.textStart + Math.min(offset, chapter.textLength)

@@ -11,7 +11,6 @@ import {
   selectionAdjustmentDraggingHandle,
 } from '#renderer/reader/selection/selection-adjustment.ts'
 import { ebookAnchorForSpan, spanForEbookAnchor } from '#renderer/sources/ebook/anchoring/section-anchors.ts'
-import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
 import type { BookText } from '#renderer/sources/ebook/anchoring/use-book-text.ts'
 import { pointInFrame } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
 import { markedBoxes, type PageText } from '#renderer/sources/ebook/highlights/page-text.ts'
@@ -50,7 +49,7 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
   }
 
   function anchorFor(section: SectionFrame, span: TextSpan): TextAnchor | null {
-    const trimmed = sectionTextOf(section.document).trim(span)
+    const trimmed = pageText?.textOf(section).trim(span)
     if (!index || !pageText || !trimmed) return null
     return ebookAnchorForSpan(pageText.shownText(section), trimmed, { index, text: bookText.read() })
   }
@@ -93,9 +92,9 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
   function select(section: SectionFrame): void {
     selectedEarly.current = pageText?.chapters.pending ? section : null
     const native = section.document.getSelection()
-    if (selectedEarly.current || !native?.rangeCount || native.isCollapsed) return
+    if (!pageText || selectedEarly.current || !native?.rangeCount || native.isCollapsed) return
     const { startContainer, startOffset, endContainer, endOffset } = native.getRangeAt(0)
-    const text = sectionTextOf(section.document)
+    const text = pageText.textOf(section)
     const span = {
       start: text.offsetAt(startContainer, startOffset),
       end: text.offsetAt(endContainer, endOffset),
@@ -147,7 +146,7 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     })
     const caret = held.section.document.caretPositionFromPoint(clientX, clientY)
     if (!caret) return
-    const offset = sectionTextOf(held.section.document).offsetAt(caret.offsetNode, caret.offset)
+    const offset = pageText.textOf(held.section).offsetAt(caret.offsetNode, caret.offset)
     const moved = selectionAdjustmentAdjustedOffsets(held, offset)
     const anchor = moved && anchorFor(held.section, { start: moved.startOffset, end: moved.endOffset })
     if (anchor) show(anchor, selectionAdjustmentDraggingHandle(held, offset))

@@ -4,9 +4,9 @@ import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
+import { pageHoldsQuote } from '#renderer/sources/pdf/text/search-pattern.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { isUnderWay } from '#renderer/sources/pdf/viewer/scroll-position.ts'
-import { resolveTextAnchor } from '#shared/text-anchor.ts'
 import {
   isPdfAnnotation,
   pdfiumAnnotationBoxes,
@@ -84,7 +84,7 @@ export function usePdfAnnotations(
     record('navigation_requested', { navigated: anchor !== null })
     if (anchor) {
       texts.text(anchor.pageIndex).then(
-        (text) => complete(resolveTextAnchor(text, anchor) !== null),
+        (text) => complete(pageHoldsQuote(text, anchor.exact)),
         () => complete(false),
       )
     } else complete(false)

@@ -1,29 +1,35 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { flowPrintedText, flowRuns, LINE_END_HYPHEN } from './flowed-text.ts'
 import type { PdfGlyph, PdfPageTextGeometry } from './pdf-file.ts'
 import { isOversized, orientRuns, trimmedToLine, type DrawnRun } from './text-runs.ts'
 
 type PageTransform = ReturnType<typeof readPageTransform>
 
-/** What PDFium writes for a hyphen at the end of a line. */
-const LINE_END_HYPHEN = '\ufffe'
 /** Signs of formulas often come out as control characters. */
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
 const REPLACEMENT = 0xfffd
 const FIRST_EAST_ASIAN_CODE = 0x2e80
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
-/** Exactly one code unit for each of PDFium's characters: offsets into it are indexes of the geometry. */
+/** Offsets into it are indexes of the geometry. */
 export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
-  return withTextPage(pdfium, page, (text, count) => {
-    const units = withMemory(pdfium, 4 * count + 2, (address) => {
-      const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
-      if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
-      // The fast call has left characters out.
-      return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
-    })
-    return utf16.decode(units).replaceAll(LINE_END_HYPHEN, '-').replace(UNPRINTABLE, ' ')
+  return withTextPage(
+    pdfium,
+    page,
+    (text, count) => flowPrintedText(readPrintedText(pdfium, text, count)).text,
+  )
+}
+
+/** Exactly one code unit for each of PDFium's characters. */
+function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number): string {
+  const units = withMemory(pdfium, 4 * count + 2, (address) => {
+    const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
+    if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
+    // The fast call has left characters out.
+    return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
   })
+  return utf16.decode(units).replace(UNPRINTABLE, ' ')
 }
 
 export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
@@ -68,7 +74,7 @@ export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): Pdf
         const run = runs.at(-1)
         run?.glyphs.push(drawn ? readGlyph(index, run) : null)
       }
-      return { runs: orientRuns(runs) }
+      return { runs: flowRuns(orientRuns(runs), flowPrintedText(readPrintedText(pdfium, text, count))) }
     }),
   )
 }

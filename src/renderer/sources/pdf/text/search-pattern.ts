@@ -1,12 +1,12 @@
-const LETTER = /\p{L}/u
-/** Scripts that are set without blanks, and their punctuation: a line may end anywhere. */
-const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\uff00-\uffef]/u
-const DASH = /[\p{Pd}/]/u
-const LINE_END = String.raw`(?: ?\r\n)?`
-/** PDFium mostly leaves out the line end after a hyphen, so any hyphen inside a word may be one that divides it. */
-const DIVISION = String.raw`(?:[\-\u00ad\u2010]${LINE_END})?`
+import { QUOTE_FAMILIES } from '#renderer/reader/search/text-search.ts'
+import { UNSPACED } from '#renderer/sources/pdf/engine/flowed-text.ts'
 
-/** Finds a query in the text of printed pages, wherever their lines happen to end. */
+const LETTER = /\p{L}/u
+
+/**
+ * Finds a query in the text of printed pages. Whether a line's end ended a paragraph, and whether its hyphen belongs
+ * to the word, was guessed: a wrong guess hides no match.
+ */
 export function printedTextPattern(query: string): RegExp {
   return new RegExp(
     query
@@ -18,16 +18,30 @@ export function printedTextPattern(query: string): RegExp {
   )
 }
 
+/** Older quotes hold the print's line ends and dividing hyphens. */
+export function pageHoldsQuote(pageText: string, quote: string): boolean {
+  const letters = (text: string) => text.replace(/[\s\u00ad\u2010-]/g, '')
+  return letters(pageText).includes(letters(quote))
+}
+
 function wordPattern(word: string): string {
-  return Array.from(word)
-    .map(
-      (sign, index, signs) => jointBetween(signs[index - 1], sign) + sign.replace(/[$()*+.?[-^{-}]/, '\\$&'),
-    )
+  const signs = Array.from(word)
+  return signs
+    .map((sign, index) => {
+      const [before = '', after = ''] = [signs[index - 1], signs[index + 1]]
+      if (sign === '-' && LETTER.test(before) && LETTER.test(after)) return '-?'
+      return jointBetween(before, sign) + signPattern(sign)
+    })
     .join('')
 }
 
-function jointBetween(before: string | undefined, after: string): string {
+function signPattern(sign: string): string {
+  const family = QUOTE_FAMILIES.find((quotes) => quotes.includes(sign))
+  return family ? `[${family}]` : sign.replace(/[$()*+.?[-^{-}]/, '\\$&')
+}
+
+function jointBetween(before: string, after: string): string {
   if (!before) return ''
-  if (UNSPACED.test(before + after) || DASH.test(before)) return LINE_END
-  return LETTER.test(before) && LETTER.test(after) ? DIVISION : ''
+  if (UNSPACED.test(before + after) || /[\p{Pd}/]/u.test(before)) return String.raw`\n?`
+  return LETTER.test(before) && LETTER.test(after) ? '-?' : ''
 }

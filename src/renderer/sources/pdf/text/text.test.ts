@@ -34,11 +34,12 @@ it.each([
 })
 
 it.each([
-  ['example', 'An Exam-ple, an exam-\r\nple, exam ple', ['Exam-ple', 'exam-\r\nple']],
-  ['well-known', 'well-\r\nknown, well-known, wellknown', ['well-\r\nknown', 'well-known']],
-  [' two  lines ', 'two \r\nlines, twolines', ['two \r\nlines']],
-  ['软件包，和', '软件\r\n包，\r\n和 软 件包，和', ['软件\r\n包，\r\n和']],
-  ['1920', '19-20, 19\r\n20', []],
+  ['example', 'An Exam-ple, an example, exam ple', ['Exam-ple', 'example']],
+  ['well-known', 'well-known, wellknown, well known', ['well-known', 'wellknown']],
+  [' two  lines ', 'two\nlines, twolines', ['two\nlines']],
+  ['软件包，和', '软件\n包，\n和 软 件包，和', ['软件\n包，\n和']],
+  ['1920', '19-20, 19\n20', []],
+  [`"it's”`, '“it’s” "it\'s"', ['“it’s”', `"it's"`]],
   [String.raw`^a.[b]\(c|$)*{1}+?`, String.raw`a ^a.[b]\(c|$)*{1}+?`, [String.raw`^a.[b]\(c|$)*{1}+?`]],
 ])('finds %j wherever the lines end', (query, text, quotes) => {
   const { matches } = createReaderSearch(text, printedTextPattern)(query)
