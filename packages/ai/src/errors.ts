@@ -1,5 +1,3 @@
-import { errorMessage } from '#shared/runtime-guards.ts'
-
 // None of these keeps a `cause`: the log would print it, and it may quote an address that holds the key.
 abstract class AiError extends Error {
   abstract readonly _tag: string
@@ -69,13 +67,6 @@ export function withoutKey(text: string, apiKey: string | undefined): string {
   if (!apiKey || apiKey.length < SHORTEST_REAL_KEY) return text
   const forms = [apiKey, encodeURIComponent(apiKey.toWellFormed()), JSON.stringify(apiKey).slice(1, -1)]
   return forms.reduce((masked, form) => masked.replaceAll(form, '***'), text)
-}
-
-/** `fetch` itself says only "fetch failed" or "terminated"; the reason lies in the cause. */
-export function networkFailureReason(error: unknown): string {
-  const cause = error instanceof Error ? error.cause : undefined
-  const inner = cause instanceof AggregateError ? cause.errors[0] : cause
-  return inner instanceof Error && inner.message ? inner.message : errorMessage(error)
 }
 
 /** Says so when a body is the page of a proxy, a hotel's login or a web site, and names its title. */

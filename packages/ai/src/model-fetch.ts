@@ -1,4 +1,5 @@
-import { describeWebPage, networkFailureReason } from './errors.ts'
+import { networkFailureReason } from '#shared/http.ts'
+import { describeWebPage } from './errors.ts'
 
 const STALL_LIMIT_MS = 120_000
 

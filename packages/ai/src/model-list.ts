@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { withTimeout } from '#shared/http.ts'
+import { networkFailureReason, withTimeout } from '#shared/http.ts'
 import {
   defaultProviderPreset,
   findProviderPreset,
@@ -15,7 +15,6 @@ import { optionalList } from '#shared/stored-fields.ts'
 import { anthropicBaseUrl, geminiBaseUrl, officialOpenAIBaseUrl, openAIBaseUrl } from './base-urls.ts'
 import {
   describeWebPage,
-  networkFailureReason,
   ProviderHttpError,
   ProviderNetworkError,
   ProviderResponseDecodeError,

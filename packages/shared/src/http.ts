@@ -1,3 +1,5 @@
+import { errorMessage } from './runtime-guards.ts'
+
 /** Aborts with the caller's signal, or with a `TimeoutError`. Given to `fetch`, it covers the body too. */
 export function withTimeout(timeoutMs: number, signal?: AbortSignal): AbortSignal {
   const timeout = AbortSignal.timeout(timeoutMs)
@@ -17,4 +19,11 @@ export async function readBounded(
     chunks.push(chunk)
   }
   return new Blob(chunks).bytes()
+}
+
+/** `fetch` itself says only "fetch failed" or "terminated"; the reason lies in the cause. */
+export function networkFailureReason(error: unknown): string {
+  const cause = error instanceof Error ? error.cause : undefined
+  const inner = cause instanceof AggregateError ? cause.errors[0] : cause
+  return inner instanceof Error && inner.message ? inner.message : errorMessage(error)
 }

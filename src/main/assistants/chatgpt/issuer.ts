@@ -1,6 +1,5 @@
-import { networkFailureReason } from '#ai/errors.ts'
 import { serviceOrigin } from '#main/app/service-origins.ts'
-import { readBounded, withTimeout } from '#shared/http.ts'
+import { networkFailureReason, readBounded, withTimeout } from '#shared/http.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import { ChatGptOAuthError, isTimeout } from './errors.ts'
 

@@ -1,9 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
-import { networkFailureReason } from '#ai/errors.ts'
 import { serviceOrigin } from '#main/app/service-origins.ts'
 import type { CataloguePrice } from '#main/store/store-model-pricing.ts'
-import { readBounded, withTimeout } from '#shared/http.ts'
+import { networkFailureReason, readBounded, withTimeout } from '#shared/http.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 
 export const CATALOGUE_NAME = 'models.dev'
