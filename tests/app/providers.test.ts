@@ -37,7 +37,8 @@ function placesOf(secret: string): string[] {
 
 test('start-up and the price refresh load nothing of the model layer', async () => {
   await expect.poll(() => application.main.output(), { timeout: 30_000 }).toMatch(/model_pricing\.refresh \{/)
-  expect(application.main.output()).not.toMatch(/loaded .*(@earendil-works|packages\/ai\/)/)
+  const loaded = application.main.output().match(/^loaded .*/gm) ?? expect.unreachable()
+  expect(loaded.filter((line) => /@earendil-works|packages\/ai\//.test(line))).toEqual([])
 })
 
 test.each(providerTypes)('a %s provider is saved, listed and tested with its stored key', async (type) => {

@@ -98,9 +98,9 @@ function commitCredentialChange(
 ): string | undefined {
   return executorOf(db).transaction(() => {
     const currentRef = swap.readRef(db) || undefined
-    let [keptRef, retiredRef]: (string | undefined)[] = [currentRef]
-    if (preparedRef) [keptRef, retiredRef] = [preparedRef, currentRef]
-    else if (swap.remove) [keptRef, retiredRef] = [undefined, currentRef ?? swap.defaultRef]
+    const removedRef = swap.remove ? (currentRef ?? swap.defaultRef) : undefined
+    const retiredRef = preparedRef ? currentRef : removedRef
+    const keptRef = preparedRef ?? (swap.remove ? undefined : currentRef)
 
     swap.write(db, keptRef)
     if (retiredRef) queueSecretDeletion(db, retiredRef)

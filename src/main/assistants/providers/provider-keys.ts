@@ -1,7 +1,6 @@
 // These wait for the keychain, and for an account's token also for the network: call them without a lease.
 import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
 import { ChatGptAuthRequiredError, ChatGptReauthRequiredError } from '#main/assistants/chatgpt/errors.ts'
-import { getValidChatGptAccessToken } from '#main/assistants/chatgpt/tokens.ts'
 import { chatGptEndpoint } from '#main/store/agents/provider-record.ts'
 import { readStoredProviderApiKey } from '#main/store/store-providers.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
@@ -31,8 +30,10 @@ export async function hydrateProviderApiKey(provider: Provider): Promise<Provide
 export async function hydrateProviderInputApiKey<Draft extends ProviderPatch>(
   draft: Draft,
 ): Promise<Draft & { apiKey: string }> {
-  if (isChatGptOAuthProvider(draft))
+  if (isChatGptOAuthProvider(draft)) {
+    const { getValidChatGptAccessToken } = await import('#main/assistants/chatgpt/tokens.ts')
     return { ...draft, ...chatGptEndpoint(), apiKey: await getValidChatGptAccessToken() }
+  }
   const keptKeyOf = draft.removeApiKey ? undefined : (draft.id ?? draft.cloneApiKeyFromProviderId)
   return { ...draft, apiKey: draft.apiKey?.trim() || (await readStoredProviderApiKey(keptKeyOf)) }
 }
