@@ -1,6 +1,7 @@
 import { appIpcInvokeDescriptors, type AppChannels } from './app.ts'
 import { appLockIpcInvokeDescriptors, type AppLockChannels } from './app-lock.ts'
 import { articleIpcInvokeDescriptors, type ArticleChannels } from './article.ts'
+import { assistantIpcInvokeDescriptors, type AssistantChannels } from './assistant.ts'
 import { diagnosticsIpcInvokeDescriptors, type DiagnosticsChannels } from './diagnostics.ts'
 import { dataIpcInvokeDescriptors, type DataChannels } from './data.ts'
 import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
@@ -14,6 +15,7 @@ import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
 export type DesktopIpcChannels = AppChannels &
   ArticleChannels &
   SourceImportChannels &
+  AssistantChannels &
   DiagnosticsChannels &
   LogChannels &
   AppLockChannels &
@@ -27,6 +29,7 @@ export const desktopIpcInvokeDescriptors = {
   ...appIpcInvokeDescriptors,
   ...articleIpcInvokeDescriptors,
   ...sourceImportIpcInvokeDescriptors,
+  ...assistantIpcInvokeDescriptors,
   ...diagnosticsIpcInvokeDescriptors,
   ...logIpcInvokeDescriptors,
   ...appLockIpcInvokeDescriptors,

@@ -53,6 +53,11 @@ export function createVarelithDesktopApi(transport: Transport) {
     agent: { ...api.agent, requestDistillationReviewStream },
     app: { ...api.app, showMainWindow: () => transport.send('app:renderer-ready') },
     article: { ...api.article, onPatched: on('article:patched') },
+    assistant: {
+      ...api.assistant,
+      onRun: on('assistant:run'),
+      onRevealPassage: on('assistant:reveal-passage'),
+    },
     library: {
       ...api.library,
       collections: { ...api.library.collections, onPatched: on('collection:patched') },

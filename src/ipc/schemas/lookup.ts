@@ -3,6 +3,7 @@ import type { DesktopIpcArgs, DesktopIpcChannel, DesktopIpcChannels } from '#ipc
 import { appIpcInvokeSchemas } from './app.ts'
 import { appLockIpcInvokeSchemas } from './app-lock.ts'
 import { articleIpcInvokeSchemas } from './article.ts'
+import { assistantIpcInvokeSchemas } from './assistant.ts'
 import { diagnosticsIpcInvokeSchemas } from './diagnostics.ts'
 import { dataIpcInvokeSchemas } from './data.ts'
 import { parseInput } from './invalid-args.ts'
@@ -18,6 +19,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...appLockIpcInvokeSchemas,
   ...dataIpcInvokeSchemas,
   ...articleIpcInvokeSchemas,
+  ...assistantIpcInvokeSchemas,
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,

@@ -1,4 +1,5 @@
 import { logInfo } from '#main/app/logger.ts'
+import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import { completeArticleSourceCleanup } from '#main/store/source-files/source-cleanup.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { encodeBookAhead } from './encode-book.ts'
@@ -9,7 +10,10 @@ import type { ShellWindow } from '#shell/types.ts'
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
 const webImages = lazy(() => import('#main/sources/web/web-images.ts'))
 
-export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: DesktopIpcHandlerContext): void {
+export function registerArticleIpc(
+  { handleDesktopIpc, sendArticlePatched }: DesktopIpcHandlerContext,
+  assistants: AssistantSessions,
+): void {
   /** The other windows hear of the change; the sender gets it as its reply. */
   function publish<Patch extends ArticleStorePatch | null>(sender: ShellWindow, patch: Patch): Patch {
     if (patch) sendArticlePatched(sender, patch)
@@ -17,12 +21,12 @@ export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: Des
   }
 
   handleDesktopIpc('article:get', async (_sender, id) => {
-    const article = await (await storeArticles()).readArticle(id)
+    const article = await assistants.withReplyLinks(await (await storeArticles()).readArticle(id))
     if (article) await encodeBookAhead(article)
     return article
   })
   handleDesktopIpc('article:get-for-reading', async (_sender, id) =>
-    (await storeArticles()).readArticleForReading(id),
+    assistants.withReplyLinks(await (await storeArticles()).readArticleForReading(id)),
   )
   handleDesktopIpc('article:get-cover', async (_sender, id) => (await storeArticles()).readArticleCover(id))
   handleDesktopIpc('article:get-site-icon', async (_sender, id) =>
@@ -76,6 +80,7 @@ export function registerArticleIpc({ handleDesktopIpc, sendArticlePatched }: Des
     const deleted = (await storeArticles()).deleteArticle(id)
     publish(sender, { type: 'article-delete', ...deleted })
     void completeArticleSourceCleanup(id)
+    void assistants.removeArticle(id)
     return deleted
   })
 }

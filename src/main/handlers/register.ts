@@ -6,6 +6,7 @@ import { createDesktopIpc } from '#main/ipc/desktop-ipc.ts'
 import { registerAppIpc } from './app.ts'
 import { registerAppLockIpc } from './app-lock.ts'
 import { registerArticleIpc } from './articles.ts'
+import { registerAssistantIpc } from './assistant.ts'
 import { registerDiagnosticsIpc } from './diagnostics.ts'
 import { registerStoreDataIpc } from './data.ts'
 import { registerLibraryCollectionIpc } from './library.ts'
@@ -14,6 +15,7 @@ import { registerProviderIpc } from './providers.ts'
 import { registerReadingMemoryIpc } from './reading-memory.ts'
 import { registerSourceImportIpc } from './source-import.ts'
 import { registerStoreIpc } from './store.ts'
+import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { ReadingMemory } from '#main/reading-memory/subsystem.ts'
@@ -22,6 +24,7 @@ import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
     publisher: RendererPublisher
+    assistants: AssistantSessions
     dataManagement: DataManagement
     readingMemory: ReadingMemory
   }
@@ -31,6 +34,7 @@ export function registerIpc({
   shell,
   roles,
   publisher,
+  assistants,
   dataManagement,
   readingMemory,
   subsystems,
@@ -63,7 +67,8 @@ export function registerIpc({
   registerStoreDataIpc(context, dataManagement)
   registerDiagnosticsIpc(context)
   registerLibraryCollectionIpc(context)
-  registerArticleIpc(context)
+  registerAssistantIpc(context, assistants)
+  registerArticleIpc(context, assistants)
   registerSourceImportIpc(context)
 
   context.assertDesktopIpcRegistrationComplete()

@@ -38,6 +38,7 @@ export function startServices(shell: Shell): Services {
   const startupStoreInitialization = () => startup
   const ipc = registerIpc({
     shell,
+    assistants: parts.assistants,
     dataManagement: parts.dataManagement,
     readingMemory: parts.readingMemory,
     roles,

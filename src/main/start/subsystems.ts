@@ -2,6 +2,7 @@ import { logError, logInfo } from '#main/app/logger.ts'
 import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
 import { chatGptAccountSubsystem } from '#main/assistants/chatgpt/subsystem.ts'
 import { createModelPriceTask } from '#main/assistants/prices/task.ts'
+import { createAssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
@@ -19,6 +20,10 @@ export function createSubsystems(ports: SubsystemPorts) {
   return {
     chatGptAccount: chatGptAccountSubsystem,
     modelPrices: createModelPriceTask(),
+    assistants: createAssistantSessions({
+      publishRun: (event) => ports.publisher.sendAssistantRun(undefined, event),
+      publishArticlePatch: (patch) => ports.publisher.sendArticlePatched(undefined, patch),
+    }),
     sqliteMaintenance: createSqliteMaintenance(),
     readingMemory: createReadingMemory(ports.subsystems),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),

@@ -10,7 +10,7 @@ import {
   type AssistantReference,
 } from '#core/reader/assistant-reference.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
-import type { Article } from '#shared/sources/article-types.ts'
+import type { Annotation } from '#shared/annotations.ts'
 import { normalizeAnchorQuote, type TextAnchor } from '#shared/text-anchor.ts'
 import { visibleRanges } from './reading-context.ts'
 
@@ -95,47 +95,49 @@ export function resolveReplyLinks(
   return replyLinkResolver(snapshot, findDiscussion, visible)(text)
 }
 
-export async function resolveReplyLinksAsync(
+export const hasCitations = (text: string) => citationsIn(text).length > 0
+
+export const hasUnresolvedCitations = (text: string) =>
+  citationsIn(text).some((citation) => !isSettled(citation, null))
+
+/** Looks up ahead what `resolveReplyLinks` will ask for, so that it can run where there is no database. */
+export function findCitedDiscussions(
   text: string,
-  snapshot: ArticleTextSnapshot | undefined,
-  findDiscussion: (id: string) => Promise<Discussion | undefined>,
-  visible?: Visible,
-): Promise<string> {
-  const discussions = new Map<string, Discussion | undefined>()
-  for (const [, ...groups] of text.matchAll(CITATION)) {
-    const citation = citationOf(groups)
-    const target = citedTarget(citation.id)
-    if (isSettled(citation, visible) || typeof target !== 'string' || ONLY_BLOCK_ID.test(target)) continue
-    if (!discussions.has(target)) discussions.set(target, await findDiscussion(target))
-  }
-  return resolveReplyLinks(text, snapshot, (id) => discussions.get(id), visible)
+  findDiscussion: (id: string) => Discussion | undefined,
+): Map<string, Discussion | undefined> {
+  const targets = new Set(citationsIn(text).map(({ id }) => citedTarget(id)))
+  const ids = [...targets]
+    .filter((target) => typeof target === 'string')
+    .filter((id) => !ONLY_BLOCK_ID.test(id))
+  return new Map(ids.map((id) => [id, findDiscussion(id)]))
 }
 
-/** The article with the citations of every agent comment rewritten. */
-export function resolveArticleReplyLinks(
-  article: Article,
+/** An article's annotations with the citations of every agent comment rewritten. */
+export function resolveAnnotationReplyLinks(
+  annotations: Annotation[],
   snapshot: ArticleTextSnapshot | undefined,
-): Article {
+  book: Parameters<typeof visibleRanges>[2],
+): Annotation[] {
   function findDiscussion(id: string): Discussion | undefined {
-    const found = article.annotations.find(
+    const found = annotations.find(
       (annotation) => annotation.id === id || annotation.comments.some((comment) => comment.id === id),
     )
     return found && { annotationId: found.id, quote: found.anchor.exact, anchor: found.anchor }
   }
 
-  const annotations = article.annotations.map((annotation) => {
-    if (!annotation.comments.some(({ author }) => author.kind === 'agent')) return annotation
-    const visible = visibleRanges(snapshot, annotation.anchor, {
-      ebookIndex: article.ebook?.index,
-      readingProgress: article.readingProgress,
-    })
-    const rewrite = replyLinkResolver(snapshot, findDiscussion, visible)
+  return annotations.map((annotation) => {
+    if (!annotation.comments.some(({ author, content }) => author.kind === 'agent' && hasCitations(content)))
+      return annotation
+    const rewrite = replyLinkResolver(
+      snapshot,
+      findDiscussion,
+      visibleRanges(snapshot, annotation.anchor, book),
+    )
     const comments = annotation.comments.map((comment) =>
       comment.author.kind === 'agent' ? { ...comment, content: rewrite(comment.content) } : comment,
     )
     return { ...annotation, comments }
   })
-  return { ...article, annotations }
 }
 
 export function excerpt(text: string): string {
@@ -143,6 +145,9 @@ export function excerpt(text: string): string {
   const cut = new Intl.Segmenter().segment(cleaned)[Symbol.iterator]().drop(EXCERPT_LENGTH).next().value
   return `「${cut ? `${cleaned.slice(0, cut.index)}…` : cleaned}」`
 }
+
+const citationsIn = (text: string) =>
+  Array.from(text.matchAll(CITATION), ([, ...groups]) => citationOf(groups))
 
 function citationOf([label, linked, bracketed, bare]: (string | undefined)[]): Citation {
   return { id: linked ?? bracketed ?? bare ?? '', label }

@@ -73,7 +73,7 @@ export function writeArticleReaderChatStateRows(
   }
 }
 
-function readChatState(db: StoreDatabase, articleId: string): ReaderChatState | undefined {
+export function readChatState(db: StoreDatabase, articleId: string): ReaderChatState | undefined {
   const item = db
     .select({ chat: articles.readerChatState })
     .from(articles)

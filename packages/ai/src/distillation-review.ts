@@ -1,0 +1,135 @@
+import { resolvePromptAgentIdentity } from '#shared/agents/agent-presentations.ts'
+import { agentReadingIntentOptions, type Agent, type AgentReadingIntent } from '#shared/agents/agents.ts'
+import type { Comment } from '#shared/annotations.ts'
+import type { UiLanguage } from '#shared/settings-types.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+import { DISTILLATION_REVIEW_TOOL } from './distillation-review-items.ts'
+import { buildAgentRoleCard, responseLanguageSystemPrompt } from './instructions.ts'
+import { readingAssistantPrinciplesPrompt, reviewAssistantPrinciplesPrompt } from './principles.ts'
+
+export interface DistillationReviewPayload {
+  uiLanguage?: UiLanguage
+  agentUsername: string
+  readingIntent?: AgentReadingIntent
+  distillationReviewMode?: 'review' | 'organize_discussion'
+  distillationDraft?: string
+  /** Stands for the draft when that is absent. */
+  instruction?: string
+  distillationReviewRequest?: string
+  /** Its content stands for the request when that is blank. */
+  userComment: Pick<Comment, 'content'>
+  /** The earlier rounds of this review. */
+  distillationReviewTranscript?: string
+  annotation: { id: string; anchor: TextAnchor; comments: Pick<Comment, 'author' | 'content'>[] }
+}
+
+const bullets = (heading: string, lines: string[]) =>
+  [heading, ...lines.map((line) => `- ${line}`)].join('\n')
+
+const boundaries = bullets('审阅边界：', [
+  '角色卡决定你的视角、对问题的敏感之处和判断标准；不要把它写成自我介绍，也不要表演。',
+  '对草稿的改动只能作为 proposal 提出，由用户逐条采纳或忽略；不要声称自己已经修改或发布了任何内容。',
+  '反馈、疑问和补充写进 overview 或 finding；具体的改写写进 proposal。',
+  '不要 @ 用户，不寒暄，不展示思考过程。',
+  `结果只通过 ${DISTILLATION_REVIEW_TOOL} 工具提交。每条都要短：一句话说得清，就只写一句。`,
+])
+
+const modes = {
+  review: {
+    title: '审阅沉淀',
+    draftLabel: '用户当前的草稿',
+    task: bullets('请审阅这份沉淀：', [
+      '这一轮审的是草稿。新增、修改或删除都以 proposal 提交，要能直接在草稿里预览，由用户逐条决定。',
+      '帮用户判断：它是否值得发布，哪里缺少证据，哪里还能说得更准确。',
+      '草稿为空时，从划线、想法和讨论里找出值得沉淀的方向、风险或反问。',
+      '不要替用户重写全文，也不要替用户决定是否发布。',
+    ]),
+    order: '第一条应当是 overview，给出总体判断；finding 指出证据、逻辑、覆盖面、清晰度或可行性上的问题。',
+  },
+  organize_discussion: {
+    title: '整理讨论',
+    draftLabel: '当前草稿（只用来避免重复）',
+    task: bullets('请整理这些讨论：', [
+      '这一轮要把划线、想法和审阅讨论，整理成可以写进草稿的新内容。',
+      '只提交新增的方向、判断或补充；proposal 的 kind 只能是 "insert"。',
+      '已有草稿时，它只用来避免重复新增，不要评价它的整体质量。',
+      '草稿为空时，不要用任何评价已有草稿的说法，例如“草稿已经做到”“草稿抓住了”“草稿遗漏了”“草稿整体可靠”。',
+      '把新增内容说成“可以沉淀”“建议”“可以补充”，不要写得像是用户已经写下的；不要修改或删除已有草稿，也不要替用户决定是否发布。',
+    ]),
+    order:
+      '第一条应当是 overview，概括有什么可以沉淀，不评价已有草稿的质量；finding 只指出还可以补充、澄清或单独拆出的内容，不要说一份空草稿有什么优缺点。',
+  },
+}
+
+export function buildDistillationReviewInstructions(
+  agent: Agent,
+  payload: DistillationReviewPayload,
+): string {
+  const { uiLanguage } = payload
+  const identity = resolvePromptAgentIdentity(agent, uiLanguage)
+  const username = identity.username || payload.agentUsername
+  const intent = readingIntentOf(payload)
+  return [
+    buildAgentRoleCard(agent, uiLanguage),
+    `\n\n你是网页阅读器里的审阅助手 ${identity.nickname || username}（@${username}），正在审阅用户准备沉淀下来的一段阅读笔记。`,
+    readingAssistantPrinciplesPrompt(uiLanguage),
+    reviewAssistantPrinciplesPrompt(uiLanguage),
+    intent ? `\n\n${intent.prompt}` : '',
+    `\n\n${boundaries}`,
+    responseLanguageSystemPrompt(uiLanguage),
+  ].join('')
+}
+
+/** The message of one round. `anchorBlockId` is the block of the article's text that holds the highlight. */
+export function buildDistillationReviewInput(
+  payload: DistillationReviewPayload,
+  anchorBlockId?: string,
+): string {
+  const { annotation, userComment } = payload
+  const mode = modes[payload.distillationReviewMode ?? 'review']
+  const intent = readingIntentOf(payload)
+  const draft = payload.distillationDraft ?? payload.instruction ?? ''
+  const earlierRounds = payload.distillationReviewTranscript?.trim()
+  const request = payload.distillationReviewRequest?.trim() || userComment.content
+  return [
+    `【${mode.title}】`,
+    intent && `本轮阅读动作：${intent.label}\n动作说明：${intent.description}`,
+    `用户的划线：\n${annotation.anchor.exact}${anchorBlockId ? `\n（这段原文位于段落 ${anchorBlockId}）` : ''}`,
+    `${mode.draftLabel}：\n${draft.trim() ? draft : '用户还没有写草稿。'}`,
+    formatDiscussion(annotation),
+    earlierRounds && `此前的审阅讨论：\n${earlierRounds}`,
+    request && `本轮的要求：\n${request}`,
+    mode.task,
+    reviewItemRules(mode.order),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+const readingIntentOf = ({ readingIntent }: DistillationReviewPayload) =>
+  agentReadingIntentOptions.find(({ value }) => value === readingIntent)
+
+function formatDiscussion({ comments }: DistillationReviewPayload['annotation']): string {
+  const lines = comments
+    .filter(({ content }) => content.trim())
+    .map(
+      ({ author: { nickname, username }, content }) =>
+        `${nickname ? `${nickname} (@${username})` : `@${username}`}: ${content}`,
+    )
+  return bullets('已有的想法和讨论：', lines.length > 0 ? lines : ['暂无'])
+}
+
+function reviewItemRules(order: string): string {
+  return bullets('提交规则：', [
+    `每条内容调用一次 ${DISTILLATION_REVIEW_TOOL}，共 1 到 6 条，按阅读顺序提交。`,
+    '总评：type="overview"；stance 取 "solid"、"mixed"、"weak" 之一；content 写判断。',
+    '发现：type="finding"；category 取 "evidence"、"logic"、"coverage"、"clarity"、"actionability" 之一；severity 取 "low"、"medium"、"high" 之一；要有 title 和 content，可附 draftTargetText。',
+    '改稿建议：type="proposal"；kind 取 "insert"、"replace"、"delete" 之一；要有 title，可附 rationale。insert 需要 content，replace 需要 targetText 和 replacementText，delete 需要 targetText。',
+    order,
+    '只有用户能采纳或忽略、能落到草稿上的具体改动才是 proposal，泛泛的意见不算；没有可靠的改动，就不提交 proposal。',
+    '需要核对原文时，先用阅读工具读划线所在的段落。',
+    '引用原文写成 Markdown 链接，链接文字是简短的摘句或章节名，目标是段落，如 [摘句](#b12)；引用讨论时目标是评论，如 [那条想法](#comment_x)。这些 ID 只供工具使用，给用户看的文字里不要出现单独的 ID 或 ID 区间。',
+    'targetText、insertAfterText 和 draftTargetText 必须从当前草稿里逐字照抄，其中的引文也保持原样。',
+    '工具报错时，按错误提示改好这一条再提交。最后一条提交之后只回复“已提交”，不要复述审阅内容。',
+  ])
+}

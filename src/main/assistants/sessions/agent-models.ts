@@ -1,0 +1,73 @@
+import type { ModelRegistry } from '#ai/model-layer.ts'
+import { piModelRef, piProviderFor } from '#ai/routes.ts'
+import { annotationAgentAuthorRef } from '#core/reader/authors.ts'
+import {
+  agentNotFoundError,
+  findCommentAgent,
+  providerTaskForAgent,
+  taskProvider,
+  taskProviderRoute,
+} from '#main/assistants/agent-routing.ts'
+import { getValidChatGptAccessToken } from '#main/assistants/chatgpt/tokens.ts'
+import { isTestProvider } from '#main/assistants/test-provider.ts'
+import { readAgentRuntimeContext } from '#main/store/store-agents.ts'
+import { resolveAgentPublicIdentity } from '#shared/agents/agent-presentations.ts'
+import type { Agent } from '#shared/agents/agents.ts'
+import type { AnnotationAuthorRef } from '#shared/annotations.ts'
+import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import type { Provider } from '#shared/providers.ts'
+import { normalizeUiLanguage, type UiLanguage } from '#shared/settings-types.ts'
+import type { DatabaseRunner } from './pinned-database.ts'
+
+export interface ResolvedAgent {
+  agent: Agent
+  /** With its key. */
+  provider: Provider
+  uiLanguage: UiLanguage
+}
+
+export type AgentModels = ReturnType<typeof createAgentModels>
+
+/** Finds agents and keeps the registry that their conversations take their models from. */
+export function createAgentModels(models: ModelRegistry, withDatabase: DatabaseRunner) {
+  /** Replaces the agent's earlier route, so that a run always uses the present settings and key. */
+  async function register({ agent, provider }: ResolvedAgent): Promise<void> {
+    if (isTestProvider(provider)) {
+      const { e2eFakeProvider } = await import('#ai/scripted-provider.ts')
+      return models.setProvider(e2eFakeProvider(piModelRef(provider, agent)))
+    }
+    const resolveApiKey = isChatGptOAuthProvider(provider) ? getValidChatGptAccessToken : undefined
+    models.setProvider(piProviderFor(provider, agent, { resolveApiKey }))
+  }
+
+  return {
+    register,
+
+    /** Makes the agent ready to answer, or fails with a coded error that says what is missing. */
+    async prepare(agentId: string, allowDisabled: boolean): Promise<ResolvedAgent> {
+      const { agents, providers, settings } = await withDatabase(readAgentRuntimeContext)
+      const agent = findCommentAgent(agents, agentId, undefined, allowDisabled)
+      if (!agent) throw agentNotFoundError(agentId)
+      const task = providerTaskForAgent(agent)
+      const route = taskProviderRoute(providers, settings, task)
+      const provider = route && isTestProvider(route) ? route : await taskProvider(providers, settings, task)
+      const resolved = { agent, provider, uiLanguage: normalizeUiLanguage(settings.uiLanguage) }
+      await register(resolved)
+      return resolved
+    },
+
+    /** The agent as it is now, also when it was switched off while it wrote; its provider comes without a key. */
+    async identify(
+      agentId: string,
+    ): Promise<{ author: AnnotationAuthorRef; route?: Omit<ResolvedAgent, 'uiLanguage'> }> {
+      const { agents, providers, settings } = await withDatabase(readAgentRuntimeContext)
+      const agent = agents.find(({ id }) => id === agentId)
+      if (!agent) return { author: { kind: 'agent', agentId, username: agentId } }
+      const provider = taskProviderRoute(providers, settings, providerTaskForAgent(agent))
+      return {
+        author: annotationAgentAuthorRef(resolveAgentPublicIdentity(agent, settings.uiLanguage)),
+        route: provider && { agent, provider },
+      }
+    },
+  }
+}

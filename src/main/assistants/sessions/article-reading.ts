@@ -1,0 +1,73 @@
+import { inReadingWorker } from '#main/db/reading-worker.ts'
+import { findDiscussion, readArticleMeta } from '#main/store/store-assistant-channels.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+import type { ArticleTexts, StoredArticleText } from './article-texts.ts'
+import { readBookSnapshot, readBookVisibleRanges } from './book-reading.ts'
+import type { DatabaseRunner } from './pinned-database.ts'
+import { queryText } from './query-text.ts'
+import { findCitedDiscussions, hasCitations, resolveReplyLinks, type Discussion } from './reply-links.ts'
+import type { RunContext } from './session-documents.ts'
+import type { VisibleRanges } from './text-queries.ts'
+
+export type ArticleReading = ReturnType<typeof createArticleReading>
+
+/** A window sends a PDF file's text when it has gone through all pages. */
+const PDF_TEXT_WAIT_MS = 20_000
+
+const bookModule = import.meta.resolve('./book-reading.ts')
+const bookSnapshot = inReadingWorker(bookModule, readBookSnapshot)
+const bookVisibleRanges = inReadingWorker(bookModule, readBookVisibleRanges)
+
+/** An article as its agents see it: the text, how far they may read it, and the places that they cite. */
+export function createArticleReading(texts: ArticleTexts, withDatabase: DatabaseRunner) {
+  const metaOf = (articleId: string) => withDatabase(() => readArticleMeta(articleId))
+
+  /** The library holds a book's chapters, so that text need not come from a window. */
+  const loadText = (articleId: string) =>
+    texts.load(articleId, () =>
+      withDatabase(() =>
+        readArticleMeta(articleId)?.sourceType === 'ebook' ? bookSnapshot(articleId) : undefined,
+      ),
+    )
+
+  function discussionOf(articleId: string, id: string): Discussion | undefined {
+    const found = findDiscussion(articleId, id)
+    return found ? { annotationId: found.id, quote: found.anchor.exact, anchor: found.anchor } : undefined
+  }
+
+  return {
+    async waitForText(articleId: string): Promise<StoredArticleText | undefined> {
+      const stored = await loadText(articleId)
+      if (stored || (await metaOf(articleId))?.sourceType !== 'pdf') return stored
+      await texts.waitForText(articleId, AbortSignal.timeout(PDF_TEXT_WAIT_MS))
+      return texts.load(articleId)
+    },
+
+    /** What a run about this highlight, or about none, knows of its article. */
+    async scopeOf(
+      articleId: string,
+      anchor: TextAnchor | undefined,
+    ): Promise<Pick<RunContext, 'articleTitle' | 'visibleRanges'>> {
+      const [meta, stored] = await Promise.all([metaOf(articleId), loadText(articleId)])
+      const articleTitle = meta?.title ?? ''
+      if (meta?.sourceType !== 'ebook' || !stored) return { articleTitle, visibleRanges: null }
+      const book = { articleId, snapshot: stored.snapshot, readingProgress: meta.readingProgress }
+      return { articleTitle, visibleRanges: await withDatabase(() => bookVisibleRanges(book, anchor)) }
+    },
+
+    async anchorBlockId(articleId: string, anchor: TextAnchor | undefined): Promise<string | undefined> {
+      const stored = anchor && (await loadText(articleId))
+      return (stored && (await queryText(stored, null, { kind: 'anchor-block', anchor }))) || undefined
+    },
+
+    async resolveLinks(articleId: string, text: string, visible: VisibleRanges): Promise<string> {
+      if (!hasCitations(text)) return text
+      const discussions = await withDatabase(() =>
+        findCitedDiscussions(text, (id) => discussionOf(articleId, id)),
+      )
+      const stored = await loadText(articleId)
+      if (!stored) return resolveReplyLinks(text, undefined, (id) => discussions.get(id), visible)
+      return queryText(stored, visible, { kind: 'reply-links', text, discussions })
+    },
+  }
+}

@@ -1,0 +1,92 @@
+import { saveArticleComment } from '#main/store/store-articles.ts'
+import * as library from '#main/store/store-assistant-channels.ts'
+import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
+import type { Comment } from '#shared/annotations.ts'
+import type { ArticleStorePatch } from '#shared/library.ts'
+import type { ReaderChatMessage } from '#shared/sources/reader-chat.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+import { threadComments } from './delivery-text.ts'
+import type { DatabaseRunner } from './pinned-database.ts'
+
+export interface ChannelSnapshot {
+  messages: Comment[]
+  quote?: string
+  anchor?: TextAnchor
+}
+
+export type ChannelSources = ReturnType<typeof createAssistantChannelSources>
+
+/** Threads, annotations and chats, all as lists of comments that an agent reads and adds to. */
+export function createAssistantChannelSources(
+  withDatabase: DatabaseRunner,
+  publishPatch: (patch: ArticleStorePatch) => void,
+) {
+  return {
+    /** Nothing when the channel is gone. */
+    readChannel: (articleId: string, channel: AssistantChannel) =>
+      withDatabase(() => readChannel(articleId, channel)),
+    /** False when the channel is gone. The same reply can be published again, and then stands there once. */
+    publishReply: (articleId: string, channel: AssistantChannel, reply: Comment) =>
+      withDatabase(() => {
+        const saved = saveReply(articleId, channel, reply)
+        if (saved?.patch) publishPatch(saved.patch)
+        return saved !== null
+      }),
+    deletedMessageIds: (articleId: string, ids: string[]) =>
+      withDatabase(() => library.findDeletedMessages(articleId, ids)),
+  }
+}
+
+function readChannel(articleId: string, channel: AssistantChannel): ChannelSnapshot | undefined {
+  if (channel.kind === 'chat') return readChat(articleId, channel.sessionId)
+  const annotation = library.readAnnotation(articleId, channel.annotationId)
+  if (!annotation) return undefined
+  const { anchor, comments } = annotation
+  if (channel.kind === 'thread' && !comments.some(({ id }) => id === channel.threadId)) return undefined
+  const messages =
+    channel.kind === 'thread'
+      ? threadComments(annotation, channel.threadId)
+      : comments.filter(({ replyTo, content }) => !replyTo && content.trim())
+  return { messages, quote: anchor.exact, anchor }
+}
+
+function readChat(articleId: string, sessionId: string): ChannelSnapshot | undefined {
+  const messages = library
+    .readChatSession(articleId, sessionId)
+    ?.messages.filter(({ content }) => content.trim())
+  if (!messages) return undefined
+  const context = messages.findLast((message) => message.role === 'user' && message.context)?.context
+  return { messages: messages.map(chatComment), quote: context?.quote, anchor: context?.anchor }
+}
+
+function chatComment({ id, role, content, createdAt, assistantId, context }: ReaderChatMessage): Comment {
+  if (role === 'assistant') {
+    const agentId = assistantId ?? 'assistant'
+    return {
+      id,
+      content,
+      createdAt,
+      author: { kind: 'agent', agentId, username: agentId, ...library.readAgentName(agentId) },
+    }
+  }
+  const quote = context?.quote.trim()
+  const said = quote ? `${content}\n（针对选中的原文：「${quote}」）` : content
+  return { id, content: said, createdAt, author: { kind: 'user', username: 'reader' } }
+}
+
+function saveReply(
+  articleId: string,
+  channel: AssistantChannel,
+  reply: Comment,
+): { patch?: ArticleStorePatch } | null {
+  if (channel.kind === 'chat') {
+    const { id, author, content, assistantProgress, createdAt } = reply
+    const assistantId = author.kind === 'agent' ? author.agentId : undefined
+    const message = { id, role: 'assistant', content, assistantId, assistantProgress, createdAt } as const
+    return library.appendChatMessage({ articleId, sessionId: channel.sessionId, message })
+  }
+  if (!readChannel(articleId, channel)) return null
+  const comment = channel.kind === 'thread' ? { ...reply, replyTo: channel.threadId } : reply
+  const patch = saveArticleComment({ articleId, annotationId: channel.annotationId, comment })
+  return patch && { patch }
+}

@@ -1,0 +1,71 @@
+import { createModelRegistry } from '#ai/model-layer.ts'
+import { logError } from '#main/app/logger.ts'
+import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import type { ArticleStorePatch } from '#shared/library.ts'
+import { createAgentModels } from './agent-models.ts'
+import { createArticleReading } from './article-reading.ts'
+import type { ArticleTexts } from './article-texts.ts'
+import { createAssistantChannelRuntime, type ChannelRuntime } from './channel-runtime.ts'
+import { createAssistantChannelSources } from './channel-sources.ts'
+import type { StoreSettings } from './conversations.ts'
+import {
+  createReviewTool,
+  runDistillationReview,
+  type DistillationReviewRequest,
+} from './distillation-review.ts'
+import { createPinnedDatabaseRunner } from './pinned-database.ts'
+import { createAssistantReadingExtension } from './reading-extension.ts'
+import { createRunEvents } from './run-events.ts'
+import { createAssistantSessionStore } from './session-store.ts'
+
+export interface AssistantHost {
+  publishRun: (event: AssistantRunEvent) => void
+  publishArticlePatch: (patch: ArticleStorePatch) => void
+  /** For tests, which cannot sit out the pauses. */
+  retry?: StoreSettings['retry']
+}
+
+export type AssistantFacade = ReturnType<typeof createAssistantFacade>
+
+const MODEL_RETRY = { maxRetries: 2, baseDelayMs: 2000 }
+
+/** The agents' runtime over one library. A restore disposes of it, and the next use makes a new one. */
+export function createAssistantFacade(host: AssistantHost, texts: ArticleTexts) {
+  const disposal = new AbortController()
+  const withDatabase = createPinnedDatabaseRunner(disposal.signal)
+  const models = createModelRegistry()
+  const agents = createAgentModels(models, withDatabase)
+  const reading = createArticleReading(texts, withDatabase)
+  const sources = createAssistantChannelSources(withDatabase, host.publishArticlePatch)
+  const events = createRunEvents(host.publishRun)
+  const tool = createReviewTool()
+
+  const sessions = createAssistantSessionStore({
+    settings: {
+      models,
+      extensions: {
+        everywhere: [createAssistantReadingExtension(reading, withDatabase)],
+        onRequest: [tool.extension],
+      },
+      retry: host.retry ?? MODEL_RETRY,
+      onReport: (kind, error) => logError('assistant_session.report', error, { kind }),
+    },
+    onOpen: (session) => runtime.resume(session),
+  })
+  const ports = { sessions, agents, reading, sources, events, withDatabase, disposed: disposal.signal }
+  const runtime: ChannelRuntime = createAssistantChannelRuntime(ports)
+
+  return {
+    runtime,
+    activeRuns: events.activeRuns,
+    review: (request: DistillationReviewRequest) => runDistillationReview({ ...ports, tool }, request),
+    /** Opening a store takes up its runs. */
+    resume: (articleId: string) => sessions.use(articleId, async () => {}),
+    remove: sessions.remove,
+    async dispose(): Promise<void> {
+      disposal.abort(new Error('DATA_MANAGEMENT_DATABASE_REPLACING'))
+      await sessions.dispose()
+      events.dispose()
+    },
+  }
+}

@@ -1,0 +1,25 @@
+import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
+import { untilAborted } from './until-aborted.ts'
+
+export type DatabaseRunner = <T>(work: () => T | Promise<T>) => Promise<T>
+
+/**
+ * Runs each step under a lease of its own, after any backup that is under way. Once the database has been
+ * replaced, or `disposed` has aborted, it refuses: a run from before a restore never writes into the restored library.
+ */
+export function createPinnedDatabaseRunner(disposed: AbortSignal): DatabaseRunner {
+  let pinned = readDatabaseLifecycle().generation || undefined
+  return (work) => {
+    const step = async () => {
+      disposed.throwIfAborted()
+      const result = await work()
+      pinned ??= readDatabaseLifecycle().generation || undefined
+      return result
+    }
+    return untilAborted(
+      afterDatabaseMaintenance(() => withDatabaseLease(step, pinned)),
+      disposed,
+    )
+  }
+}

@@ -1,0 +1,101 @@
+import { logError } from '#main/app/logger.ts'
+import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import type { Conversation } from './conversations.ts'
+import { joinRunText, messagesOfTurn, messageText, transcriptOf } from './run-transcript.ts'
+import { runKeyFor, type ChannelRun } from './session-documents.ts'
+
+export type RunEnd = Pick<AssistantRunEvent, 'commentId' | 'error' | 'errorDetail'> &
+  Partial<Pick<AssistantRunEvent, 'text' | 'steps'>> & { settledDeliveryIds: string[] }
+
+export type RunEvents = ReturnType<typeof createRunEvents>
+
+interface WorkingRun {
+  latest: AssistantRunEvent
+  live?: ReturnType<Conversation['watch']>
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const PROGRESS_INTERVAL_MS = 150
+
+/** What the windows hear of the runs: their growing text and steps, and their end. */
+export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) {
+  const working = new Map<string, WorkingRun>()
+
+  const blankEvent = (articleId: string, { agentId, channel, forkId }: ChannelRun): AssistantRunEvent => ({
+    runKey: runKeyFor(articleId, forkId),
+    articleId,
+    agentId,
+    channel,
+    status: 'running',
+    text: '',
+    steps: [],
+  })
+
+  async function publishProgress(run: WorkingRun): Promise<void> {
+    run.timer = undefined
+    const { articleId, runKey } = run.latest
+    try {
+      const view = (await run.live)?.view()
+      // A turn that has ended keeps its last text on screen until its answer is saved.
+      if (!view?.isBusy || working.get(runKey) !== run) return
+      const { text, steps } = transcriptOf(messagesOfTurn(view.entries))
+      const event = { ...run.latest, text: joinRunText([text, messageText(view.message)]), steps }
+      if (JSON.stringify(event) === JSON.stringify(run.latest)) return
+      run.latest = event
+      publishRun(event)
+    } catch (error) {
+      logError('assistant_channel.progress_failed', error, { articleId, runKey })
+    }
+  }
+
+  function stop(runKey: string): void {
+    const run = working.get(runKey)
+    working.delete(runKey)
+    clearTimeout(run?.timer)
+    run?.live?.then((live) => live.stop()).catch(() => {})
+  }
+
+  return {
+    /** From now on the run is listed as working. */
+    begin(articleId: string, channelRun: ChannelRun): void {
+      const latest = blankEvent(articleId, channelRun)
+      if (working.has(latest.runKey)) return
+      working.set(latest.runKey, { latest })
+      publishRun(latest)
+    },
+
+    watch(articleId: string, conversation: Conversation): void {
+      const run = working.get(runKeyFor(articleId, conversation.id))
+      if (!run || run.live) return
+      run.live = conversation.watch(() => {
+        run.timer ??= setTimeout(() => void publishProgress(run), PROGRESS_INTERVAL_MS)
+      })
+      void publishProgress(run)
+    },
+
+    /** Without a text of its own, the event carries what the windows were last shown. */
+    end(
+      articleId: string,
+      channelRun: ChannelRun,
+      end: RunEnd,
+      { othersRemain } = { othersRemain: false },
+    ): void {
+      const blank = blankEvent(articleId, channelRun)
+      const run = working.get(blank.runKey)
+      if (!othersRemain) stop(blank.runKey)
+      publishRun({ ...(run?.latest ?? blank), status: end.error ? 'failed' : 'done', ...definedFields(end) })
+      if (!run || !othersRemain) return
+      run.latest = blank
+      publishRun(blank)
+      void publishProgress(run)
+    },
+
+    activeRuns: (articleId: string): AssistantRunEvent[] =>
+      Array.from(working.values(), ({ latest }) => latest).filter((event) => event.articleId === articleId),
+
+    dispose(): void {
+      for (const runKey of working.keys()) stop(runKey)
+    },
+  }
+}

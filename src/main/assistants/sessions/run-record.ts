@@ -1,0 +1,74 @@
+import { tokenUsageOf, type Message, type TokenUsage } from '#ai/model-layer.ts'
+import { logError } from '#main/app/logger.ts'
+import { elapsedMs } from '#main/app/timing.ts'
+import { recordAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
+import type { Agent } from '#shared/agents/agents.ts'
+import type { AssistantExecutionTraceStep } from '#shared/agents/assistant-executions.ts'
+import type { AssistantExecutionTaskType } from '#shared/agents/assistant-runtime-types.ts'
+import type { Provider } from '#shared/providers.ts'
+import type { DatabaseRunner } from './pinned-database.ts'
+
+export interface FinishedTurn {
+  agent: Agent
+  provider: Provider
+  taskType: AssistantExecutionTaskType
+  /** Failed attempts too: they are paid for. */
+  messages: Message[]
+  /** By `performance.now()`. */
+  startedAt: number
+  failure?: string
+}
+
+const usageFields = [
+  'inputTokens',
+  'outputTokens',
+  'reasoningTokens',
+  'cachedInputTokens',
+  'cacheWriteTokens',
+  'totalTokens',
+] as const
+
+/** Notes what was asked of which model, for the usage and trace screens. It never fails the run, and keeps none of its words. */
+export async function recordTurn(withDatabase: DatabaseRunner, turn: FinishedTurn): Promise<void> {
+  const { agent, provider, taskType, messages, startedAt, failure } = turn
+  const steps = messages.flatMap(traceStep).map((step, stepIndex) => ({ stepIndex, ...step }))
+  const execution = {
+    agent,
+    provider,
+    taskType,
+    requestedMode: 'fast_response',
+    effectiveMode: 'fast_response',
+    status: failure ? 'error' : 'success',
+    fallbackReason: failure,
+    usage: usageOf(messages),
+    durationMs: elapsedMs(startedAt),
+    stepCount: steps.length,
+    traceJson: { steps },
+  } as const
+  await withDatabase(() => recordAssistantExecutionRun(execution)).catch((error: unknown) =>
+    logError('assistant.execution_run_write_failed', error),
+  )
+}
+
+/** Nothing when the service reported none: the cost is then unknown, not zero. */
+function usageOf(messages: Message[]): TokenUsage | undefined {
+  const usages = messages.flatMap((message) =>
+    message.role === 'assistant' ? [tokenUsageOf(message.usage)] : [],
+  )
+  const total: TokenUsage = {}
+  for (const field of usageFields) total[field] = usages.reduce((sum, usage) => sum + (usage[field] ?? 0), 0)
+  return total.totalTokens ? total : undefined
+}
+
+function traceStep(message: Message): Omit<AssistantExecutionTraceStep, 'stepIndex'>[] {
+  if (message.role === 'toolResult') {
+    const { toolName, isError, durationMs = 0 } = message
+    const outcome = isError ? { resultCount: 0, failureReason: 'tool_failed' } : { resultCount: 1 }
+    return [{ eventType: 'tool_call', toolName, latencyMs: durationMs, ...outcome }]
+  }
+  if (message.role !== 'assistant') return []
+  const { stopReason, durationMs = 0 } = message
+  const hasFailed = stopReason === 'error' || stopReason === 'aborted'
+  const outcome = hasFailed ? { resultCount: 0, failureReason: stopReason } : { resultCount: 1 }
+  return [{ eventType: 'model_request', latencyMs: durationMs, ...outcome }]
+}

@@ -1,0 +1,63 @@
+import type { AssistantMessage, Message } from '#ai/model-layer.ts'
+import type { AssistantRuntimeProgressStep } from '#shared/agents/assistant-runtime-types.ts'
+import type { Entry } from './conversations.ts'
+
+/** All that the model wrote in one turn, its remarks before tool calls too, and the tools it used. */
+export interface Transcript {
+  text: string
+  steps: AssistantRuntimeProgressStep[]
+}
+
+// A window saves these steps again with its chat, and the contract refuses more.
+const MAX_STEPS = 100
+const MAX_STEP_TEXT = 256
+
+/** The turn that ends with the answer or, without one, the turn in progress. `entries` go oldest first. */
+export function messagesOfTurn(entries: Entry[], answerId?: string): Message[] {
+  const earlierAnswer = entries.findLastIndex(
+    ({ id, messages }) => id !== answerId && messages.some(isFinalAnswer),
+  )
+  return entries.slice(earlierAnswer + 1).flatMap(({ messages }) => messages)
+}
+
+export function messageText(message: Message | undefined): string {
+  if (message?.role !== 'assistant') return ''
+  return message.content
+    .map((part) => (part.type === 'text' ? part.text : ''))
+    .join('')
+    .trim()
+}
+
+export const joinRunText = (parts: string[]) => parts.filter(Boolean).join('\n\n')
+
+export function isSpoken(message: Message): message is AssistantMessage {
+  return message.role === 'assistant' && message.stopReason !== 'error' && message.stopReason !== 'aborted'
+}
+
+function isFinalAnswer(message: Message): boolean {
+  return isSpoken(message) && !message.content.some((part) => part.type === 'toolCall')
+}
+
+export function transcriptOf(messages: Message[]): Transcript {
+  const steps: AssistantRuntimeProgressStep[] = []
+  // Some services number their calls anew in every round, so a result belongs to the latest call of its id.
+  const stepOfCall = new Map<string, AssistantRuntimeProgressStep>()
+  for (const message of messages) {
+    if (message.role === 'toolResult') {
+      const step = stepOfCall.get(message.toolCallId)
+      if (step) step.status = message.isError ? 'failed' : 'done'
+    }
+    for (const part of isSpoken(message) ? message.content : []) {
+      if (part.type !== 'toolCall') continue
+      const isFitId = part.id && part.id.length <= MAX_STEP_TEXT && !stepOfCall.has(part.id)
+      const step: AssistantRuntimeProgressStep = {
+        id: isFitId ? part.id : `step_${steps.length + 1}`,
+        label: part.name.slice(0, MAX_STEP_TEXT),
+        status: 'active',
+      }
+      steps.push(step)
+      stepOfCall.set(part.id, step)
+    }
+  }
+  return { text: joinRunText(messages.filter(isSpoken).map(messageText)), steps: steps.slice(0, MAX_STEPS) }
+}

@@ -1,0 +1,69 @@
+import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
+import { defineConversationDoc, defineStoreDoc } from './conversations.ts'
+
+/** A delivery that has not been settled yet. */
+export type ChannelRun = {
+  agentId: string
+  channel: AssistantChannel
+  /** The conversation that answers it. */
+  forkId: string
+  /** The text that is submitted there. */
+  delivery: string
+  /** The messages it carries. They leave the cursor again when the run fails. */
+  deliveredIds: string[]
+}
+
+export type RunContext = {
+  articleId: string
+  articleTitle: string
+  agentId: string
+  channelId: string
+  /** Null: the whole text. */
+  visibleRanges: { textStart: number; textEnd: number }[] | null
+  toolCalls: number
+}
+
+/** Each agent's main conversation: all that it has said on this article. */
+export const AgentConversationsDoc = defineStoreDoc<{ conversations: Record<string, string> }>(
+  'varelith.agent-conversations',
+  () => ({ conversations: {} }),
+)
+
+/** By cursor key, the messages that an agent has received on a channel. */
+export const ChannelCursorsDoc = defineStoreDoc<{ delivered: Record<string, string[]> }>(
+  'varelith.channel-cursors',
+  () => ({ delivered: {} }),
+)
+
+/** By delivery id. */
+export const ChannelRunsDoc = defineStoreDoc<{ runs: Record<string, ChannelRun> }>(
+  'varelith.channel-runs',
+  () => ({ runs: {} }),
+)
+
+export const RunContextDoc = defineConversationDoc<RunContext>('varelith.run', () => ({
+  articleId: '',
+  articleTitle: '',
+  agentId: '',
+  channelId: '',
+  visibleRanges: null,
+  toolCalls: 0,
+}))
+
+export function channelKey(channel: AssistantChannel): string {
+  switch (channel.kind) {
+    case 'thread':
+      return `thread:${channel.threadId}`
+    case 'annotation':
+      return `annotation:${channel.annotationId}`
+    case 'chat':
+      return `chat:${channel.sessionId}`
+  }
+}
+
+export const cursorKey = ({ agentId, channel }: Pick<ChannelRun, 'agentId' | 'channel'>) =>
+  `${agentId}|${channelKey(channel)}`
+
+export const agentOfCursor = (key: string) => key.slice(0, key.indexOf('|'))
+
+export const runKeyFor = (articleId: string, forkId: string) => `${articleId}:${forkId}`

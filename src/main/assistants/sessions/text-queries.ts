@@ -1,0 +1,113 @@
+import {
+  createArticleTextIndex,
+  type ArticleTextIndex,
+  type ArticleTextRead,
+} from '#core/articles/text-index.ts'
+import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
+import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+import type { StoredArticleText } from './article-texts.ts'
+import { resolveReplyLinks, type Discussion } from './reply-links.ts'
+
+export interface ReadRequest {
+  sectionId?: string
+  fromBlockId?: string
+  aroundBlockId?: string
+  maxChars?: number
+}
+
+/** All that needs the index of an article's text. Each is answered with a text, which a model or a reader gets. */
+export type TextQuery =
+  | { kind: 'outline' }
+  | { kind: 'read'; request: ReadRequest }
+  | { kind: 'search'; query: string; limit: number }
+  | { kind: 'anchor-block'; anchor: TextAnchor }
+  | { kind: 'reply-links'; text: string; discussions: Map<string, Discussion | undefined> }
+
+export type VisibleRanges = readonly ReadingContextTextRange[] | null
+
+const DEFAULT_READ_CHARS = 6000
+const INDEX_CACHE_SIZE = 8
+/** A searched index takes over 100 bytes for each character. */
+const INDEX_CACHE_CHARS = 3_000_000
+
+const indexes = new Map<string, ArticleTextIndex>()
+
+export function answerTextQuery(stored: StoredArticleText, visible: VisibleRanges, query: TextQuery): string {
+  const index = () => indexOf(stored, visible)
+  switch (query.kind) {
+    case 'outline':
+      return formatOutline(index())
+    case 'read':
+      return formatRead(readArticle(index(), query.request))
+    case 'search':
+      return searchArticle(index(), query.query, query.limit)
+    case 'anchor-block':
+      return anchorBlockId(stored.snapshot, index(), query.anchor)
+    case 'reply-links':
+      return resolveReplyLinks(query.text, stored.snapshot, (id) => query.discussions.get(id), visible)
+  }
+}
+
+function indexOf({ hash, snapshot }: StoredArticleText, visible: VisibleRanges): ArticleTextIndex {
+  const key = `${hash}:${JSON.stringify(visible)}`
+  const known = indexes.get(key)
+  if (known) return known
+  const cachedChars = () => indexes.values().reduce((sum, { textLength }) => sum + textLength, 0)
+  for (const oldest of indexes.keys()) {
+    if (indexes.size < INDEX_CACHE_SIZE && cachedChars() + snapshot.text.length <= INDEX_CACHE_CHARS) break
+    indexes.delete(oldest)
+  }
+  const index = createArticleTextIndex(snapshot, visible)
+  indexes.set(key, index)
+  return index
+}
+
+function formatOutline(index: ArticleTextIndex): string {
+  const lines = index
+    .outline()
+    .map(
+      ({ id, title, depth = 0, firstBlockId, blockCount }) =>
+        `${'  '.repeat(depth)}- [${id}] ${title}（起始段落 ${firstBlockId}，共 ${blockCount} 段）`,
+    )
+  return lines.join('\n') || '这篇文章没有章节目录，可直接用 search_article 或 read_article 按段落读取。'
+}
+
+function readArticle(index: ArticleTextIndex, request: ReadRequest): ArticleTextRead {
+  const { sectionId, fromBlockId, aroundBlockId, maxChars = DEFAULT_READ_CHARS } = request
+  const noBlock = (id: string) => fail(`段落 ${id} 不存在或不在可读范围内。`)
+  if (sectionId)
+    return (
+      index.readSection(sectionId, fromBlockId, maxChars) ??
+      fail(`没有找到章节 ${sectionId}，先调用 article_outline。`)
+    )
+  if (fromBlockId) return index.readBlocks(fromBlockId, maxChars) ?? noBlock(fromBlockId)
+  if (!aroundBlockId) return fail('需要 sectionId、fromBlockId 或 aroundBlockId 之一。')
+  const centre = index.readBlocks(aroundBlockId, 1)?.blocks[0] ?? noBlock(aroundBlockId)
+  return index.around(centre.start, maxChars)
+}
+
+function formatRead({ blocks, nextBlockId }: ArticleTextRead): string {
+  if (blocks.length === 0) return '这里没有可读内容（可能超出可读范围）。'
+  const parts = blocks.map(({ id, text }) => `[${id}] ${text}`)
+  if (nextBlockId) parts.push(`（未读完，继续读取请用 fromBlockId=${nextBlockId}）`)
+  return parts.join('\n\n')
+}
+
+function searchArticle(index: ArticleTextIndex, query: string, limit: number): string {
+  const hits = index
+    .search(query, limit)
+    .map(({ block, section }) => `[${block.id}]${section ? ` §${section.title}` : ''}\n${block.text}`)
+  return hits.join('\n\n') || `没有找到与「${query}」相关的段落。`
+}
+
+/** Empty when the text does not hold the quote. */
+function anchorBlockId({ text }: ArticleTextSnapshot, index: ArticleTextIndex, anchor: TextAnchor): string {
+  const stated = anchor.textStartInBook ?? anchor.start
+  const offset = text.startsWith(anchor.exact, stated) ? stated : text.indexOf(anchor.exact)
+  return offset < 0 ? '' : (index.blockAt(offset)?.id ?? '')
+}
+
+function fail(message: string): never {
+  throw new Error(message)
+}
