@@ -3,6 +3,7 @@ import '#renderer/app/styles/base.css'
 import { Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
 import { createMainWindow } from './frame/main-window.tsx'
+import { installTextFieldMenu } from './frame/menu/text-field-menu.ts'
 import { getOptionalDesktopApi } from './kit/desktop-api.ts'
 import { recordStartupTiming } from './kit/timing.ts'
 import { loadInterfaceFonts } from './styles/interface-fonts.ts'
@@ -16,6 +17,7 @@ import { themeRegistry } from './theme/themes.ts'
 applyAppTheme(themeRegistry[readCachedThemeId()])
 const startupUiLanguage = readCachedUiLanguage()
 initializeAppI18n(startupUiLanguage)
+installTextFieldMenu()
 
 recordStartupTiming('renderer.module_loaded', {
   preloadLoadedAt: getOptionalDesktopApi()?.startupTiming.preloadLoadedAt,

@@ -31,7 +31,7 @@ export interface Application {
   /** The label, or else the text, of what has the focus in the main window. */
   readonly focusedName: () => Promise<string | undefined>
   /** The path to choose in the next file dialog; without one, a dialog is cancelled. */
-  answerNextDialog(path: string | null): void
+  answerNextDialog(path: string | null | Promise<string>): void
   /** Gives the main window's page this size. */
   resize(width: number, height: number): Promise<void>
   /** Saves a picture of the main window and gives its path. */
@@ -59,7 +59,7 @@ export async function startApplication(options?: ApplicationOptions): Promise<Ap
 /** An application that has not started yet, so that its folder can be prepared. */
 export function createApplication(options: ApplicationOptions = {}): Application {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'varelith-test-'))
-  const answers: (string | null)[] = []
+  const answers: (string | null | Promise<string>)[] = []
   let main: MainProcess | undefined
   let page: Page | undefined
 
@@ -68,7 +68,8 @@ export function createApplication(options: ApplicationOptions = {}): Application
     if (message.type !== 'dialog') return
     const { type: _type, id, ...dialog } = message
     application.dialogs.push(dialog)
-    if (dialog.kind !== 'message') main?.tell({ type: 'answer', id, value: answers.shift() ?? null })
+    if (dialog.kind === 'message') return
+    void Promise.resolve(answers.shift() ?? null).then((value) => main?.tell({ type: 'answer', id, value }))
   }
 
   const application: Application = {

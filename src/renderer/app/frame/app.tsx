@@ -2,6 +2,8 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import { AppIslandHost } from '#renderer/common/island/app-island-host.tsx'
+import { AppMenuButton } from './menu/app-menu-button.tsx'
 import { ReadyApp } from './ready-app.tsx'
 import { StartupShell } from './startup-shell.tsx'
 import { StoreLoadErrorScreen } from './store-load-error.tsx'
@@ -28,6 +30,8 @@ export function App() {
       <>
         <StoreReadyMark key="failed" storeLoaded={false} />
         <StoreLoadErrorScreen error={loadError} onRetry={refreshStore} />
+        <AppMenuButton />
+        <AppIslandHost />
       </>
     )
   }

@@ -1,4 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
+import { lockedRendererStoreFromStatus } from '#core/settings/desktop-store.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { DesktopStoreProvider } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import { createDesktopStore } from '#renderer/app/state/desktop/desktop-store.ts'
@@ -21,15 +22,20 @@ import {
 import { ReaderThemeStoreProvider } from '#renderer/app/theme/reader-theme-context.tsx'
 import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.ts'
 import { App } from './app.tsx'
+import { createMenuRequests } from './menu/menu-requests.ts'
 import { moduleStatus, preloadReadingLibrary } from './screens.tsx'
 
 /** Builds the main window's stores, which live as long as the page, and starts loading the library. */
 export function createMainWindow() {
   const bridge = getDesktopApi()
-  const desktopStore = createDesktopStore({ readState: bridge.store.getStateResult })
+  const desktopStore = createDesktopStore({
+    readState: bridge.store.getStateResult,
+    readLockedStore: () => bridge.appLock.getStatus().then(lockedRendererStoreFromStatus),
+  })
   const queryClient = createAppQueryClient()
   const sessionStore = createAppSessionStore(desktopStore, {
     moduleStatus,
+    menuRequests: createMenuRequests(desktopStore),
   })
   const themeStore = createReaderThemeStore({
     applyStore: desktopStore.getState().applyStore,
@@ -39,7 +45,9 @@ export function createMainWindow() {
   const stores = { desktopStore, queryClient, sessionStore, themeStore }
 
   bindDesktopStoreEvents(desktopStore, bridge)
-  bindMainWindowEvents(stores)
+  bindMainWindowEvents(stores, {
+    onMenuCommand: bridge.menu.onCommand,
+  })
   bindSettingsDraftEvents(desktopStore, draftStore)
   preloadReadingLibrary()
   void loadLibrary(stores)

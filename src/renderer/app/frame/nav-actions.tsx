@@ -1,4 +1,4 @@
-import { Settings } from 'lucide-react'
+import { Lock, Settings } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { AvatarImage } from '#renderer/app/kit/avatar.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
@@ -7,11 +7,13 @@ import type { AppSession } from '#renderer/app/state/session/session-context.tsx
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
 import type { UserProfile } from '#shared/user-profile.ts'
+import { useAppLockController } from './lock/app-lock-gate.tsx'
 
 /** The sidebar's foot. */
 export function NavActions({ user, session }: { user: UserProfile; session: AppSession }) {
   const { t } = useTexts()
   const theme = useReaderThemeController()
+  const lock = useAppLockController()
   return (
     <div className="app-nav-actions">
       <NavAction
@@ -24,6 +26,11 @@ export function NavActions({ user, session }: { user: UserProfile; session: AppS
         themePreference={theme.themePreference}
         onSelectThemePreference={theme.selectThemePreference}
       />
+      {lock.enabled && (
+        <NavAction label={t('appLock.lockNow', { shortcut: lock.shortcutLabel })} onClick={lock.lockApp}>
+          <Lock />
+        </NavAction>
+      )}
       <NavAction
         label={t('nav.settings')}
         aria-current={session.surface === 'settings' ? 'page' : undefined}

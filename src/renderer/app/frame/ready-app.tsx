@@ -9,7 +9,9 @@ import type { DesktopStore } from '#shared/library.ts'
 import { ActiveSurface } from './active-surface.tsx'
 import { AppContent, AppShell } from './app-shell.tsx'
 import { IdleModulePreload } from './idle-module-preload.tsx'
+import { AppLockGate } from './lock/app-lock-gate.tsx'
 import { AppMasthead, SettingsNavButton } from './masthead.tsx'
+import { AppMenuButton } from './menu/app-menu-button.tsx'
 import { NavActions } from './nav-actions.tsx'
 import { AppSidebarToggle, useAppSidebar } from './sidebar.tsx'
 import { WindowDialogs } from './window-dialogs.tsx'
@@ -26,7 +28,7 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
     onboardingCompletedAt: settings.onboardingCompletedAt,
   })
 
-  return (
+  const frame = (
     <AppShell className={classNames(session.readerOpen && 'is-reader-open', ...sidebar.className)}>
       <IdleModulePreload />
       <AppMasthead settings={settings}>
@@ -48,8 +50,10 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
         <ActiveSurface store={store} session={session} readerTheme={theme.readerTheme} />
       </AppContent>
       <AppSidebarToggle collapsed={sidebar.collapsed} onToggle={sidebar.toggle} />
+      <AppMenuButton />
       <WindowDialogs store={store} session={session} />
       <AppIslandHost />
     </AppShell>
   )
+  return <AppLockGate>{frame}</AppLockGate>
 }

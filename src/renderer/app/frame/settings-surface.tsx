@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { SettingsSection } from '#renderer/app/state/session/session-state.ts'
+import { DataManagementSettings } from '#renderer/settings/data/data-settings.tsx'
 import { GeneralSettings } from '#renderer/settings/general/general-settings.tsx'
 import { SettingsSectionShell } from '#renderer/settings/settings-section-shell.tsx'
 import { ShortcutSettings } from '#renderer/settings/shortcuts/shortcut-settings.tsx'
@@ -18,6 +19,7 @@ export function SettingsSurface({ store, session }: { store: DesktopStore; sessi
     ),
 
     shortcuts: <ShortcutSettings />,
+    data: <DataManagementSettings />,
   }
 
   return (

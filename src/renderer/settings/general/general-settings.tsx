@@ -1,4 +1,5 @@
 import { ChartNoAxesColumn, ImageDown, Languages } from 'lucide-react'
+import { useAppInfo } from '#renderer/app/state/app-info.ts'
 import { useSettingsDraft } from '#renderer/app/state/settings/draft-context.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import {
@@ -9,6 +10,7 @@ import {
   SettingsToggle,
 } from '#renderer/settings/kit/settings-kit.tsx'
 import { useGroupSaves } from '#renderer/settings/kit/use-group-saves.tsx'
+import { AppLockGroup } from '#renderer/settings/lock/app-lock-group.tsx'
 import type { GeneralGroupProps } from './group-props.ts'
 import { SoundGroup } from './sound-group.tsx'
 import { TranslationGroup } from './translation-group.tsx'
@@ -24,6 +26,7 @@ const languageOptions = [
 export function GeneralSettings() {
   const { t } = useTexts()
   const draft = useSettingsDraft('general')
+  const hasTelemetry = useAppInfo()?.hasTelemetry
   const saves = useGroupSaves<Group>(draft)
   const group = (name: Group): GeneralGroupProps => ({
     settings: draft.value,
@@ -39,8 +42,9 @@ export function GeneralSettings() {
       <LanguageGroup {...group('language')} />
       <TranslationGroup {...group('translation')} />
       <SoundGroup {...group('sound')} />
+      <AppLockGroup {...group('appLock')} saveState={saves.stateOf('appLock')} saveError={draft.saveError} />
       <CaptureGroup {...group('collection')} />
-      <PrivacyGroup {...group('telemetry')} />
+      {hasTelemetry && <PrivacyGroup {...group('telemetry')} />}
     </SettingsPage>
   )
 }

@@ -1,0 +1,1 @@
+export type { Menu, MenuAction, MenuItem } from '#shell/menu.ts'

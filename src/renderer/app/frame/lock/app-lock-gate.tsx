@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { getShortcutModifier } from '#renderer/app/kit/shortcuts.ts'
+import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { LazyScreen } from '#renderer/app/frame/screens.tsx'
+import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
+import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { isAppLockShortcutEvent } from './lock-shortcut.ts'
+import './app-lock-gate.css'
+
+const overlayModule = createLazyModule(() => import('./app-lock-overlay.tsx'))
+
+/** Shows the application or the lock screen, never both: what is locked away is not in the page. */
+export function AppLockGate({ children }: { children: ReactNode }) {
+  const { enabled, locked, lockApp } = useAppLockController()
+
+  useEventListener(
+    enabled && !locked ? window : null,
+    'keydown',
+    (event) => {
+      if (!isAppLockShortcutEvent(event, getDesktopApi().platform)) return
+      event.preventDefault()
+      event.stopPropagation()
+      void lockApp()
+    },
+    { capture: true },
+  )
+
+  if (!locked) return children
+  return (
+    <div className="app-lock" role="dialog" aria-modal aria-label={t('appLock.title')}>
+      <LazyScreen module={overlayModule} fallback={null}>
+        {({ AppLockOverlay }) => <AppLockOverlay />}
+      </LazyScreen>
+    </div>
+  )
+}
+
+export function useAppLockController() {
+  const { enabled, locked, applyStore } = useDesktopStore(({ store, applyStore }) => ({
+    enabled: store?.settings.appLockEnabled === true,
+    locked: isStoreLocked(store),
+    applyStore,
+  }))
+
+  async function lockApp() {
+    try {
+      const { settings } = applyStore(await getDesktopApi().appLock.setLocked({ locked: true }))
+      playAppSoundEffect('app_lock.locked', settings)
+    } catch {
+      appToast.error(t('appLock.lockFailed'))
+    }
+  }
+
+  return { enabled, locked, lockApp, shortcutLabel: `${getShortcutModifier()}+L` }
+}

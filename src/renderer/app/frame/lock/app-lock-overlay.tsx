@@ -1,0 +1,87 @@
+import { Lock } from 'lucide-react'
+import { useState } from 'react'
+import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
+import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import type { Translate } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { PinOtpInput } from '#renderer/settings/lock/pin-input.tsx'
+import { retryAfterSeconds, validAppLockPin } from '#renderer/settings/lock/pin-rules.ts'
+import { recordField } from '#shared/runtime-guards.ts'
+import { SlideToUnlock } from './slide-to-unlock.tsx'
+import './app-lock-overlay.css'
+
+/** Mounted anew by every lock, which therefore starts at the slide. */
+export function AppLockOverlay() {
+  const { t } = useTexts()
+  const [step, setStep] = useState<'slide' | 'pin'>('slide')
+  return (
+    <div className="app-lock-panel">
+      <span className="app-lock-icon">
+        <Lock size={20} aria-hidden />
+      </span>
+      <h1>{t('appLock.title')}</h1>
+      {step === 'slide' ? (
+        <SlideToUnlock label={t('appLock.slideLabel')} onUnlock={() => setStep('pin')} />
+      ) : (
+        <PinStep />
+      )}
+    </div>
+  )
+}
+
+function PinStep() {
+  const { t } = useTexts()
+  const applyStore = useDesktopStore((state) => state.applyStore)
+  const [{ pin, verifying = false, error }, setEntry] = useState<{
+    pin: string
+    verifying?: boolean
+    error?: string
+  }>({ pin: '' })
+
+  async function unlockApp(entered: string) {
+    if (verifying || !validAppLockPin(entered)) return
+    setEntry({ pin: entered, verifying: true })
+    try {
+      const { settings } = applyStore(await getDesktopApi().appLock.unlock({ pin: entered }))
+      playAppSoundEffect('app_lock.unlocked', settings)
+    } catch (failure) {
+      setEntry({ pin: '', error: unlockFailureText(failure, t) })
+    }
+  }
+
+  return (
+    <form
+      className="app-lock-form"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void unlockApp(pin)
+      }}
+    >
+      <p>{t('appLock.pinDescription')}</p>
+      <PinOtpInput
+        ariaLabel={t('appLock.pinLabel')}
+        value={pin}
+        disabled={verifying}
+        onChange={(digits) => setEntry({ pin: digits })}
+        onComplete={unlockApp}
+      />
+      <Button type="submit" disabled={verifying || !validAppLockPin(pin)}>
+        {t(verifying ? 'appLock.verifying' : 'appLock.unlock')}
+      </Button>
+      {error && <p role="alert">{error}</p>}
+    </form>
+  )
+}
+
+function unlockFailureText(failure: unknown, t: Translate): string {
+  const seconds = retryAfterSeconds(failure)
+  if (seconds) return t('appLock.retryAfter', { seconds })
+  return t(
+    recordField(failure, 'code') === desktopIpcErrorCodes.appLockPinInvalid
+      ? 'appLock.invalidPin'
+      : 'appLock.verifyFailed',
+  )
+}

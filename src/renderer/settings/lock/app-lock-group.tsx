@@ -1,0 +1,71 @@
+import { Keyboard, Lock, Power } from 'lucide-react'
+import { useId } from 'react'
+import { getShortcutModifier } from '#renderer/app/kit/shortcuts.ts'
+import type { DraftSaveStatus } from '#renderer/app/state/settings/draft-saver.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { GeneralGroupProps } from '#renderer/settings/general/group-props.ts'
+import { AutoSaveStatus } from '#renderer/settings/kit/auto-save-status.tsx'
+import {
+  SettingsGroup,
+  SettingsKeyCaps,
+  SettingsRow,
+  SettingsToggle,
+} from '#renderer/settings/kit/settings-kit.tsx'
+import { AppLockSettingsDialog } from './app-lock-dialog.tsx'
+import { useAppLockSettingsWorkflow } from './use-app-lock-workflow.ts'
+
+const appLockShortcutKeys = [getShortcutModifier(), 'L']
+
+/** The save status is that of "lock on startup"; the PIN dialog has its own, which comes first. */
+export function AppLockGroup({
+  settings,
+  onChange,
+  saveState,
+  saveError,
+}: Omit<GeneralGroupProps, 'status'> & DraftSaveStatus) {
+  const { t } = useTexts()
+  const workflow = useAppLockSettingsWorkflow()
+  const toggleId = useId()
+  const saving = workflow.saveState === 'saving'
+  const copy = (row: 'Enabled' | 'Shortcut' | 'Startup') => ({
+    title: t(`settings.general.appLock${row}Title`),
+    description: t(`settings.general.appLock${row}Description`),
+  })
+
+  return (
+    <SettingsGroup
+      label={t('settings.general.appLockGroup')}
+      aside={
+        <AutoSaveStatus
+          state={workflow.saveState === 'idle' ? saveState : workflow.saveState}
+          error={workflow.entry?.error ?? saveError}
+        />
+      }
+    >
+      <SettingsRow leading={<Lock />} {...copy('Enabled')}>
+        <SettingsToggle
+          id={toggleId}
+          label={copy('Enabled').title}
+          checked={settings.appLockEnabled}
+          disabled={saving}
+          onChange={workflow.open}
+        />
+      </SettingsRow>
+      <SettingsRow leading={<Keyboard />} {...copy('Shortcut')}>
+        <SettingsKeyCaps
+          keys={appLockShortcutKeys}
+          label={t('settings.general.appLockShortcutValue', { shortcut: appLockShortcutKeys.join('+') })}
+        />
+      </SettingsRow>
+      <SettingsRow leading={<Power />} {...copy('Startup')}>
+        <SettingsToggle
+          label={copy('Startup').title}
+          checked={settings.appLockLockOnStartup}
+          disabled={saving || !settings.appLockEnabled}
+          onChange={(appLockLockOnStartup) => onChange({ appLockLockOnStartup })}
+        />
+      </SettingsRow>
+      <AppLockSettingsDialog workflow={workflow} openerId={toggleId} />
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,61 @@
+import { useEffect, useRef } from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { digitsOnly, PIN_LENGTH, validAppLockPin } from './pin-rules.ts'
+import './pin-input.css'
+
+interface PinOtpInputProps {
+  ariaLabel: string
+  value: string
+  disabled: boolean
+  onChange: (digits: string) => void
+  onComplete?: (digits: string) => void
+}
+
+const slots = Array.from({ length: PIN_LENGTH }, (_, index) => index)
+
+/** Four slots over one unseen field. It takes the focus whenever it becomes usable. */
+export function PinOtpInput({ ariaLabel, value, disabled, onChange, onComplete }: PinOtpInputProps) {
+  const field = useRef<HTMLInputElement>(null)
+
+  useEffect(() => {
+    if (disabled) return
+    field.current?.focus()
+    // Digits that were refused give way to the next ones typed.
+    field.current?.select()
+  }, [disabled])
+
+  function edit(text: string) {
+    const digits = digitsOnly(text)
+    if (digits === value) return
+    onChange(digits)
+    if (validAppLockPin(digits)) onComplete?.(digits)
+  }
+
+  return (
+    <div className="pin-input">
+      {slots.map((index) => (
+        <span
+          key={index}
+          className={classNames(
+            index < value.length && 'is-filled',
+            index === Math.min(value.length, PIN_LENGTH - 1) && 'is-current',
+          )}
+        />
+      ))}
+      <input
+        ref={field}
+        // A password field also keeps input methods out, and cannot be copied from.
+        type="password"
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        aria-label={ariaLabel}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => edit(event.target.value)}
+        // The caret cannot be seen, so it stays at the end.
+        onKeyDown={(event) => ['ArrowLeft', 'ArrowUp', 'Home'].includes(event.key) && event.preventDefault()}
+        onClick={({ currentTarget }) => currentTarget.setSelectionRange(PIN_LENGTH, PIN_LENGTH)}
+      />
+    </div>
+  )
+}
