@@ -18,7 +18,14 @@ export async function readBounded(
     if (size > maxBytes) return null
     chunks.push(chunk)
   }
-  return new Blob(chunks).bytes()
+  // A Blob would copy the bytes three times.
+  const bytes = new Uint8Array(size)
+  let offset = 0
+  for (const chunk of chunks) {
+    bytes.set(chunk, offset)
+    offset += chunk.length
+  }
+  return bytes
 }
 
 /** `fetch` itself says only "fetch failed" or "terminated"; the reason lies in the cause. */
