@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { replaceSecretStore } from '#main/app/secrets.ts'
 import { closeDatabase, getSqliteExecutor, readDatabaseLifecycle } from '#main/db/connection.ts'
 import { deleteArticleAnnotation, saveArticleAnnotation } from '#main/store/store-articles.ts'
@@ -156,6 +156,17 @@ test.each<Change>([
   expect(await outcome).toMatchObject({ name: 'AbortError' })
   await vi.waitUntil(() => memory.server.requests[0]?.hungUp, 20_000)
   await expect(answer()).rejects.toThrow('READING_MEMORY_SESSION_EXPIRED')
+})
+
+test('a provider that stalls is given up after 45 seconds', async () => {
+  await searchAndConsent()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  memory.server.queue(() => {
+    vi.advanceTimersByTime(45_000)
+    return { text: 'Never', interrupt: { after: 1, by: 'stall' } }
+  })
+  expect(await answer()).toMatchObject({ judgment: { reason: 'failed' }, sentProvider: { name: 'first' } })
 })
 
 test('a search that is replaced ends as cancelled, and its late cancel leaves the newer one alone', async () => {

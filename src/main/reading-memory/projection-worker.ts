@@ -42,31 +42,34 @@ export function startReadingMemoryEvidenceProjectionWorker({
   async function run(scheduled: WakeReason): Promise<void> {
     const reason = requested ?? scheduled
     requested = undefined
-    const delayMs = await pass(reason)
+    const next = await pass(reason)
     running = undefined
     if (disposal) return
-    if (requested || delayMs === 0) schedule('continued', 0)
-    else if (delayMs !== undefined) schedule('retry', delayMs)
+    if (requested) schedule(requested, 0)
+    else if (next) schedule(next.reason, next.delayMs)
   }
 
-  /** Gives the time until the next pass is due, if one is. */
-  async function pass(reason: WakeReason): Promise<number | undefined> {
+  /** Tells when the next pass is due, if one is. */
+  async function pass(reason: WakeReason): Promise<{ reason: WakeReason; delayMs: number } | undefined> {
     try {
-      const result = await withDatabaseLease(() => {
+      const { result, tookMs } = await withDatabaseLease(() => {
+        const start = performance.now()
         const batch = runReadingMemoryEvidenceProjectionBatch({ maintenance })
         maintenance = batch.maintenance
-        return batch
+        return { result: batch, tookMs: performance.now() - start }
       })
       logBatch(result, reason)
       if (result.completedJobCount > 0) onEvidenceChanged()
-      if (result.hasImmediateWork) return 0
+      // Resting as long as it worked leaves a long backfill half of the thread, and the reader the other.
+      if (result.hasImmediateWork) return { reason: 'continued', delayMs: tookMs }
       if (result.nextJobAvailableAt === null) return undefined
-      return Math.max(retryDelayMs, Date.parse(result.nextJobAvailableAt) - Date.now() || 0)
+      const untilDue = Date.parse(result.nextJobAvailableAt) - Date.now() || 0
+      return { reason: 'retry', delayMs: Math.max(retryDelayMs, untilDue) }
     } catch (error) {
       if (errorMessage(error) === 'DATA_MANAGEMENT_DATABASE_REPLACING')
         logInfo('reading_memory.evidence_projection_database_wait', { reason })
       else logError('reading_memory.evidence_projection_batch_failed', error, { reason })
-      return retryDelayMs
+      return { reason: 'retry', delayMs: retryDelayMs }
     }
   }
 

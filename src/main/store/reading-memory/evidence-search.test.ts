@@ -115,3 +115,17 @@ test('a scope counts exactly the judgments that become evidence', async () => {
     getSqliteExecutor().all('select 1 from reading_memory_evidence_entries where is_judgment'),
   ).toHaveLength(4)
 })
+
+test('a large library gives the same answers from the reading worker', async () => {
+  saveProjectedArticle('a', makeThought('n', 'Slow words'))
+  const read = () =>
+    Promise.all([
+      searchReadingEvidence({ query: 'slow', scope: libraryScope }),
+      readReadingLibraryScopeCounts(libraryScope),
+    ])
+  const inPlace = await read()
+  // A library's size is told by its highest key.
+  getSqliteExecutor().run('update annotations set fts_key = 1000000')
+  expect(await read()).toEqual(inPlace)
+  expect(inPlace[0].evidence).toHaveLength(1)
+})

@@ -6,7 +6,7 @@ import { rankReadingEvidenceCandidates } from '#core/reading-memory/evidence-ran
 import { getSqliteExecutor } from '#main/db/connection.ts'
 import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
 import type { StoreDatabase } from '#main/db/handle.ts'
-import { inReadingWorker } from '#main/db/reading-worker.ts'
+import { wholeLibraryRead } from '#main/store/large-library.ts'
 import { substringPattern } from '#main/db/search-text.ts'
 import type { ReadingEvidenceSearchResult, ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
@@ -97,7 +97,7 @@ export function selectKeywordCandidates(
 }
 
 /** The best hits for a query, best first. The caller holds a lease. */
-export const readKeywordReadingEvidenceCandidates = inReadingWorker(import.meta.url, selectKeywordCandidates)
+export const readKeywordReadingEvidenceCandidates = wholeLibraryRead(import.meta.url, selectKeywordCandidates)
 
 /**
  * The evidence that the candidates still stand for, built from the stored threads and in the same order. What

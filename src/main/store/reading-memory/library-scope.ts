@@ -1,6 +1,6 @@
 import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
 import type { StoreDatabase } from '#main/db/handle.ts'
-import { inReadingWorker } from '#main/db/reading-worker.ts'
+import { wholeLibraryRead } from '#main/store/large-library.ts'
 import {
   readingMemoryErrors,
   type ReadingLibraryScopeCounts,
@@ -33,7 +33,7 @@ export const selectScopeCounts = (db: StoreDatabase, scope: ReadingMemoryScope) 
   withCost(() => scopeCounts(executorOf(db), scope))
 
 /** The caller holds a lease. */
-export const readReadingLibraryScopeCounts = polledRead(inReadingWorker(import.meta.url, selectScopeCounts))
+export const readReadingLibraryScopeCounts = polledRead(wholeLibraryRead(import.meta.url, selectScopeCounts))
 
 /** Counts as `selectProjectableReadingJudgments` selects, without reading a thread. */
 function scopeCounts(executor: SqliteExecutor, scope: ReadingMemoryScope): ReadingLibraryScopeCounts {

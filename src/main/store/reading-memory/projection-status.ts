@@ -1,6 +1,6 @@
 import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
 import type { StoreDatabase } from '#main/db/handle.ts'
-import { inReadingWorker } from '#main/db/reading-worker.ts'
+import { wholeLibraryRead } from '#main/store/large-library.ts'
 import type { ReadingEvidenceProjectionStatus, ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import { readingMemoryEvidenceProjectorVersion as version } from './evidence-store.ts'
@@ -11,7 +11,7 @@ export const selectProjectionStatus = (db: StoreDatabase, scope: ReadingMemorySc
 
 /** The caller holds a lease. */
 export const readReadingEvidenceProjectionStatus = polledRead(
-  inReadingWorker(import.meta.url, selectProjectionStatus),
+  wholeLibraryRead(import.meta.url, selectProjectionStatus),
 )
 
 /** Counts from two indexes alone, then corrects by the rows of the job table. */
