@@ -1,0 +1,45 @@
+import type { ReadingMemoryIndexStatus } from './reading-memory-search.ts'
+
+/** The first is the default. */
+export const readingMemoryModelSourceIds = ['modelscope', 'huggingface'] as const
+export type ReadingMemoryModelSourceId = (typeof readingMemoryModelSourceIds)[number]
+
+export type ReadingMemoryModelFailure =
+  | 'unsupported-platform'
+  | 'integrity'
+  | 'storage'
+  | 'network'
+  | 'timeout'
+
+export interface ReadingMemoryModelStatus {
+  status: 'checking' | 'not-installed' | 'downloading' | 'available' | 'failed'
+  internalId: string
+  downloadSizeBytes: number
+  /** Of a download that runs or can be resumed. */
+  downloadedBytes: number
+  source: ReadingMemoryModelSourceId | null
+  /** Where the model is installed, or would be. */
+  directory: string
+  failure: ReadingMemoryModelFailure | null
+}
+
+export interface ReadingMemoryStatusSnapshot extends ReadingMemoryIndexStatus {
+  model: ReadingMemoryModelStatus
+}
+
+export const readingMemoryModelId = 'onnx-community/embeddinggemma-300m-ONNX'
+export const readingMemoryModelVectorDimension = 768
+
+/** Both hubs serve the same bytes at these revisions. */
+export const readingMemoryModelSources = {
+  modelscope: {
+    name: 'ModelScope',
+    url: `https://modelscope.cn/models/${readingMemoryModelId}`,
+    revision: '8a5a38f48e040757f2ccca1782d11c4279e0a34b',
+  },
+  huggingface: {
+    name: 'Hugging Face',
+    url: `https://huggingface.co/${readingMemoryModelId}`,
+    revision: '5090578d9565bb06545b4552f76e6bc2c93e4a66',
+  },
+} satisfies Record<ReadingMemoryModelSourceId, { name: string; url: string; revision: string }>

@@ -1,0 +1,140 @@
+import {
+  check,
+  checkedArray,
+  checkedCount,
+  checkedRecord,
+  checkedText,
+} from '#main/reading-memory/model/checks.ts'
+
+export type ReadingMemoryEmbeddingWorkerConfig = ReturnType<typeof parseReadingMemoryEmbeddingWorkerConfig>
+
+export interface ReadingMemoryEmbeddingRequest {
+  purpose: 'query' | 'document'
+  texts: string[]
+}
+
+export interface EmbedMessage extends ReadingMemoryEmbeddingRequest {
+  type: 'embed'
+  requestId: number
+}
+
+export type MessageToChild =
+  | { type: 'initialize'; config: ReadingMemoryEmbeddingWorkerConfig }
+  | EmbedMessage
+  | { type: 'dispose' }
+
+export type MessageFromChild =
+  /** One row of 32-bit floats for each text, in their order. */
+  | { type: 'result'; requestId: number; count: number; dimension: number; buffer: ArrayBuffer }
+  | { type: 'error'; requestId: number; message: string }
+  | { type: 'disposed' }
+
+export const maxTextBytes = 65_536
+const maxBatchSize = 16
+const unitTolerance = 0.001
+
+export function parseReadingMemoryEmbeddingWorkerConfig(value: unknown) {
+  const given = checkedRecord(value, 'worker config')
+  const text = (key: string) => checkedText(given[key], key)
+  const count = (key: string) => checkedCount(given[key], key)
+  function fixed<const Value extends string>(key: string, expected: Value): Value {
+    check(given[key] === expected, key, `must be ${expected}`)
+    return expected
+  }
+  function flag(key: string): boolean {
+    check(typeof given[key] === 'boolean', key, 'must be a boolean')
+    return given[key] === true
+  }
+  return {
+    modelVersion: text('modelVersion'),
+    runtimeVersion: text('runtimeVersion'),
+    backendVersion: text('backendVersion'),
+    modelDirectory: text('modelDirectory'),
+    modelSubfolder: fixed('modelSubfolder', 'onnx'),
+    dtype: fixed('dtype', 'q4'),
+    device: fixed('device', 'cpu'),
+    modelOutput: fixed('modelOutput', 'sentence_embedding'),
+    maxTokens: count('maxTokens'),
+    queryPrefix: text('queryPrefix'),
+    documentPrefix: text('documentPrefix'),
+    dimension: count('dimension'),
+    normalized: flag('normalized'),
+    intraOpThreads: count('intraOpThreads'),
+    interOpThreads: count('interOpThreads'),
+  }
+}
+
+export function parseReadingMemoryEmbeddingWorkerInitialization(value: unknown) {
+  const { type, config } = checkedRecord(value, 'embedding initialization')
+  check(type === 'initialize', 'First embedding message', 'must initialize')
+  return parseReadingMemoryEmbeddingWorkerConfig(config)
+}
+
+export function parseReadingMemoryEmbeddingWorkerRequest(value: unknown): EmbedMessage {
+  const { type, requestId } = checkedRecord(value, 'embedding request')
+  check(type === 'embed', 'Embedding request type', 'must be embed')
+  return {
+    type,
+    requestId: checkedCount(requestId, 'requestId'),
+    ...validateReadingMemoryEmbeddingRequest(value),
+  }
+}
+
+export function validateReadingMemoryEmbeddingRequest(value: unknown): ReadingMemoryEmbeddingRequest {
+  const { purpose, texts } = checkedRecord(value, 'embedding request')
+  check(purpose === 'query' || purpose === 'document', 'Embedding purpose', 'must be query or document')
+  const list = checkedArray(texts, 'Embedding texts')
+  const fits = list.length >= 1 && list.length <= maxBatchSize
+  check(fits, 'Embedding batch', `must contain 1 to ${maxBatchSize} texts`)
+  return {
+    purpose,
+    texts: Array.from(list, (text, index) => {
+      const label = `Embedding text ${index}`
+      check(typeof text === 'string', label, 'must be a string')
+      check(Buffer.byteLength(text) <= maxTextBytes, label, `exceeds ${maxTextBytes} UTF-8 bytes`)
+      check(text.trim() !== '', label, 'must not be blank')
+      return text
+    }),
+  }
+}
+
+export function assertReadingMemoryEmbeddingVectors(
+  vectors: Float32Array,
+  count: number,
+  dimension: number,
+  normalized: boolean,
+): void {
+  const size = checkedCount(count, 'vector count') * checkedCount(dimension, 'vector dimension')
+  check(Number.isSafeInteger(size), 'Embedding matrix', 'dimensions overflow')
+  check(vectors.length === size, 'Embedding matrix', 'shape does not match the request')
+  for (let start = 0; start < size; start += dimension) {
+    const row = vectors.subarray(start, start + dimension)
+    check(row.every(Number.isFinite), 'Embedding matrix', 'contains a non-finite value')
+    const length = Math.sqrt(row.reduce((sum, value) => sum + value * value, 0))
+    check(!normalized || Math.abs(length - 1) <= unitTolerance, 'Embedding vector', 'is not L2-normalized')
+  }
+}
+
+/** The vectors of a child's reply, if it is the sound answer to this request. */
+export function vectorsOfReply(
+  reply: unknown,
+  { requestId, texts }: EmbedMessage,
+  config: ReadingMemoryEmbeddingWorkerConfig,
+): Float32Array {
+  const { type, message, count, dimension, buffer, ...given } = checkedRecord(reply, 'embedding response')
+  const isAnswer = given['requestId'] === requestId
+  if (isAnswer && type === 'error' && typeof message === 'string') throw new Error(message)
+  check(
+    isAnswer && type === 'result' && buffer instanceof ArrayBuffer,
+    'Embedding worker',
+    'returned an unexpected response',
+  )
+  check(
+    count === texts.length && dimension === config.dimension,
+    'Embedding response',
+    'shape metadata does not match the request',
+  )
+  const vectors = new Float32Array(buffer)
+  assertReadingMemoryEmbeddingVectors(vectors, texts.length, config.dimension, config.normalized)
+  return vectors
+}

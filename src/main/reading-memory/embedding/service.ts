@@ -1,0 +1,163 @@
+import { isAbsolute, posix } from 'node:path'
+import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
+import { modelGraphPath } from '#main/reading-memory/model/release.ts'
+import { startEmbeddingChild, type EmbeddingChild } from './child-handle.ts'
+import {
+  parseReadingMemoryEmbeddingWorkerConfig,
+  validateReadingMemoryEmbeddingRequest,
+  vectorsOfReply,
+} from './protocol.ts'
+import type { EmbedMessage, ReadingMemoryEmbeddingRequest } from './protocol.ts'
+
+export interface ReadingMemoryEmbeddingResult {
+  modelVersion: string
+  dimension: number
+  /** One row for each text, in their order. */
+  vectors: Float32Array
+}
+
+export interface EmbeddingService {
+  /** Queries go before waiting documents. Fails only with a `ReadingMemoryEmbeddingError`. */
+  embed(
+    request: ReadingMemoryEmbeddingRequest,
+    options?: { signal?: AbortSignal },
+  ): Promise<ReadingMemoryEmbeddingResult>
+  /** Completes when the child is gone. */
+  dispose(): Promise<void>
+}
+
+export interface EmbeddingServiceOptions {
+  /** For one batch; a new child's first includes loading the model. */
+  timeoutMs?: number
+  /** An idle child is ended, to give its memory back. */
+  idleTimeoutMs?: number
+  childEntry?: URL
+}
+
+const messages = {
+  INVALID_INPUT: 'Embedding request is invalid',
+  CANCELED: 'Embedding request was canceled',
+  TIMEOUT: 'Embedding request timed out',
+  WORKER_FAILED: 'Embedding worker failed',
+  DISPOSED: 'Embedding service has been disposed',
+}
+
+export class ReadingMemoryEmbeddingError extends Error {
+  override name = 'ReadingMemoryEmbeddingError'
+  readonly code: `READING_MEMORY_EMBEDDING_${keyof typeof messages}`
+
+  constructor(kind: keyof typeof messages, cause?: unknown) {
+    super(messages[kind], cause === undefined ? undefined : { cause })
+    this.code = `READING_MEMORY_EMBEDDING_${kind}`
+  }
+}
+
+interface Job extends PromiseWithResolvers<ReadingMemoryEmbeddingResult> {
+  request: ReadingMemoryEmbeddingRequest
+}
+
+const maxTimerMs = 2 ** 31 - 1
+const farewellMs = 5000
+
+export function embeddingWorkerConfig({ directory, manifest }: InstalledModel) {
+  const { internalId, artifact, runtime, input, vector } = manifest
+  if (!isAbsolute(directory)) throw new Error('Embedding model directory must be absolute')
+  if (!artifact.files.some(({ path }) => path === modelGraphPath))
+    throw new Error('Embedding model artifact is missing')
+  return parseReadingMemoryEmbeddingWorkerConfig({
+    ...runtime,
+    ...input,
+    modelVersion: internalId,
+    runtimeVersion: runtime.version,
+    modelDirectory: directory,
+    modelSubfolder: posix.dirname(modelGraphPath),
+    dimension: vector.dimension,
+    normalized: vector.normalization === 'l2',
+  })
+}
+
+/** Runs the model in a child process, which starts with the first batch and is replaced after any failure. */
+export function createReadingMemoryEmbeddingService(
+  installation: InstalledModel,
+  options: EmbeddingServiceOptions = {},
+): EmbeddingService {
+  const { timeoutMs = 120_000, idleTimeoutMs = 60_000 } = options
+  const { childEntry = new URL('./child.ts', import.meta.url) } = options
+  if (![timeoutMs, idleTimeoutMs].every((ms) => Number.isInteger(ms) && ms >= 1 && ms <= maxTimerMs))
+    throw new Error('Embedding timeout must be within the positive timer range')
+  const config = embeddingWorkerConfig(installation)
+  const waiting = new Set<Job>()
+  let child: EmbeddingChild | undefined
+  let working: Promise<void> | undefined
+  let disposal: Promise<void> | undefined
+  let idleTimer: NodeJS.Timeout | undefined
+  let requestId = 0
+
+  async function runBatch({ request, resolve, reject }: Job): Promise<void> {
+    requestId = (requestId % Number.MAX_SAFE_INTEGER) + 1
+    const message: EmbedMessage = { type: 'embed', requestId, ...request }
+    const timer = setTimeout(() => void child?.end(new ReadingMemoryEmbeddingError('TIMEOUT')), timeoutMs)
+    try {
+      if (!child?.isAlive()) child = startEmbeddingChild(childEntry, config)
+      const vectors = vectorsOfReply(await child.ask(message), message, config)
+      resolve({ modelVersion: config.modelVersion, dimension: config.dimension, vectors })
+    } catch (error) {
+      await child?.end()
+      const isCoded = error instanceof ReadingMemoryEmbeddingError
+      reject(isCoded ? error : new ReadingMemoryEmbeddingError('WORKER_FAILED', error))
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  async function work(): Promise<void> {
+    clearTimeout(idleTimer)
+    while (waiting.size > 0) {
+      // Two models must not be in memory at once.
+      if (child && !child.isAlive()) await child.end()
+      const job = waiting.values().find(({ request }) => request.purpose === 'query') ?? [...waiting][0]
+      if (job && waiting.delete(job)) await runBatch(job)
+    }
+    working = undefined
+    if (!disposal) idleTimer = setTimeout(() => void child?.end(), idleTimeoutMs)
+  }
+
+  async function stop(): Promise<void> {
+    const disposed = new ReadingMemoryEmbeddingError('DISPOSED')
+    clearTimeout(idleTimer)
+    for (const job of waiting) job.reject(disposed)
+    waiting.clear()
+    if (!working && child?.isAlive()) {
+      const timer = setTimeout(() => void child?.end(), farewellMs)
+      await child.ask({ type: 'dispose' }).catch(() => {})
+      clearTimeout(timer)
+    }
+    await Promise.all([child?.end(disposed), working])
+  }
+
+  return {
+    async embed(request, { signal } = {}) {
+      if (disposal) throw new ReadingMemoryEmbeddingError('DISPOSED')
+      const job: Job = { ...Promise.withResolvers(), request: validRequest(request) }
+      if (signal?.aborted) throw new ReadingMemoryEmbeddingError('CANCELED')
+      // A batch in flight cannot be interrupted: the child finishes it, and nobody hears the reply.
+      function cancel() {
+        waiting.delete(job)
+        job.reject(new ReadingMemoryEmbeddingError('CANCELED'))
+      }
+      signal?.addEventListener('abort', cancel)
+      waiting.add(job)
+      working ??= work()
+      return job.promise.finally(() => signal?.removeEventListener('abort', cancel))
+    },
+    dispose: () => (disposal ??= stop()),
+  }
+}
+
+function validRequest(request: unknown): ReadingMemoryEmbeddingRequest {
+  try {
+    return validateReadingMemoryEmbeddingRequest(request)
+  } catch (error) {
+    throw new ReadingMemoryEmbeddingError('INVALID_INPUT', error)
+  }
+}

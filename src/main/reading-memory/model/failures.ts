@@ -1,0 +1,34 @@
+import type { ReadingMemoryModelFailure } from '#shared/reading-memory-model.ts'
+import { recordField, stringField } from '#shared/runtime-guards.ts'
+
+export class ModelLifecycleError extends Error {
+  override name = 'ModelLifecycleError'
+  readonly failure: ReadingMemoryModelFailure
+
+  constructor(failure: ReadingMemoryModelFailure, message: string, cause?: unknown) {
+    super(message, cause === undefined ? undefined : { cause })
+    this.failure = failure
+  }
+}
+
+/** The reason with which a download is aborted. */
+export class ModelDownloadCanceledError extends Error {
+  override name = 'ModelDownloadCanceledError'
+  override message = 'Model download canceled'
+}
+
+const timeoutCodes = ['UND_ERR_CONNECT_TIMEOUT', 'UND_ERR_HEADERS_TIMEOUT', 'UND_ERR_BODY_TIMEOUT']
+const storageErrorCodes =
+  `EACCES EBUSY EDQUOT EEXIST EIO EISDIR ELOOP EMFILE ENAMETOOLONG ENFILE ENOENT ENOTDIR
+  ENOTEMPTY ENOSPC EPERM EROFS`.split(/\s+/)
+
+export const errorCode = (error: unknown) => stringField(recordField(error, 'code'))
+
+export const integrityError = (message: string, cause?: unknown) =>
+  new ModelLifecycleError('integrity', message, cause)
+
+export function modelFailure(error: unknown): ReadingMemoryModelFailure {
+  if (error instanceof ModelLifecycleError) return error.failure
+  if (timeoutCodes.includes(errorCode(error))) return 'timeout'
+  return storageErrorCodes.includes(errorCode(error)) ? 'storage' : 'network'
+}

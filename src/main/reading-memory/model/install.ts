@@ -1,0 +1,89 @@
+import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { logInfo } from '#main/app/logger.ts'
+import type { ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts'
+import { downloadModelFile } from './download-file.ts'
+import { integrityError } from './failures.ts'
+import { ensureDirectory, entryAt, hasContent, hasModelRoot, pathForWriting, removeEntry } from './files.ts'
+import { assertSupported, type ModelSite } from './model-site.ts'
+import { describeFile, manifestFileName, readingMemoryModelLegalContents } from './release.ts'
+import type { ModelFile, ReadingMemoryModelManifest } from './release.ts'
+
+export interface Download {
+  source: ReadingMemoryModelSourceId
+  signal: AbortSignal
+  /** Hears how many bytes of the model's files are on disk. */
+  onProgress: (bytes: number) => void
+}
+
+/** Completes the partial directory, from wherever it stands, and makes it the installation with one rename. */
+export async function installModel(site: ModelSite, download: Download): Promise<ReadingMemoryModelManifest> {
+  const { internalId, manifestText, manifestSizeBytes, manifestSha256, downloadSizeBytes } = site.release
+  const { source, signal } = download
+  if (!isText(manifestText, { path: manifestFileName, sizeBytes: manifestSizeBytes, sha256: manifestSha256 }))
+    throw integrityError('Bundled model manifest digest does not match')
+  const manifest = site.parseManifest(JSON.parse(manifestText))
+  logInfo('reading_memory.model_download_started', { source, internalId })
+  assertSupported(site, manifest)
+
+  if (!(await hasModelRoot(site.root, 'writable'))) await mkdir(site.root, { recursive: true })
+  await ensureDirectory(site.partial)
+  await writeAnew(site.partial, manifestFileName, manifestText)
+  for (const file of manifest.legal.files) await writeAnew(site.partial, file.path, legalText(file))
+  await downloadModelFiles(site, manifest.artifact.files, download)
+
+  signal.throwIfAborted()
+  await removeEntry(site.installation)
+  await rename(site.partial, site.installation)
+  logInfo('reading_memory.model_downloaded', { internalId, downloadSizeBytes, source })
+  return manifest
+}
+
+async function downloadModelFiles(site: ModelSite, files: ModelFile[], download: Download): Promise<void> {
+  const { source, signal, onProgress } = download
+  const onDisk = new Map<ModelFile, number>()
+  const total = () => onDisk.values().reduce((sum, bytes) => sum + bytes, 0)
+  for (const file of files) onDisk.set(file, await preparePartialFile(site.partial, file, signal))
+  onProgress(total())
+
+  for (const [file, offset] of onDisk) {
+    signal.throwIfAborted()
+    if (offset === file.sizeBytes) continue
+    const onBytes = (bytes: number) => {
+      onDisk.set(file, bytes)
+      onProgress(total())
+    }
+    await downloadModelFile(site, { file, source, offset, signal, onBytes })
+  }
+  if (total() !== site.release.downloadSizeBytes)
+    throw integrityError('Installed model size does not match the manifest')
+}
+
+/** How many bytes of the file an earlier attempt has left that are worth keeping. */
+async function preparePartialFile(directory: string, file: ModelFile, signal: AbortSignal): Promise<number> {
+  const path = await pathForWriting(directory, file.path)
+  const entry = await entryAt(path)
+  if (entry?.isFile()) {
+    if (entry.size < file.sizeBytes) return entry.size
+    if (entry.size === file.sizeBytes && (await hasContent(path, file, signal))) return entry.size
+  }
+  await removeEntry(path)
+  return 0
+}
+
+function legalText(file: ModelFile): string {
+  const text = readingMemoryModelLegalContents.get(file.path)
+  if (text === undefined) throw integrityError(`Missing bundled notice: ${file.path}`)
+  if (!isText(text, file)) throw integrityError(`Bundled notice digest does not match: ${file.path}`)
+  return text
+}
+
+function isText(text: string, file: ModelFile): boolean {
+  const { sizeBytes, sha256 } = describeFile(file.path, text)
+  return sizeBytes === file.sizeBytes && sha256 === file.sha256
+}
+
+async function writeAnew(directory: string, path: string, text: string): Promise<void> {
+  const target = await pathForWriting(directory, path)
+  await removeEntry(target)
+  await writeFile(target, text, { flush: true })
+}

@@ -1,0 +1,167 @@
+import { logError, logInfo } from '#main/app/logger.ts'
+import type { ReadingMemoryModelFailure, ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { ModelDownloadCanceledError, modelFailure } from './failures.ts'
+import { hasModelRoot, removeEntry } from './files.ts'
+import { inspectInstallation, inspectResumeBytes } from './inspection.ts'
+import { installModel } from './install.ts'
+import { modelSite, type ModelOptions } from './model-site.ts'
+import type { ReadingMemoryModelManifest } from './release.ts'
+
+type Phase =
+  | { status: 'checking' }
+  | { status: 'not-installed'; resumeBytes: number }
+  | { status: 'downloading'; source: ReadingMemoryModelSourceId; downloadedBytes: number }
+  | { status: 'available'; directory: string; manifest: ReadingMemoryModelManifest }
+  | { status: 'failed'; failure: ReadingMemoryModelFailure; resumeBytes: number }
+
+export type ReadingMemoryModelState = Phase & { internalId: string; downloadSizeBytes: number }
+export type InstalledModel = Extract<ReadingMemoryModelState, { status: 'available' }>
+
+/** Owns the model's files. Its operations run one after another, and tell their outcome by the state. */
+export interface ModelLifecycle {
+  /** Where the model is installed, or would be. */
+  readonly directory: string
+  getState(): ReadingMemoryModelState
+  /** Looks at what is on disk. Any number of requests during an inspection cause one more. */
+  reconcile(reason?: string): Promise<ReadingMemoryModelState>
+  /** Joins the download that is under way, whatever its source. */
+  download(source?: ReadingMemoryModelSourceId): Promise<ReadingMemoryModelState>
+  cancelDownload(): Promise<ReadingMemoryModelState>
+  remove(): Promise<ReadingMemoryModelState>
+  /** Aborts what runs and freezes the state. */
+  dispose(): void
+}
+
+interface Operation {
+  controller: AbortController
+  done: Promise<ReadingMemoryModelState>
+}
+
+export function createReadingMemoryModelLifecycle({
+  userDataPath,
+  ...options
+}: { userDataPath: string } & Partial<ModelOptions>): ModelLifecycle {
+  const site = modelSite(userDataPath, options)
+  const { internalId, downloadSizeBytes } = site.release
+  const inTurn = oneAtATime()
+  let state: ReadingMemoryModelState = { status: 'checking', internalId, downloadSizeBytes }
+  let downloading: Operation | undefined
+  let reconciling: Operation | undefined
+  let pendingReason: string | undefined
+  let isDisposed = false
+
+  function enter(phase: Phase): void {
+    if (!isDisposed) state = { ...phase, internalId, downloadSizeBytes }
+  }
+
+  const enterAvailable = (manifest: ReadingMemoryModelManifest) =>
+    enter({ status: 'available', directory: site.installation, manifest })
+
+  function queue(body: (signal: AbortSignal) => Promise<void>): Operation {
+    const controller = new AbortController()
+    return { controller, done: inTurn(() => body(controller.signal).then(() => state)) }
+  }
+
+  const abort = (operation?: Operation) => operation?.controller.abort(new ModelDownloadCanceledError())
+
+  function abortAll(): void {
+    abort(downloading)
+    abort(reconciling)
+    reconciling = pendingReason = undefined
+  }
+
+  async function reconcileInstallation(reason: string, signal: AbortSignal): Promise<void> {
+    const found = await inspectInstallation(site, signal)
+    if (found.status === 'available') {
+      logInfo('reading_memory.model_reconciled', { reason, status: 'available' })
+      return enterAvailable(found.manifest)
+    }
+    const resumeBytes = await inspectResumeBytes(site)
+    if (found.status === 'missing') {
+      logInfo('reading_memory.model_reconciled', { reason, status: 'not-installed' })
+      return enter({ status: 'not-installed', resumeBytes })
+    }
+    const { failure } = found.error
+    logError('reading_memory.model_reconcile_failed', found.error, { reason, failure })
+    enter({ status: 'failed', failure, resumeBytes })
+  }
+
+  async function reconcilePending(signal: AbortSignal): Promise<void> {
+    try {
+      while (pendingReason !== undefined && !signal.aborted) {
+        const reason = pendingReason
+        pendingReason = undefined
+        await reconcileInstallation(reason, signal)
+      }
+    } catch (error) {
+      if (!signal.aborted) throw error
+    } finally {
+      if (!signal.aborted) reconciling = undefined
+    }
+  }
+
+  async function runDownload(source: ReadingMemoryModelSourceId, signal: AbortSignal): Promise<void> {
+    const wasCanceledEarly = signal.aborted
+    const onProgress = (downloadedBytes: number) => enter({ status: 'downloading', source, downloadedBytes })
+    try {
+      const found = await inspectInstallation(site, signal)
+      if (found.status === 'available') return enterAvailable(found.manifest)
+      onProgress(0)
+      enterAvailable(await installModel(site, { source, signal, onProgress }))
+    } catch (error) {
+      const resumeBytes = await inspectResumeBytes(site)
+      if (signal.aborted) {
+        if (!wasCanceledEarly) logInfo('reading_memory.model_download_canceled', { resumeBytes })
+        // A download that never began leaves a working model as it is.
+        if (state.status !== 'available') enter({ status: 'not-installed', resumeBytes })
+        return
+      }
+      const failure = modelFailure(error)
+      logError('reading_memory.model_download_failed', error, { failure, resumeBytes })
+      enter({ status: 'failed', failure, resumeBytes })
+    } finally {
+      downloading = undefined
+    }
+  }
+
+  async function removeFiles(): Promise<void> {
+    try {
+      if (await hasModelRoot(site.root, 'writable')) {
+        await removeEntry(site.installation)
+        await removeEntry(site.partial)
+        logInfo('reading_memory.model_removed', { internalId })
+      }
+      enter({ status: 'not-installed', resumeBytes: 0 })
+    } catch (error) {
+      logError('reading_memory.model_remove_failed', error)
+      enter({ status: 'failed', failure: 'storage', resumeBytes: 0 })
+    }
+  }
+
+  return {
+    directory: site.installation,
+    getState: () => state,
+    async reconcile(reason = 'manual') {
+      if (isDisposed) return state
+      pendingReason = reason
+      if (!reconciling && !downloading) enter({ status: 'checking' })
+      return (reconciling ??= queue(reconcilePending)).done
+    },
+    async download(source = 'modelscope') {
+      return isDisposed ? state : (downloading ??= queue((signal) => runDownload(source, signal))).done
+    },
+    async cancelDownload() {
+      abort(downloading)
+      return downloading?.done ?? state
+    },
+    remove() {
+      abortAll()
+      return queue(removeFiles).done
+    },
+    dispose() {
+      isDisposed = true
+      abortAll()
+    },
+  }
+}

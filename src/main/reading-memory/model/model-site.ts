@@ -1,0 +1,41 @@
+import { createWriteStream } from 'node:fs'
+import type { Writable } from 'node:stream'
+import { ModelLifecycleError } from './failures.ts'
+import { modelDirectories, type ModelDirectories } from './files.ts'
+import { requestOverHttp, type HubRequest } from './hub.ts'
+import { parseReadingMemoryModelManifest } from './parse-manifest.ts'
+import { readingMemoryModelRelease } from './release.ts'
+import type { ReadingMemoryModelManifest, ReadingMemoryModelRelease } from './release.ts'
+
+/** Which model is installed, from where and how. The application changes none of these. */
+export interface ModelOptions {
+  release: ReadingMemoryModelRelease
+  platform: string
+  /** The longest silence, before the headers or within the body. */
+  requestTimeoutMs: number
+  request: HubRequest
+  createFileWriteStream: (path: string, flags: 'w' | 'a') => Writable
+  parseManifest: (value: unknown) => ReadingMemoryModelManifest
+}
+
+/** One release in one user-data folder. */
+export type ModelSite = ModelOptions & ModelDirectories
+
+const defaultOptions: ModelOptions = {
+  release: readingMemoryModelRelease,
+  platform: `${process.platform}-${process.arch}`,
+  requestTimeoutMs: 300_000,
+  request: requestOverHttp,
+  createFileWriteStream: (path, flags) => createWriteStream(path, { flags, flush: true }),
+  parseManifest: parseReadingMemoryModelManifest,
+}
+
+export function modelSite(userDataPath: string, given: Partial<ModelOptions>): ModelSite {
+  const options = { ...defaultOptions, ...given }
+  return { ...options, ...modelDirectories(userDataPath, options.release.internalId) }
+}
+
+export function assertSupported({ platform }: ModelSite, manifest: ReadingMemoryModelManifest): void {
+  if (!manifest.supportedPlatforms.includes(platform))
+    throw new ModelLifecycleError('unsupported-platform', `Model does not support ${platform}`)
+}
