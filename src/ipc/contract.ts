@@ -8,6 +8,10 @@ import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './l
 import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
 import { providerIpcInvokeDescriptors, type ProviderChannels } from './provider.ts'
 import { readingMemoryIpcInvokeDescriptors, type ReadingMemoryChannels } from './reading-memory.ts'
+import {
+  readingMemoryModelIpcInvokeDescriptors,
+  type ReadingMemoryModelChannels,
+} from './reading-memory-model.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
 import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
 
@@ -22,6 +26,7 @@ export type DesktopIpcChannels = AppChannels &
   DataChannels &
   LibraryChannels &
   ReadingMemoryChannels &
+  ReadingMemoryModelChannels &
   ProviderChannels &
   StoreChannels
 
@@ -36,6 +41,7 @@ export const desktopIpcInvokeDescriptors = {
   ...dataIpcInvokeDescriptors,
   ...libraryCollectionIpcInvokeDescriptors,
   ...readingMemoryIpcInvokeDescriptors,
+  ...readingMemoryModelIpcInvokeDescriptors,
   ...providerIpcInvokeDescriptors,
   ...storeIpcInvokeDescriptors,
 }

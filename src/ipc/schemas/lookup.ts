@@ -10,6 +10,7 @@ import { parseInput } from './invalid-args.ts'
 import { libraryCollectionIpcInvokeSchemas } from './library.ts'
 import { providerDomainIpcInvokeSchemas } from './provider.ts'
 import { readingMemoryIpcInvokeSchemas } from './reading-memory.ts'
+import { readingMemoryModelIpcInvokeSchemas } from './reading-memory-model.ts'
 import type { Schemas } from './schemas.ts'
 import { sourceImportIpcInvokeSchemas } from './source-import.ts'
 import { storeIpcInvokeSchemas } from './store.ts'
@@ -24,6 +25,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...sourceImportIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,
   ...readingMemoryIpcInvokeSchemas,
+  ...readingMemoryModelIpcInvokeSchemas,
   ...providerDomainIpcInvokeSchemas,
   ...storeIpcInvokeSchemas,
 } satisfies Schemas<DesktopIpcChannels>

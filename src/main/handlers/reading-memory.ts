@@ -8,6 +8,7 @@ export function registerReadingMemoryIpc(
   const relations = async () => (await runtimes()).relations
   const library = async () => (await runtimes()).library
   const review = async () => (await runtimes()).review
+  const controls = async () => (await runtimes()).controls
 
   handleDesktopIpc('reading-memory:record-usage', (_sender, key) => subsystems.notify('recordUsage', key))
   handleDesktopIpc('reading-memory:confirm-privacy', async () => (await runtimes()).confirmPrivacy())
@@ -57,4 +58,14 @@ export function registerReadingMemoryIpc(
   handleDesktopIpc('reading-memory:review:compare-evidence', async ({ id }, request) =>
     (await review()).compareEvidence(id, request),
   )
+
+  handleDesktopIpc('reading-memory:model:status', async () => (await controls()).status())
+  handleDesktopIpc('reading-memory:model:download', async (_sender, source) =>
+    (await controls()).download(source),
+  )
+  handleDesktopIpc('reading-memory:model:cancel', async () => (await controls()).cancel())
+  handleDesktopIpc('reading-memory:model:remove', async () => (await controls()).remove())
+  handleDesktopIpc('reading-memory:index:pause', async () => (await controls()).pause())
+  handleDesktopIpc('reading-memory:index:resume', async () => (await controls()).resume())
+  handleDesktopIpc('reading-memory:index:rebuild', async () => (await controls()).rebuild())
 }

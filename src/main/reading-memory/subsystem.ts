@@ -1,5 +1,6 @@
 import { lazy } from '#main/app/lazy.ts'
 import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
+import type { ModelOptions } from './model/model-site.ts'
 import type { ReadingMemoryRuntimes } from './runtimes.ts'
 
 export interface ReadingMemory extends Subsystem {
@@ -7,7 +8,10 @@ export interface ReadingMemory extends Subsystem {
   runtimes(): Promise<ReadingMemoryRuntimes>
 }
 
-export function createReadingMemory(subsystems: Pick<Subsystems, 'notify'>): ReadingMemory {
+export function createReadingMemory(
+  subsystems: Pick<Subsystems, 'notify'>,
+  model?: Partial<ModelOptions>,
+): ReadingMemory {
   let made: ReadingMemoryRuntimes | undefined
   let disposed = false
 
@@ -16,7 +20,7 @@ export function createReadingMemory(subsystems: Pick<Subsystems, 'notify'>): Rea
   async function runtimes(): Promise<ReadingMemoryRuntimes> {
     const { createReadingMemoryRuntimes } = await load()
     if (disposed) throw new Error('Reading memory controls are stopped')
-    return (made ??= createReadingMemoryRuntimes((key) => subsystems.notify('recordUsage', key)))
+    return (made ??= createReadingMemoryRuntimes((key) => subsystems.notify('recordUsage', key), model))
   }
 
   return {
@@ -28,6 +32,8 @@ export function createReadingMemory(subsystems: Pick<Subsystems, 'notify'>): Rea
     onLocked: () => made?.cancelAll(),
     beforeDatabaseRestore: () => made?.cancelAll(),
     onDatabaseRestored: () => made?.onDatabaseRestored(),
+    suspendForAppUpdate: () => made?.controls.suspendForAppUpdate(),
+    resumeAfterAppUpdateFailure: () => made?.controls.resumeAfterAppUpdateFailure(),
     dispose() {
       disposed = true
       return made?.dispose()

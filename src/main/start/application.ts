@@ -12,12 +12,13 @@ import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
 import { createBeforeQuitHandler } from '#main/app/quit.ts'
 import type { Services } from './services.ts'
 import { NO_BROWSER_TEXT, tellStartFailure, windowFailureText } from './start-failure.ts'
+import type { Substitutes } from './subsystems.ts'
 import { connectTestDriver } from './test-driver.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
 import { windowFiles } from './window-files.ts'
 
 /** Brings the process up as the one instance; completes when the main window's page has loaded. */
-export async function runApplication(): Promise<Services | undefined> {
+export async function runApplication(substitutes?: Substitutes): Promise<Services | undefined> {
   let shell: RunningShell | undefined
   let services: Services | undefined
   let isStarted = false
@@ -99,7 +100,7 @@ export async function runApplication(): Promise<Services | undefined> {
     // The database and the request schemas load while the browser comes up.
     const { startServices } = await import('./services.ts')
     if (isQuitting()) return undefined
-    services = startServices(shell)
+    services = startServices(shell, substitutes)
     await createWindow(services, quit)
     if (isQuitting()) return undefined
     isStarted = true

@@ -12,7 +12,7 @@ import { logError } from '#main/app/logger.ts'
 import { joinSubsystems, type Subsystems } from '#main/app/subsystem.ts'
 import { initializeStartupStore } from '#main/handlers/startup-store.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
-import { createSubsystems } from './subsystems.ts'
+import { createSubsystems, type Substitutes } from './subsystems.ts'
 
 /** All that stands behind the windows: the library, the request handlers and the work in the background. */
 export interface Services {
@@ -29,11 +29,11 @@ export interface Services {
 const DEFERRED_START_MS = 150
 const IDLE_CHECK_MS = 10
 
-export function startServices(shell: Shell): Services {
+export function startServices(shell: Shell, substitutes?: Substitutes): Services {
   const roles = createRendererRoleRegistry()
   const subsystems: Subsystems = joinSubsystems(() => [...Object.values(parts), { onDatabaseRestored }])
   const publisher = createRendererPublisher(roles, () => subsystems.notify('onLocked'))
-  const parts = createSubsystems({ publisher, roles, subsystems })
+  const parts = createSubsystems({ ...substitutes, publisher, roles, subsystems })
   let startup = initializeStartupStore(publisher)
   const startupStoreInitialization = () => startup
   const ipc = registerIpc({

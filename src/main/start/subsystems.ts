@@ -5,10 +5,16 @@ import { createModelPriceTask } from '#main/assistants/prices/task.ts'
 import { createAssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+import type { ModelOptions } from '#main/reading-memory/model/model-site.ts'
 import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
 import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
 
-export interface SubsystemPorts {
+/** What another entry than the application's own can put in place. */
+export interface Substitutes {
+  localModel?: Partial<ModelOptions>
+}
+
+export interface SubsystemPorts extends Substitutes {
   publisher: RendererPublisher
   roles: RendererRoleRegistry
   /** All of those made here, for the ones that have something to tell the others. */
@@ -25,7 +31,7 @@ export function createSubsystems(ports: SubsystemPorts) {
       publishArticlePatch: (patch) => ports.publisher.sendArticlePatched(undefined, patch),
     }),
     sqliteMaintenance: createSqliteMaintenance(),
-    readingMemory: createReadingMemory(ports.subsystems),
+    readingMemory: createReadingMemory(ports.subsystems, ports.localModel),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),
   } satisfies Record<string, Subsystem>
 }

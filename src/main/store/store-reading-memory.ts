@@ -5,10 +5,12 @@ import type { DesktopStore } from '#shared/library.ts'
 import { readProviderRows } from './agents/provider-repository.ts'
 import { rowToProvider } from './normalizers/provider.ts'
 import * as search from './reading-memory/evidence-search.ts'
+import * as evidence from './reading-memory/evidence-store.ts'
 import * as scopes from './reading-memory/library-scope.ts'
 import * as batch from './reading-memory/projection-batch.ts'
 import * as assets from './reading-memory/review-assets.ts'
 import * as reviews from './reading-memory/review-store.ts'
+import * as vectors from './reading-memory/review-vectors.ts'
 import { readSettings, upsertSettings } from './settings-repository.ts'
 
 const onOpenConnection =
@@ -19,6 +21,7 @@ const onOpenConnection =
 export const runReadingMemoryEvidenceProjectionBatch = onOpenConnection(
   batch.runReadingMemoryEvidenceProjectionBatch,
 )
+export const resetReadingEvidenceProjection = onOpenConnection(evidence.resetReadingEvidenceProjection)
 
 export const materializeReadingEvidenceCandidates = onOpenConnection(
   search.materializeReadingEvidenceCandidates,
@@ -34,6 +37,9 @@ export const readReadingReviewAssets = onOpenConnection(assets.readReadingReview
 export const readReadingReviewAssetPage = onOpenConnection(assets.readReadingReviewAssetPage)
 export const appendReadingReview = onOpenConnection(reviews.appendReadingReview)
 export const readReadingReviewHistory = onOpenConnection(reviews.readReadingReviewHistory)
+export const readReadingMemoryReviewVectorWindow = onOpenConnection(
+  vectors.readReadingMemoryReviewVectorWindow,
+)
 
 export function readSettingsAndProviders(): Pick<DesktopStore, 'settings' | 'providers'> {
   const db = getDatabase()

@@ -30,4 +30,5 @@ export const migrations: readonly Migration[] = [
   migration('0077_chatgpt_oauth_accounts'),
   migration('0078_chatgpt_model_capabilities', 4),
   migration('0079_library_search_values'),
+  migration('0080_reading_memory_vector_indexes'),
 ]

@@ -1,0 +1,28 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import { deleteReadingMemoryModelVectors } from '#main/store/reading-memory/vector-writes.ts'
+
+/** One step in a lease of its own. What was read under one generation must not be used under another. */
+export function withDatabase<T>(
+  step: (generation: number) => T | Promise<T>,
+  signal?: AbortSignal,
+): Promise<T> {
+  return withDatabaseLease(() => {
+    signal?.throwIfAborted()
+    return step(readDatabaseLifecycle().generation)
+  })
+}
+
+/** Deletes a model's vectors in portions for as long as that is wanted; tells whether all are gone. */
+export async function deleteVectors(
+  modelVersion: string,
+  isWanted: (generation: number) => boolean = () => true,
+): Promise<boolean> {
+  for (;;) {
+    const hasMore = await withDatabase((generation) =>
+      isWanted(generation) ? deleteReadingMemoryModelVectors(modelVersion) : undefined,
+    )
+    if (!hasMore) return hasMore === false
+    await nextTurn()
+  }
+}

@@ -1,0 +1,159 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { logError, logInfo } from '#main/app/logger.ts'
+import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
+import {
+  readMissingReadingMemoryVectors,
+  type UnembeddedEntry,
+} from '#main/store/reading-memory/vector-reads.ts'
+import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
+import {
+  activateReadingMemoryModelVersion,
+  readActiveReadingMemoryModelVersion,
+  writeReadingMemoryVectors,
+} from '#main/store/reading-memory/vector-writes.ts'
+import { deleteVectors, withDatabase } from './database-step.ts'
+import { isSameModel, vectorModelOf, type Models } from './models.ts'
+
+/** Embeds the entries that lack a vector, a few in each pass. */
+export interface Indexer {
+  /** Asks for a pass, unless one is due or none may run. */
+  schedule(): void
+  /** Completes when the pass has stopped. */
+  interrupt(): Promise<void>
+  notifyEvidenceChanged(): void
+  hasFailed(): boolean
+  clearFailure(): void
+}
+
+export interface IndexerOptions {
+  models: Models
+  mayRun: () => boolean
+  removePreviousModel: () => Promise<unknown>
+}
+
+/** When the next pass is due; never, when all is done. */
+type NextPassMs = number | undefined
+
+/** A search waits for the batch that the child is working on. */
+const batchSize = 4
+const staleRetryMs = 5000
+const failureRetryMs = 30_000
+const beginning = { generation: -1, afterId: '' }
+
+export function createIndexer({ models, mayRun, removePreviousModel }: IndexerOptions): Indexer {
+  let task: { controller: AbortController; ended: Promise<void> } | undefined
+  let cursor = beginning
+  let evidenceRevision = 0
+  let hasFailed = false
+
+  function schedule(delayMs = 0): void {
+    if (task || !mayRun()) return
+    const controller = new AbortController()
+    task = { controller, ended: runTask(delayMs, controller.signal) }
+  }
+
+  async function runTask(delayMs: number, signal: AbortSignal): Promise<void> {
+    let nextMs: NextPassMs
+    try {
+      await sleep(delayMs, undefined, { signal })
+      nextMs = await runPass(signal)
+    } catch (error) {
+      if (!signal.aborted) {
+        hasFailed = true
+        logError('reading_memory.semantic_index_failed', error)
+        nextMs = failureRetryMs
+      }
+    }
+    task = undefined
+    // Whoever interrupted may have finished already, and found this pass still in the way.
+    if (signal.aborted) schedule()
+    else if (nextMs !== undefined) schedule(nextMs)
+  }
+
+  async function runPass(signal: AbortSignal): Promise<NextPassMs> {
+    const target = models.target()
+    if (!target) return undefined
+    const revision = evidenceRevision
+    const { generation, afterId, entries } = await findMissing(vectorModelOf(target), signal)
+    if (entries.length > 0) return embedBatch(target, entries, generation, signal)
+    if (afterId) {
+      cursor = beginning
+      return 0
+    }
+
+    const activation = await withDatabase(
+      (now) => (now === generation ? activateReadingMemoryModelVersion(vectorModelOf(target)) : 'overtaken'),
+      signal,
+    )
+    if (activation === 'active') await retirePrevious(target, generation, signal)
+    hasFailed = false
+    if (revision !== evidenceRevision) return 0
+    return activation === 'overtaken' ? staleRetryMs : undefined
+  }
+
+  /** The next entries from the cursor on, which `afterId` gives as it was used. */
+  async function findMissing(model: VectorModel, signal: AbortSignal) {
+    const generation = await withDatabase((now) => now, signal)
+    const afterId = cursor.generation === generation ? cursor.afterId : ''
+    for (let from = afterId; ;) {
+      const { entries, walkedTo } = await withDatabase(
+        () => readMissingReadingMemoryVectors({ ...model, afterId: from, limit: batchSize }),
+        signal,
+      )
+      if (entries.length > 0 || walkedTo === undefined) return { generation, afterId, entries }
+      from = walkedTo
+    }
+  }
+
+  async function embedBatch(
+    target: InstalledModel,
+    entries: UnembeddedEntry[],
+    generation: number,
+    signal: AbortSignal,
+  ): Promise<NextPassMs> {
+    const texts = entries.map(({ searchText }) => searchText)
+    const embedded = await models.embed(target, { purpose: 'document', texts }, signal)
+    if (!isSameModel(embedded, vectorModelOf(target)))
+      throw new Error('Reading memory embedding model changed during indexing')
+    const writtenCount = await withDatabase(
+      (now) => (now === generation ? writeReadingMemoryVectors({ ...embedded, entries }) : 0),
+      signal,
+    )
+    logInfo('reading_memory.semantic_batch_indexed', {
+      modelVersion: embedded.modelVersion,
+      requestedCount: entries.length,
+      writtenCount,
+    })
+    hasFailed = false
+    // All were edited meanwhile: give the projection time to catch up.
+    if (writtenCount === 0) return staleRetryMs
+    cursor = { generation, afterId: entries.at(-1)?.id ?? '' }
+    return 0
+  }
+
+  async function retirePrevious(target: InstalledModel, generation: number, signal: AbortSignal) {
+    const previous = models.previous()
+    if (!previous || previous.internalId === target.internalId) return
+    await models.keepOnly(target)
+    const isReplaced = (now: number) =>
+      !signal.aborted && now === generation && readActiveReadingMemoryModelVersion() === target.internalId
+    if (await deleteVectors(previous.internalId, isReplaced)) await removePreviousModel()
+  }
+
+  return {
+    schedule: () => schedule(),
+    async interrupt() {
+      task?.controller.abort()
+      await task?.ended
+    },
+    notifyEvidenceChanged() {
+      evidenceRevision++
+      cursor = beginning
+      schedule()
+    },
+    hasFailed: () => hasFailed,
+    clearFailure() {
+      hasFailed = false
+    },
+  }
+}

@@ -1,0 +1,84 @@
+import { maxTextBytes, type ReadingMemoryEmbeddingRequest } from '#main/reading-memory/embedding/protocol.ts'
+import { createReadingMemoryEmbeddingService } from '#main/reading-memory/embedding/service.ts'
+import type {
+  EmbeddingService,
+  ReadingMemoryEmbeddingResult,
+} from '#main/reading-memory/embedding/service.ts'
+import type { InstalledModel, ModelLifecycle } from '#main/reading-memory/model/lifecycle.ts'
+import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
+import { readActiveReadingMemoryModelVersion } from '#main/store/reading-memory/vector-writes.ts'
+
+export interface ModelsOptions {
+  modelLifecycle: ModelLifecycle
+  /** A model that is being replaced. It answers queries until the new one has embedded the library. */
+  previousModelLifecycle?: ModelLifecycle
+  createEmbedding?: (installation: InstalledModel) => EmbeddingService
+}
+
+/** The installed models, and the services that run them. */
+export interface Models {
+  target(): InstalledModel | undefined
+  previous(): InstalledModel | undefined
+  /** The one that answers queries. The caller holds a lease. */
+  forQueries(): InstalledModel | undefined
+  /** Texts that are too long are cut. */
+  embed(
+    model: InstalledModel,
+    request: ReadingMemoryEmbeddingRequest,
+    signal: AbortSignal,
+  ): Promise<ReadingMemoryEmbeddingResult>
+  /** Ends the services of all other models; completes when their children are gone. */
+  keepOnly(...models: (InstalledModel | undefined)[]): Promise<void>
+}
+
+export function vectorModelOf({ internalId, manifest }: InstalledModel): VectorModel {
+  return { modelVersion: internalId, dimension: manifest.vector.dimension }
+}
+
+export const isSameModel = (one: VectorModel, other: VectorModel) =>
+  one.modelVersion === other.modelVersion && one.dimension === other.dimension
+
+export function createModels({
+  modelLifecycle,
+  previousModelLifecycle,
+  createEmbedding = createReadingMemoryEmbeddingService,
+}: ModelsOptions): Models {
+  const services = new Map<string, EmbeddingService>()
+  const keyOf = ({ internalId, directory }: InstalledModel) => `${internalId}\0${directory}`
+  const target = () => installedBy(modelLifecycle)
+  const previous = () => installedBy(previousModelLifecycle)
+
+  async function keepOnly(...models: (InstalledModel | undefined)[]): Promise<void> {
+    const kept = models.map((model) => model && keyOf(model))
+    const others = [...services].filter(([key]) => !kept.includes(key))
+    for (const [key] of others) services.delete(key)
+    await Promise.all(others.map(([, service]) => service.dispose()))
+  }
+
+  return {
+    target,
+    previous,
+    keepOnly,
+    forQueries() {
+      const active = readActiveReadingMemoryModelVersion()
+      return [target(), previous()].find((model) => model?.internalId === active) ?? target()
+    },
+    async embed(model, { purpose, texts }, signal) {
+      signal.throwIfAborted()
+      await keepOnly(model, target(), previous())
+      signal.throwIfAborted()
+      const service = services.getOrInsertComputed(keyOf(model), () => createEmbedding(model))
+      return service.embed({ purpose, texts: texts.map(cutToLimit) }, { signal })
+    },
+  }
+}
+
+function installedBy(lifecycle: ModelLifecycle | undefined): InstalledModel | undefined {
+  const state = lifecycle?.getState()
+  return state?.status === 'available' ? state : undefined
+}
+
+/** The encoder stops before the first character that does not fit whole. */
+function cutToLimit(text: string): string {
+  return text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(maxTextBytes)).read)
+}

@@ -1,0 +1,48 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
+import {
+  readReadingMemoryVectorChunk,
+  readReadingMemoryVectorPages,
+} from '#main/store/reading-memory/vector-reads.ts'
+import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
+import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
+import { withDatabase } from './database-step.ts'
+
+export interface NearestSearch {
+  model: VectorModel
+  scope: ReadingMemoryScope
+  vector: Float32Array
+  /** Asked in each lease. Once it is false, nothing is found. */
+  isCurrent: (generation: number) => boolean
+  signal: AbortSignal
+}
+
+const candidateLimit = 40
+
+/** The entries most like the vector, best first; of equals, the one with the smaller id. One chunk a turn. */
+export async function findNearestEvidence(search: NearestSearch): Promise<ReadingEvidenceCandidate[]> {
+  const { model, scope, vector, isCurrent, signal } = search
+  const best: { candidate: ReadingEvidenceCandidate; score: number }[] = []
+
+  for (const page of await withDatabase(() => readReadingMemoryVectorPages(model, scope), signal)) {
+    const rows = await withDatabase(
+      (generation) => isCurrent(generation) && readReadingMemoryVectorChunk(model, page),
+      signal,
+    )
+    if (!rows) return []
+    for (const candidate of rows) {
+      const score = dotProduct(candidate.vector, vector)
+      if (!Number.isFinite(score) || score <= (best[candidateLimit - 1]?.score ?? -Infinity)) continue
+      best.splice(best.findLastIndex((other) => other.score >= score) + 1, 0, { candidate, score })
+      best.splice(candidateLimit)
+    }
+    await nextTurn()
+  }
+  return best.map(({ candidate }) => candidate)
+}
+
+function dotProduct(one: Float32Array, other: Float32Array): number {
+  let sum = 0
+  for (let index = 0; index < one.length; index++) sum += (one[index] ?? 0) * (other[index] ?? 0)
+  return sum
+}

@@ -1,0 +1,145 @@
+import { readReadingEvidenceProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
+import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vector-reads.ts'
+import { resetReadingEvidenceProjection } from '#main/store/store-reading-memory.ts'
+import { readingMemoryModelVectorDimension } from '#shared/reading-memory-model.ts'
+import { libraryScope } from '#shared/reading-memory-search.ts'
+import type {
+  ReadingEvidenceSearchResult,
+  ReadingMemoryIndexStatus,
+  ReadingMemoryScope,
+} from '#shared/reading-memory-search.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { deleteVectors, withDatabase } from './database-step.ts'
+import { searchReadingMemoryEvidence, type EvidenceQuery } from './hybrid-search.ts'
+import { createIndexer } from './indexer.ts'
+import { createModels, type ModelsOptions } from './models.ts'
+
+/** Embeds the evidence in the background and searches it. Maintenance goes before searches, and these before indexing. */
+export interface SemanticIndex {
+  getStatus(scope?: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus>
+  search(input: EvidenceQuery, options?: { signal?: AbortSignal }): Promise<ReadingEvidenceSearchResult>
+  notifyEvidenceChanged(): void
+  /** Looks at the installed model anew, and goes on indexing. */
+  reconcile(reason?: string): Promise<void>
+  pauseIndexing(): Promise<void>
+  resumeIndexing(): void
+  /** Forgets the vectors. */
+  clear(): Promise<void>
+  /** Forgets the projected evidence too. */
+  rebuild(): Promise<void>
+  /** Stops indexing, searching and the model's process until `resume`. */
+  suspend(): Promise<void>
+  resume(): Promise<void>
+  dispose(): Promise<void>
+}
+
+export function createReadingMemorySemanticIndex(options: ModelsOptions): SemanticIndex {
+  const { modelLifecycle, previousModelLifecycle } = options
+  const lifecycles = previousModelLifecycle ? [modelLifecycle, previousModelLifecycle] : [modelLifecycle]
+  const models = createModels(options)
+  const [inSearchLine, inMaintenanceLine] = [oneAtATime(), oneAtATime()]
+  const searches = new Set<AbortController>()
+  let mode: 'running' | 'suspended' | 'disposed' = 'running'
+  let indexingPaused = false
+  let maintenance: Promise<void> | undefined
+  let disposal: Promise<void> | undefined
+
+  const indexer = createIndexer({
+    models,
+    mayRun: () => mode === 'running' && !maintenance && !indexingPaused && searches.size === 0,
+    removePreviousModel: async () => previousModelLifecycle?.remove(),
+  })
+
+  /** Runs `operation` when nothing else uses the model or the vectors; after disposal it only stops them. */
+  function maintain(operation?: () => unknown): Promise<void> {
+    const stopped = indexer.interrupt()
+    for (const search of searches) search.abort()
+    const step = inMaintenanceLine(async () => {
+      await Promise.all([models.keepOnly(), stopped])
+      if (mode !== 'disposed') await operation?.()
+    }).finally(() => {
+      if (maintenance === step) maintenance = undefined
+      indexer.schedule()
+    })
+    return (maintenance = step)
+  }
+
+  async function reconcileModels(reason: string): Promise<void> {
+    await Promise.all(lifecycles.map((lifecycle) => lifecycle.reconcile(reason)))
+    indexer.clearFailure()
+    indexer.schedule()
+  }
+
+  const deleteOwnVectors = () => deleteVectors(modelLifecycle.getState().internalId)
+
+  async function readStatus(scope: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus> {
+    const { internalId: modelVersion } = modelLifecycle.getState()
+    const dimension = models.target()?.manifest.vector.dimension ?? readingMemoryModelVectorDimension
+    const projection = await readReadingEvidenceProjectionStatus(scope)
+    const coverage = await readReadingMemoryVectorCoverage({ modelVersion, dimension }, scope)
+    const queryModelVersion = models.forQueries()?.internalId ?? null
+
+    function state() {
+      const { status } = modelLifecycle.getState()
+      if (status !== 'available') return status === 'not-installed' ? 'not_installed' : status
+      if (indexer.hasFailed()) return 'failed'
+      if (queryModelVersion !== modelVersion) return 'rebuilding'
+      const isComplete = coverage.indexedEntryCount === coverage.eligibleEntryCount
+      return isComplete && projection.state === 'available' ? 'available' : 'building'
+    }
+    return {
+      projection,
+      semantic: { state: state(), modelVersion, queryModelVersion, coverage, indexingPaused },
+    }
+  }
+
+  return {
+    getStatus: (scope = libraryScope) => withDatabase(() => readStatus(scope)),
+    search(input, { signal: callerSignal } = {}) {
+      const controller = new AbortController()
+      const signal = AbortSignal.any(callerSignal ? [controller.signal, callerSignal] : [controller.signal])
+      searches.add(controller)
+      const obstacles = Promise.allSettled([maintenance, indexer.interrupt()])
+      return inSearchLine(async () => {
+        await obstacles
+        signal.throwIfAborted()
+        if (mode !== 'running') throw new DOMException('Semantic index is stopped', 'AbortError')
+        return searchReadingMemoryEvidence(input, { models, readStatus, signal })
+      }).finally(() => {
+        searches.delete(controller)
+        indexer.schedule()
+      })
+    },
+    notifyEvidenceChanged: () => indexer.notifyEvidenceChanged(),
+    async reconcile(reason = 'manual') {
+      await maintain()
+      await reconcileModels(reason)
+    },
+    pauseIndexing() {
+      indexingPaused = true
+      return indexer.interrupt()
+    },
+    resumeIndexing() {
+      indexingPaused = false
+      indexer.schedule()
+    },
+    clear: () => maintain(deleteOwnVectors),
+    rebuild: () =>
+      maintain(async () => {
+        // They are most of the bytes, and can go without holding up the event loop.
+        await deleteOwnVectors()
+        await withDatabase(() => resetReadingEvidenceProjection())
+        indexer.clearFailure()
+      }),
+    suspend: () => maintain(() => (mode = 'suspended')),
+    async resume() {
+      await maintain(() => (mode = 'running'))
+      await reconcileModels('resume')
+    },
+    dispose() {
+      mode = 'disposed'
+      for (const lifecycle of lifecycles) lifecycle.dispose()
+      return (disposal ??= maintain())
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import type { SqliteExecutor } from '#main/db/executor.ts'
+import type { ReadingEvidenceAssetType } from '#shared/reading-memory.ts'
+import { uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
+import {
+  candidateColumns,
+  decodeVector,
+  hasVector,
+  isCurrentEntry,
+  isVectorOfEntry,
+  modelParameters,
+  vectorsTable,
+} from './vector-rows.ts'
+import type { ReadingEvidenceVectorRow, Stored, VectorModel } from './vector-rows.ts'
+
+export interface ReviewVectorRow extends ReadingEvidenceVectorRow {
+  assetType: ReadingEvidenceAssetType
+  sourceCommentId?: string
+  sourceCreatedAt: string
+}
+
+const windowMs = 30 * 24 * 60 * 60 * 1000
+const candidateLimit = 64
+const recentLimit = 128
+
+/** The vectors of judgments due for review, and of what was written in the last thirty days; newest first. */
+export function readReadingMemoryReviewVectorWindow(
+  executor: SqliteExecutor,
+  {
+    candidateEvidenceIds,
+    now,
+    ...given
+  }: VectorModel & { candidateEvidenceIds: readonly string[]; now: Date },
+): { candidateVectors: ReviewVectorRow[]; recentEvidence: ReviewVectorRow[] } {
+  const model = modelParameters(given)
+  if (Number.isNaN(now.getTime())) throw new Error('Invalid reading review vector window date')
+  const candidateIds = uniqueNonEmptyStrings(candidateEvidenceIds).slice(0, candidateLimit)
+  if (candidateIds.length === 0) return { candidateVectors: [], recentEvidence: [] }
+
+  const recent = executor.all<{ id: string }>(
+    `select e.id from reading_memory_evidence_entries e
+     where e.source_created_at between @from and @to and ${hasVector} and ${isCurrentEntry}
+     order by e.source_created_at desc, e.id limit ${recentLimit}`,
+    { ...model, from: new Date(now.getTime() - windowMs).toISOString(), to: now.toISOString() },
+  )
+  const readRows = (ids: string[]) =>
+    executor
+      .all<Stored<ReviewVectorRow>>(
+        `select ${candidateColumns}, e.asset_type as assetType, e.source_comment_id as sourceCommentId,
+           e.source_created_at as sourceCreatedAt, v.vector
+         from json_each(@ids) listed
+         cross join reading_memory_evidence_entries e on e.id = listed.value
+         cross join ${vectorsTable} on ${isVectorOfEntry}
+         where ${isCurrentEntry} order by e.source_created_at desc, e.id`,
+        { ...model, ids: JSON.stringify(ids) },
+      )
+      .map(({ sourceCommentId, vector, ...row }) => ({
+        ...row,
+        ...(sourceCommentId && { sourceCommentId }),
+        vector: decodeVector(vector),
+      }))
+  return { candidateVectors: readRows(candidateIds), recentEvidence: readRows(recent.map(({ id }) => id)) }
+}

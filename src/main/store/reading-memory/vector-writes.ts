@@ -1,0 +1,86 @@
+import { getSqliteExecutor } from '#main/db/connection.ts'
+import { readStoredAnnotationThreadSources } from './thread-sources.ts'
+import { readIsLibraryEmbedded, type UnembeddedEntry } from './vector-reads.ts'
+import { encodeVector, isCurrentEntry, modelParameters, type VectorModel } from './vector-rows.ts'
+
+const vectorsPerDeletion = 256
+
+/**
+ * Stores one row of `vectors` for each entry that is still what was embedded, and tells how many that were.
+ * Here and below, the caller holds a lease.
+ */
+export function writeReadingMemoryVectors({
+  entries,
+  vectors,
+  ...given
+}: VectorModel & { entries: readonly UnembeddedEntry[]; vectors: Float32Array }): number {
+  const model = modelParameters(given)
+  if (vectors.length !== entries.length * model.dimension || !vectors.every(Number.isFinite))
+    throw new Error('Invalid reading memory vector data')
+  if (entries.length === 0) return 0
+
+  const executor = getSqliteExecutor()
+  return executor.transaction(() => {
+    const targetIds = entries.map(({ targetId }) => targetId)
+    const threads = readStoredAnnotationThreadSources(executor, targetIds)
+    let written = 0
+    for (const [index, entry] of entries.entries()) {
+      const thread = threads.find(({ targetId }) => targetId === entry.targetId)
+      if (thread?.sourceVersion !== entry.sourceVersion || thread.articleId !== entry.articleId) continue
+      const vector = encodeVector(vectors.subarray(index * model.dimension, (index + 1) * model.dimension))
+      written += executor.run(
+        `insert or replace into reading_memory_evidence_vectors
+           (evidence_id, model_version, source_version, projector_version, dimension, vector)
+         select e.id, @modelVersion, e.source_version, e.projector_version, @dimension, @vector
+         from reading_memory_evidence_entries e
+         where e.id = @id and e.article_id = @articleId and e.target_id = @targetId
+           and e.source_version = @sourceVersion and e.projector_version = @projectorVersion
+           and e.search_text = @searchText and ${isCurrentEntry}`,
+        { ...entry, ...model, vector },
+      ).changes
+    }
+    return written
+  })
+}
+
+/** The model whose vectors answer queries. */
+export function readActiveReadingMemoryModelVersion(): string | null {
+  const row = getSqliteExecutor().get<{ version: string }>(
+    'select active_model_version as version from reading_memory_semantic_state where id = 1',
+  )
+  return row?.version || null
+}
+
+/**
+ * Makes the model the active one once the whole library is projected and embedded. That is checked in another
+ * thread; after a write meanwhile the check is `overtaken`, and worth repeating.
+ */
+export async function activateReadingMemoryModelVersion(
+  model: VectorModel,
+): Promise<'active' | 'incomplete' | 'overtaken'> {
+  if (readActiveReadingMemoryModelVersion() === model.modelVersion) return 'active'
+  const executor = getSqliteExecutor()
+  const countChanges = () => executor.get<{ count: number }>('select total_changes() as count')?.count
+  const before = countChanges()
+  if (!(await readIsLibraryEmbedded(model))) return 'incomplete'
+  if (countChanges() !== before) return 'overtaken'
+  executor.run(
+    'insert or replace into reading_memory_semantic_state (id, active_model_version) values (1, ?)',
+    model.modelVersion,
+  )
+  return 'active'
+}
+
+/** Deletes some of a model's vectors, and tells whether any may be left: all at once would take seconds. */
+export function deleteReadingMemoryModelVectors(modelVersion: string): boolean {
+  const executor = getSqliteExecutor()
+  return executor.transaction(() => {
+    executor.run('delete from reading_memory_semantic_state where active_model_version = ?', modelVersion)
+    const { changes } = executor.run(
+      `delete from reading_memory_evidence_vectors where rowid in
+         (select rowid from reading_memory_evidence_vectors where model_version = ? limit ${vectorsPerDeletion})`,
+      modelVersion,
+    )
+    return changes === vectorsPerDeletion
+  })
+}
