@@ -5,6 +5,7 @@ import { appToast } from '#renderer/app/state/notices.ts'
 import { useSettingsDraft } from '#renderer/app/state/settings/draft-context.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsGroup, SettingsPage } from '#renderer/settings/kit/settings-kit.tsx'
+import { ReadingMemoryModelSettings } from '#renderer/settings/local-memory/local-memory-settings.tsx'
 import type { Provider } from '#shared/providers.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { ProviderEditor, type ProviderEditorOpening } from './editor/provider-editor.tsx'
@@ -43,6 +44,7 @@ export function ProviderSettings({ providers }: { providers: readonly Provider[]
         />
       </SettingsGroup>
       <TaskProviderRoutes providers={providers} draft={routes} />
+      <ReadingMemoryModelSettings />
       {opening && <ProviderEditor {...opening} onClose={() => setOpening(undefined)} />}
     </SettingsPage>
   )

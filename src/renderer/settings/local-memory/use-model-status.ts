@@ -1,0 +1,68 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import {
+  readingMemoryStatusQueryKey,
+  useReadingMemoryStatus,
+} from '#renderer/common/reading-memory-status.ts'
+import type { ReadingMemoryModelSourceId, ReadingMemoryStatusSnapshot } from '#shared/reading-memory-model.ts'
+
+export type ModelAction = keyof typeof requests
+
+export interface ModelStatus {
+  snapshot: ReadingMemoryStatusSnapshot | undefined
+  error: 'action' | 'load' | undefined
+  pending: ModelAction | undefined
+  /** One action at a time; only a cancel overtakes a download. */
+  run: (action: ModelAction, source?: ReadingMemoryModelSourceId) => void
+  refresh: () => void
+}
+
+const api = () => getDesktopApi().readingMemory
+
+const requests = {
+  download: (source: ReadingMemoryModelSourceId) => api().model.download(source),
+  cancel: () => api().model.cancel(),
+  remove: () => api().model.remove(),
+  pause: () => api().index.pause(),
+  resume: () => api().index.resume(),
+  rebuild: () => api().index.rebuild(),
+}
+
+/** How often to look whether a download that was asked for has begun; from then on the status polls briskly itself. */
+const downloadStartPollMs = 250
+
+export function useReadingMemoryModelStatus(): ModelStatus {
+  const queryClient = useQueryClient()
+  const { data: snapshot, isError, refetch } = useReadingMemoryStatus()
+  const [{ pending, hasFailed }, setOutcome] = useState<{ pending?: ModelAction; hasFailed?: boolean }>({})
+  const current = useRef<{ action: ModelAction }>(undefined)
+
+  const isDownloadStarting = pending === 'download' && snapshot?.model.status !== 'downloading'
+  useEffect(() => {
+    if (!isDownloadStarting) return undefined
+    const timer = setInterval(() => void refetch({ cancelRefetch: false }), downloadStartPollMs)
+    return () => clearInterval(timer)
+  }, [isDownloadStarting, refetch])
+
+  async function run(action: ModelAction, source: ReadingMemoryModelSourceId = 'modelscope') {
+    if (current.current && !(action === 'cancel' && current.current.action === 'download')) return
+    const operation = (current.current = { action })
+    setOutcome({ pending: action })
+    const answer = await requests[action](source).catch(() => undefined)
+    // A status that was asked for before the answer must not overwrite it.
+    await queryClient.cancelQueries({ queryKey: readingMemoryStatusQueryKey })
+    if (current.current !== operation) return
+    if (answer) queryClient.setQueryData(readingMemoryStatusQueryKey, answer)
+    current.current = undefined
+    setOutcome({ hasFailed: !answer })
+  }
+
+  return {
+    snapshot,
+    error: hasFailed ? 'action' : isError ? 'load' : undefined,
+    pending,
+    run: (action, source) => void run(action, source),
+    refresh: () => void refetch(),
+  }
+}
