@@ -14,11 +14,13 @@ import {
 } from './reading-memory-model.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
 import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
+import { weReadIpcInvokeDescriptors, type WeReadChannels } from './weread.ts'
 
 /** Every request channel with its arguments and reply. Handlers, schemas and the bridge take their types from here. */
 export type DesktopIpcChannels = AppChannels &
   ArticleChannels &
   SourceImportChannels &
+  WeReadChannels &
   AssistantChannels &
   DiagnosticsChannels &
   LogChannels &
@@ -34,6 +36,7 @@ export const desktopIpcInvokeDescriptors = {
   ...appIpcInvokeDescriptors,
   ...articleIpcInvokeDescriptors,
   ...sourceImportIpcInvokeDescriptors,
+  ...weReadIpcInvokeDescriptors,
   ...assistantIpcInvokeDescriptors,
   ...diagnosticsIpcInvokeDescriptors,
   ...logIpcInvokeDescriptors,

@@ -6,6 +6,7 @@ import type {
   DesktopStore,
   LibraryPinPatch,
 } from '#shared/library.ts'
+import type { WeReadState } from '#shared/sources/weread.ts'
 import { annotationAndMain, mainOnly } from './descriptor.ts'
 import type { DesktopIpcStreamChannel } from './streams.ts'
 
@@ -29,6 +30,7 @@ export interface DesktopIpcRendererEvents {
   'assistant:reveal-passage': AssistantPassage
   'collection:patched': CollectionStorePatch
   'library-pin:patched': LibraryPinPatch
+  'weread:state-updated': WeReadState
 }
 
 /** Who hears of a change. The window that caused it has the reply already, and is left out unless said otherwise. */
@@ -42,4 +44,5 @@ export const eventPolicies: Record<
   'assistant:reveal-passage': { roles: mainOnly, includesSource: true },
   'collection:patched': { roles: mainOnly },
   'library-pin:patched': { roles: mainOnly },
+  'weread:state-updated': { roles: mainOnly },
 }

@@ -69,5 +69,6 @@ export function createVarelithDesktopApi(transport: Transport) {
         transport.on('app-menu:command', (command) => isAppMenuCommand(command) && callback(command)),
     },
     store: { ...api.store, getState, onUpdated: on('store:updated') },
+    weRead: { ...api.weRead, onStateUpdated: on('weread:state-updated') },
   }
 }

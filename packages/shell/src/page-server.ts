@@ -24,21 +24,22 @@ export interface PageServer {
   holdEntry(): (search: string) => void
 }
 
-const CONTENT_POLICY = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline' blob:",
-  "img-src 'self' data: blob: http: https:",
-  "font-src 'self' data: blob:",
-  "media-src 'self' data: blob:",
-  "worker-src 'self' blob:",
-  "frame-src 'self' blob: https:",
-  "connect-src 'self' blob: data:",
-  "object-src 'none'",
-  "base-uri 'none'",
-  "form-action 'none'",
-  "frame-ancestors 'self'",
-].join('; ')
+const contentPolicy = (site = '') =>
+  [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "style-src 'self' 'unsafe-inline' blob:",
+    "img-src 'self' data: blob: http: https:",
+    "font-src 'self' data: blob:",
+    "media-src 'self' data: blob:",
+    "worker-src 'self' blob:",
+    `frame-src 'self' blob: https: ${site}`.trim(),
+    "connect-src 'self' blob: data:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'self'",
+  ].join('; ')
 
 const contentTypes: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -55,12 +56,13 @@ const contentTypes: Record<string, string> = {
 }
 
 /** Serves the windows' files, which are no secret, on a free port of the loopback interface. */
-export async function startPageServer(files: PageFiles): Promise<PageServer> {
+export async function startPageServer(files: PageFiles, site?: string): Promise<PageServer> {
   const http = createServer().listen(0, '127.0.0.1')
   await once(http, 'listening')
   const address = http.address()
   if (typeof address !== 'object' || !address) throw new Error('The page server has no port')
   const dev = await files.dev?.(http)
+  const policy = contentPolicy(site)
   let heldEntry: Promise<string> | undefined
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
@@ -79,6 +81,7 @@ export async function startPageServer(files: PageFiles): Promise<PageServer> {
       'cache-control',
       path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
     )
+    response.setHeader('content-security-policy', policy)
     return sendFile(file, request, response)
   }
 
@@ -113,7 +116,6 @@ async function sendFile(path: string, request: IncomingMessage, response: Server
   response.writeHead(start === undefined ? 200 : 206, {
     'content-type': contentTypes[extname(path)] ?? 'application/octet-stream',
     'content-length': stats.size - (start ?? 0),
-    'content-security-policy': CONTENT_POLICY,
     'referrer-policy': 'no-referrer',
     'x-content-type-options': 'nosniff',
     ...(start !== undefined && { 'content-range': `bytes ${start}-${stats.size - 1}/${stats.size}` }),

@@ -20,6 +20,8 @@ export interface ShellOptions {
   browser: string
   userData: string
   files: PageFiles
+  /** The origin of the one web site that a window may show, and that may keep its cookies there. */
+  site?: string
   /** No window appears, and the browser also takes DevTools connections on a port. */
   headless?: boolean
   /** Hears of failures that have no caller, such as a listener's. */
@@ -38,8 +40,8 @@ const SWEEP_DELAY_MS = 3000
 export async function startShell(options: ShellOptions): Promise<RunningShell> {
   const { browser: program, headless = false, onError } = options
   const events = new EventEmitter()
-  const server = await startPageServer(options.files)
-  const profile = openProfile(resolve(options.userData, 'browser'))
+  const server = await startPageServer(options.files, options.site)
+  const profile = openProfile(resolve(options.userData, 'browser'), options.site)
   const launch = () => launchWindowBrowser({ program, profile: profile.path, port: server.port, headless })
 
   // The browser opens its first window by itself; that page waits until it has been adopted.

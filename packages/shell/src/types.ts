@@ -34,6 +34,36 @@ export interface ConsoleMessage {
   text: string
 }
 
+export interface SiteOptions {
+  /** The `site` that the shell was started with. */
+  origin: string
+  /** Names the site in failures and to assistive technology. */
+  title: string
+  /** Asked for each request to the site. */
+  isBlocked(method: string, url: string): boolean
+  /** The window's page is gone, and the view with it. */
+  onLost(): void
+}
+
+/** In the page's CSS pixels. */
+export interface SitePlace extends Rect {
+  radius: number
+  zoom: number
+}
+
+/** A web site shown over a window's page, to which it has no way. Its sign-in lasts over restarts. */
+export interface SiteView {
+  /** False when a newer load, a redirect to another site or the view's end came between. */
+  load(url: string): Promise<boolean>
+  /** Null hides the view, as it is at first. */
+  place(place: SitePlace | null): Promise<void>
+  focus(): Promise<void>
+  press(key: 'ArrowLeft' | 'ArrowRight'): Promise<void>
+  /** Runs a script in the site's page, if it has one. */
+  run(script: string): Promise<void>
+  close(): Promise<void>
+}
+
 export type WindowEvent = 'dom-ready' | 'ready' | 'show' | 'hide' | 'focus' | 'closed' | 'crashed'
 
 export interface ShellWindow {
@@ -59,6 +89,11 @@ export interface ShellWindow {
   /** Evaluates an expression in the page and waits for its value. */
   run(script: string): Promise<unknown>
   command(command: WindowCommand): Promise<void>
+  /** One at a time in the whole shell. */
+  openSite(options: SiteOptions): Promise<SiteView>
+  siteCookie(origin: string, name: string): Promise<string | undefined>
+  /** Forgets all that the site has stored, its sign-in too. */
+  clearSite(origin: string): Promise<void>
   on(event: WindowEvent, listener: () => void): Unsubscribe
   onConsole(listener: (message: ConsoleMessage) => void): Unsubscribe
 }

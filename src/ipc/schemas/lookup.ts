@@ -14,6 +14,7 @@ import { readingMemoryModelIpcInvokeSchemas } from './reading-memory-model.ts'
 import type { Schemas } from './schemas.ts'
 import { sourceImportIpcInvokeSchemas } from './source-import.ts'
 import { storeIpcInvokeSchemas } from './store.ts'
+import { wereadIpcInvokeSchemas } from './weread.ts'
 
 const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<unknown[]>>> = {
   ...appIpcInvokeSchemas,
@@ -23,6 +24,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...assistantIpcInvokeSchemas,
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
+  ...wereadIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,
   ...readingMemoryIpcInvokeSchemas,
   ...readingMemoryModelIpcInvokeSchemas,

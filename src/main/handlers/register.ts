@@ -15,6 +15,9 @@ import { registerProviderIpc } from './providers.ts'
 import { registerReadingMemoryIpc } from './reading-memory.ts'
 import { registerSourceImportIpc } from './source-import.ts'
 import { registerStoreIpc } from './store.ts'
+import { registerWeReadIpc } from './weread.ts'
+import type { WeReadSubsystem } from '#main/sources/weread/subsystem.ts'
+import type { WeReadReader } from '#main/windows/weread-reader.ts'
 import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
@@ -25,6 +28,8 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
     publisher: RendererPublisher
     assistants: AssistantSessions
+    weRead: WeReadSubsystem
+    weReadReader: WeReadReader
     dataManagement: DataManagement
     readingMemory: ReadingMemory
   }
@@ -35,6 +40,8 @@ export function registerIpc({
   roles,
   publisher,
   assistants,
+  weRead,
+  weReadReader,
   dataManagement,
   readingMemory,
   subsystems,
@@ -70,6 +77,7 @@ export function registerIpc({
   registerAssistantIpc(context, assistants)
   registerArticleIpc(context, assistants)
   registerSourceImportIpc(context)
+  registerWeReadIpc(context, weRead, weReadReader)
 
   context.assertDesktopIpcRegistrationComplete()
   return context

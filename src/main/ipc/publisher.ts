@@ -39,6 +39,7 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
     sendRevealPassage: unlessLocked('assistant:reveal-passage'),
     sendCollectionPatched: unlessLocked('collection:patched'),
     sendLibraryPinPatched: unlessLocked('library-pin:patched'),
+    sendWeReadStateUpdated: unlessLocked('weread:state-updated'),
     sendFullStoreUpdated: (source: ShellWindow | undefined, store: DesktopStore) => {
       const visible = rendererStoreForAppLockState(store)
       setLocked(isAppLockSettingsLocked(visible.settings))

@@ -8,6 +8,7 @@ import type { RunningShell } from '#shell/shell.ts'
 import { appInfo, getUserDataPath } from '#main/app/environment.ts'
 import { setHost } from '#main/app/host.ts'
 import { getLogPath, logError, logInfo, openLogFile } from '#main/app/logger.ts'
+import { serviceOrigin } from '#main/app/service-origins.ts'
 import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
 import { createBeforeQuitHandler } from '#main/app/quit.ts'
 import type { Services } from './services.ts'
@@ -84,6 +85,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
       browser,
       userData: getUserDataPath(),
       files: windowFiles(),
+      site: serviceOrigin('wereadSite'),
       headless: driver !== undefined,
       onError: (error) => logError('shell.message_failed', error),
     })

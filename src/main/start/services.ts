@@ -39,6 +39,8 @@ export function startServices(shell: Shell, substitutes?: Substitutes): Services
   const ipc = registerIpc({
     shell,
     assistants: parts.assistants,
+    weRead: parts.weRead,
+    weReadReader: parts.weReadReader,
     dataManagement: parts.dataManagement,
     readingMemory: parts.readingMemory,
     roles,

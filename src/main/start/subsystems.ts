@@ -7,6 +7,8 @@ import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { ModelOptions } from '#main/reading-memory/model/model-site.ts'
 import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
+import { createWeReadSubsystem } from '#main/sources/weread/subsystem.ts'
+import { createWeReadReader } from '#main/windows/weread-reader.ts'
 import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
 
 /** What another entry than the application's own can put in place. */
@@ -30,6 +32,8 @@ export function createSubsystems(ports: SubsystemPorts) {
       publishRun: (event) => ports.publisher.sendAssistantRun(undefined, event),
       publishArticlePatch: (patch) => ports.publisher.sendArticlePatched(undefined, patch),
     }),
+    weRead: createWeReadSubsystem((state) => ports.publisher.sendWeReadStateUpdated(undefined, state)),
+    weReadReader: createWeReadReader(),
     sqliteMaintenance: createSqliteMaintenance(),
     readingMemory: createReadingMemory(ports.subsystems, ports.localModel),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),

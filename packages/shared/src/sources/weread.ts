@@ -55,10 +55,17 @@ export interface WeReadBookDetail {
   thoughts: WeReadThought[]
 }
 
+export const WEREAD_OPEN_METHODS = ['deeplink', 'web', 'in-app'] as const
+export type WeReadOpenMethod = (typeof WEREAD_OPEN_METHODS)[number]
+
+export const WEREAD_SYNC_MODES = ['manual', 'auto'] as const
+export type WeReadSyncMode = (typeof WEREAD_SYNC_MODES)[number]
+
 export interface WeReadSettings {
+  /** The keychain holds a key. */
   configured: boolean
-  openMethod: 'deeplink' | 'web' | 'in-app'
-  syncMode: 'manual' | 'auto'
+  openMethod: WeReadOpenMethod
+  syncMode: WeReadSyncMode
   status: 'idle' | 'connected' | 'error'
   lastSyncAt?: string
   lastTestAt?: string
@@ -68,4 +75,38 @@ export interface WeReadSettings {
 export interface WeReadState {
   settings: WeReadSettings
   books: WeReadBook[]
+}
+
+/** What is left out stays as it is. A key that is not blank wins over its removal. */
+export interface WeReadSettingsInput {
+  apiKey?: string
+  removeApiKey?: boolean
+  openMethod?: WeReadOpenMethod
+  syncMode?: WeReadSyncMode
+}
+
+export interface WeReadTestResult {
+  ok: boolean
+  message: string
+}
+
+export const MAX_WEREAD_PASSAGE_LENGTH = 4000
+
+export interface WeReadOpenTarget {
+  bookId: string
+  chapterUid?: number
+  /** "start-end", in characters of the chapter. */
+  range?: string
+  /** The passage for the in-app reader to find. */
+  text?: string
+  userVid?: number
+}
+
+/** In the main window's CSS pixels. */
+export interface WeReadReaderBounds {
+  x: number
+  y: number
+  width: number
+  height: number
+  compact: boolean
 }

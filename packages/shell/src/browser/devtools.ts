@@ -58,9 +58,16 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
     }
   }
 
+  function forget({ sessionId }: { sessionId: string }): void {
+    listeners.delete(sessionId)
+    abandon((call) => call.sessionId === sessionId)
+  }
+
   function session(sessionId?: string): Session {
     const events = new EventEmitter()
     listeners.set(sessionId, events)
+    // The browser tells of its pages' end, and a page of its frames'.
+    events.on('Target.detachedFromTarget', forget)
     return {
       send: (method, ...[params]) =>
         new Promise((resolve, reject) => {
@@ -88,12 +95,7 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
   // A broken pipe means that the browser has ended, which `close` reports.
   for (const pipe of [input, output]) pipe.on('error', () => {})
 
-  const browser = session()
-  browser.on('Target.detachedFromTarget', ({ sessionId }) => {
-    listeners.delete(sessionId)
-    abandon((call) => call.sessionId === sessionId)
-  })
-  return { ...browser, attached: session }
+  return { ...session(), attached: session }
 }
 
 /** The value of an expression in a page; a promise is waited for. */

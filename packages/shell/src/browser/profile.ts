@@ -23,11 +23,20 @@ const preferences: Tree = {
   translate: { enabled: false },
 }
 
+/** In a frame the site is a third party: let it have cookies all the same, also those that name no `SameSite`. */
+function cookieExceptions(site: string): Tree {
+  const { hostname } = new URL(site)
+  const allowed = { [`${/^[\d.]+$/.test(hostname) ? '' : '[*.]'}${hostname},*`]: { setting: 1 } }
+  return {
+    profile: { content_settings: { exceptions: { cookies: allowed, legacy_cookie_access: allowed } } },
+  }
+}
+
 /** The profile in this folder; where that cannot be written, a temporary one, so that a window can say so. */
-export function openProfile(path: string): Profile {
+export function openProfile(path: string, site?: string): Profile {
   try {
     rmSync(join(path, 'DevToolsActivePort'), { force: true })
-    return prepare(path, async () => {})
+    return prepare(path, async () => {}, site ? cookieExceptions(site) : {})
   } catch {
     return temporaryProfile()
   }
@@ -65,7 +74,7 @@ export async function readDebuggingPort(profile: Profile): Promise<number> {
   return Number.parseInt(await readFile(join(profile.path, 'DevToolsActivePort'), 'utf8'))
 }
 
-function prepare(path: string, release: Profile['release']): Profile {
+function prepare(path: string, release: Profile['release'], more: Tree = {}): Profile {
   const backdrop = openBackdrop(path)
   // The browser fills a window that has no page yet from its theme, whose colour is a signed ARGB number.
   const theme = {
@@ -74,7 +83,7 @@ function prepare(path: string, release: Profile['release']): Profile {
   }
   const file = join(path, 'Default/Preferences')
   mkdirSync(join(path, 'Default'), { recursive: true })
-  writeFileSync(file, JSON.stringify(merge(readJson(file), { ...preferences, ...theme })))
+  writeFileSync(file, JSON.stringify([preferences, theme, more].reduce(merge, readJson(file))))
   return { path, backdrop, release }
 }
 

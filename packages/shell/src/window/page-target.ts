@@ -1,5 +1,5 @@
 import { evaluate, ignoreIfGone } from '#shell/browser/devtools.ts'
-import type { Session } from '#shell/browser/devtools.ts'
+import type { DevTools, Session } from '#shell/browser/devtools.ts'
 import { ORIGIN } from '#shell/origin.ts'
 import type { ConsoleMessage, Rect, Unsubscribe, WindowOptions } from '#shell/types.ts'
 import type { Port } from '#shell/wire.ts'
@@ -8,7 +8,7 @@ import type { Port } from '#shell/wire.ts'
 export interface PageTarget {
   /** Also the id of its main frame. */
   id: string
-  browser: Session
+  browser: DevTools
   page: Session
   /** A paused page loads nothing, and answers no command, until it is told to run. */
   paused: boolean

@@ -3,6 +3,7 @@ import type { Bridge, Post } from '#shell/bridge.ts'
 import type { Backdrop } from '#shell/browser/backdrop.ts'
 import { evaluate, ignoreIfGone } from '#shell/browser/devtools.ts'
 import { isEntryAddress } from '#shell/origin.ts'
+import { clearSiteData, readSiteCookie } from '#shell/site/site-data.ts'
 import type { ShellWindow, WindowEvent, WindowOptions } from '#shell/types.ts'
 import type { Message } from '#shell/wire.ts'
 import { capturePage, capturePixels } from './capture.ts'
@@ -95,6 +96,12 @@ export async function adoptPage(
     capturePixels: (region) => capturePixels(page, state.visible, region),
     run: (script) => evaluate(page, script),
     command: (command) => runWindowCommand(target, command),
+    async openSite(site) {
+      const { openSiteView } = await import('#shell/site/site-view.ts')
+      return openSiteView(target, site, (url) => host.leave(url))
+    },
+    siteCookie: (origin, name) => readSiteCookie(target, origin, name),
+    clearSite: (origin) => clearSiteData(target, origin),
     on(event, listener) {
       events.on(event, listener)
       return () => events.off(event, listener)

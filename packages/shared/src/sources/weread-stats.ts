@@ -1,0 +1,63 @@
+export const WEREAD_STATS_MODES = ['weekly', 'monthly', 'annually', 'overall'] as const
+export type WeReadStatsMode = (typeof WEREAD_STATS_MODES)[number]
+
+/** Both as WeRead words them. */
+export interface WeReadReadingStatsItem {
+  stat: string
+  counts: string
+}
+
+export interface WeReadReadingStatsBook {
+  bookId?: string
+  title?: string
+  author?: string
+  cover?: string
+  readTime?: number
+}
+
+/** Durations are seconds. */
+export interface WeReadReadingStats {
+  totalReadTime: number
+  readDays?: number
+  dayAverageReadTime?: number
+  readStat: WeReadReadingStatsItem[]
+  /** By the local midnight, in Unix seconds, at which a day, month or year begins. */
+  readTimes: Record<string, number>
+  readLongest: WeReadReadingStatsBook[]
+  preferCategoryWord?: string
+  preferTimeWord?: string
+  authorCount?: number
+}
+
+export interface WeReadReadingStatsSnapshot {
+  /** The mode, a colon and the period's start. */
+  id: string
+  mode: WeReadStatsMode
+  periodStart: number
+  sourceBaseTime?: number
+  data: WeReadReadingStats
+  fetchedAt: string
+}
+
+export interface WeReadReadingStatsState {
+  /** The most recently fetched first. */
+  snapshots: WeReadReadingStatsSnapshot[]
+}
+
+export interface WeReadReadingStatsQuery {
+  mode: WeReadStatsMode
+  /** Milliseconds; now when absent. */
+  baseTime?: number
+}
+
+/** The local midnight at which the period around a time begins, both in Unix seconds. Weeks begin on Monday. */
+export function getWeReadStatsPeriodStart(
+  mode: WeReadStatsMode,
+  baseTimeSeconds = Date.now() / 1000,
+): number {
+  if (mode === 'overall') return 0
+  const base = new Date(baseTimeSeconds * 1000)
+  const month = mode === 'annually' ? 0 : base.getMonth()
+  const day = mode === 'weekly' ? base.getDate() - ((base.getDay() + 6) % 7) : 1
+  return new Date(base.getFullYear(), month, day).getTime() / 1000
+}

@@ -1,0 +1,73 @@
+import type { Session } from '#shell/browser/devtools.ts'
+import type { SitePlace } from '#shell/types.ts'
+
+/** The element that holds a site, in the window's own page. */
+export interface SiteFrame {
+  id: string
+  /** Completes with the frame's next `load` event. */
+  navigate: (url: string) => Promise<void>
+  place: (place: SitePlace | null) => Promise<void>
+  focus: () => Promise<void>
+  remove: () => Promise<void>
+}
+
+/** Neither windows nor downloads, and no way to send the window's page elsewhere. */
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms'
+/** The page says by `--site-view-layer` what lies over the site. */
+const STYLE = `position: fixed; z-index: var(--site-view-layer, 1); visibility: hidden; left: 0; top: 0; width: 800px;
+  height: 600px; max-width: none; border: 0; background: #fff; color-scheme: light`
+
+export async function createSiteFrame(page: Session, title: string): Promise<SiteFrame> {
+  const { result } = await page.send('Runtime.evaluate', {
+    expression: `document.body.appendChild(Object.assign(document.createElement('iframe'), ${JSON.stringify({
+      title,
+      sandbox: SANDBOX,
+      style: STYLE,
+      className: 'site-view',
+    })}))`,
+  })
+  const { objectId } = result
+  async function call(functionDeclaration: string, value?: unknown): Promise<void> {
+    await page.send('Runtime.callFunctionOn', {
+      objectId,
+      functionDeclaration,
+      arguments: [{ value }],
+      awaitPromise: true,
+    })
+  }
+  const restyle = (style: object) => call('function (style) { Object.assign(this.style, style) }', style)
+
+  const { node } = await page.send('DOM.describeNode', { objectId })
+  if (!node.frameId) throw new Error('The page made no frame')
+
+  return {
+    id: node.frameId,
+    // Replacing leaves the window's history as it is.
+    navigate: (url) =>
+      call(
+        `function (url) {
+          this.contentWindow.location.replace(url)
+          return new Promise((loaded) => this.addEventListener('load', () => loaded(), { once: true }))
+        }`,
+        url,
+      ),
+    // A hidden site keeps its size, and so its layout and its place in the text.
+    place: (place) => restyle(place ? styleAt(place) : { visibility: 'hidden' }),
+    focus: () => call('function () { this.focus() }'),
+    remove: () => call('function () { this.remove() }'),
+  }
+}
+
+function styleAt({ x, y, width, height, radius, zoom }: SitePlace) {
+  // CSS zoom shrinks the element's own lengths too.
+  const px = (length: number) => `${length / zoom}px`
+  return {
+    visibility: 'visible',
+    zoom,
+    left: px(x),
+    top: px(y),
+    width: px(width),
+    height: px(height),
+    borderRadius: px(radius),
+  }
+}

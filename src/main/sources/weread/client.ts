@@ -1,0 +1,78 @@
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import type { Gateway } from './gateway.ts'
+import {
+  chaptersCall,
+  highlightsCall,
+  notebooksCall,
+  progressCall,
+  thoughtsCall,
+  type Notebook,
+  type Page,
+} from './weread-gateway-format.ts'
+
+interface Listing<Item> {
+  items: Item[]
+  /** False when the gateway still announced more at the last page that we read. */
+  isWhole: boolean
+}
+
+const MAX_NOTEBOOK_PAGES = 50
+const MAX_THOUGHT_PAGES = 500
+
+/** The books in which the account has written or marked something. */
+export function fetchNotebooks(gateway: Gateway): Promise<Listing<Notebook>> {
+  return readPages(
+    (cursor) => gateway(notebooksCall(cursor)),
+    ({ bookId }) => bookId,
+    MAX_NOTEBOOK_PAGES,
+  )
+}
+
+/** `known` is what the notebooks or the library say of the book already. */
+export async function fetchBookDetail(gateway: Gateway, known: Notebook): Promise<WeReadBookDetail> {
+  const { bookId } = known
+  const chapters = await gateway(chaptersCall(bookId))
+  const marks = await gateway(highlightsCall(bookId))
+  const { items: thoughts } = await readPages(
+    (cursor) => gateway(thoughtsCall(bookId, cursor)),
+    ({ reviewId }) => reviewId,
+    MAX_THOUGHT_PAGES,
+  )
+  const progress = await gateway(progressCall(bookId))
+  const now = new Date().toISOString()
+  return {
+    book: {
+      title: '',
+      readingProgress: 0,
+      ...known,
+      ...marks.book,
+      ...progress,
+      // The gateway's own counts go by other names: its bookmarks are page marks.
+      bookmarkCount: marks.highlights.length,
+      reviewCount: thoughts.length,
+      noteCount: marks.highlights.length + thoughts.length,
+      syncedAt: now,
+      updatedAt: now,
+    },
+    chapters: chapters.length > 0 ? chapters : marks.chapters,
+    highlights: marks.highlights,
+    thoughts,
+  }
+}
+
+async function readPages<Item>(
+  readPage: (cursor?: number) => Promise<Page<Item>>,
+  idOf: (item: Item) => string,
+  maxPages: number,
+): Promise<Listing<Item>> {
+  const items = new Map<string, Item>()
+  const cursors = new Set<number | undefined>([undefined])
+  let page = await readPage()
+  for (;;) {
+    for (const item of page.items) items.getOrInsert(idOf(item), item)
+    if (!page.hasMore || cursors.has(page.cursor) || cursors.size === maxPages) break
+    cursors.add(page.cursor)
+    page = await readPage(page.cursor)
+  }
+  return { items: [...items.values()], isWhole: !page.hasMore }
+}

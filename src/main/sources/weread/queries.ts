@@ -1,0 +1,48 @@
+import { logError } from '#main/app/logger.ts'
+import {
+  readWeReadAccess,
+  saveWeReadReadingStatsSnapshot,
+  saveWeReadTestResult,
+} from '#main/store/store-weread.ts'
+import {
+  getWeReadStatsPeriodStart,
+  type WeReadReadingStatsQuery,
+  type WeReadReadingStatsState,
+} from '#shared/sources/weread-stats.ts'
+import type { WeReadTestResult } from '#shared/sources/weread.ts'
+import { API_KEY_REQUIRED, gatewayFor, requireAccess } from './access.ts'
+import { notebooksCall, readingStatsCall } from './weread-gateway-format.ts'
+
+/** One request, with the typed key or else the stored one. The account remembers the outcome either way. */
+export async function testWeReadConnection(typedKey = '', signal?: AbortSignal): Promise<WeReadTestResult> {
+  const access = await readWeReadAccess(typedKey.trim())
+  if (!access.apiKey) return { ok: false, message: API_KEY_REQUIRED }
+  const gateway = gatewayFor(access, { signal, timing: { retryPausesMs: [], rateLimitPausesMs: [] } })
+  const result = await gateway(notebooksCall(undefined, 1)).then(
+    () => ({ ok: true, message: 'OK' }),
+    (error: unknown) => {
+      signal?.throwIfAborted()
+      logError('weread.test.failed', error)
+      return { ok: false, message: 'WEREAD_CONNECTION_FAILED' }
+    },
+  )
+  await saveWeReadTestResult(result, access)
+  return result
+}
+
+/** Fetches one period and stores it in place of an earlier fetch. Someone is waiting, so no rate limit is sat out. */
+export async function queryWeReadReadingStats(
+  { mode, baseTime = Date.now() }: WeReadReadingStatsQuery,
+  signal?: AbortSignal,
+): Promise<WeReadReadingStatsState> {
+  const access = await requireAccess()
+  const sourceBaseTime = mode === 'overall' ? undefined : Math.floor(baseTime / 1000)
+  const periodStart = getWeReadStatsPeriodStart(mode, sourceBaseTime)
+  const gateway = gatewayFor(access, { signal, timing: { rateLimitPausesMs: [] } })
+  const data = await gateway(readingStatsCall(mode, sourceBaseTime))
+  const fetchedAt = new Date().toISOString()
+  return saveWeReadReadingStatsSnapshot(
+    { id: `${mode}:${periodStart}`, mode, periodStart, sourceBaseTime, data, fetchedAt },
+    access,
+  )
+}

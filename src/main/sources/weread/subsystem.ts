@@ -1,0 +1,81 @@
+import { logError, logInfo } from '#main/app/logger.ts'
+import { scheduleRecurringTask, type RecurringReason } from '#main/app/recurring-task.ts'
+import type { Subsystem } from '#main/app/subsystem.ts'
+import { elapsedMs } from '#main/app/timing.ts'
+import type { WeReadState } from '#shared/sources/weread.ts'
+
+export interface WeReadSubsystem extends Subsystem {
+  /** Ends the schedule of the automatic sync, and begins a new one if the settings ask for it. */
+  configureAutoSync(reason: 'startup' | 'settings-saved' | 'database-restored'): Promise<void>
+  /** Aborts at the quit. */
+  signal: AbortSignal
+}
+
+const AUTO_SYNC_SCHEDULE = { startupDelayMs: 5000, intervalMs: 30 * 60_000 }
+
+export function createWeReadSubsystem(
+  sendState: (state: WeReadState) => void,
+  schedule = AUTO_SYNC_SCHEDULE,
+): WeReadSubsystem {
+  const ended = new AbortController()
+  let isStarted = false
+  let latestConfiguration = 0
+  let cancelSchedule: (() => void) | undefined
+
+  async function configureAutoSync(reason: string): Promise<void> {
+    if (!isStarted || ended.signal.aborted) return
+    const configuration = ++latestConfiguration
+    cancelSchedule?.()
+    try {
+      const { isWanted, ...settings } = await readAutoSync()
+      if (configuration !== latestConfiguration || ended.signal.aborted) return
+      if (!isWanted) return logInfo('weread.auto_sync.disabled', { reason, ...settings })
+      cancelSchedule = scheduleRecurringTask({ ...schedule, run })
+      logInfo('weread.auto_sync.scheduled', { reason, ...schedule })
+    } catch (error) {
+      if (!ended.signal.aborted) logError('weread.auto_sync.configure_failed', error, { reason })
+    }
+  }
+
+  async function run(reason: RecurringReason, signal: AbortSignal): Promise<void> {
+    const startedAt = performance.now()
+    try {
+      const { isWanted, ...settings } = await readAutoSync()
+      if (signal.aborted) return
+      if (!isWanted)
+        return logInfo('weread.auto_sync.skipped', { reason, ...settings, skippedReason: 'disabled' })
+      const { syncWeReadLibrary } = await import('./sync.ts')
+      const state = await syncWeReadLibrary({ reason: `auto:${reason}`, signal })
+      if (signal.aborted) return
+      sendState(state)
+      logInfo('weread.auto_sync.complete', {
+        reason,
+        bookCount: state.books.length,
+        durationMs: elapsedMs(startedAt),
+      })
+    } catch (error) {
+      if (!signal.aborted)
+        logError('weread.auto_sync.failed', error, { reason, durationMs: elapsedMs(startedAt) })
+    }
+  }
+
+  return {
+    configureAutoSync,
+    signal: ended.signal,
+    start() {
+      isStarted = true
+      void configureAutoSync('startup')
+    },
+    onDatabaseRestored: () => void configureAutoSync('database-restored'),
+    dispose() {
+      ended.abort()
+      cancelSchedule?.()
+    },
+  }
+}
+
+async function readAutoSync() {
+  const { readWeReadSettings } = await import('#main/store/store-weread.ts')
+  const { configured, syncMode } = await readWeReadSettings()
+  return { isWanted: configured && syncMode === 'auto', configured, syncMode }
+}

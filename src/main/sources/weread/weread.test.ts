@@ -1,0 +1,274 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { replaceSecretStore } from '#main/app/secrets.ts'
+import { closeDatabase, getDatabase } from '#main/db/connection.ts'
+import { addCollectionMembers, createCollection, setLibraryPin } from '#main/store/store-collections.ts'
+import {
+  readWeReadBookDetail,
+  readWeReadReadingStatsState,
+  readWeReadSettings,
+  readWeReadState,
+  saveWeReadSettings,
+} from '#main/store/store-weread.ts'
+import type { WeReadOpenMethod, WeReadOpenTarget, WeReadSettingsInput } from '#shared/sources/weread.ts'
+import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
+import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
+import { accountBook, USER_VID } from '#tests/fixtures/weread-account.ts'
+import {
+  rateLimited,
+  startWeReadGateway,
+  WEREAD_KEY,
+  type GatewayReply,
+  type WeReadGateway,
+} from '#tests/fixtures/weread-gateway.ts'
+import { buildWeReadOpenUrl } from './links.ts'
+import { queryWeReadReadingStats, testWeReadConnection } from './queries.ts'
+import { createWeReadSubsystem } from './subsystem.ts'
+import { syncWeReadBook, syncWeReadLibrary } from './sync.ts'
+
+const RIVER = '695233'
+const timing = { retryPausesMs: [1, 1], rateLimitPausesMs: [5, 5] }
+const sync = (signal?: AbortSignal, requestMs = 20_000) =>
+  syncWeReadLibrary({ reason: 'manual', timing: { ...timing, requestMs }, signal })
+const everything = async () => [
+  (await readWeReadState()).books,
+  await readWeReadBookDetail(RIVER),
+  (await readWeReadSettings()).lastSyncAt,
+]
+const manyBooks = (count: number) => Array.from({ length: count }, (_, number) => accountBook(number))
+
+const keychain = new Map<string, string>()
+let gateway: WeReadGateway
+
+freshLibraryPerTest()
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  gateway = await startWeReadGateway()
+  vi.stubEnv('VARELITH_SERVICE_ORIGINS', JSON.stringify({ wereadGateway: gateway.origin }))
+  keychain.clear()
+  const restore = replaceSecretStore(memorySecretStore(keychain))
+  await saveWeReadSettings({ apiKey: ` ${WEREAD_KEY} ` })
+  return restore
+})
+afterEach(() => {
+  gateway.close()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+test('a sync stores the books that have notes, whole and most recently read first', async () => {
+  const { books, settings } = await sync()
+
+  expect(settings).toMatchObject({ configured: true, status: 'connected', lastSyncAt: expect.any(String) })
+  expect(books).toMatchObject([
+    {
+      bookId: RIVER,
+      bookmarkCount: 4,
+      reviewCount: 4,
+      noteCount: 8,
+      readingProgress: 62,
+      readingTime: 15_480,
+    },
+    { bookId: 'CB_3kT9aB', reviewCount: 45 },
+    { bookId: '800002' },
+  ])
+  const detail = await readWeReadBookDetail(RIVER)
+  expect(detail?.chapters.map(({ chapterUid }) => chapterUid)).toEqual([1, 2, 5, 3])
+  expect(detail?.highlights.map(({ range }) => range)).toEqual(['120-180', '35-60', undefined, undefined])
+  expect(detail?.thoughts.at(-1)).toStrictEqual({
+    reviewId: 'r4',
+    bookId: RIVER,
+    userVid: USER_VID,
+    content: '一本适合在雨天读的书。',
+    createTime: 1_741_000_000,
+  })
+})
+
+test('a book that leaves takes its pin and memberships along, unless the list was cut off', async () => {
+  await sync()
+  const member = { kind: 'weread', id: RIVER } as const
+  addCollectionMembers({ collectionId: createCollection({ name: 'c' }).collection.id, members: [member] })
+  setLibraryPin({ target: member, pinned: true })
+  const traces = () =>
+    selectValues(`select 1 from collection_members union all select 1 from library_pins
+    union all select distinct 1 from weread_highlights where book_id = '${RIVER}'`)
+  gateway.books.shift()
+
+  gateway.intercept = ({ api_name }) =>
+    api_name === '/user/notebooks'
+      ? { body: { books: [{ bookId: '800002', sort: 1 }], hasMore: 1 } }
+      : undefined
+  expect((await sync()).books).toHaveLength(3)
+  expect(traces()).toHaveLength(3)
+
+  gateway.intercept = undefined
+  expect((await sync()).books).toHaveLength(2)
+  expect(traces()).toEqual([])
+})
+
+test('one book is synced alone, and leaves when its notes are gone', async () => {
+  await sync()
+  const [river] = gateway.books
+  river?.highlights.splice(1)
+  expect((await syncWeReadBook(RIVER))?.book).toMatchObject({
+    title: '河流的记忆',
+    bookmarkCount: 1,
+    sort: river?.sort,
+  })
+
+  Object.assign(river ?? {}, { highlights: [], thoughts: [] })
+  expect(await syncWeReadBook(RIVER)).toBeNull()
+  expect((await readWeReadState()).books).toHaveLength(2)
+})
+
+test('a large account is paged, three books at a time, through rate limits and server errors', async () => {
+  gateway.books = manyBooks(230)
+  const trouble = new Map([
+    [20, rateLimited],
+    [21, rateLimited],
+    [300, rateLimited],
+    [600, rateLimited],
+    [700, { status: 502, body: '' }],
+  ])
+  gateway.intercept = () => trouble.get(gateway.requests.length)
+
+  expect((await sync()).books).toHaveLength(230)
+  expect(gateway.requests).toHaveLength(3 + 230 * 4 + trouble.size)
+  expect(gateway.mostAtOnce).toBeLessThanOrEqual(3)
+}, 60_000)
+
+describe('a sync that does not reach its end changes nothing', () => {
+  const cancel = new AbortController()
+  const replaceDatabase = () => void (closeDatabase(), getDatabase())
+  const save = (input: WeReadSettingsInput) => () => saveWeReadSettings(input).then(() => {})
+
+  test.for<
+    [string, () => GatewayReply | void | Promise<void>, RegExp, { books?: number; requestMs?: number }?]
+  >([
+    ['a wrong key', () => ({ status: 401, body: { errcode: -2010 } }), /did not accept the API key/],
+    ['a lasting rate limit', () => rateLimited, /limiting requests/],
+    ['a time-out', () => new Promise(() => {}), /timed out/, { requestMs: 300 }],
+    ['a server error', () => ({ status: 500, body: 'oops' }), /not available.*500/],
+    [
+      'a refusal that quotes the key',
+      () => ({ status: 499, body: { errcode: -202, errmsg: `bad ${WEREAD_KEY}` } }),
+      /-202: bad …/,
+    ],
+    ['a redirect', () => ({ status: 307, headers: { location: '/elsewhere' }, body: '' }), /HTTP 307/],
+    ['no JSON', () => ({ body: '<html>' }), /unexpected format/],
+    ['another shape', () => ({ body: { marks: [] } }), /unexpected format/],
+    ['an upgrade', () => ({ body: { upgrade_info: { message: 'run this' } } }), /newer version/],
+    ['a cancellation', () => cancel.abort(), /aborted/],
+    ['a removed key', save({ removeApiKey: true }), /WEREAD_CREDENTIAL_CHANGED/],
+    [
+      'a new key, written by the worker',
+      save({ apiKey: WEREAD_KEY }),
+      /WEREAD_CREDENTIAL_CHANGED/,
+      { books: 60 },
+    ],
+    ['a restore', replaceDatabase, /DATA_MANAGEMENT_DATABASE_REPLACING/],
+  ])('%s', { timeout: 30_000 }, async ([name, happen, message, { books = 2, requestMs } = {}]) => {
+    await sync()
+    const before = await everything()
+    gateway.books = manyBooks(books)
+    gateway.intercept = ({ api_name, bookId }) =>
+      api_name === '/book/bookmarklist' && bookId === '800001' ? happen() : undefined
+
+    await expect(sync(name === 'a cancellation' ? cancel.signal : undefined, requestMs)).rejects.toThrow(
+      message,
+    )
+    expect(await everything()).toEqual(before)
+  })
+})
+
+test('the key lies in the keychain alone, and a test of it is one request', async () => {
+  expect([...keychain.values()]).toEqual([WEREAD_KEY])
+  expect(await testWeReadConnection(' ')).toEqual({ ok: true, message: 'OK' })
+  for (const wrongKey of ['wrk-wrong', 'wrk-密钥'])
+    expect(await testWeReadConnection(wrongKey)).toEqual({ ok: false, message: 'WEREAD_CONNECTION_FAILED' })
+  expect(gateway.requests).toHaveLength(2)
+  expect((await saveWeReadSettings({ openMethod: 'web' })).settings).toMatchObject({
+    configured: true,
+    status: 'error',
+  })
+
+  const { settings } = await saveWeReadSettings({ removeApiKey: true })
+  expect(settings).toEqual({
+    configured: false,
+    openMethod: 'web',
+    syncMode: 'manual',
+    status: 'idle',
+    lastTestAt: expect.any(String),
+  })
+  expect(keychain.size).toBe(0)
+  expect(await testWeReadConnection()).toEqual({ ok: false, message: 'WEREAD_API_KEY_REQUIRED' })
+  await expect(sync()).rejects.toThrow('WEREAD_API_KEY_REQUIRED')
+})
+
+test('the automatic sync follows the last of the saved settings', async () => {
+  const sendState = vi.fn()
+  const weRead = createWeReadSubsystem(sendState, { startupDelayMs: 0, intervalMs: 60_000 })
+  onTestFinished(() => weRead.dispose?.())
+  await weRead.start?.()
+  await saveWeReadSettings({ syncMode: 'auto' })
+  await Promise.all([weRead.configureAutoSync('settings-saved'), weRead.configureAutoSync('settings-saved')])
+
+  await expect.poll(() => sendState.mock.calls, { timeout: 10_000 }).toHaveLength(1)
+  // Queued behind any second automatic sync.
+  await syncWeReadBook(RIVER)
+  expect(gateway.requests.filter(({ api_name }) => api_name === '/user/notebooks')).toHaveLength(1)
+})
+
+// New York's clocks change on Sunday, 9 March 2025.
+test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
+  'periods and their days are local in %s',
+  async (zone) => {
+    vi.stubEnv('TZ', zone)
+    const midnight = (month: number, day: number, year = 2025) =>
+      new Date(year, month - 1, day).getTime() / 1000
+    const query = async (mode: 'weekly' | 'monthly' | 'annually' | 'overall', seconds: number) => {
+      const { snapshots } = await queryWeReadReadingStats({ mode, baseTime: seconds * 1000 })
+      const snapshot = snapshots.find((stored) => stored.mode === mode)
+      return { ...snapshot, buckets: Object.keys(snapshot?.data.readTimes ?? {}).map(Number) }
+    }
+
+    expect(await query('weekly', midnight(3, 10) - 1)).toMatchObject({
+      id: `weekly:${midnight(3, 3)}`,
+      buckets: [3, 4, 5, 6, 7, 8, 9].map((day) => midnight(3, day)),
+    })
+    expect((await query('monthly', midnight(3, 1))).buckets).toEqual(
+      Array.from({ length: 31 }, (_, day) => midnight(3, day + 1)),
+    )
+    expect((await query('annually', midnight(1, 1))).buckets[0]).toBe(midnight(1, 1))
+    await query('overall', 1)
+    const overall = await query('overall', 2)
+    expect([overall.id, overall.sourceBaseTime, overall.data?.readLongest.at(-1)?.title]).toEqual([
+      'overall:0',
+      undefined,
+      '夜航船',
+    ])
+    expect((await readWeReadReadingStatsState()).snapshots).toHaveLength(4)
+  },
+)
+
+test.for<[WeReadOpenMethod, WeReadOpenTarget, string]>([
+  ['deeplink', { bookId: 'a&b', range: '1-2' }, 'weread://reading?bId=a%26b'],
+  [
+    'deeplink',
+    { bookId: '7', chapterUid: 0, range: '35-60', userVid: 9 },
+    'weread://bestbookmark?bookId=7&chapterUid=0&rangeStart=35&rangeEnd=60&userVid=9',
+  ],
+  ['web', { bookId: '3300146159' }, 'https://weread.qq.com/web/reader/dd6324f0813ab9f97g019a24'],
+  [
+    'in-app',
+    { bookId: RIVER, chapterUid: 2 },
+    'https://weread.qq.com/web/reader/ce032b305a9bc1ce0b0dd2akc81322c012c81e728d9d180',
+  ],
+  [
+    'web',
+    { bookId: 'MP_WXS_3019747116' },
+    'https://weread.qq.com/web/mp/reader/1914242224d505f5758535f33303139373437313136b34',
+  ],
+])('a %s link to %j', ([method, target, url]) => {
+  expect(buildWeReadOpenUrl(target, method)).toBe(url)
+})

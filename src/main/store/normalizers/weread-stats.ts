@@ -1,0 +1,33 @@
+import { definedFields } from '#shared/defined-fields.ts'
+import { finiteNumberField, finiteNumberFieldOrZero, isRecord, stringField } from '#shared/runtime-guards.ts'
+import type { WeReadReadingStats } from '#shared/sources/weread-stats.ts'
+
+const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
+const optionalText = (value: unknown) => stringField(value) || undefined
+
+export function normalizeWeReadReadingStats(stored: unknown): WeReadReadingStats {
+  const data = isRecord(stored) ? stored : {}
+  const readTimes = Object.entries(isRecord(data['readTimes']) ? data['readTimes'] : {})
+  return definedFields<WeReadReadingStats>({
+    totalReadTime: finiteNumberFieldOrZero(data['totalReadTime']),
+    readDays: finiteNumberField(data['readDays']),
+    dayAverageReadTime: finiteNumberField(data['dayAverageReadTime']),
+    readStat: records(data['readStat']).map((item) => ({
+      stat: stringField(item['stat']),
+      counts: stringField(item['counts']),
+    })),
+    readTimes: Object.fromEntries(readTimes.map(([key, seconds]) => [key, finiteNumberFieldOrZero(seconds)])),
+    readLongest: records(data['readLongest']).map((book) =>
+      definedFields({
+        bookId: optionalText(book['bookId']),
+        title: optionalText(book['title']),
+        author: optionalText(book['author']),
+        cover: optionalText(book['cover']),
+        readTime: finiteNumberField(book['readTime']),
+      }),
+    ),
+    preferCategoryWord: optionalText(data['preferCategoryWord']),
+    preferTimeWord: optionalText(data['preferTimeWord']),
+    authorCount: finiteNumberField(data['authorCount']),
+  })
+}

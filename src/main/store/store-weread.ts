@@ -1,0 +1,117 @@
+import { logError } from '#main/app/logger.ts'
+import { readWeReadApiKey, wereadApiKeyRef } from '#main/app/secrets.ts'
+import {
+  getDatabase,
+  readDatabaseLifecycle,
+  withDatabaseLease,
+  type StoreDatabase,
+} from '#main/db/connection.ts'
+import type { WeReadReadingStatsSnapshot } from '#shared/sources/weread-stats.ts'
+import type {
+  WeReadSettings,
+  WeReadSettingsInput,
+  WeReadState,
+  WeReadTestResult,
+} from '#shared/sources/weread.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { swapCredential } from './credential-swap.ts'
+import { changeAccount, readAccount, WEREAD_ACCOUNT_ID } from './weread/account.ts'
+import { readBook, readBookDetail, readBooks } from './weread/book-reads.ts'
+import { isLargeSync, writeSyncInWorker } from './weread/large-sync.ts'
+import { readStatsState, writeStatsSnapshot } from './weread/reading-stats.ts'
+import { writeSync, type WeReadSyncWrite } from './weread/sync-writes.ts'
+
+/** The key, and what tells afterwards whether it and the database are still the same. */
+export interface WeReadAccess {
+  /** Empty when none is stored. */
+  apiKey: string
+  apiKeyRef: string | undefined
+  generation: number
+}
+
+/** Each operation here takes its own leases, and none across the keychain: call them without one. */
+const leased = <T>(work: (db: StoreDatabase) => T, generation?: number) =>
+  withDatabaseLease(() => work(getDatabase()), generation)
+
+const inTurn = oneAtATime()
+
+export const readWeReadOpenMethod = () => leased((db) => readAccount(db).openMethod)
+export const readWeReadBook = (bookId: string) => leased((db) => readBook(db, bookId))
+export const readWeReadBookDetail = (bookId: string) => leased((db) => readBookDetail(db, bookId))
+export const readWeReadReadingStatsState = () => leased(readStatsState)
+
+export async function readWeReadSettings(): Promise<WeReadSettings> {
+  const { apiKeyRef, ...settings } = await leased(readAccount)
+  // The synced books stay within reach when the keychain is not.
+  const apiKey = await readWeReadApiKey(apiKeyRef).catch((error: unknown) => {
+    logError('weread.api_key_read_failed', error)
+    return ''
+  })
+  return { configured: apiKey !== '', ...settings }
+}
+
+export async function readWeReadState(): Promise<WeReadState> {
+  return { settings: await readWeReadSettings(), books: await leased(readBooks) }
+}
+
+/** A `givenKey` takes the stored one's place, and the keychain is left alone. */
+export async function readWeReadAccess(givenKey = ''): Promise<WeReadAccess> {
+  const access = await leased((db) => ({
+    apiKeyRef: readAccount(db).apiKeyRef,
+    generation: readDatabaseLifecycle().generation,
+  }))
+  return { ...access, apiKey: givenKey || (await readWeReadApiKey(access.apiKeyRef)) }
+}
+
+export const readStoredWeReadApiKey = async () => (await readWeReadAccess()).apiKey
+
+export function saveWeReadSettings(input: WeReadSettingsInput): Promise<WeReadState> {
+  return inTurn(() => saveWeReadSettingsRecord(input).then(readWeReadState))
+}
+
+function saveWeReadSettingsRecord({ apiKey, removeApiKey, openMethod, syncMode }: WeReadSettingsInput) {
+  return swapCredential({
+    owner: 'weread',
+    ownerId: WEREAD_ACCOUNT_ID,
+    defaultRef: wereadApiKeyRef(),
+    secret: apiKey,
+    remove: removeApiKey,
+    readRef: (db) => readAccount(db).apiKeyRef,
+    write: (db, apiKeyRef) =>
+      changeAccount(db, {
+        openMethod,
+        syncMode,
+        ...(apiKeyRef ? { apiKeyRef } : { apiKeyRef: null, status: 'idle', message: null }),
+      }),
+  })
+}
+
+export function saveWeReadTestResult({ ok, message }: WeReadTestResult, { generation }: WeReadAccess) {
+  const change = { status: ok ? 'connected' : 'error', message, lastTestAt: new Date().toISOString() }
+  return leased((db) => changeAccount(db, change), generation)
+}
+
+/** One transaction; refused when the key or the database is no longer the one of `access`. */
+export async function saveWeReadSync(
+  change: Omit<WeReadSyncWrite, 'apiKeyRef'>,
+  { apiKeyRef, generation }: WeReadAccess,
+  signal?: AbortSignal,
+): Promise<void> {
+  const write = { ...change, apiKeyRef }
+  await withDatabaseLease(async () => {
+    if (isLargeSync(write) && (await writeSyncInWorker(write, signal))) return
+    signal?.throwIfAborted()
+    // The database may have been lent to someone else while the worker waited for it.
+    await leased((db) => writeSync(db, write))
+  }, generation)
+}
+
+export function saveWeReadReadingStatsSnapshot(
+  snapshot: WeReadReadingStatsSnapshot,
+  { generation }: WeReadAccess,
+) {
+  return leased((db) => {
+    writeStatsSnapshot(db, snapshot)
+    return readStatsState(db)
+  }, generation)
+}

@@ -1,0 +1,72 @@
+import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
+import type { StoreDatabase } from '#main/db/handle.ts'
+import { wereadBooks } from '#main/db/schema.ts'
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import { changeAccount, readAccount } from './account.ts'
+
+/** All that one sync changes. */
+export interface WeReadSyncWrite {
+  /** The key that the books were loaded with. */
+  apiKeyRef: string | undefined
+  details: WeReadBookDetail[]
+  /** The books that leave: all that the account's notebooks do not list, or the given ones. */
+  remove: { except: string[] } | { only: string[] }
+  /** Of a sync of the whole library. */
+  lastSyncAt?: string
+}
+
+export function writeSync(
+  db: StoreDatabase,
+  { apiKeyRef, details, remove, lastSyncAt }: WeReadSyncWrite,
+): void {
+  const executor = executorOf(db)
+  executor.transaction(() => {
+    if (readAccount(db).apiKeyRef !== apiKeyRef) throw new Error('WEREAD_CREDENTIAL_CHANGED')
+    for (const detail of details) replaceBook(db, detail)
+    for (const bookId of 'only' in remove ? remove.only : booksExcept(executor, remove.except))
+      removeBook(executor, bookId)
+    if (lastSyncAt) changeAccount(db, { status: 'connected', message: null, lastSyncAt })
+  })
+}
+
+function booksExcept(executor: SqliteExecutor, kept: string[]): string[] {
+  const sql = 'select book_id as id from weread_books where book_id not in (select value from json_each(?))'
+  return executor.all<{ id: string }>(sql, JSON.stringify(kept)).map(({ id }) => id)
+}
+
+function removeBook(executor: SqliteExecutor, bookId: string): void {
+  executor.run(`delete from collection_members where member_kind = 'weread' and member_id = ?`, bookId)
+  executor.run(`delete from library_pins where target_kind = 'weread' and target_id = ?`, bookId)
+  executor.run('delete from weread_books where book_id = ?', bookId)
+}
+
+/** What the service leaves out of the book's own fields keeps its stored value. */
+function replaceBook(db: StoreDatabase, { book, chapters, highlights, thoughts }: WeReadBookDetail): void {
+  const executor = executorOf(db)
+  const { bookId, ...set } = book
+  db.insert(wereadBooks).values(book).onConflictDoUpdate({ target: wereadBooks.bookId, set }).run()
+  for (const table of ['weread_chapters', 'weread_highlights', 'weread_thoughts'])
+    executor.run(`delete from ${table} where book_id = ?`, bookId)
+
+  const insert = (sql: string, rows: object[]) =>
+    rows.forEach((row) => executor.run(sql, { ...unset, ...row, bookId }))
+  insert(
+    `insert or replace into weread_chapters (book_id, chapter_uid, chapter_idx, title, level)
+     values (:bookId, :chapterUid, :chapterIdx, :title, :level)`,
+    chapters,
+  )
+  insert(
+    `insert into weread_highlights (book_id, chapter_uid, "range", mark_text, create_time)
+     values (:bookId, :chapterUid, :range, :markText, :createTime)`,
+    highlights,
+  )
+  insert(
+    `insert or replace into weread_thoughts
+       (book_id, review_id, user_vid, chapter_uid, chapter_name, "range", abstract, content, create_time)
+     values (:bookId, :reviewId, :userVid, :chapterUid, :chapterName, :range, :abstract, :content, :createTime)`,
+    thoughts,
+  )
+}
+
+/** A named parameter must be given. */
+const unset = { userVid: null, chapterUid: null, chapterName: null, range: null, abstract: null }

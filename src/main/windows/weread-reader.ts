@@ -1,0 +1,92 @@
+import { serviceOrigin } from '#main/app/service-origins.ts'
+import type { Subsystem } from '#main/app/subsystem.ts'
+import { normalizeUiLanguage } from '#shared/settings-types.ts'
+import type { WeReadReaderBounds } from '#shared/sources/weread.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import type { ShellWindow, SitePlace, SiteView } from '#shell/types.ts'
+import { findPassageScript, isProgressReport, SIGN_IN_COOKIE, signInHintScript } from './weread-site.ts'
+
+/** WeRead's web reader inside the main window. There is one at most, hidden until it is given bounds. */
+export interface WeReadReader extends Subsystem {
+  /** Completes when the page has loaded; the search for `passage` goes on after that. */
+  open(window: ShellWindow, url: string, passage?: string): Promise<void>
+  setBounds(bounds: WeReadReaderBounds | null): Promise<void>
+  turnPage(direction: 'left' | 'right'): Promise<void>
+  close(): Promise<void>
+  hasLogin(window: ShellWindow): Promise<boolean>
+  clearLogin(window: ShellWindow): Promise<void>
+}
+
+const COMPACT_LOOK = { radius: 10, zoom: 0.7 }
+const FULL_LOOK = { radius: 0, zoom: 1 }
+
+export function createWeReadReader(): WeReadReader {
+  const inTurn = oneAtATime()
+  let view: SiteView | undefined
+  let bounds: WeReadReaderBounds | null = null
+
+  async function viewIn(window: ShellWindow): Promise<SiteView> {
+    if (view) return view
+    const opened = await window.openSite({
+      origin: serviceOrigin('wereadSite'),
+      title: 'WeRead',
+      // A glance at a note must not move the place where the reader has got to.
+      isBlocked: (method, url) => isProgressReport(method, url) && (bounds?.compact ?? true),
+      onLost() {
+        view = undefined
+        bounds = null
+      },
+    })
+    view = opened
+    await opened.place(placeOf(bounds))
+    return opened
+  }
+
+  const close = () =>
+    inTurn(async () => {
+      const closing = view
+      view = undefined
+      await closing?.close()
+    })
+
+  const hasLogin = async (window: ShellWindow) =>
+    Boolean(await window.siteCookie(serviceOrigin('wereadSite'), SIGN_IN_COOKIE))
+
+  return {
+    async open(window, url, passage) {
+      const opened = await inTurn(() => viewIn(window))
+      if (bounds) await opened.focus()
+      if (!(await opened.load(url))) return
+      const isSignedIn = await hasLogin(window)
+      if (!isSignedIn)
+        await opened.run(
+          signInHintScript(normalizeUiLanguage(await window.run('document.documentElement.lang'))),
+        )
+      // The search lives in the page, so the next load ends it.
+      else if (passage) await opened.run(findPassageScript(passage))
+    },
+    async setBounds(next) {
+      bounds = next
+      await view?.place(placeOf(next))
+    },
+    turnPage: async (direction) => view?.press(direction === 'left' ? 'ArrowLeft' : 'ArrowRight'),
+    close,
+    hasLogin,
+    async clearLogin(window) {
+      await close()
+      await window.clearSite(serviceOrigin('wereadSite'))
+    },
+    onLocked() {
+      bounds = null
+      return close()
+    },
+  }
+}
+
+function placeOf(bounds: WeReadReaderBounds | null): SitePlace | null {
+  if (!bounds) return null
+  const [x = 0, y = 0, width = 0, height = 0] = [bounds.x, bounds.y, bounds.width, bounds.height].map(
+    Math.round,
+  )
+  return width && height ? { x, y, width, height, ...(bounds.compact ? COMPACT_LOOK : FULL_LOOK) } : null
+}

@@ -1,0 +1,65 @@
+import type { UiLanguage } from '#shared/settings-types.ts'
+
+// All that is assumed of the pages of WeRead's web reader.
+
+export const SIGN_IN_COOKIE = 'wr_vid'
+
+const NOTES_CONTROL =
+  '[title="笔记"], [aria-label="笔记"], .readerControls_item.note, .readerControls_item.wr_note'
+const PASSAGE_START_LENGTH = 20
+const SEARCH_MS = 10_000
+const SEARCH_PAUSE_MS = 250
+
+const signInHints: Record<UiLanguage, { text: string; close: string }> = {
+  'zh-CN': { text: '请先在此页面登录微信读书，登录后即可阅读并定位划线。', close: '关闭' },
+  en: { text: 'Sign in to WeRead on this page to read the book and find your highlights.', close: 'Close' },
+  ja: {
+    text: 'このページで WeRead にログインすると、本を読んだりハイライトを探したりできます。',
+    close: '閉じる',
+  },
+}
+
+export function isProgressReport(method: string, url: string): boolean {
+  return method === 'POST' && new URL(url).pathname === '/web/book/read'
+}
+
+/** A bar at the foot of the page, out of reach of the page's styles; the site's own sign-in is at its top. */
+export function signInHintScript(language: UiLanguage): string {
+  const { text, close } = signInHints[language]
+  const html = `<div role="status" lang="${language}" style="position: fixed; z-index: 2147483647; inset: auto 16px 16px;
+    display: flex; gap: 12px; align-items: center; width: fit-content; margin: auto; padding: 10px 12px 10px 18px;
+    border-radius: 14px; background: #2b2723; color: #fff; font: 17px/1.4 system-ui, sans-serif">${text}
+    <button aria-label="${close}" style="padding: 0 8px; border: 0; background: none; color: inherit; font-size: 22px;
+    cursor: pointer">×</button></div>`
+  return `{
+    const hint = document.createElement('varelith-sign-in-hint')
+    const root = hint.attachShadow({ mode: 'closed' })
+    root.innerHTML = ${JSON.stringify(html)}
+    root.querySelector('button').onclick = () => hint.remove()
+    document.documentElement.append(hint)
+  }`
+}
+
+/** Opens the page's note panel and chooses the note that begins like the passage; gives up without a word. */
+export function findPassageScript(passage: string): string {
+  const start = passage.replaceAll(/\s/g, '').slice(0, PASSAGE_START_LENGTH)
+  return `void (async () => {
+    const textOf = (element) => element.textContent.replace(/\\s/g, '')
+    const all = (selector) => [...document.querySelectorAll(selector)]
+    const begins = (element) => textOf(element).startsWith(${JSON.stringify(start)}) && element.checkVisibility()
+    let control
+    for (const end = Date.now() + ${SEARCH_MS}; Date.now() < end; ) {
+      if (!control) {
+        control = all(${JSON.stringify(NOTES_CONTROL)})[0] ?? all('button').find((button) => textOf(button) === '笔记')
+        control?.click()
+      }
+      // The last match is the innermost one, and the panel comes after the book's text.
+      const note = control && all('body *').findLast(begins)
+      if (note) {
+        note.scrollIntoView({ block: 'center' })
+        return note.click()
+      }
+      await new Promise((resolve) => setTimeout(resolve, ${SEARCH_PAUSE_MS}))
+    }
+  })()`
+}
