@@ -21,7 +21,7 @@ import { requestSteps, type Step } from './request-context.ts'
 
 type Candidate = ReadingReviewCandidate & { asset: ReadingReviewAsset }
 
-const pagesPerTurn = 8
+const pagesPerTurn = 4
 const quoteLimit = 1200
 const dimension = 768
 
