@@ -6,6 +6,8 @@ import { headersForFrame } from './site-headers.ts'
 
 export interface SiteWatch extends Pick<SiteOptions, 'origin' | 'isBlocked'> {
   frameId: string
+  /** A request waits for it, or it could leave without the cookie that the last answer set. */
+  cookiesStored: () => Promise<unknown>
   /** The frame was sent to another site, and has stayed. */
   onForeign(url: string): void
   onUnreachable(reason: string): void
@@ -30,12 +32,16 @@ export function watchSiteRequests(browser: Session, watch: SiteWatch): Promise<u
     return abort(paused)
   }
 
-  function onRequest(paused: Paused) {
+  async function onRequest(paused: Paused) {
     const { requestId, request } = paused
     const isOwn = isOfSite(request.url)
     if (!isOwn && isFramePage(paused)) return refuse(paused, request.url + (request.urlFragment ?? ''))
     if (isOwn && watch.isBlocked(request.method, request.url)) return abort(paused)
-    return browser.send('Fetch.continueRequest', { requestId, interceptResponse: isOwn })
+    if (isOwn) await watch.cookiesStored()
+    return browser.send('Fetch.continueRequest', {
+      requestId,
+      interceptResponse: isOwn && paused.resourceType === 'Document',
+    })
   }
 
   async function onResponse(paused: Paused) {

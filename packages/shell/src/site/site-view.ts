@@ -3,6 +3,7 @@ import type { Session } from '#shell/browser/devtools.ts'
 import { isOwnAddress } from '#shell/origin.ts'
 import type { SiteOptions, SiteView } from '#shell/types.ts'
 import type { PageTarget } from '#shell/window/page-target.ts'
+import { createCookieKeeper } from './site-data.ts'
 import { createSiteFrame } from './site-frame.ts'
 import { watchSiteRequests } from './site-requests.ts'
 
@@ -26,6 +27,9 @@ export async function openSiteView(
   leave: (url: string) => void,
 ): Promise<SiteView> {
   const frame = await createSiteFrame(page, options.title)
+  const cookies = createCookieKeeper(browser, options.origin)
+  // Until the site has a session of its own. No longer: the page would also report all that crosses the bridge.
+  const stopWatchingPage = cookies.watch(page)
   let site: Session | undefined
   let loading: PromiseWithResolvers<boolean> | undefined
   let isOpen = true
@@ -33,10 +37,13 @@ export async function openSiteView(
   const leaveForWeb = (url: string) => isOpen && /^https?:/.test(url) && !isOwnAddress(url) && leave(url)
 
   const subscriptions = [
+    stopWatchingPage,
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const session = browser.attached(sessionId)
       if (targetInfo.targetId === frame.id) {
         site = session
+        stopWatchingPage()
+        cookies.watch(site)
         site.on('Page.windowOpen', ({ url }) => leaveForWeb(url))
         ignoreIfGone(site.send('Page.enable', {}))
         ignoreIfGone(
@@ -81,6 +88,7 @@ export async function openSiteView(
     watchSiteRequests(browser, {
       ...options,
       frameId: frame.id,
+      cookiesStored: cookies.stored,
       onForeign(url) {
         leaveForWeb(url)
         loading?.resolve(false)
