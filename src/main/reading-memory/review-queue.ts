@@ -13,6 +13,7 @@ import {
   readReadingReviewAssetPage,
   readReadingReviewAssets,
 } from '#main/store/store-reading-memory.ts'
+import { readingMemoryModelVectorDimension as dimension } from '#shared/reading-memory-model.ts'
 import type { ReadingReviewQueueItem, ReadingReviewQueueResult } from '#shared/reading-memory-requests.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingReviewAsset } from '#shared/reading-memory.ts'
@@ -23,7 +24,6 @@ type Candidate = ReadingReviewCandidate & { asset: ReadingReviewAsset }
 
 const pagesPerTurn = 4
 const quoteLimit = 1200
-const dimension = 768
 
 /** The judgments to be thought over next, in order. */
 export async function readReadingReviewQueue({
