@@ -1,0 +1,39 @@
+import type { AssistantChannel, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+
+/** A run's last event, and when this window first saw it. */
+export type LiveAssistantRun = AssistantRunEvent & { startedAt: string }
+
+export interface RunScope {
+  articleId: string
+  scope: string
+}
+
+/** Names where runs are shown: all threads of an annotation share one place. */
+export function assistantRunScope(channel: AssistantChannel): string {
+  return channel.kind === 'chat' ? `chat:${channel.sessionId}` : `annotation:${channel.annotationId}`
+}
+
+/**
+ * A run whose answer was saved stays, so that it can be shown until the saved answer has arrived. `initial`
+ * events come from a snapshot, which is older than all that was heard live. Unchanged, the list is the same.
+ */
+export function mergeAssistantRuns(
+  runs: LiveAssistantRun[],
+  events: AssistantRunEvent[],
+  { articleId, scope }: RunScope,
+  initial: boolean,
+): LiveAssistantRun[] {
+  const byKey = new Map(runs.map((run) => [run.runKey, run]))
+  const news = events.filter(
+    (event) =>
+      event.articleId === articleId &&
+      assistantRunScope(event.channel) === scope &&
+      !(initial && byKey.has(event.runKey)),
+  )
+  for (const event of news) {
+    const startedAt = byKey.get(event.runKey)?.startedAt ?? new Date().toISOString()
+    if (event.status === 'failed' || (event.status === 'done' && !event.commentId)) byKey.delete(event.runKey)
+    else byKey.set(event.runKey, { ...event, startedAt })
+  }
+  return news.length > 0 ? [...byKey.values()] : runs
+}

@@ -1,0 +1,81 @@
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { AssistantDeliveryRequest, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+
+export type AssistantRunsBridge = Pick<VarelithDesktopApi['assistant'], 'deliver' | 'onRun' | 'runs'>
+
+export interface PendingDelivery {
+  runKey: string
+  /** The event that ends this delivery. */
+  settled: Promise<AssistantRunEvent>
+}
+
+interface DeliveryOptions {
+  /** Ends the wait, not the run, as a stopped one: no event comes while the application is locked. */
+  signal?: AbortSignal
+  bridge?: AssistantRunsBridge
+}
+
+/** Asks an agent to answer. Null: it had nothing to answer. */
+export async function deliverAssistantMessage(
+  request: AssistantDeliveryRequest,
+  { signal, bridge = getDesktopApi().assistant }: DeliveryOptions = {},
+): Promise<PendingDelivery | null> {
+  // A run can end before the request is answered.
+  const early: AssistantRunEvent[] = []
+  let hear = (event: AssistantRunEvent) => void early.push(event)
+  const stop = bridge.onRun((event) => event.status !== 'running' && hear(event))
+
+  const { runKey, deliveryId } = await bridge.deliver(request).catch((error: unknown) => {
+    stop()
+    throw error
+  })
+  if (runKey === null) {
+    stop()
+    return null
+  }
+
+  const { promise, resolve } = Promise.withResolvers<AssistantRunEvent>()
+  const { articleId, agentId, channel } = request
+  const giveUp = () =>
+    resolve({ runKey, articleId, agentId, channel, status: 'failed', error: 'aborted', text: '', steps: [] })
+  hear = (event) => {
+    if (event.runKey === runKey && event.settledDeliveryIds?.includes(deliveryId)) resolve(event)
+  }
+  early.forEach(hear)
+  if (signal?.aborted) giveUp()
+  signal?.addEventListener('abort', giveUp)
+  const settled = promise.finally(() => {
+    stop()
+    signal?.removeEventListener('abort', giveUp)
+  })
+  return { runKey, settled }
+}
+
+/** Hands on every run event and, once, the article's runs that were under way already. */
+export function bindAssistantRuns(
+  articleId: string,
+  receive: (events: AssistantRunEvent[], initial: boolean) => void,
+  bridge: AssistantRunsBridge = getDesktopApi().assistant,
+): () => void {
+  let isActive = true
+  // A run that ends before the snapshot arrives must not come back with it.
+  const heard = new Set<string>()
+  const stop = bridge.onRun((event) => {
+    heard.add(event.runKey)
+    receive([event], false)
+  })
+  bridge.runs(articleId).then(
+    (runs) =>
+      isActive &&
+      receive(
+        runs.filter(({ runKey }) => !heard.has(runKey)),
+        true,
+      ),
+    () => {},
+  )
+  return () => {
+    isActive = false
+    stop()
+  }
+}
