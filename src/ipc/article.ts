@@ -47,7 +47,11 @@ export interface ArticleChannels {
 
 export const articleIpcInvokeDescriptors = {
   'article:get': { route: ['article', 'get'], roles: annotationAndMain, validation: 'schema' },
-  'article:get-for-reading': { route: ['article', 'getForReading'], roles: mainOnly, validation: 'schema' },
+  'article:get-for-reading': {
+    route: ['article', 'getForReading'],
+    roles: annotationAndMain,
+    validation: 'schema',
+  },
   'article:get-cover': { route: ['article', 'getCover'], roles: mainOnly, validation: 'schema' },
   'article:get-site-icon': {
     route: ['article', 'getSiteIcon'],

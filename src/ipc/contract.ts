@@ -1,3 +1,4 @@
+import { annotationWindowIpcInvokeDescriptors, type AnnotationWindowChannels } from './annotation-window.ts'
 import { appIpcInvokeDescriptors, type AppChannels } from './app.ts'
 import { appLockIpcInvokeDescriptors, type AppLockChannels } from './app-lock.ts'
 import { articleIpcInvokeDescriptors, type ArticleChannels } from './article.ts'
@@ -22,6 +23,7 @@ export type DesktopIpcChannels = AppChannels &
   SourceImportChannels &
   WeReadChannels &
   AssistantChannels &
+  AnnotationWindowChannels &
   DiagnosticsChannels &
   LogChannels &
   AppLockChannels &
@@ -38,6 +40,7 @@ export const desktopIpcInvokeDescriptors = {
   ...sourceImportIpcInvokeDescriptors,
   ...weReadIpcInvokeDescriptors,
   ...assistantIpcInvokeDescriptors,
+  ...annotationWindowIpcInvokeDescriptors,
   ...diagnosticsIpcInvokeDescriptors,
   ...logIpcInvokeDescriptors,
   ...appLockIpcInvokeDescriptors,

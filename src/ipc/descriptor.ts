@@ -1,6 +1,7 @@
 import type { RendererRole } from '#shared/app.ts'
 
 export const mainOnly: readonly RendererRole[] = ['main']
+export const annotationOnly: readonly RendererRole[] = ['annotation']
 export const annotationAndMain: readonly RendererRole[] = ['annotation', 'main']
 export const noArgs = { exempt: 'no-args' } as const
 

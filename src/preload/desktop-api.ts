@@ -1,3 +1,4 @@
+import type { AnnotationWindowEvents } from '#ipc/annotation-window.ts'
 import { DesktopStoreLoadError } from '#ipc/errors/store-load-error.ts'
 import type { DesktopIpcRendererEvents } from '#ipc/events.ts'
 import type { DesktopIpcStreams } from '#ipc/streams.ts'
@@ -16,13 +17,14 @@ declare global {
   }
 }
 
+type Events = DesktopIpcRendererEvents & AnnotationWindowEvents
 type ReviewStream = DesktopIpcStreams['agent:distillation-review:stream']
 
 export function createVarelithDesktopApi(transport: Transport) {
   const api = createDesktopIpcInvokeApi(transport)
   const on =
-    <Channel extends keyof DesktopIpcRendererEvents>(channel: Channel) =>
-    (callback: (payload: DesktopIpcRendererEvents[Channel]) => void) =>
+    <Channel extends keyof Events>(channel: Channel) =>
+    (callback: (payload: Events[Channel]) => void) =>
       subscribe(transport, channel, callback)
 
   async function getState() {
@@ -52,6 +54,17 @@ export function createVarelithDesktopApi(transport: Transport) {
     ...api,
     agent: { ...api.agent, requestDistillationReviewStream },
     app: { ...api.app, showMainWindow: () => transport.send('app:renderer-ready') },
+    annotations: {
+      ...api.annotations,
+      discussion: {
+        ...api.annotations.discussion,
+        onThoughtDraftAvailable: on('annotation-discussion:thought-draft-available'),
+        onTransition: on('annotation-discussion:transition'),
+      },
+      onDiscussionWindowState: on('annotation-discussion:window-state'),
+      onDistillationCommitted: on('annotation-distillation:committed'),
+      onWindowClosing: on('annotation-window:closing'),
+    },
     article: { ...api.article, onPatched: on('article:patched') },
     assistant: {
       ...api.assistant,

@@ -12,6 +12,7 @@ export type Message =
   | { type: 'link'; url: string }
   | { type: 'state'; focused: boolean }
   | { type: 'resized' }
+  | { type: 'close-requested' }
   | { type: 'backdrop'; color: number }
 
 /** What the shell leaves in a window's global scope as `varelithPort`, before any script of the page. */
@@ -20,6 +21,7 @@ export interface Port {
   platform: string
   /** The page comes from its sources, with hot reload. */
   development: boolean
+  auxiliary?: boolean
 }
 
 export const SOCKET_PATH = '/bridge'

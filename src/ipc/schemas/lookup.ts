@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import type { DesktopIpcArgs, DesktopIpcChannel, DesktopIpcChannels } from '#ipc/contract.ts'
+import { annotationWindowIpcInvokeSchemas } from './annotation-window.ts'
 import { appIpcInvokeSchemas } from './app.ts'
 import { appLockIpcInvokeSchemas } from './app-lock.ts'
 import { articleIpcInvokeSchemas } from './article.ts'
@@ -22,6 +23,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...dataIpcInvokeSchemas,
   ...articleIpcInvokeSchemas,
   ...assistantIpcInvokeSchemas,
+  ...annotationWindowIpcInvokeSchemas,
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
   ...wereadIpcInvokeSchemas,

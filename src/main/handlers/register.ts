@@ -3,6 +3,7 @@ import { withDatabaseLease } from '#main/db/connection.ts'
 import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { createDesktopIpc } from '#main/ipc/desktop-ipc.ts'
+import { registerAnnotationWindowIpc } from './annotation-windows.ts'
 import { registerAppIpc } from './app.ts'
 import { registerAppLockIpc } from './app-lock.ts'
 import { registerArticleIpc } from './articles.ts'
@@ -23,10 +24,12 @@ import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { ReadingMemory } from '#main/reading-memory/subsystem.ts'
 import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
+import type { AnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
     publisher: RendererPublisher
+    annotationWindows: AnnotationWindows
     assistants: AssistantSessions
     weRead: WeReadSubsystem
     weReadReader: WeReadReader
@@ -39,6 +42,7 @@ export function registerIpc({
   shell,
   roles,
   publisher,
+  annotationWindows,
   assistants,
   weRead,
   weReadReader,
@@ -77,6 +81,7 @@ export function registerIpc({
   registerAssistantIpc(context, assistants)
   registerArticleIpc(context, assistants)
   registerSourceImportIpc(context)
+  registerAnnotationWindowIpc(context, annotationWindows)
   registerWeReadIpc(context, weRead, weReadReader)
 
   context.assertDesktopIpcRegistrationComplete()

@@ -38,6 +38,7 @@ export function startServices(shell: Shell, substitutes?: Substitutes): Services
   const startupStoreInitialization = () => startup
   const ipc = registerIpc({
     shell,
+    annotationWindows: parts.annotationWindows,
     assistants: parts.assistants,
     weRead: parts.weRead,
     weReadReader: parts.weReadReader,

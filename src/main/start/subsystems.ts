@@ -15,6 +15,7 @@ import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
 export interface Substitutes {
   localModel?: Partial<ModelOptions>
 }
+import { createAnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 
 export interface SubsystemPorts extends Substitutes {
   publisher: RendererPublisher
@@ -26,6 +27,7 @@ export interface SubsystemPorts extends Substitutes {
 /** Runs before the window opens: making a subsystem loads and starts nothing. */
 export function createSubsystems(ports: SubsystemPorts) {
   return {
+    annotationWindows: createAnnotationWindows(ports.roles),
     chatGptAccount: chatGptAccountSubsystem,
     modelPrices: createModelPriceTask(),
     assistants: createAssistantSessions({

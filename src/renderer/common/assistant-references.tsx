@@ -1,15 +1,6 @@
 import type { MouseEvent, ReactNode } from 'react'
 import { parseAssistantReference } from '#core/reader/assistant-reference.ts'
 import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import type { AnnotationIds } from '#shared/annotations.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
-
-/** The bridge as far as references need it. Where a route is missing, its references do nothing. */
-interface ReferenceRoutes {
-  platform: string
-  assistant?: { revealPassage(passage: TextSpan & { articleId: string }): Promise<unknown> }
-  annotations?: { discussion: { open(ids: AnnotationIds): Promise<unknown> } }
-}
 
 /** Plain text in which only the links to passages and discussions are links. */
 export function AssistantReferenceText({ text }: { text: string }): ReactNode {
@@ -29,11 +20,11 @@ export function AssistantReferenceText({ text }: { text: string }): ReactNode {
 export function openAssistantReference(articleId: string, href: string): boolean {
   const reference = parseAssistantReference(href)
   if (!reference) return false
-  const routes: ReferenceRoutes | undefined = getOptionalDesktopApi()
+  const routes = getOptionalDesktopApi()
   const opening =
     reference.kind === 'passage'
-      ? routes?.assistant?.revealPassage({ articleId, start: reference.start, end: reference.end })
-      : routes?.annotations?.discussion.open({ articleId, annotationId: reference.annotationId })
+      ? routes?.assistant.revealPassage({ articleId, start: reference.start, end: reference.end })
+      : routes?.annotations.discussion.open({ articleId, annotationId: reference.annotationId })
   opening?.catch((error: unknown) =>
     console.warn('[assistant] reference open failed', { articleId, href, error }),
   )

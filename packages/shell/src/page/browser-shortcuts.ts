@@ -60,6 +60,19 @@ export function muteBrowserShortcuts(options: ShortcutOptions): void {
   page.addEventListener('keyup', followCtrl, { capture: true })
 }
 
+/** Keeps the browser from closing the window or filling the screen with it. */
+export function holdAuxiliaryKeys(platform: string, requestClose: () => void): void {
+  page.addEventListener(
+    'keydown',
+    (event) => {
+      const name = shortcutName(event, platform)
+      if (name === 'F11' || name === 'Mod+W') event.preventDefault()
+      if (name === 'Mod+W') requestClose()
+    },
+    { capture: true },
+  )
+}
+
 /** Listeners take a prevented event for one that has been dealt with, so this comes last, wherever it stops. */
 function preventAfterListeners(event: Event): void {
   const listening = new AbortController()

@@ -1,6 +1,6 @@
 import { createMessageReader, encodeMessage, SOCKET_PATH } from '#shell/wire.ts'
 import type { Frame, Message, Port } from '#shell/wire.ts'
-import { muteBrowserShortcuts } from './browser-shortcuts.ts'
+import { holdAuxiliaryKeys, muteBrowserShortcuts } from './browser-shortcuts.ts'
 import { keepPageInWindow, reportBackdrop, reportWindowState } from './window-manners.ts'
 
 const PIECE_LENGTH = 4 * 1024 * 1024
@@ -53,6 +53,7 @@ export function connectPage(): PageConnection | undefined {
   })
   keepPageInWindow((url) => post({ type: 'link', url }))
   muteBrowserShortcuts(port)
+  if (port.auxiliary) holdAuxiliaryKeys(port.platform, () => post({ type: 'close-requested' }))
   reportWindowState(post)
   reportBackdrop(post)
 

@@ -30,7 +30,9 @@ export function windowFrame(browser: Session, targetId: string, options: WindowO
     },
     isMinimized: async () => (await read()).bounds.windowState === 'minimized',
     async minimize() {
-      const { windowId } = await read()
+      const { windowId, bounds } = await read()
+      if (bounds.windowState === 'fullscreen')
+        await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
       await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
     },
     async raise() {

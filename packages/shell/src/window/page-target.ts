@@ -32,10 +32,17 @@ export function fillUntilPainted({ page }: PageTarget, color: number): Promise<u
 }
 
 /** Only a window that a page opens comes without tabs and address bar. */
-export async function openPopup({ id, page }: PageTarget, url: string, size: WindowOptions): Promise<void> {
+export async function openPopup(
+  { id, page }: PageTarget,
+  url: string,
+  options: WindowOptions,
+): Promise<void> {
   // The page's own world has lost `window.open`.
   const { executionContextId } = await page.send('Page.createIsolatedWorld', { frameId: id })
-  const features = `popup,noopener,width=${size.width},height=${size.height}`
+  const { x, y, width, height } = options
+  // Placed only afterwards, it would appear in a corner and jump.
+  const place = x === undefined || y === undefined ? '' : `,left=${x},top=${y}`
+  const features = `popup,noopener,width=${width},height=${height}${place}`
   await page.send('Runtime.evaluate', {
     contextId: executionContextId,
     expression: `open(${JSON.stringify(url)}, '_blank', ${JSON.stringify(features)})`,
@@ -57,6 +64,15 @@ export async function readContentBounds({ page }: PageTarget): Promise<Rect & { 
   // The frame is as thick below the page as beside it; the rest is the title bar.
   const border = Math.round((outerWidth - width) / 2)
   return { x: left + border, y: top + outerHeight - height - border, width, height, zoom }
+}
+
+export async function readScreenArea({ page }: PageTarget): Promise<Rect> {
+  const measures = await evaluate(
+    page,
+    '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+  )
+  const [x = 0, y = 0, width = 0, height = 0] = [measures].flat().map(Number)
+  return { x, y, width, height }
 }
 
 export function watchConsole({ page }: PageTarget, listener: (message: ConsoleMessage) => void): Unsubscribe {

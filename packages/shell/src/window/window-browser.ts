@@ -40,6 +40,8 @@ export function launchWindowBrowser({
     '--disable-pinch',
     '--class=Varelith',
     ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
+    // Under Wayland a window can't be placed, and a hidden one never returns.
+    ...(!headless && process.platform === 'linux' && process.env['DISPLAY'] ? ['--ozone-platform=x11'] : []),
   ])
   const { devtools } = browser
   const first = Promise.withResolvers<PageTarget>()

@@ -10,7 +10,14 @@ import { capturePage, capturePixels } from './capture.ts'
 import { runWindowCommand } from './commands.ts'
 import { windowFrame } from './frame.ts'
 import { guardNavigation } from './navigation-guard.ts'
-import { fillUntilPainted, injectPort, openPopup, readContentBounds, watchConsole } from './page-target.ts'
+import {
+  fillUntilPainted,
+  injectPort,
+  openPopup,
+  readContentBounds,
+  readScreenArea,
+  watchConsole,
+} from './page-target.ts'
 import type { PageTarget } from './page-target.ts'
 
 export interface WindowHost {
@@ -45,6 +52,7 @@ export async function adoptPage(
   const line = host.bridge.openLine((message, reply) => {
     if (message.type === 'link') host.leave(message.url)
     else if (message.type === 'resized') ignoreIfGone(frame.keepLeastSize())
+    else if (message.type === 'close-requested') events.emit('close-requested')
     else if (message.type === 'state') noteState(message.focused)
     else if (message.type === 'backdrop') host.backdrop.remember(message.color).catch(host.onError)
     else host.route(shellWindow, message, reply)
@@ -92,6 +100,7 @@ export async function adoptPage(
     reload: () => page.send('Page.reload', {}),
     send: (channel, ...args) => line.post({ type: 'event', channel, args }),
     contentBounds: () => readContentBounds(target),
+    screenArea: () => readScreenArea(target),
     capture: () => capturePage(page, state.visible),
     capturePixels: (region) => capturePixels(page, state.visible, region),
     run: (script) => evaluate(page, script),
@@ -114,7 +123,12 @@ export async function adoptPage(
     fillUntilPainted(target, host.backdrop.color()),
     injectPort(
       target,
-      { token: line.token, platform: process.platform, development: host.development },
+      {
+        token: line.token,
+        platform: process.platform,
+        development: host.development,
+        auxiliary: options.auxiliary,
+      },
       options.title,
     ),
     guardNavigation(page, target.id, (url) => host.leave(url)),

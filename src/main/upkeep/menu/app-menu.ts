@@ -4,6 +4,7 @@ import { getShell } from '#main/app/host.ts'
 import { logError, logInfo } from '#main/app/logger.ts'
 import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
+import { minimizeWindow } from '#main/windows/minimize-hooks.ts'
 import { isAppMenuCommand } from '#shared/app.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import { buildAppMenuTemplate, menuResourceUrls, type AppMenuOptions } from './template.ts'
@@ -23,7 +24,7 @@ export function installAppMenu(quit: () => void): void {
   async function handleAppMenuCommand(command: string, from: ShellWindow): Promise<void> {
     logInfo('app.menu.command', { command })
     if (command === 'quit') return quit()
-    if (command === 'minimize') return from.hide()
+    if (command === 'minimize') return minimizeWindow(from)
     if (!isAppMenuCommand(command)) return
     const url = urls[command]
     return url ? openExternalUrl(url) : sendAppMenuCommand(command)

@@ -1,0 +1,162 @@
+import { getShell } from '#main/app/host.ts'
+import { logError } from '#main/app/logger.ts'
+import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
+import { getMainWindow } from '#main/windows/main-window.ts'
+import { installWindowMinimize, minimizeWindow } from '#main/windows/minimize-hooks.ts'
+import type {
+  AnnotationWindowKind,
+  AnnotationWindowOpenResult,
+  DiscussionTransitionResponse,
+  DiscussionWindowOpenInput,
+  DistillationCommittedEvent,
+  SedimentationCommitResult,
+} from '#shared/annotation-windows.ts'
+import type { AnnotationIds } from '#shared/annotations.ts'
+import { oneAtATime } from '#shell/one-at-a-time.ts'
+import type { ShellWindow } from '#shell/types.ts'
+import { createDiscussionMotion, type DiscussionMotion } from './discussion-motion.ts'
+import { annotationWindowOptions, type Opener } from './placement.ts'
+import { sendTo } from './send.ts'
+
+const WINDOW_CLOSE_ANIMATION_MS = 150
+
+interface AnnotationWindowEntry extends AnnotationIds {
+  kind: AnnotationWindowKind
+  page: ShellWindow
+  /** Of a discussion window. */
+  motion: DiscussionMotion | undefined
+  pendingThoughtDraft: string | null
+}
+
+export type AnnotationWindows = ReturnType<typeof createAnnotationWindows>
+
+/** Gives each annotation at most one discussion window and one distillation window. */
+export function createAnnotationWindows(roles: RendererRoleRegistry) {
+  // A window that is closing has left already, so that nothing is handed to it any more.
+  const entries = new Set<AnnotationWindowEntry>()
+  // The browser takes a while to make a window; a second click or a close waits for it.
+  const inTurn = oneAtATime()
+
+  const where = (test: (entry: AnnotationWindowEntry) => boolean) => [...entries].filter(test)
+  const find = (kind: AnnotationWindowKind, ids: AnnotationIds) =>
+    where((entry) => entry.kind === kind && isOf(entry, ids))[0]
+
+  async function create(kind: AnnotationWindowKind, input: DiscussionWindowOpenInput, sender: ShellWindow) {
+    const { articleId, annotationId, thoughtDraft = null } = input
+    const page = await getShell().openWindow(annotationWindowOptions(kind, input, await locate(sender)))
+    const unregister = roles.register('annotation', page)
+    const motion = kind === 'discussion' ? linkToCapsule(page, { articleId, annotationId }) : undefined
+    const entry = { kind, articleId, annotationId, page, motion, pendingThoughtDraft: thoughtDraft }
+    entries.add(entry)
+
+    page.on('closed', () => {
+      entries.delete(entry)
+      unregister()
+    })
+    page.on('close-requested', () => close(entry))
+    page.on('crashed', () => close(entry))
+    page.loaded().catch((error: unknown) => {
+      if (close(entry)) logError('annotation_window.load_failed', error, { kind })
+    })
+    return entry
+  }
+
+  async function open(
+    kind: AnnotationWindowKind,
+    input: DiscussionWindowOpenInput,
+    sender: ShellWindow,
+  ): Promise<AnnotationWindowOpenResult> {
+    const { entry, reused } = await inTurn(async () => {
+      const known = find(kind, input)
+      if (known && input.thoughtDraft) handOver(known, input.thoughtDraft)
+      return { entry: known ?? (await create(kind, input, sender)), reused: known !== undefined }
+    })
+    if (reused) await (entry.motion?.move('restore') ?? entry.page.show())
+    return { reused, windowId: entry.page.id }
+  }
+
+  /** Lets the page play its closing animation first. False when the window is on its way out already. */
+  function close(entry: AnnotationWindowEntry | undefined): boolean {
+    if (!entry || !entries.delete(entry)) return false
+    sendTo(entry.page, 'annotation-window:closing')
+    setTimeout(() => void entry.page.close(), WINDOW_CLOSE_ANIMATION_MS)
+    return true
+  }
+
+  const closeWhere = (test: (entry: AnnotationWindowEntry) => boolean) =>
+    inTurn(async () => where(test).filter(close).length)
+
+  /** Clears the view for the card that is about to turn. */
+  async function completeDistillation(
+    event: DistillationCommittedEvent,
+    sender: ShellWindow,
+  ): Promise<SedimentationCommitResult> {
+    const committing = find('distillation', event) ?? where(({ page }) => page === sender)[0]
+    const closed = [find('discussion', event), committing].filter(close).length
+    const others = where(({ articleId, page }) => articleId === event.articleId && page.visible)
+    for (const { page } of others) minimizeWindow(page).catch(logFailure('annotation_window.minimize_failed'))
+
+    const mainWindow = getMainWindow()
+    sendTo(mainWindow, 'annotation-distillation:committed', event)
+    await mainWindow?.show().catch(logFailure('window.show_failed'))
+    return { closed, minimized: others.length }
+  }
+
+  function consumeThoughtDraft(sender: ShellWindow): string | null {
+    const [entry] = where(({ page }) => page === sender)
+    const draft = entry?.pendingThoughtDraft ?? null
+    if (entry) entry.pendingThoughtDraft = null
+    return draft
+  }
+
+  return {
+    open,
+    completeDistillation,
+    consumeThoughtDraft,
+    closeArticleDiscussions: (id: string) =>
+      closeWhere(({ kind, articleId }) => kind === 'discussion' && articleId === id),
+    respondToTransition: (sender: ShellWindow, response: DiscussionTransitionResponse) =>
+      where(({ page }) => page.id === response.windowId)[0]?.motion?.respond(sender, response),
+    async onLocked() {
+      await closeWhere(() => true)
+    },
+  }
+}
+
+const isOf = (entry: AnnotationIds, { articleId, annotationId }: AnnotationIds) =>
+  entry.articleId === articleId && entry.annotationId === annotationId
+
+const logFailure = (event: string) => (error: unknown) => logError(event, error)
+
+/** Nothing when the window has gone meanwhile. */
+function locate(page: ShellWindow): Promise<Opener | undefined> {
+  return Promise.all([page.contentBounds(), page.screenArea()]).then(
+    ([content, screen]) => ({ content, screen }),
+    () => undefined,
+  )
+}
+
+function handOver(entry: AnnotationWindowEntry, draft: string): void {
+  if (entry.pendingThoughtDraft !== null) throw new Error('A thought draft is already awaiting delivery')
+  entry.pendingThoughtDraft = draft
+  sendTo(entry.page, 'annotation-discussion:thought-draft-available')
+}
+
+/** A hidden discussion window shows as a capsule in the main window. */
+function linkToCapsule(page: ShellWindow, ids: AnnotationIds): DiscussionMotion {
+  const identity = { ...ids, windowId: page.id }
+  const report = (minimized: boolean) =>
+    sendTo(getMainWindow(), 'annotation-discussion:window-state', {
+      type: 'upsert',
+      window: { ...identity, minimized },
+    })
+  // These never start a transition: a single restore can be reported as show, hide, show.
+  for (const event of ['ready', 'show', 'hide'] as const) page.on(event, () => report(!page.visible))
+  page.on('closed', () =>
+    sendTo(getMainWindow(), 'annotation-discussion:window-state', { type: 'remove', ...identity }),
+  )
+
+  const motion = createDiscussionMotion(page, { getMainWindow, report })
+  installWindowMinimize(page, () => motion.move('minimize'))
+  return motion
+}

@@ -1,0 +1,11 @@
+import type { AnnotationIds } from '#shared/annotations.ts'
+
+/** An id that the address lacks is the empty text. */
+export interface AnnotationWindowRoute extends AnnotationIds {
+  params: URLSearchParams
+}
+
+export function readAnnotationWindowRoute(search = location.search): AnnotationWindowRoute {
+  const params = new URLSearchParams(search)
+  return { articleId: params.get('articleId') ?? '', annotationId: params.get('annotationId') ?? '', params }
+}

@@ -1,0 +1,27 @@
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+
+/** Who writes in an annotation's windows: the reader as they were when they made it, with today's picture. */
+export function annotationUserProfile(
+  { author, color }: Pick<Annotation, 'author' | 'color'>,
+  { updatedAt }: { updatedAt: string },
+  { avatar }: Pick<UserProfile, 'avatar'>,
+): UserProfile {
+  const profile = {
+    id: 'user',
+    nickname: t('common.me'),
+    username: 'user',
+    annotationColor: color,
+    avatar,
+    updatedAt,
+  }
+  if (author.kind === 'agent') return profile
+  return {
+    ...profile,
+    id: author.userId || profile.id,
+    nickname: author.nickname || author.username,
+    username: author.username || profile.username,
+    annotationColor: author.annotationColor || color,
+  }
+}
