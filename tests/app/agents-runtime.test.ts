@@ -10,7 +10,7 @@ import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { connectModelServer } from './support/models.ts'
 import { useApplication } from './support/use-application.ts'
 
-const app = useApplication()
+const app = useApplication({ entry: join(import.meta.dirname, 'support/own-keychain-main.ts') })
 const server = await startModelServer()
 const chapters = [
   { title: 'Harbour', body: '<p>The ferry left at dawn.</p>' },
@@ -86,6 +86,22 @@ test('a question about a book that no window has opened is read up on, answered 
     .toMatchObject([
       { modelName: 'fake-large', status: 'success', usage: { inputTokens: 240, outputTokens: 60 } },
     ])
+})
+
+test('a cited passage is handed to the main window', async () => {
+  const passage = { articleId: 'web_elsewhere', start: 4, end: 9 }
+  const heard = await app.page.evaluate(
+    (cited) =>
+      new Promise((resolve) => {
+        window.varelithDesktop?.assistant.onRevealPassage(resolve)
+        void window.varelithDesktop?.assistant.revealPassage(cited)
+      }),
+    passage,
+  )
+  expect(heard).toEqual(passage)
+  await expect(app.desktop.assistant.revealPassage({ ...passage, end: 4 })).rejects.toMatchObject({
+    code: 'IPC_INVALID_ARGS',
+  })
 })
 
 test('an answer that a quit cut off is finished after the next start', async () => {

@@ -1,0 +1,5 @@
+import { replaceSecretStore } from '#main/app/secrets.ts'
+import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
+
+replaceSecretStore(memorySecretStore())
+await import('./watched-main.ts')

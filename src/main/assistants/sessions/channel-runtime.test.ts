@@ -1,0 +1,335 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { createReaderChatState } from '#core/reader-chat/state.ts'
+import { TEST_PROVIDER_BASE_URL } from '#main/assistants/test-provider.ts'
+import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
+import { saveAgent } from '#main/store/store-agents.ts'
+import * as library from '#main/store/store-articles.ts'
+import { readAnnotation, readChatSession } from '#main/store/store-assistant-channels.ts'
+import { queryAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { detectAssistantFailureKind } from '#renderer/common/assistant/failures.ts'
+import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
+import { providerTypes } from '#shared/providers.ts'
+import { createTextAnchor } from '#shared/text-anchor.ts'
+import { agentsPerTest } from '#tests/fixtures/agents.ts'
+import { makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
+import type { ModelReply } from '#tests/fixtures/model-server.ts'
+import { sessionFile } from './session-files.ts'
+
+const rig = await agentsPerTest()
+const { server, events } = rig
+
+const articleId = 'web_1'
+const annotationId = 'annotation_1'
+const text = '潮水退了。\n渡船在黎明离开。'
+const anchor = createTextAnchor(text, 6, 8)
+const thread = { kind: 'thread', annotationId, threadId: 'comment_root' } as const
+const readsThen = { toolCalls: [{ name: 'read_article', arguments: { fromBlockId: 'b2' } }] }
+
+beforeEach(async () => {
+  const comments = [makeComment('comment_root', { content: '为什么？' })]
+  library.saveArticle(
+    makeArticle(articleId, { annotations: [makeAnnotation(annotationId, { anchor, comments })] }),
+  )
+  await rig.assistants.texts.save(articleId, { text, sections: [] })
+})
+
+const deliver = (request: Partial<AssistantDeliveryRequest> = {}) =>
+  rig.assistants.deliver({
+    articleId,
+    channel: thread,
+    agentId: rig.agent().id,
+    triggerId: 'comment_root',
+    ...request,
+  })
+const answer = async (request?: Partial<AssistantDeliveryRequest>) => rig.settled(await deliver(request))
+const replies = () =>
+  readAnnotation(articleId, annotationId)?.comments.filter(({ author }) => author.kind === 'agent') ?? []
+const asked = (request = -1) =>
+  server.requests.at(request)?.messages.flatMap(({ role, text }) => (role === 'user' ? [text] : [])) ?? []
+const isPending = () => existsSync(sessionFile(articleId, 'marker'))
+const executions = () => queryAssistantExecutionRuns({ from: '2000', to: '3000' })
+const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 20_000, interval: 5 })
+
+function say(id: string): Partial<AssistantDeliveryRequest> {
+  library.saveArticleComment({
+    articleId,
+    annotationId,
+    comment: makeComment(id, { replyTo: thread.threadId }),
+  })
+  return { triggerId: id }
+}
+
+/** Queues a reply that stops after its first words, until it is released. */
+function hold(reply: ModelReply) {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  server.queue({ ...reply, interrupt: { after: 2, by: promise } })
+  return resolve
+}
+
+describe.for(providerTypes)('on the wire %s', (wire) => {
+  beforeEach(() => rig.connect(wire))
+
+  test('an answer arrives whole and once, with its remarks, steps and links, and is remembered without them', async () => {
+    const calls = [
+      ...readsThen.toolCalls,
+      { name: 'article_outline' },
+      { name: 'read_thread', arguments: '{"annot' },
+    ]
+    server.queue(
+      { thinking: '想一想', text: '我先看看。', toolCalls: calls },
+      { thinking: '好', text: ['见', '[原文](#b2)。'] },
+    )
+    const done = await answer()
+
+    const content = '我先看看。\n\n见[原文](#passage:6-14)。'
+    const steps = [{ label: 'read_article', status: 'done' }, { status: 'done' }, { status: 'failed' }]
+    expect(server.requests.map((request) => request.wire)).toEqual([wire, wire])
+    expect(asked(0)).toEqual([
+      '【讨论串 comment_root｜批注 annotation_1】划线原文：「渡船」（段落 b2）\n\n新消息：\n[comment_root] me（读者）：为什么？\n\n请在这个讨论串里回复。',
+    ])
+    expect(done).toMatchObject({ status: 'done', text: content, steps })
+    expect(replies()).toMatchObject([
+      { id: done.commentId, replyTo: 'comment_root', content, assistantProgress: { steps } },
+    ])
+    expect([rig.patches.length, isPending(), rig.assistants.activeRuns(articleId)]).toEqual([1, false, []])
+    expect(await deliver()).toEqual({ runKey: null })
+
+    await answer(say('comment_2'))
+    expect(server.requests[2]?.messages).toMatchObject([
+      { role: 'system', text: expect.stringMatching(/<reading-tools>[^]+<instructions>/) },
+      { role: 'user', text: asked(0)[0] },
+      { role: 'assistant', text: '我先看看。\n\n见[原文](#b2)。' },
+      {
+        role: 'user',
+        text: expect.stringContaining('新消息：\n[comment_2] me（读者）：words of comment_2\n\n'),
+      },
+    ])
+  })
+
+  test('every failure can be explained, and the retry asks the question once', async () => {
+    const refusal = (status: number, message: string) => ({
+      raw: { status, body: { error: { code: status, message } } },
+    })
+    const failures: [ModelReply, string][] = [
+      [refusal(401, 'No'), 'auth_failed'],
+      [refusal(402, 'No'), 'insufficient_balance'],
+      [refusal(429, 'No'), 'rate_limited'],
+      [refusal(404, 'model_not_found'), 'provider_unconfigured'],
+      [{ raw: { status: 502, body: '<h1>Bad Gateway</h1>' } }, 'network_error'],
+      [{ text: ['Half', ' of it'], interrupt: { after: -2, by: 'cut' } }, 'network_error'],
+      [{ text: 'Half', streamError: 'insufficient_quota' }, 'insufficient_balance'],
+      [refusal(400, 'Content policy'), 'unknown'],
+      [{ thinking: 'Endless', atTokenLimit: true }, 'unknown'],
+    ]
+    const kinds = []
+    for (const [reply] of failures) {
+      server.fallback = reply
+      const { error, errorDetail } = await answer()
+      expect(errorDetail ?? '').not.toMatch(/~agent|sk-test/)
+      kinds.push(error && detectAssistantFailureKind(errorDetail, error))
+    }
+    expect(kinds).toEqual(failures.map(([, kind]) => kind))
+    expect([replies(), isPending()]).toEqual([[], false])
+
+    server.reset()
+    server.queue({ text: ['Half', ' of it'], interrupt: { after: -2, by: 'cut' } }, 'Whole')
+    expect(await answer()).toMatchObject({ status: 'done', text: 'Whole' })
+    expect(
+      asked()
+        .join()
+        .match(/为什么/g),
+    ).toHaveLength(1)
+  })
+})
+
+test('a repeated trigger joins its run, and a further message is steered into it', async () => {
+  const release = hold(readsThen)
+  const first = await deliver()
+  expect(rig.assistants.activeRuns(articleId)).toMatchObject([{ runKey: first.runKey }])
+  await until(() => server.requests.length)
+  expect([await deliver(), await deliver({ triggerId: 'nothing new' })]).toEqual([first, first])
+  const second = await deliver(say('comment_2'))
+  release()
+
+  expect(await rig.settled(second)).toMatchObject({
+    runKey: first.runKey,
+    settledDeliveryIds: [first.deliveryId, second.deliveryId],
+  })
+  expect([replies().length, server.requests.length]).toEqual([1, 2])
+})
+
+test.for<[ModelReply, string[]]>([
+  [{ text: ['One', '.'] }, ['One.', 'Two.']],
+  [{ text: ['One', '.'], streamError: 'Content policy' }, ['Two.']],
+])('a message that comes during the last words gets an answer of its own', async ([first, contents]) => {
+  const release = hold(first)
+  server.queue('Two.')
+  await deliver()
+  await until(() => events.at(-1)?.text === 'One')
+  const second = await deliver(say('comment_2'))
+  release()
+  await rig.settled(second)
+  expect(replies().map(({ content }) => content)).toEqual(contents)
+  expect(rig.assistants.activeRuns(articleId)).toEqual([])
+})
+
+test('a stop keeps the words so far on screen, saves nothing and gives the question back', async () => {
+  hold({ text: ['Half', ' of it'] })
+  const delivery = await deliver()
+  await until(() => events.at(-1)?.text === 'Half')
+  expect(await rig.assistants.cancel({ articleId, channel: thread, runKey: 'another' })).toBe(false)
+  expect(await rig.assistants.cancel({ articleId, channel: thread })).toBe(true)
+  expect(await rig.settled(delivery)).toMatchObject({ status: 'failed', error: 'aborted', text: 'Half' })
+
+  server.fallback = { text: 'Never', interrupt: { after: 1, by: 'stall' } }
+  const atOnce = await deliver()
+  await rig.assistants.cancel({ articleId, channel: thread })
+  expect(await rig.settled(atOnce)).toMatchObject({ error: 'aborted' })
+  expect(replies()).toEqual([])
+})
+
+test('a thought begins a thread that its author is not told about, and others are', async () => {
+  server.queue('A thought')
+  const { commentId: threadId = '' } = await answer({ channel: { kind: 'annotation', annotationId } })
+  const channel = { ...thread, threadId }
+  expect(replies()).toMatchObject([{ id: threadId, author: { agentId: rig.agent().id } }])
+  expect(await deliver({ channel, triggerId: threadId })).toEqual({ runKey: null })
+  await answer({ channel, agentId: rig.agent(1).id, reviewTargetCommentId: threadId, instruction: '短一些' })
+  expect(asked()[0]).toMatch(
+    /（@.+）：A thought\n\n请复核想法 \[comment_\w+\]：.+\n\n读者的具体要求：短一些\n\n请在/,
+  )
+})
+
+test('a chat question carries its selection, and the answer joins the session', async () => {
+  const state = createReaderChatState(articleId, 'session_1', rig.agent().id)
+  const context = { sourceType: 'web', quote: '渡船', anchor } as const
+  state.sessions[0]?.messages.push({
+    id: 'question',
+    role: 'user',
+    content: '去哪？',
+    context,
+    createdAt: minute(3),
+  })
+  library.saveArticleReaderChatState({ articleId, readerChatState: state })
+  const channel = { kind: 'chat', sessionId: 'session_1' } as const
+  const { commentId } = await answer({ channel })
+
+  expect(asked()).toEqual([
+    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n新消息：\n[question] reader（读者）：去哪？\n（针对选中的原文：「渡船」）\n\n请直接回答读者的问题。',
+  ])
+  expect(readChatSession(articleId, 'session_1')?.messages[1]).toMatchObject({
+    id: commentId,
+    assistantId: rig.agent().id,
+    content: 'OK',
+  })
+  expect(await deliver({ channel })).toEqual({ runKey: null })
+})
+
+test('deleted messages are retracted once, and an answer to a deleted thread is shown but not saved', async () => {
+  await answer(say('comment_2'))
+  library.deleteArticleComment({ articleId, annotationId, commentId: 'comment_2' })
+  await answer(say('comment_3'))
+  const release = hold({ text: ['Too', ' late'] })
+  const delivery = await deliver(say('comment_4'))
+  await until(() => server.requests.length === 3)
+  expect(
+    asked()
+      .join('\n')
+      .match(/【系统通知】.*/g),
+  ).toEqual([expect.stringMatching(/不要再引用：\[comment_2\]$/)])
+
+  library.deleteArticleComment({ articleId, annotationId, commentId: 'comment_root' })
+  release()
+  expect(await rig.settled(delivery)).toMatchObject({
+    status: 'failed',
+    error: 'channel_deleted',
+    text: 'Too late',
+  })
+  await expect(deliver()).rejects.toThrow('ASSISTANT_CHANNEL_NOT_FOUND')
+})
+
+test('a disabled agent answers only by the rule of a thread', async () => {
+  await saveAgent({ id: rig.agent().id, enabled: false })
+  await expect(deliver()).rejects.toMatchObject({
+    code: 'AGENT_NOT_FOUND',
+    detail: { username: rig.agent().id },
+  })
+  expect(await answer({ allowDisabledAgentForRule: true })).toMatchObject({ status: 'done' })
+})
+
+test('an answer that is ready during a backup stays on screen and is saved after it', async () => {
+  const release = hold({ text: ['One', '.'] })
+  const delivery = await deliver()
+  await until(() => events.at(-1)?.text === 'One')
+  await withDatabaseMaintenance(async () => {
+    release()
+    // Nothing is to happen: long enough for a progress event that would blank the text.
+    await new Promise((resolve) => setTimeout(resolve, 400))
+    expect(events.at(-1)).toMatchObject({ status: 'running', text: expect.stringContaining('One') })
+  })
+  expect(await rig.settled(delivery)).toMatchObject({ status: 'done', text: 'One.' })
+})
+
+test('a restore that fails lets the runs it cut off go on', async () => {
+  hold({ text: ['Half', ' of it'] })
+  await deliver()
+  await until(() => server.requests.length)
+  rig.assistants.pauseForRestore()
+  await expect(deliver()).rejects.toThrow('DATA_MANAGEMENT_DATABASE_REPLACING')
+  await withDatabaseMaintenance(rig.assistants.beforeDatabaseRestore)
+  rig.assistants.resumeAfterRestore()
+  await until(() => events.at(-1)?.status === 'done')
+  expect(replies()).toMatchObject([{ content: 'OK' }])
+})
+
+test('a store that cannot be opened is kept; a damaged one is set aside, and old replies stay as they are', async () => {
+  server.queue('First', 'Second')
+  await answer()
+  await rig.restart()
+  const store = sessionFile(articleId, 'store')
+  rmSync(store)
+  mkdirSync(store)
+  await expect(deliver()).rejects.toThrow()
+  expect(existsSync(sessionFile(articleId, 'damagedStore'))).toBe(false)
+
+  rmSync(store, { recursive: true })
+  writeFileSync(store, 'not a database'.repeat(100))
+  await answer()
+  expect(replies().map(({ content }) => content)).toEqual(['First', 'Second'])
+  expect(existsSync(sessionFile(articleId, 'damagedStore'))).toBe(true)
+})
+
+test('a long memory is summed up after the answer', async () => {
+  server.fallback = ({ toolNames }) => (toolNames.length > 0 ? 'word '.repeat(14_000) : 'The summary')
+  for (const round of [1, 2, 3]) await answer(say(`comment_${round}`))
+  await until(() => server.requests.length > 3)
+  let round = 4
+  server.fallback = 'Short'
+  await until(async () => (await answer(say(`comment_${round++}`))) && asked()[0]?.includes('The summary'))
+})
+
+test('usage adds up the requests of a turn, and tells a failure', async () => {
+  server.queue(
+    { ...readsThen, usage: { input: 100, output: 10 } },
+    { text: 'OK', usage: { input: 200, output: 20, cached: 50 } },
+  )
+  await answer()
+  server.queue({ raw: { status: 401, body: {} } })
+  await answer(say('comment_2'))
+  await until(() => executions().length === 2)
+  expect(executions()).toMatchObject([
+    { status: 'error', fallbackReason: 'model_error' },
+    {
+      taskType: 'thread_reply',
+      stepCount: 3,
+      usage: { inputTokens: 300, cachedInputTokens: 50, totalTokens: 330 },
+    },
+  ])
+})
+
+test('in a test of the application, the test address answers by itself', async () => {
+  vi.stubEnv('VARELITH_E2E', '1')
+  await rig.connect('openai-chat', TEST_PROVIDER_BASE_URL)
+  expect((await answer()).text).toContain('为什么？')
+})

@@ -1,0 +1,172 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { createReaderChatState } from '#core/reader-chat/state.ts'
+import { readEbookRecord } from '#main/sources/ebook/ebook-record.ts'
+import * as library from '#main/store/store-articles.ts'
+import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
+import type { Comment } from '#shared/annotations.ts'
+import { agentsPerTest } from '#tests/fixtures/agents.ts'
+import { makeEpub, proseParagraphs } from '#tests/fixtures/epub.ts'
+import { makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
+
+const rig = await agentsPerTest()
+const articleId = 'item_1'
+const chat = { kind: 'chat', sessionId: 'session_1' } as const
+
+type Call = [name: string, args?: object]
+
+/** What the model gets back for these calls. */
+async function results(calls: Call[], channel: AssistantChannel = chat): Promise<string[]> {
+  library.saveArticleReaderChatState({
+    articleId,
+    readerChatState: createReaderChatState(articleId, chat.sessionId, rig.agent().id),
+  })
+  rig.server.queue({ toolCalls: calls.map(([name, args]) => ({ name, arguments: args })) })
+  const request = { articleId, channel, agentId: rig.agent().id, triggerId: 'trigger', instruction: 'Read' }
+  await rig.settled(await rig.assistants.deliver(request))
+  return (
+    rig.server.requests.at(-1)?.messages.flatMap(({ role, text }) => (role === 'tool' ? [text] : [])) ?? []
+  )
+}
+
+function note(id: string, exact: string, start: number, comments: Comment[]) {
+  return makeAnnotation(id, {
+    anchor: { exact, prefix: '', suffix: '', start, end: start + exact.length },
+    comments,
+  })
+}
+
+test('the tools read by section, block and word, and find the notes by their author', async () => {
+  const long = `${'潮'.repeat(600)}。`
+  const text = `渡船在黎明离开。\n${long}\n灯塔熄灭了。`
+  const self = { kind: 'agent', agentId: rig.agent().id, username: 'self' } as const
+  const other = { kind: 'agent', agentId: 'agent_gone', username: 'gone', nickname: '旧友' } as const
+  const comments = [
+    makeComment('c1', { content: '告别的意象' }),
+    makeComment('c2', { content: '告别太轻', author: self, replyTo: 'c1' }),
+    makeComment('c3', { content: '不是告别', author: other }),
+  ]
+  library.saveArticle(makeArticle(articleId, { annotations: [note('a1', '渡船', 0, comments)] }))
+  const sections = [
+    { id: 'h0', title: '港口', start: 0, end: text.length },
+    { id: 'h1', title: '夜', depth: 1, start: text.indexOf('灯塔'), end: text.length },
+  ]
+  await rig.assistants.texts.save(articleId, { text, sections })
+
+  const cases: [Call, unknown][] = [
+    [['article_outline'], '- [h0] 港口（起始段落 b1，共 3 段）\n  - [h1] 夜（起始段落 b3，共 1 段）'],
+    [['read_article', { sectionId: 'h1', aroundBlockId: 'b1', other: 1 }], '[b3] 灯塔熄灭了。'],
+    [
+      ['read_article', { sectionId: null, fromBlockId: 'b2', maxChars: 500 }],
+      `[b2] ${long}\n\n（未读完，继续读取请用 fromBlockId=b3）`,
+    ],
+    [
+      ['read_article', { sectionId: '', aroundBlockId: 'b3', maxChars: 610 }],
+      `[b2] ${long}\n\n[b3] 灯塔熄灭了。`,
+    ],
+    [['read_article', { sectionId: 'h9' }], '没有找到章节 h9，先调用 article_outline。'],
+    [['read_article', {}], '需要 sectionId、fromBlockId 或 aroundBlockId 之一。'],
+    [['search_article', { query: '灯塔' }], '[b3] §夜\n灯塔熄灭了。'],
+    [['search_article', { query: '沙漠' }], '没有找到与「沙漠」相关的段落。'],
+    [
+      ['search_reading_memory', { query: '告别', author: 'self' }],
+      expect.stringMatching(/^- 你自己（批注 a1，评论 c2）：.*告别.*$/),
+    ],
+    [
+      ['search_reading_memory', { query: '告别', author: 'others' }],
+      expect.stringMatching(/^- 其他助手（批注 a1，评论 c3）：.*告别.*$/),
+    ],
+    [
+      ['read_thread', { annotationId: 'a1', threadId: 'c1' }],
+      '批注 a1 的原文：「渡船」\n\n讨论串 c1：\n[c1] me（读者）：告别的意象\n[c2] 你（@self）：告别太轻',
+    ],
+  ]
+  expect(await results(cases.map(([call]) => call))).toEqual(cases.map(([, result]) => result))
+})
+
+test('a run has twenty calls, and one that never stops calling is ended', async () => {
+  library.saveArticle(makeArticle(articleId))
+  rig.server.fallback = { toolCalls: [{ name: 'article_outline' }] }
+  const answers = await results([['article_outline']])
+  expect(answers.slice(19, 21)).toEqual([
+    '文章正文尚未同步，请稍后再试。',
+    '工具调用次数已用完，请基于已获得的信息直接回复。',
+  ])
+  expect(rig.events.at(-1)).toMatchObject({ error: 'turn_limit' })
+})
+
+test('a question about a PDF file waits for the text that its window is still reading', async () => {
+  const pdf = { metadata: { fileName: 'a.pdf', fileSize: 1, pageCount: 1 } }
+  library.saveArticle(makeArticle(articleId, { sourceType: 'pdf', pdf }))
+  const read = results([['read_article', { fromBlockId: 'b1' }]])
+  await vi.waitUntil(() => rig.events.at(-1)?.steps.length, 20_000)
+  await rig.assistants.texts.save(articleId, { text: 'Page one.', sections: [] })
+  expect(await read).toEqual(['[b1] Page one.'])
+})
+
+describe('in a long book with a cover page', () => {
+  const lookAhead: Call[] = [
+    ['article_outline'],
+    ['search_article', { query: 'ferry keeper thief' }],
+    ['read_article', { sectionId: 'chapter-3' }],
+    ['read_article', { aroundBlockId: 'b2' }],
+    ['read_article', { fromBlockId: 'b3' }],
+    ['search_reading_memory', { query: 'twist' }],
+    ['read_thread', { annotationId: 'late' }],
+  ]
+  const citation = makeComment('cites', {
+    author: { kind: 'agent', agentId: 'a', username: 'a' },
+    content: 'b1 b3',
+  })
+
+  beforeEach(async () => {
+    const chapters = [
+      { body: '<img src="cover.png" alt=""/>' },
+      { title: 'Harbour', body: '<p>The ferry left.</p><p>The keeper stayed.</p>' },
+      { title: 'Unmasked', body: `<p>He was the thief.</p>${proseParagraphs(200)}` },
+    ]
+    const book = await readEbookRecord(
+      { bytes: makeEpub({ chapters }), fileName: 'a.epub', format: 'epub' },
+      () => {},
+    )
+    const annotations = [
+      note('early', 'ferry', 4, [citation]),
+      note('late', 'thief', 48, [makeComment('c', { content: 'twist' })]),
+    ]
+    library.saveArticle({ ...book, id: articleId, annotations })
+  })
+
+  test.for<[string, AssistantChannel, number, string[]]>([
+    [
+      'the end of the highlight’s chapter',
+      { kind: 'annotation', annotationId: 'early' },
+      2,
+      ['ferry', 'keeper'],
+    ],
+    ['the reading position', chat, 1, ['ferry']],
+  ])('an agent reads no further than %s', async ([, channel, chapterIndex, seen]) => {
+    const progress = {
+      kind: 'chapter',
+      chapterIndex,
+      chapterProgress: 0.45,
+      bookProgress: 0.1,
+      updatedAt: minute(5),
+    } as const
+    library.saveArticleReadingProgress(articleId, progress)
+    const all = (await results(lookAhead, channel)).join('\n')
+    expect(['ferry', 'keeper', 'thief', 'Unmasked', '- 读者'].filter((word) => all.includes(word))).toEqual(
+      seen,
+    )
+  })
+
+  test('old citations become links when it is opened, with or without its index, but not beyond the chapter', async () => {
+    await results([['article_outline']])
+    const whole = await library.readArticle(articleId)
+    const withoutIndex = whole?.ebook
+      ? { ...whole, ebook: { metadata: whole.ebook.metadata, chapters: [] } }
+      : null
+    for (const article of [whole, withoutIndex]) {
+      const linked = await rig.assistants.withReplyLinks(article)
+      expect(linked?.annotations[0]?.comments[0]?.content).toBe('[「The ferry left.」](#passage:0-15) b3')
+    }
+  })
+})

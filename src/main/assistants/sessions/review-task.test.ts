@@ -1,0 +1,118 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { distillationReviewPayloadSchema } from '#ipc/schemas/distillation-review.ts'
+import type { DesktopIpcStreamEvent } from '#ipc/streams.ts'
+import { saveArticle } from '#main/store/store-articles.ts'
+import { queryAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { providerTypes } from '#shared/providers.ts'
+import { agentsPerTest } from '#tests/fixtures/agents.ts'
+import { makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
+import type { ModelReply } from '#tests/fixtures/model-server.ts'
+import { executeAgentDistillationReviewTask } from './review-task.ts'
+
+const rig = await agentsPerTest()
+const { server } = rig
+const annotation = makeAnnotation('annotation_1', { comments: [makeComment('comment_1')] })
+const overview = { type: 'overview', stance: 'mixed', content: 'See b1' }
+const submits = (...items: object[]) => ({
+  toolCalls: items.map((item) => ({ name: 'add_review_item', arguments: item })),
+})
+const executions = () => queryAssistantExecutionRuns({ from: '2000', to: '3000' })
+
+beforeEach(async () => {
+  saveArticle(makeArticle('web_1', { annotations: [annotation] }))
+  await rig.assistants.texts.save('web_1', { text: 'quote of annotation_1', sections: [] })
+})
+
+async function review(fields: object = {}, signal = new AbortController().signal) {
+  const frames: DesktopIpcStreamEvent<'agent:distillation-review:stream'>[] = []
+  const payload = distillationReviewPayloadSchema.parse({
+    agentId: 'stale',
+    agentUsername: rig.agent(0, 'review').username,
+    article: { id: 'web_1', title: '', url: '', text: '' },
+    annotation,
+    userComment: makeComment('request'),
+    reviewMessageId: 'message_1',
+    ...fields,
+  })
+  await executeAgentDistillationReviewTask(rig.assistants, payload, {
+    send: (frame) => frames.push(frame),
+    signal,
+  })
+  return frames
+}
+
+test.for(providerTypes)(
+  'on %s, good items stream in order and a broken one is told what to mend',
+  async (wire) => {
+    await rig.connect(wire)
+    const proposal = {
+      type: 'proposal',
+      kind: 'delete',
+      title: 'Cut',
+      targetText: 'b1',
+      stance: '',
+      content: 'stray',
+    }
+    server.queue(submits(overview, { ...overview, stance: 'great' }, proposal), 'Done')
+    const frames = await review()
+
+    const content = 'See [「quote of annotat…」](#passage:0-21)'
+    expect(frames).toMatchObject([
+      { type: 'start', message: { id: 'message_1', content: '' } },
+      { type: 'item', item: { content } },
+      { type: 'item', item: { proposal: { kind: 'delete', targetText: 'b1', status: 'pending' } } },
+      {
+        type: 'done',
+        message: { id: 'message_1', content: `${content}\n\nCut`, proposals: [{ title: 'Cut' }] },
+      },
+    ])
+    expect(JSON.stringify(server.requests[1]?.body)).toContain(
+      'Invalid distillation review item: overview.stance is invalid',
+    )
+    await expect
+      .poll(executions)
+      .toMatchObject([{ taskType: 'distillation_review', usage: { outputTokens: 60 } }])
+  },
+)
+
+test.for<[ModelReply, string]>([
+  [{ text: 'Looks fine to me' }, 'Provider returned no distillation review items'],
+  [submits(overview), 'turn_limit'],
+  [{ raw: { status: 401, body: {} } }, 'model_error'],
+])('a review that does not come to an end with items fails', async ([reply, message]) => {
+  server.fallback = reply
+  await expect(review()).rejects.toThrow(message)
+  expect(executions()).toEqual([])
+})
+
+test('only an enabled reviewer reviews, and only an article that is named', async () => {
+  await expect(review({ agentUsername: rig.agent().username })).rejects.toMatchObject({
+    code: 'REVIEW_AGENT_NOT_FOUND',
+  })
+  await expect(review({ article: { title: '', url: '', text: '' } })).rejects.toThrow(
+    'ASSISTANT_ARTICLE_REQUIRED',
+  )
+})
+
+test('a cancelled review hangs up, and its tool and words stay out of the agent’s other runs', async () => {
+  const stop = new AbortController()
+  server.queue({ text: 'Hm', interrupt: { after: 1, by: 'stall' } })
+  const cancelled = review({ distillationDraft: 'My draft' }, stop.signal)
+  await vi.waitUntil(() => server.requests.length, 20_000)
+  stop.abort()
+  await expect(cancelled).rejects.toThrow('AGENT_TASK_CANCELLED')
+
+  const channel = { kind: 'annotation', annotationId: annotation.id } as const
+  await rig.settled(
+    await rig.assistants.deliver({
+      articleId: 'web_1',
+      channel,
+      agentId: rig.agent(0, 'review').id,
+      triggerId: 't',
+    }),
+  )
+  expect(server.requests.map(({ body }) => /My draft|add_review_item/.test(JSON.stringify(body)))).toEqual([
+    true,
+    false,
+  ])
+})
