@@ -149,15 +149,18 @@ test('a review streams its items, and a cancel hangs up on the model', async () 
   expect(reviewed).toEqual(['start', 'item', 'Sound.'])
 
   server.queue({ text: 'Hm', interrupt: { after: 1, by: 'stall' } })
-  const stop = await app.page.evaluateHandle((request) => {
-    const controller = new AbortController()
-    window.varelithDesktop?.agent
-      .requestDistillationReviewStream(request, () => {}, controller.signal)
-      .catch(() => {})
-    return controller
+  const pending = await app.page.evaluateHandle((request) => {
+    const stop = new AbortController()
+    const stream = window.varelithDesktop?.agent.requestDistillationReviewStream(
+      request,
+      () => {},
+      stop.signal,
+    )
+    return { stop, failure: stream?.catch((error) => error.code) }
   }, payload)
   await expect.poll(() => server.requests).toHaveLength(3)
-  await stop.evaluate((controller) => controller.abort())
+  await pending.evaluate(({ stop }) => stop.abort())
+  expect(await pending.evaluate(({ failure }) => failure)).toBe('IPC_STREAM_CANCELLED')
   await expect.poll(() => server.requests[2]?.hungUp).toBe(true)
 })
 

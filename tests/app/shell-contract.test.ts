@@ -134,36 +134,18 @@ describe('a stream', () => {
     userComment: { id: 'c', author, content: 'Is it sound?', createdAt },
   }
 
-  const stream = (change: Partial<DistillationReviewStreamRequest>) =>
-    app.page.evaluate(
-      async (payload) => {
-        const seen: unknown[] = []
-        const cancel = new AbortController()
-        function onFrame({ type }: { type: string }): void {
-          seen.push(type)
-          if (payload.instruction === 'wait') cancel.abort()
-        }
-        await window.varelithDesktop?.agent
-          .requestDistillationReviewStream(payload, onFrame, cancel.signal)
-          .then(
-            ({ content }) => seen.push(content),
-            ({ code }) => seen.push(code),
-          )
-        return seen
-      },
+  test.each([
+    [{}, 'IPC_HANDLER_FAILED'],
+    [{ article: { ...request.article, id: 'web_1' } }, 'REVIEW_AGENT_NOT_FOUND'],
+    [{ agentUsername: '' }, 'IPC_INVALID_ARGS'],
+  ])('with %j fails with %s', async (change, code) => {
+    const failure = await app.page.evaluate(
+      (payload) =>
+        window.varelithDesktop?.agent
+          .requestDistillationReviewStream(payload, () => {})
+          .catch((error) => error.code),
       { ...request, ...change },
     )
-
-  test.each([
-    [{}, ['start', 'item', 'Reviewed']],
-    [{ instruction: 'fail' }, ['start', 'IPC_HANDLER_FAILED']],
-    [{ agentUsername: '' }, ['IPC_INVALID_ARGS']],
-  ])('with %j gives %j', async (change, frames) => {
-    expect(await stream(change)).toEqual(frames)
-  })
-
-  test('that the page cancels stops in the main process too', async () => {
-    expect(await stream({ instruction: 'wait' })).toEqual(['start', 'IPC_STREAM_CANCELLED'])
-    await expect.poll(() => app.main.output(), patiently).toContain('test.stream_cancelled')
+    expect(failure).toBe(code)
   })
 })
