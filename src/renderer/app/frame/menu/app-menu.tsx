@@ -39,6 +39,7 @@ export function AppMenu() {
       <DropdownMenuTrigger
         render={<IconButton className="app-menu-button" aria-label={menu.label} />}
         onPointerDown={() => noteField(document.activeElement)}
+        onKeyDown={() => noteField(null)}
       >
         <MenuIcon />
       </DropdownMenuTrigger>
