@@ -121,8 +121,8 @@ function watchFileSteps(before: () => void): Disposable {
       return () => Reflect.set(owner, name, original)
     })
   const restorers = [
-    ...watch(fs, ['renameSync', 'mkdirSync', 'rmSync', 'rmdirSync', 'createWriteStream']),
-    ...watch(fs.promises, ['rename', 'mkdtemp', 'rm', 'copyFile', 'writeFile']),
+    ...watch(fs, ['renameSync', 'mkdirSync', 'rmSync', 'rmdirSync']),
+    ...watch(fs.promises, ['open', 'rename', 'mkdtemp', 'rm', 'copyFile', 'writeFile']),
   ]
   syncBuiltinESMExports()
   return {
