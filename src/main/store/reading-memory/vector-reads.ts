@@ -1,6 +1,7 @@
 import { getSqliteExecutor } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
 import type { StoreDatabase } from '#main/db/handle.ts'
+import { inReadingWorker } from '#main/db/reading-worker.ts'
 import { wholeLibraryRead } from '#main/store/large-library.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingMemoryScope, ReadingMemorySemanticStatus } from '#shared/reading-memory-search.ts'
@@ -110,11 +111,12 @@ export function selectVectorPages(
  */
 export const readMissingReadingMemoryVectors = wholeLibraryRead(import.meta.url, selectMissingVectors)
 
+/** Several look-ups for each entry: too slow for the event loop in all but the smallest libraries. */
 export const readReadingMemoryVectorCoverage = polledRead(
-  wholeLibraryRead(import.meta.url, selectVectorCoverage),
+  inReadingWorker(import.meta.url, selectVectorCoverage),
 )
 
-export const readIsLibraryEmbedded = wholeLibraryRead(import.meta.url, selectIsLibraryEmbedded)
+export const readIsLibraryEmbedded = inReadingWorker(import.meta.url, selectIsLibraryEmbedded)
 
 export const hasReadingMemoryVectors = wholeLibraryRead(import.meta.url, selectHasVectors)
 
