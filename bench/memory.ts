@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { makeLargeLibrary } from '#tests/fixtures/large-library.ts'
 import { measureEvidence } from './memory/evidence.ts'
+import { measureVectors } from './memory/vectors.ts'
 
 const items = process.argv.includes('--small') ? 2000 : 20_000
 using folder = mkdtempDisposableSync(join(tmpdir(), 'varelith-bench-'))
@@ -12,3 +13,4 @@ makeLargeLibrary(folder.path, { items })
 process.env['VARELITH_USER_DATA_DIR'] = folder.path
 
 await measureEvidence(folder.path)
+await measureVectors(folder.path)

@@ -47,7 +47,7 @@ async function measureBackfill(userData: string): Promise<number> {
   return ms
 }
 
-async function timeHighlights({ page }: Application): Promise<number> {
+export async function timeHighlights({ page }: Application): Promise<number> {
   const times: number[] = []
   for (let count = 0; count < 40; count++) {
     const input = { articleId: largeLibraryItemId(1999), annotation: makeAnnotation(makeId('bench')) }
@@ -117,7 +117,7 @@ async function measureRequests(application: Application): Promise<void> {
   await reportLongestTurn('reading the queue', application)
 }
 
-async function reportLongestTurn(doing: string, application: Application): Promise<void> {
+export async function reportLongestTurn(doing: string, application: Application): Promise<void> {
   const { ms, processorMs } = await takeLongestTurn(application)
   reportValue(`Longest turn while ${doing}`, ms, 'ms', 50)
   reportValue('  in processor time', processorMs, 'ms', 50)

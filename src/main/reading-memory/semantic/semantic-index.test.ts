@@ -8,9 +8,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { closeDatabase, getDatabase, getDataDirectoryPath } from '#main/db/connection.ts'
 import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
 import { createReadingMemoryControls } from '#main/reading-memory/controls.ts'
-import {
-  createReadingMemoryModelLifecycle,
-} from '#main/reading-memory/model/lifecycle.ts'
+import { createReadingMemoryModelLifecycle } from '#main/reading-memory/model/lifecycle.ts'
 import { saveArticleComment } from '#main/store/store-articles.ts'
 import { readReadingMemoryReviewVectorWindow } from '#main/store/store-reading-memory.ts'
 import { libraryScope, type ReadingMemoryScope } from '#shared/reading-memory-search.ts'
@@ -175,7 +173,9 @@ it('indexes with a model that arrives just as its download is cancelled', async 
   saveNotes()
   const modelLifecycle = lifecycleOnDisk()
   const { controls, reaches } = makeIndex({ modelLifecycle })
-  vi.spyOn(modelLifecycle, 'download').mockImplementation(() => modelLifecycle.reconcile().finally(() => controls.cancel()))
+  vi.spyOn(modelLifecycle, 'download').mockImplementation(() =>
+    modelLifecycle.reconcile().finally(() => controls.cancel()),
+  )
   await controls.download()
   await reaches({ state: 'available' })
 })

@@ -63,7 +63,13 @@ export function ActionRow({ snapshot: { model, semantic }, pending, error, run }
     <div className="local-memory-actions">
       {isAvailable &&
         indexActions.map((action, place) => (
-          <Button key={place} variant="secondary" disabled={disabled} onClick={() => run(action)}>
+          <Button
+            key={place}
+            variant="secondary"
+            disabled={error === 'load'}
+            aria-disabled={disabled}
+            onClick={() => run(action)}
+          >
             {t(`settings.models.localMemory.${action}`)}
           </Button>
         ))}

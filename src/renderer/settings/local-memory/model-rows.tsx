@@ -46,7 +46,7 @@ export function ModelRows({ snapshot: { model, semantic }, pending, error, run }
           {isDownloading ? (
             <Button
               variant="secondary"
-              disabled={pending && pending !== 'download'}
+              aria-disabled={pending && pending !== 'download'}
               onClick={() => run('cancel')}
             >
               {t('settings.models.localMemory.cancelDownload')}

@@ -1,0 +1,2 @@
+import '../support/watch-turns.ts'
+import '#tests/app/support/test-model-main.ts'
