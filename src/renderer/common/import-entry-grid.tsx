@@ -51,18 +51,45 @@ export const importEntries: ImportEntry[] = [
 ]
 
 export function LibraryImportEntryGrid(openers: ImportOpeners) {
-  const { t } = useTexts()
   return (
     <div className="import-entry-grid">
-      {importEntries.map(({ opener, Icon, title, hint }) => (
-        <button key={opener} type="button" className="import-entry" onClick={() => openers[opener]()}>
-          <span className="import-entry-icon">
-            <Icon />
-          </span>
-          <strong>{t(title)}</strong>
-          <small>{t(hint)}</small>
-        </button>
+      {importEntries.map((entry) => (
+        <ImportEntryTile key={entry.opener} {...entry} onClick={openers[entry.opener]} />
       ))}
     </div>
+  )
+}
+
+/** The three tiles of the first start. */
+export function LibraryLocalImportEntryGrid(
+  props: Omit<ImportOpeners, 'onAddText'> & { disabled?: boolean },
+) {
+  return (
+    <div className="import-entry-grid">
+      {importEntries.map(
+        ({ opener, ...entry }) =>
+          opener !== 'onAddText' && (
+            <ImportEntryTile key={opener} {...entry} disabled={props.disabled} onClick={props[opener]} />
+          ),
+      )}
+    </div>
+  )
+}
+
+type ImportEntryTileProps = Pick<ImportEntry, 'Icon' | 'title' | 'hint'> & {
+  disabled?: boolean
+  onClick: () => void
+}
+
+function ImportEntryTile({ Icon, title, hint, disabled, onClick }: ImportEntryTileProps) {
+  const { t } = useTexts()
+  return (
+    <button type="button" className="import-entry" disabled={disabled} onClick={() => onClick()}>
+      <span className="import-entry-icon">
+        <Icon />
+      </span>
+      <strong>{t(title)}</strong>
+      <small>{t(hint)}</small>
+    </button>
   )
 }

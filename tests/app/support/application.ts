@@ -6,12 +6,16 @@ import { chromium } from 'playwright-core'
 import type { Locator, Page } from 'playwright-core'
 import type { DialogRequest, MessageToDriver } from '#main/start/test-driver.ts'
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import { markIntroductionSeen } from './introduction.ts'
 import { forkMainProcess } from './main-process.ts'
 import type { MainProcess, MainProcessOptions } from './main-process.ts'
 import { remoteBridge } from './remote-bridge.ts'
 
 /** Without `userData` it lives in a temporary folder, which `dispose` removes. */
-export type ApplicationOptions = Partial<MainProcessOptions>
+export type ApplicationOptions = Partial<MainProcessOptions> & {
+  /** Leaves the introduction in place, which a library otherwise counts as seen. */
+  firstRun?: boolean
+}
 
 /** The real application, headless, with the windows of the last build. */
 export interface Application {
@@ -99,6 +103,7 @@ export function createApplication(options: ApplicationOptions = {}): Application
       return path
     },
     async start() {
+      if (!main && !options.firstRun) markIntroductionSeen(userData)
       main = forkMainProcess({ ...options, userData }, receive)
       page = await connectToWindow(await main.ready)
       application.pageErrors.push(...(await page.pageErrors()))

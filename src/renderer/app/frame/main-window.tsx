@@ -69,7 +69,7 @@ export function createMainWindow() {
 
 async function loadLibrary({ desktopStore, queryClient, sessionStore }: MainWindowStores) {
   const store = await desktopStore.getState().refreshStore()
-  if (!store || isStoreLocked(store)) return
+  if (!store?.settings.onboardingCompletedAt || isStoreLocked(store)) return
   const input = libraryCatalogInput(sessionStore.getState().libraryQuery)
   await prefetchLibraryCatalog(queryClient, input, desktopStore.getState().libraryCatalogRevision)
 }

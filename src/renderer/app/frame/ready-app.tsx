@@ -13,6 +13,7 @@ import { AppLockGate } from './lock/app-lock-gate.tsx'
 import { AppMasthead, SettingsNavButton } from './masthead.tsx'
 import { AppMenuButton } from './menu/app-menu-button.tsx'
 import { NavActions } from './nav-actions.tsx'
+import { OnboardingSurface } from './onboarding-surface.tsx'
 import { AppSidebarToggle, useAppSidebar } from './sidebar.tsx'
 import { WindowDialogs } from './window-dialogs.tsx'
 
@@ -28,6 +29,7 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
     onboardingCompletedAt: settings.onboardingCompletedAt,
   })
 
+  if (session.showOnboarding) return <OnboardingSurface settings={settings} session={session} />
   const frame = (
     <AppShell className={classNames(session.readerOpen && 'is-reader-open', ...sidebar.className)}>
       <IdleModulePreload />

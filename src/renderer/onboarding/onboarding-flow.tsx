@@ -1,0 +1,142 @@
+import { Volume2, VolumeX } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
+import type { TextKey } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { LibraryLocalImportEntryGrid } from '#renderer/common/import-entry-grid.tsx'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
+import { OnboardingDemo, OnboardingIntro } from './onboarding-demo.tsx'
+import { startOnboardingShow, type OnboardingShow } from './show.ts'
+import './onboarding.css'
+
+export type OnboardingStartCommand = 'import-web' | 'import-ebook' | 'import-pdf'
+
+interface OnboardingFlowProps {
+  settings: AppSettings
+  onStartReading: (command?: OnboardingStartCommand) => void
+}
+
+const languageOptions = [
+  ['zh-CN', '简体中文'],
+  ['en', 'English'],
+  ['ja', '日本語'],
+] as const
+
+/** The first minute: a short show of what reading here is like, then the way to a first source. */
+export function OnboardingFlow({ settings, onStartReading }: OnboardingFlowProps) {
+  const { t, language } = useTexts()
+  const saveSettings = useSettingsSaver()
+  const [{ saving, failure }, setSave] = useState<{ saving?: 'language' | 'finish'; failure?: string }>({})
+  const [muted, setMuted] = useState(false)
+  const stage = useRef<HTMLDivElement>(null)
+  const title = useRef<HTMLHeadingElement>(null)
+  const show = useRef<OnboardingShow>(undefined)
+
+  useMountEffect(() => {
+    title.current?.focus({ preventScroll: true })
+    if (stage.current) show.current = startOnboardingShow(stage.current, settings)
+    return () => show.current?.dispose()
+  })
+  useEventListener(window, 'keydown', (event) => event.key === 'Escape' && show.current?.skip())
+
+  async function save(kind: 'language' | 'finish', patch: AppSettingsPatch, fallback: TextKey) {
+    setSave({ saving: kind })
+    try {
+      await saveSettings(patch)
+      setSave({})
+      return true
+    } catch (error) {
+      setSave({ failure: errorMessageOrFallback(error, t(fallback)) })
+      return false
+    }
+  }
+
+  const finish = (command?: OnboardingStartCommand) => async () => {
+    const onboardingCompletedAt = new Date().toISOString()
+    if (await save('finish', { onboardingCompletedAt }, 'onboarding.enterFailed')) onStartReading(command)
+  }
+
+  return (
+    // The show owns the stage's further classes.
+    <div
+      ref={stage}
+      className="onboarding"
+      role="dialog"
+      aria-modal
+      aria-label={t('onboarding.ariaLabel')}
+      lang={language}
+    >
+      <header className="onboarding-header">
+        <span className="onboarding-brand">Varelith</span>
+        <div className="onboarding-tools">
+          <SegmentedControl
+            aria-label={t('settings.general.languageTitle')}
+            value={language}
+            // Not disabled while its own save runs, which would take the focus from it.
+            options={languageOptions.map(([value, name]) => ({
+              value,
+              label: <span lang={value}>{name}</span>,
+              disabled: saving === 'finish',
+            }))}
+            onValueChange={(uiLanguage) =>
+              !saving && void save('language', { uiLanguage }, 'onboarding.languageFailed')
+            }
+          />
+          {settings.soundEffectsEnabled && (
+            <IconButton
+              aria-label={t(muted ? 'onboarding.unmuteMusic' : 'onboarding.muteMusic')}
+              onClick={() => {
+                show.current?.setMuted(!muted)
+                setMuted(!muted)
+              }}
+            >
+              {muted ? <VolumeX /> : <Volume2 />}
+            </IconButton>
+          )}
+        </div>
+      </header>
+      <div className="onboarding-body">
+        <div className="onboarding-start">
+          <h1 ref={title} tabIndex={-1}>
+            <span>{t('onboarding.titleStart')}</span> <span>{t('onboarding.titleEnd')}</span>
+          </h1>
+          <p className="onboarding-description">{t('onboarding.description')}</p>
+          <LibraryLocalImportEntryGrid
+            disabled={saving !== undefined}
+            onAddWebArticle={finish('import-web')}
+            onAddEbook={finish('import-ebook')}
+            onAddPdf={finish('import-pdf')}
+          />
+          {failure && <p role="alert">{failure}</p>}
+          <Button
+            variant="ghost"
+            className="onboarding-enter"
+            disabled={saving !== undefined}
+            onClick={finish()}
+          >
+            {t(saving === 'finish' ? 'onboarding.entering' : 'onboarding.enter')}
+          </Button>
+        </div>
+        <OnboardingDemo language={language} />
+      </div>
+      <OnboardingIntro />
+      <Button
+        variant="ghost"
+        size="sm"
+        className="onboarding-skip"
+        onClick={() => {
+          show.current?.skip()
+          title.current?.focus({ preventScroll: true })
+        }}
+      >
+        {t('onboarding.skipShow')}
+      </Button>
+    </div>
+  )
+}

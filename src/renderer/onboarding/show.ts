@@ -1,0 +1,93 @@
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import { createOnboardingMusic, type SoundSettings } from './music.ts'
+import { cues, SHOW_SECONDS, underlineWidths } from './show-script.ts'
+
+export interface OnboardingShow {
+  skip(): void
+  setMuted(muted: boolean): void
+  dispose(): void
+}
+
+/** Plays the introduction on a stage that holds the demo. */
+export function startOnboardingShow(stage: HTMLElement, settings: SoundSettings): OnboardingShow {
+  const music = createOnboardingMusic(settings)
+  let startedAt = performance.now()
+  const showTime = () => (performance.now() - startedAt) / 1000
+  const underline = followMarkedRun(stage, showTime)
+  const enterStates = (isDue: (time: number) => boolean) =>
+    stage.classList.add(...cues.filter(([time]) => isDue(time)).map(([, state]) => state))
+
+  let frame = requestAnimationFrame(function step() {
+    const now = showTime()
+    if (now < SHOW_SECONDS) frame = requestAnimationFrame(step)
+    enterStates((time) => time <= now)
+    underline.draw()
+    music?.advance(now)
+  })
+
+  function skip() {
+    if (showTime() >= SHOW_SECONDS) return
+    stage.classList.add('is-instant')
+    // The last cue is left to the next frame, so that it still moves.
+    enterStates((time) => time < SHOW_SECONDS)
+    startedAt = performance.now() - SHOW_SECONDS * 1000
+    underline.draw()
+    stage.getBoundingClientRect()
+    stage.classList.remove('is-instant')
+  }
+
+  if (prefersReducedMotion()) skip()
+
+  return {
+    skip,
+    setMuted: (muted) => music?.setMuted(muted),
+    dispose() {
+      cancelAnimationFrame(frame)
+      underline.dispose()
+      music?.stop()
+    },
+  }
+}
+
+/** One stroke under each line of the marked run, laid out anew when the passage changes its size or language. */
+function followMarkedRun(stage: HTMLElement, showTime: () => number) {
+  const passage = stage.querySelector('.onboarding-passage')
+  const layer = stage.querySelector('.onboarding-underline')
+  let lines: { stroke: HTMLElement; width: number }[] = []
+
+  function draw() {
+    const widths = underlineWidths(
+      lines.map(({ width }) => width),
+      showTime(),
+    )
+    lines.forEach(({ stroke }, index) => (stroke.style.width = `${widths[index]}px`))
+  }
+
+  function layOut() {
+    if (!layer) return
+    const origin = layer.getBoundingClientRect()
+    lines = [...(passage?.querySelector('mark')?.getClientRects() ?? [])].map(({ left, bottom, width }) => {
+      const stroke = document.createElement('i')
+      stroke.style.translate = `${left - origin.left}px ${bottom - origin.top}px`
+      return { stroke, width }
+    })
+    layer.replaceChildren(...lines.map(({ stroke }) => stroke))
+    draw()
+  }
+
+  const [sizes, texts] = [new ResizeObserver(layOut), new MutationObserver(layOut)]
+  if (passage) {
+    sizes.observe(passage)
+    texts.observe(passage, { characterData: true, childList: true, subtree: true })
+  }
+  document.fonts.addEventListener('loadingdone', layOut)
+
+  return {
+    draw,
+    dispose() {
+      sizes.disconnect()
+      texts.disconnect()
+      document.fonts.removeEventListener('loadingdone', layOut)
+    },
+  }
+}
