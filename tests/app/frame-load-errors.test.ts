@@ -32,6 +32,7 @@ function entryBoundByPermissions() {
 
 it('tells of a library of a newer version, with both levels and the way to the release', async () => {
   await using app = createApplication({
+    firstRun: true,
     env: { VARELITH_DISTRIBUTION: appPath('tests/fixtures/distribution.json') },
   })
   createLibrary(app, `insert or replace into __varelith_metadata values ('database_reader_level', '99')`)
@@ -53,14 +54,14 @@ it('tells of a library of a newer version, with both levels and the way to the r
 })
 
 it('tells of a damaged file', async () => {
-  await using app = createApplication()
+  await using app = createApplication({ firstRun: true })
   writeFileSync(libraryPath(app), 'This was a library once. '.repeat(400))
 
   expect((await startAndReadError(app)).slice(0, 4)).toEqual([...LOAD_FAILED, '日志文件'])
 })
 
 it('tells of a folder that cannot be written', async () => {
-  await using app = createApplication({ entry: entryBoundByPermissions() })
+  await using app = createApplication({ firstRun: true, entry: entryBoundByPermissions() })
   createLibrary(app)
   mkdirSync(join(app.userData, 'browser'))
   chmodSync(app.userData, 0o555)

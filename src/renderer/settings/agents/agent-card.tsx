@@ -96,11 +96,10 @@ export function AgentProfileDetailDialog(props: {
           style={{ ...origin, '--agent-accent': profile.accent }}
           aria-label={profile.displayName}
         >
-          <AgentPortrait profile={profile}>
-            <IconButton aria-label={t('settings.agents.detail.close')} onClick={onClose}>
-              <X size={17} />
-            </IconButton>
-          </AgentPortrait>
+          <IconButton aria-label={t('settings.agents.detail.close')} onClick={onClose}>
+            <X size={17} />
+          </IconButton>
+          <AgentPortrait profile={profile} />
           <AgentNameplate profile={profile} />
           {profile.intro && <p>{profile.intro}</p>}
         </DialogContent>
@@ -109,7 +108,7 @@ export function AgentProfileDetailDialog(props: {
   )
 }
 
-function AgentPortrait({ profile, children }: { profile: AgentProfile; children: ReactNode }) {
+function AgentPortrait({ profile, children }: { profile: AgentProfile; children?: ReactNode }) {
   const { t } = useTexts()
   const { cover, avatar, displayName: name } = profile
   return (
