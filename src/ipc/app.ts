@@ -19,6 +19,7 @@ export type SavedFile = { canceled: true } | { canceled: false; filePath: string
 /** An address is null in a build that has none. */
 export interface DesktopAppInfo {
   desktopVersion: string
+  packaged: boolean
   site: string | null
   repository: string | null
   issues: string | null

@@ -16,6 +16,7 @@ import {
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
 import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
 import { weReadIpcInvokeDescriptors, type WeReadChannels } from './weread.ts'
+import { updateIpcInvokeDescriptors, type UpdateChannels } from './updates.ts'
 
 /** Every request channel with its arguments and reply. Handlers, schemas and the bridge take their types from here. */
 export type DesktopIpcChannels = AppChannels &
@@ -26,6 +27,7 @@ export type DesktopIpcChannels = AppChannels &
   AnnotationWindowChannels &
   DiagnosticsChannels &
   LogChannels &
+  UpdateChannels &
   AppLockChannels &
   DataChannels &
   LibraryChannels &
@@ -43,6 +45,7 @@ export const desktopIpcInvokeDescriptors = {
   ...annotationWindowIpcInvokeDescriptors,
   ...diagnosticsIpcInvokeDescriptors,
   ...logIpcInvokeDescriptors,
+  ...updateIpcInvokeDescriptors,
   ...appLockIpcInvokeDescriptors,
   ...dataIpcInvokeDescriptors,
   ...libraryCollectionIpcInvokeDescriptors,

@@ -1,5 +1,5 @@
 import type { AssistantPassage, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
-import type { RendererRole } from '#shared/app.ts'
+import type { AppUpdateState, RendererRole } from '#shared/app.ts'
 import type {
   ArticleStorePatch,
   CollectionStorePatch,
@@ -24,6 +24,7 @@ export const desktopIpcMainEventRoles = {
 
 /** One-way messages from the main process to windows, with their payload. */
 export interface DesktopIpcRendererEvents {
+  'updates:status': AppUpdateState
   'store:updated': DesktopStore
   'article:patched': ArticleStorePatch
   'assistant:run': AssistantRunEvent
@@ -38,6 +39,7 @@ export const eventPolicies: Record<
   keyof DesktopIpcRendererEvents,
   { roles: readonly RendererRole[]; includesSource?: true }
 > = {
+  'updates:status': { roles: mainOnly },
   'store:updated': { roles: mainOnly },
   'article:patched': { roles: annotationAndMain },
   'assistant:run': { roles: annotationAndMain, includesSource: true },

@@ -83,5 +83,6 @@ export function createVarelithDesktopApi(transport: Transport) {
     },
     store: { ...api.store, getState, onUpdated: on('store:updated') },
     weRead: { ...api.weRead, onStateUpdated: on('weread:state-updated') },
+    updates: { ...api.updates, onStatus: on('updates:status') },
   }
 }

@@ -32,6 +32,15 @@ export type AppMenuCommand = (typeof appMenuCommands)[number]
 export const isAppMenuCommand = (value: unknown): value is AppMenuCommand =>
   appMenuCommands.some((command) => command === value)
 
+export type UpdateTrigger = 'manual' | 'auto'
+
+export interface UpdateProgress {
+  percent: number
+  transferred: number
+  total: number
+  bytesPerSecond: number
+}
+
 export interface AppUpdateState {
   status:
     | 'idle'
@@ -43,15 +52,35 @@ export interface AppUpdateState {
     | 'download-error'
     | 'error'
     | 'unsupported'
+  currentVersion: string
   availableVersion?: string
+  releaseName?: string
+  releaseDate?: string
   checkedAt?: string
-  trigger?: 'manual' | 'auto'
-  progress?: { percent: number }
+  trigger?: UpdateTrigger
+  progress?: UpdateProgress
+  simulation?: 'development'
   message?: string
 }
 
+export const HIGHLIGHT_TYPES = ['new', 'changed', 'deprecated', 'fixed'] as const
+
+export interface ReleaseNote {
+  version: string
+  highlights: ReleaseNoteHighlight[]
+}
+
 export interface ReleaseNoteHighlight {
-  type: string
+  type: (typeof HIGHLIGHT_TYPES)[number]
   title: string
   description?: string
+}
+
+/** A component of others that the application ships. */
+export interface LicensePackage {
+  name: string
+  versions: string
+  license: string
+  /** May be empty. */
+  homepage: string
 }

@@ -16,9 +16,11 @@ import type { Schemas } from './schemas.ts'
 import { sourceImportIpcInvokeSchemas } from './source-import.ts'
 import { storeIpcInvokeSchemas } from './store.ts'
 import { wereadIpcInvokeSchemas } from './weread.ts'
+import { updateIpcInvokeSchemas } from './updates.ts'
 
 const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<unknown[]>>> = {
   ...appIpcInvokeSchemas,
+  ...updateIpcInvokeSchemas,
   ...appLockIpcInvokeSchemas,
   ...dataIpcInvokeSchemas,
   ...articleIpcInvokeSchemas,

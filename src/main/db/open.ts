@@ -42,6 +42,11 @@ export function openDatabaseFile(path: string): StoreDatabase {
   }
 }
 
+export function assertSqliteLoads(): void {
+  const Database = loadSQLiteDatabase()
+  new Database(':memory:').close()
+}
+
 function copyBeforeMigrating(connection: SqliteConnection, path: string): void {
   const copy = safetyCopyPath(path, 'migration')
   const folder = dirname(copy)

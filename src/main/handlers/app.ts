@@ -14,7 +14,8 @@ import { openExternalUrl } from '#main/windows/external-links.ts'
 export function registerAppIpc({ handleDesktopIpc, onDesktopIpcMainEvent }: DesktopIpcHandlerContext): void {
   handleDesktopIpc('app:info', () => {
     const { site, repository, issues, telemetry } = getDistribution()
-    return { desktopVersion: appInfo().version, site, repository, issues, hasTelemetry: telemetry !== null }
+    const { version: desktopVersion, packaged } = appInfo()
+    return { desktopVersion, packaged, site, repository, issues, hasTelemetry: telemetry !== null }
   })
   handleDesktopIpc('app:capture-region', (sender, region) => sender.capturePixels(region))
   handleDesktopIpc('app:pdfium-wasm-url', () => pathToFileURL(pdfiumWasmPath()).href)

@@ -19,6 +19,8 @@ import { registerStoreIpc } from './store.ts'
 import { registerWeReadIpc } from './weread.ts'
 import type { WeReadSubsystem } from '#main/sources/weread/subsystem.ts'
 import type { WeReadReader } from '#main/windows/weread-reader.ts'
+import { registerUpdateIpc } from './updates.ts'
+import type { Updates } from '#main/upkeep/updates/subsystem.ts'
 import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
@@ -28,6 +30,7 @@ import type { AnnotationWindows } from '#main/windows/annotation/annotation-wind
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
   Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
+    updates: Updates
     publisher: RendererPublisher
     annotationWindows: AnnotationWindows
     assistants: AssistantSessions
@@ -41,6 +44,7 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
 export function registerIpc({
   shell,
   roles,
+  updates,
   publisher,
   annotationWindows,
   assistants,
@@ -74,6 +78,7 @@ export function registerIpc({
   registerStoreIpc(context)
   registerProviderIpc(context)
   registerLogIpc(context)
+  registerUpdateIpc(context, updates)
   registerAppLockIpc(context)
   registerStoreDataIpc(context, dataManagement)
   registerDiagnosticsIpc(context)

@@ -1,5 +1,6 @@
 import { isAppLockSettingsLocked, rendererStoreForAppLockState } from '#core/settings/desktop-store.ts'
 import { eventPolicies, type DesktopIpcRendererEvents } from '#ipc/events.ts'
+import type { AppUpdateState } from '#shared/app.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import type { RendererRoleRegistry } from './renderer-roles.ts'
@@ -45,6 +46,7 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
       setLocked(isAppLockSettingsLocked(visible.settings))
       dispatch(source, 'store:updated', visible)
     },
+    sendUpdateStatusUpdated: (state: AppUpdateState) => dispatch(undefined, 'updates:status', state),
     setSensitiveRendererEventsLocked: setLocked,
   }
 }

@@ -16,6 +16,7 @@ import { NO_BROWSER_TEXT, tellStartFailure, windowFailureText } from './start-fa
 import type { Substitutes } from './subsystems.ts'
 import { connectTestDriver } from './test-driver.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
+import { runStartupChromiumCacheCleanup } from '#main/upkeep/caches/subsystem.ts'
 import { windowFiles } from './window-files.ts'
 
 /** Brings the process up as the one instance; completes when the main window's page has loaded. */
@@ -81,6 +82,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
   recordStartupTiming('main.module_loaded', { pid, parentPid, platform, packaged: appInfo().packaged })
 
   try {
+    await runStartupChromiumCacheCleanup()
     shell = await startShell({
       browser,
       userData: getUserDataPath(),
@@ -102,7 +104,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     // The database and the request schemas load while the browser comes up.
     const { startServices } = await import('./services.ts')
     if (isQuitting()) return undefined
-    services = startServices(shell, substitutes)
+    services = startServices(shell, quit, substitutes)
     await createWindow(services, quit)
     if (isQuitting()) return undefined
     isStarted = true

@@ -29,16 +29,17 @@ export interface Services {
 const DEFERRED_START_MS = 150
 const IDLE_CHECK_MS = 10
 
-export function startServices(shell: Shell, substitutes?: Substitutes): Services {
+export function startServices(shell: Shell, quit: () => void, substitutes?: Substitutes): Services {
   const roles = createRendererRoleRegistry()
   const subsystems: Subsystems = joinSubsystems(() => [...Object.values(parts), { onDatabaseRestored }])
   const publisher = createRendererPublisher(roles, () => subsystems.notify('onLocked'))
-  const parts = createSubsystems({ ...substitutes, publisher, roles, subsystems })
+  const parts = createSubsystems({ ...substitutes, quit, publisher, roles, subsystems })
   let startup = initializeStartupStore(publisher)
   const startupStoreInitialization = () => startup
   const ipc = registerIpc({
     shell,
     annotationWindows: parts.annotationWindows,
+    updates: parts.updates,
     assistants: parts.assistants,
     weRead: parts.weRead,
     weReadReader: parts.weReadReader,

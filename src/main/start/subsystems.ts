@@ -8,20 +8,24 @@ import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { ModelOptions } from '#main/reading-memory/model/model-site.ts'
 import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
 import { createWeReadSubsystem } from '#main/sources/weread/subsystem.ts'
+import { createAnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 import { createWeReadReader } from '#main/windows/weread-reader.ts'
 import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
+import { createCacheInspection } from '#main/upkeep/caches/subsystem.ts'
+import { createTelemetry } from '#main/upkeep/telemetry/subsystem.ts'
+import { createUpdates } from '#main/upkeep/updates/subsystem.ts'
 
 /** What another entry than the application's own can put in place. */
 export interface Substitutes {
   localModel?: Partial<ModelOptions>
 }
-import { createAnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 
 export interface SubsystemPorts extends Substitutes {
   publisher: RendererPublisher
   roles: RendererRoleRegistry
   /** All of those made here, for the ones that have something to tell the others. */
   subsystems: Subsystems
+  quit: () => void
 }
 
 /** Runs before the window opens: making a subsystem loads and starts nothing. */
@@ -36,6 +40,9 @@ export function createSubsystems(ports: SubsystemPorts) {
     }),
     weRead: createWeReadSubsystem((state) => ports.publisher.sendWeReadStateUpdated(undefined, state)),
     weReadReader: createWeReadReader(),
+    updates: createUpdates({ ...ports, notify: ports.publisher.sendUpdateStatusUpdated }),
+    telemetry: createTelemetry(),
+    cacheInspection: createCacheInspection(),
     sqliteMaintenance: createSqliteMaintenance(),
     readingMemory: createReadingMemory(ports.subsystems, ports.localModel),
     dataManagement: createDataManagement({ subsystems: ports.subsystems }),

@@ -46,6 +46,7 @@ export function createMainWindow() {
 
   bindDesktopStoreEvents(desktopStore, bridge)
   bindMainWindowEvents(stores, {
+    onUpdateStatus: bridge.updates.onStatus,
     onMenuCommand: bridge.menu.onCommand,
   })
   bindSettingsDraftEvents(desktopStore, draftStore)

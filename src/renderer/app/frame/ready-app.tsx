@@ -15,6 +15,7 @@ import { AppMenuButton } from './menu/app-menu-button.tsx'
 import { NavActions } from './nav-actions.tsx'
 import { OnboardingSurface } from './onboarding-surface.tsx'
 import { AppSidebarToggle, useAppSidebar } from './sidebar.tsx'
+import { AppUpdateCard } from './update-notices.tsx'
 import { WindowDialogs } from './window-dialogs.tsx'
 
 /** The application frame: the sidebar around the active surface. */
@@ -46,6 +47,7 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
           label={t('nav.agents')}
           onClick={session.actions.openAgents}
         />
+        <AppUpdateCard />
         <NavActions user={store.user} session={session} />
       </AppMasthead>
       <AppContent onTransitionEnd={sidebar.onContentTransitionEnd}>

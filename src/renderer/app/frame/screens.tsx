@@ -14,6 +14,10 @@ export const preloadEntries = {
     'settings-provider',
     () => import('#renderer/settings/models/model-settings-dialog.tsx'),
   ),
+  settingsAbout: createPreloadEntry(
+    'settings-about',
+    () => import('#renderer/settings/about/about-settings.tsx'),
+  ),
   profileDialog: createPreloadEntry(
     'profile-dialog',
     () => import('#renderer/settings/profile/profile-dialog.tsx'),

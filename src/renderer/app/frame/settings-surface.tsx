@@ -20,6 +20,13 @@ export function SettingsSurface({ store, session }: { store: DesktopStore; sessi
 
     shortcuts: <ShortcutSettings />,
     data: <DataManagementSettings />,
+    about: (
+      <LazyScreen module={preloadEntries.settingsAbout}>
+        {({ AboutSettings }) => (
+          <AboutSettings settings={store.settings} onStartOnboarding={session.actions.startOnboarding} />
+        )}
+      </LazyScreen>
+    ),
   }
 
   return (

@@ -1,6 +1,7 @@
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { DesktopStore } from '#shared/library.ts'
 import { LazyScreen, preloadEntries } from './screens.tsx'
+import { UpdateDialogHost } from './update-notices.tsx'
 
 /** The dialogs that may stand over any surface. */
 export function WindowDialogs({ store, session }: { store: DesktopStore; session: AppSession }) {
@@ -24,6 +25,7 @@ export function WindowDialogs({ store, session }: { store: DesktopStore; session
           )}
         </LazyScreen>
       )}
+      <UpdateDialogHost />
     </>
   )
 }

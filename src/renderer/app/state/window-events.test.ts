@@ -64,12 +64,12 @@ it('offers an update once for each manual check and each finished download', () 
     return dialog !== null
   }
   const steps: [AppUpdateState, boolean][] = [
-    [{ status: 'available', trigger: 'auto', checkedAt: 'monday' }, false],
-    [{ status: 'available', trigger: 'manual', checkedAt: 'tuesday' }, true],
-    [{ status: 'available', trigger: 'manual', checkedAt: 'tuesday' }, false],
-    [{ status: 'downloading', checkedAt: 'tuesday' }, false],
-    [{ status: 'downloaded', checkedAt: 'tuesday' }, true],
-    [{ status: 'downloaded', checkedAt: 'tuesday' }, false],
+    [{ currentVersion: '0.1.0', status: 'available', trigger: 'auto', checkedAt: 'monday' }, false],
+    [{ currentVersion: '0.1.0', status: 'available', trigger: 'manual', checkedAt: 'tuesday' }, true],
+    [{ currentVersion: '0.1.0', status: 'available', trigger: 'manual', checkedAt: 'tuesday' }, false],
+    [{ currentVersion: '0.1.0', status: 'downloading', checkedAt: 'tuesday' }, false],
+    [{ currentVersion: '0.1.0', status: 'downloaded', checkedAt: 'tuesday' }, true],
+    [{ currentVersion: '0.1.0', status: 'downloaded', checkedAt: 'tuesday' }, false],
   ]
   expect(steps.map(([state]) => [state, opensDialog(state)])).toEqual(steps)
 })

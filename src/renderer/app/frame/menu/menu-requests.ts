@@ -12,8 +12,9 @@ const tellOfFailed = (what: 'backup' | 'restore') => (error: unknown) =>
 
 /** The menu's commands that the main process carries out. */
 export function createMenuRequests(desktopStore: DesktopStoreApi): AppSessionOptions['menuRequests'] {
-  const { data } = getDesktopApi()
+  const { data, updates } = getDesktopApi()
   return {
+    'check-updates': () => void updates.check().catch(console.error),
     'backup-database': () => void data.backupDatabase().catch(tellOfFailed('backup')),
     'restore-database': () =>
       void data

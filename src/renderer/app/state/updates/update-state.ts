@@ -1,4 +1,5 @@
 import { useQuery, type QueryClient } from '@tanstack/react-query'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { storedDataUnder } from '#renderer/app/state/query-client.ts'
 import type { AppSessionStoreApi } from '#renderer/app/state/session/session-state.ts'
 import type { AppUpdateState } from '#shared/app.ts'
@@ -6,9 +7,10 @@ import { clamp } from '#shared/clamp.ts'
 
 const UPDATE_STATE_KEY = ['updates', 'status'] as const
 
-/** The updater's state; null until it is known, and for good without an updater to ask. */
-export function useAppUpdateState(getStatus?: () => Promise<AppUpdateState>) {
-  return useQuery({ queryKey: UPDATE_STATE_KEY, queryFn: () => getStatus?.() ?? null }).data ?? null
+/** The updater's state; null until it is known. */
+export function useAppUpdateState() {
+  const queryFn = () => getDesktopApi().updates.getStatus()
+  return useQuery({ queryKey: UPDATE_STATE_KEY, queryFn, staleTime: Infinity }).data ?? null
 }
 
 export function applyAppUpdateState(queryClient: QueryClient, state: AppUpdateState) {

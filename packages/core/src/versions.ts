@@ -1,0 +1,17 @@
+/** Null for a text that is no version. What follows "-" or "+" does not count. */
+function parseVersion(text: string): number[] | null {
+  const [release = ''] = text.trim().split(/[-+]/)
+  const numbers = release.split('.').map((part) => Number.parseInt(part, 10))
+  return numbers.some(Number.isNaN) ? null : numbers
+}
+
+/** Negative when the left is older; 0 when either cannot be read. */
+export function compareVersions(left: string, right: string): number {
+  const [a, b] = [parseVersion(left), parseVersion(right)]
+  if (!a || !b) return 0
+  const differences = Array.from(
+    { length: Math.max(a.length, b.length) },
+    (_, at) => (a[at] ?? 0) - (b[at] ?? 0),
+  )
+  return Math.sign(differences.find(Boolean) ?? 0)
+}

@@ -1,0 +1,127 @@
+import { randomUUID } from 'node:crypto'
+import { release } from 'node:os'
+import { appInfo } from '#main/app/environment.ts'
+import { logError, logInfo } from '#main/app/logger.ts'
+import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import {
+  readTelemetryEnabled,
+  readTelemetryState,
+  upsertTelemetryState,
+} from '#main/store/store-telemetry.ts'
+import { withTimeout } from '#shared/http.ts'
+
+export type TelemetryReason = 'startup' | 'interval' | 'resume' | 'focus' | 'manual'
+
+export interface TelemetryController {
+  /** Sends what is due. Never fails. */
+  check(reason: TelemetryReason): Promise<unknown>
+  recordReadingMemoryUsage(key: string): void
+  dispose(): void
+}
+
+const REQUEST_TIMEOUT_MS = 2000
+const MAX_USAGE_COUNT = 65_535
+const reportingPlatforms = ['darwin', 'win32', 'linux']
+
+/** Two anonymous reports: a heartbeat a day, and, without the heartbeat's identifier, counts of features used. */
+export function createDesktopTelemetryController(endpoint: string): TelemetryController {
+  const disposal = new AbortController()
+  const usage = createUsageCounter(`${endpoint}/v1/reading-memory-counts`, disposal.signal)
+  let beating = false
+
+  async function heartbeat(reason: TelemetryReason): Promise<void> {
+    if (beating || disposal.signal.aborted) return
+    beating = true
+    try {
+      await sendHeartbeat(`${endpoint}/v1/heartbeat`, reason, disposal.signal)
+    } catch (error) {
+      if (!disposal.signal.aborted) logError('telemetry.heartbeat_failed', error, { reason })
+    } finally {
+      beating = false
+    }
+  }
+
+  return {
+    check: (reason) => Promise.allSettled([usage.flush(), heartbeat(reason)]),
+    recordReadingMemoryUsage: usage.record,
+    dispose: () => disposal.abort(),
+  }
+}
+
+async function post(url: string, body: object, signal: AbortSignal): Promise<Response> {
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+    signal: withTimeout(REQUEST_TIMEOUT_MS, signal),
+  })
+  await response.body?.cancel()
+  return response
+}
+
+async function sendHeartbeat(url: string, reason: TelemetryReason, signal: AbortSignal): Promise<void> {
+  const clientDay = Temporal.Now.plainDateISO().toString()
+  const due = await withDatabaseLease(() => {
+    const stored = readTelemetryState()
+    if (!readTelemetryEnabled() || stored?.lastHeartbeatDay === clientDay) return undefined
+    const installId = stored?.installId || randomUUID()
+    if (!stored?.installId)
+      upsertTelemetryState({ installId, lastHeartbeatDay: stored?.lastHeartbeatDay ?? null })
+    return { installId, generation: readDatabaseLifecycle().generation }
+  })
+  if (!due || !reportingPlatforms.includes(process.platform)) return
+
+  const { installId, generation } = due
+  const osVersion = release() || 'unknown'
+  const { ok, status } = await post(
+    url,
+    {
+      installId,
+      appVersion: appInfo().version,
+      platform: process.platform,
+      osVersion,
+      osVersionMajor: osVersion.split('.')[0] || osVersion,
+      arch: process.arch,
+      clientDay,
+      timezone: Intl.DateTimeFormat().resolvedOptions().timeZone || undefined,
+    },
+    signal,
+  )
+  if (!ok) return logInfo('telemetry.heartbeat_rejected', { reason, status })
+  await withDatabaseLease(() => upsertTelemetryState({ installId, lastHeartbeatDay: clientDay }), generation)
+  logInfo('telemetry.heartbeat_sent', { reason })
+}
+
+function createUsageCounter(url: string, disposal: AbortSignal) {
+  const counts = new Map<string, number>()
+  let request: AbortController | undefined
+
+  /** Switched off, it forgets what it has counted. */
+  function mayCollect(): boolean {
+    if (!disposal.aborted && isEnabled()) return true
+    counts.clear()
+    request?.abort()
+    return false
+  }
+
+  return {
+    record: (key: string) => {
+      if (mayCollect()) counts.set(key, Math.min(MAX_USAGE_COUNT, (counts.get(key) ?? 0) + 1))
+    },
+    async flush() {
+      if (!mayCollect() || request || counts.size === 0) return
+      const body = { counts: Object.fromEntries(counts) }
+      counts.clear()
+      request = new AbortController()
+      await post(url, body, AbortSignal.any([disposal, request.signal])).finally(() => (request = undefined))
+    },
+  }
+}
+
+function isEnabled(): boolean {
+  try {
+    return readDatabaseLifecycle().state === 'open' && readTelemetryEnabled()
+  } catch {
+    return false
+  }
+}

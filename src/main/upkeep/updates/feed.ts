@@ -1,0 +1,35 @@
+import { createPublicKey, sign, verify, type KeyObject } from 'node:crypto'
+import { z } from 'zod'
+
+// Version and file become parts of a path and of an address.
+const releaseSchema = z.object({
+  version: z.string().regex(/^\d+\.\d+\.\d+$/),
+  platform: z.string(),
+  releaseName: z.string().optional(),
+  releaseDate: z.string().optional(),
+  file: z.string().regex(/^\w[\w.-]*$/),
+  size: z.int().positive(),
+  sha256: z.string().regex(/^[\da-f]{64}$/),
+})
+
+/** The newest release for one platform, such as "darwin-arm64". */
+export type Release = z.infer<typeof releaseSchema>
+
+const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
+
+/** A compact JWS. */
+export function signFeed(release: Release, privateKey: KeyObject): string {
+  const signed = `${encode({ alg: 'EdDSA' })}.${encode(release)}`
+  return `${signed}.${sign(null, Buffer.from(signed), privateKey).toString('base64url')}`
+}
+
+/** Nothing is parsed before the signature holds, and the header has no say in how it is checked. */
+export function readFeed(feed: string, feedKey: string, platform: string): Release {
+  const [header = '', payload = '', signature = ''] = feed.trim().split('.')
+  const key = createPublicKey({ format: 'jwk', key: { kty: 'OKP', crv: 'Ed25519', x: feedKey } })
+  if (!verify(null, Buffer.from(`${header}.${payload}`), key, Buffer.from(signature, 'base64url')))
+    throw new Error('The feed is not signed with our key')
+  const release = releaseSchema.parse(JSON.parse(Buffer.from(payload, 'base64url').toString()))
+  if (release.platform !== platform) throw new Error(`The feed is for ${release.platform}`)
+  return release
+}

@@ -1,0 +1,24 @@
+import type { UpdateProgress } from '#shared/app.ts'
+
+export interface UpdateDescription {
+  version: string
+  releaseName?: string
+  releaseDate?: string
+}
+
+export type UpdateSourceEvent =
+  | { type: 'checking' }
+  | { type: 'available' | 'not-available' | 'downloaded'; update: UpdateDescription }
+  | { type: 'progress'; progress: UpdateProgress }
+  | { type: 'error'; error: unknown }
+
+/** Where updates come from. It tells of its findings by events, before the operation ends. */
+export interface UpdateSource {
+  check(): Promise<void>
+  download(): Promise<void>
+  quitAndInstall(): void
+  /** The application quits: the last moment to put a downloaded update in place. */
+  installOnQuit?(): void
+}
+
+export type CreateUpdateSource = (report: (event: UpdateSourceEvent) => void) => UpdateSource

@@ -1,0 +1,51 @@
+import { normalizedPercent } from '#renderer/app/state/updates/update-state.ts'
+import { t, textOr, type TextKey } from '#renderer/app/texts/i18n.ts'
+import type { AppUpdateState } from '#shared/app.ts'
+
+interface UpdateStep {
+  sentence: TextKey
+  label?: 'download' | 'retryDownload' | 'install'
+  /** Without one the button is disabled. */
+  operation?: 'check' | 'download' | 'install'
+}
+
+const steps: Record<AppUpdateState['status'] | 'unknown', UpdateStep> = {
+  unknown: { sentence: 'about.updateState.loading' },
+  idle: { sentence: 'about.updateState.idle', operation: 'check' },
+  checking: { sentence: 'about.updateState.checking' },
+  available: { sentence: 'about.updateState.available', label: 'download', operation: 'download' },
+  'not-available': { sentence: 'about.updateState.notAvailable', operation: 'check' },
+  downloading: { sentence: 'about.updateState.downloading' },
+  downloaded: { sentence: 'about.updateState.downloaded', label: 'install', operation: 'install' },
+  'download-error': {
+    sentence: 'about.updateState.downloadError',
+    label: 'retryDownload',
+    operation: 'download',
+  },
+  error: { sentence: 'about.updateState.error', operation: 'check' },
+  unsupported: { sentence: 'about.updateState.unsupported' },
+}
+
+export const formatVersion = (version: string | undefined) => (version ? `v${version}` : t('about.loading'))
+
+/** A code gets its text, if it has one; the words of an update service stand as they are. */
+function updateStateMessage(message = ''): string {
+  const code = /^UPDATE_([A-Z_]+)$/.exec(message)?.[1]
+  if (!code) return message
+  const key = code.toLowerCase().replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())
+  return textOr(`about.updateState.errors.${key}`, '')
+}
+
+/** What the version row says and offers. */
+export function updateStateCopy(state: AppUpdateState | null) {
+  const status = state?.status ?? 'unknown'
+  const { sentence, label = 'check', operation } = steps[status]
+  const percent = normalizedPercent(state?.progress?.percent)
+  const failure = status === 'error' || status === 'unsupported' ? updateStateMessage(state?.message) : ''
+  return {
+    sentence: failure || t(sentence, { percent, version: formatVersion(state?.availableVersion) }),
+    label: status === 'downloading' ? `${percent}%` : t(`about.updateAction.${label}`),
+    operation,
+    busy: status === 'checking' || status === 'downloading',
+  }
+}

@@ -1,0 +1,42 @@
+import { normalizedPercent } from '#renderer/app/state/updates/update-state.ts'
+import { formatBytes } from '#renderer/app/texts/bytes.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { UpdateProgress } from '#shared/app.ts'
+
+const finiteBytes = (value = 0) => (Number.isFinite(value) && value > 0 ? value : 0)
+
+export function DownloadProgress({ progress }: { progress?: UpdateProgress }) {
+  const { t, language } = useTexts()
+  const percent = normalizedPercent(progress?.percent)
+  const [total, speed] = [finiteBytes(progress?.total), finiteBytes(progress?.bytesPerSecond)]
+  const details =
+    total === 0
+      ? t('updateDialog.preparingDownload')
+      : t(speed > 0 ? 'updateDialog.progressDetails' : 'updateDialog.progressDetailsWaitingSpeed', {
+          transferred: formatBytes(Math.min(total, finiteBytes(progress?.transferred)), language),
+          total: formatBytes(total, language),
+          speed: formatBytes(speed, language),
+        })
+  const words = (
+    <>
+      <b>{t('updateDialog.downloading', { percent })}</b>
+      <small>{details}</small>
+    </>
+  )
+
+  return (
+    <div
+      role="progressbar"
+      className="update-progress"
+      style={{ '--update-progress': `${percent}%` }}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={percent}
+      aria-label={t('updateDialog.progressAria', { percent, details })}
+    >
+      <span>{words}</span>
+      {/* The same words on the fill, so that each letter changes its colour as the fill passes. */}
+      <span aria-hidden>{words}</span>
+    </div>
+  )
+}
