@@ -10,6 +10,7 @@ import {
   DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { missingDialogText } from '#renderer/app/state/dialog-failure.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t as translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -64,7 +65,7 @@ export function MarkdownExportMenu({
       await actions[action](buildMarkdown())
     } catch (error) {
       console.warn(`[markdown-export] ${action} failed`, error)
-      appToast.error(t(`markdownExport.${action}Failed`))
+      appToast.error(t(`markdownExport.${action}Failed`), { description: missingDialogText(error) })
     }
     setBusy(false)
   }

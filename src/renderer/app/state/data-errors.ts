@@ -1,10 +1,11 @@
 import { t, textOr } from '#renderer/app/texts/i18n.ts'
+import { missingDialogText } from './dialog-failure.ts'
 
 /** A failure of a backup or a restore, in the reader's words where its code has any. */
 export function dataManagementErrorMessage(error: unknown): string {
   const message = error instanceof Error ? error.message : ''
   const code = /^DATA_MANAGEMENT_([A-Z_]+)$/.exec(message)?.[1]
-  if (!code) return message || t('settings.data.errorFallback')
+  if (!code) return missingDialogText(error) || message || t('settings.data.errorFallback')
   const name = code.toLowerCase().replaceAll(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
   return textOr(`settings.data.errors.${name}`, message)
 }

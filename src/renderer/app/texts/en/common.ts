@@ -15,6 +15,7 @@ export const common = {
   sending: 'Sending',
   save: 'Save',
   saveFailed: 'Save failed.',
+  dialogProgramMissing: 'File dialogs need zenity or kdialog. Install one of them and try again.',
   viewFailed: 'This view could not be shown.',
   articleReadingStatsLine:
     '{{annotations}} highlights · {{comments}} thoughts · {{aiContributions}} assistant contributions',

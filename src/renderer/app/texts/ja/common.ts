@@ -15,6 +15,8 @@ export const common = {
   sending: '送信中',
   save: '保存',
   saveFailed: '保存に失敗しました。',
+  dialogProgramMissing:
+    'ファイルダイアログには zenity または kdialog が必要です。どちらかをインストールして、もう一度お試しください。',
   viewFailed: 'この画面を表示できませんでした。',
   articleReadingStatsLine:
     'ハイライト {{annotations}} 件 · 考え {{comments}} 件 · アシスタントの参加 {{aiContributions}} 回',

@@ -13,6 +13,7 @@ export const common = {
   sending: '发送中',
   save: '保存',
   saveFailed: '保存失败。',
+  dialogProgramMissing: '文件对话框需要 zenity 或 kdialog，请安装其中之一后重试。',
   viewFailed: '这个页面没能打开。',
   articleReadingStatsLine: '{{annotations}} 条划线 · {{comments}} 条想法 · 助手参与 {{aiContributions}} 次',
 }
