@@ -53,7 +53,12 @@ export function createVarelithDesktopApi(transport: Transport) {
     startupTiming: { preloadLoadedAt: performance.now() },
     ...api,
     agent: { ...api.agent, requestDistillationReviewStream },
-    app: { ...api.app, showMainWindow: () => transport.send('app:renderer-ready') },
+    app: {
+      ...api.app,
+      showMainWindow: () => transport.send('app:renderer-ready'),
+      /** Events were missed, as during a sleep: whatever follows them reads its state again. */
+      onReconnected: (callback: () => void) => transport.onConnection('regained', callback),
+    },
     annotations: {
       ...api.annotations,
       discussion: {

@@ -27,10 +27,10 @@ export function requestDesktopIpcStream<Channel extends DesktopIpcStreamChannel>
 ): Promise<DesktopIpcStreams[Channel]['done']> {
   const requestId = makeId('request')
   const { promise, resolve, reject } = Promise.withResolvers<DesktopIpcStreams[Channel]['done']>()
-  let unsubscribe = () => {}
+  let subscriptions: (() => void)[] = []
 
   function stopListening() {
-    unsubscribe()
+    for (const unsubscribe of subscriptions) unsubscribe()
     signal?.removeEventListener('abort', cancel)
   }
 
@@ -38,6 +38,12 @@ export function requestDesktopIpcStream<Channel extends DesktopIpcStreamChannel>
     stopListening()
     reject(new DesktopIpcStreamCancelledError())
     transport.send('agent:stream-cancel', { channel, requestId })
+  }
+
+  /** The main process ends the stream when it sees the same loss. */
+  function fail() {
+    stopListening()
+    reject(new Error('The main process did not answer'))
   }
 
   function receive(frame: DesktopIpcStreamEvent<DesktopIpcStreamChannel>) {
@@ -52,7 +58,10 @@ export function requestDesktopIpcStream<Channel extends DesktopIpcStreamChannel>
     return promise
   }
   signal?.addEventListener('abort', cancel)
-  unsubscribe = subscribe(transport, desktopIpcStreamResponseChannel(channel, requestId), receive)
+  subscriptions = [
+    subscribe(transport, desktopIpcStreamResponseChannel(channel, requestId), receive),
+    transport.onConnection('lost', fail),
+  ]
   try {
     transport.send(channel, { requestId, payload })
   } catch (error) {

@@ -11,6 +11,7 @@ import {
   proseParagraphs,
   xhtmlPage,
 } from '#tests/fixtures/epub.ts'
+import { hugePicture } from '#tests/fixtures/huge-picture.ts'
 import {
   addBook,
   bookBody,
@@ -253,10 +254,14 @@ test('a hostile book runs nothing, fetches nothing and goes nowhere', async () =
     ${['stylesheet', 'preconnect', 'prefetch', 'preload', 'icon', 'stylesheet preconnect'].map((rel) => `<link rel="${rel}" as="image" href="${url}/link"/>`).join('')}
     <script src="../run.js"></script><script>${run}</script>
     <style>@import "${url}/import"; @font-face { font-family: Far; src: url(${url}/font) } p { font-family: Far; background: url(${url}/css) }</style>`
+  const calls = `<link rel="preconnect" href="${url}"/><iframe src="${url}/hidden"></iframe>`
+  const changesWhenReadAgain = `<form><math><mtext></form><form><mglyph><style></math>${calls}</style>`
   const body = `<p onmouseover="${run}">Calm <a href="javascript:${run}">script</a> <a href="${url}/page" target="_top" ping="${url}/ping">away</a></p>
     <form action="${url}/form"><button>Send</button></form>
     <img src="${url}/img" srcset="${url}/srcset 2x" onerror="${run}"/><img src="../drawing.svg"/>
     <video src="${url}/video" poster="${url}/poster" autoplay="" height="20"></video><object data="${url}/object"></object><embed src="${url}/embed"/>
+    <div><template shadowrootmode="open">${calls}</template></div><img name="createElement" alt=""/><img name="body" alt=""/>
+    <img src="../huge.png" alt="Huge"/>
     <iframe src="${url}/frame"></iframe><iframe srcdoc="&lt;script>${run}&lt;/script>"></iframe>
     <svg xmlns="http://www.w3.org/2000/svg" height="20" onload="${run}"><script>${run}</script><image href="${url}/image"/></svg>`
   const instruction = `?><?xml-stylesheet href="${url}/instruction"?><?xml-stylesheet type="text/xsl" href="${url}/xsl"?>`
@@ -267,9 +272,10 @@ test('a hostile book runs nothing, fetches nothing and goes nowhere', async () =
           .replace('?>', instruction)
           .replace('<head>', `<img src="${url}/early"/><head>`),
       },
-      { file: `<img src="${url}/early">${head}${body}`, mediaType: 'text/html' },
+      { file: `<img src="${url}/early">${head}${body}${changesWhenReadAgain}`, mediaType: 'text/html' },
     ],
     resources: [
+      { path: 'huge.png', mediaType: 'image/png', data: await hugePicture() },
       { path: 'run.js', mediaType: 'text/javascript', data: run },
       {
         path: 'drawing.svg',
@@ -289,6 +295,7 @@ test('a hostile book runs nothing, fetches nothing and goes nowhere', async () =
     await section.getByRole('link', { name: 'away' }).click()
     await expect.poll(() => app.links).toEqual(Array.from({ length: number }, () => `${url}/page`))
     await expectOnPage('Calm')
+    expect(await section.getByAltText('Huge').getAttribute('src')).toBeNull()
     await app.page.keyboard.press('ArrowRight')
   }
   expect(await app.page.evaluate(() => 'bookScriptRan' in window)).toBe(false)
@@ -299,6 +306,18 @@ test('a hostile book runs nothing, fetches nothing and goes nowhere', async () =
       .map((page) => page.url()),
   ).toEqual([address])
   expect(contacts).toEqual([])
+
+  // Should a link ever get past all that, the frame still loads no foreign document.
+  const refused = app.page.waitForEvent('requestfailed', (request) => request.isNavigationRequest())
+  await app.page.evaluate(
+    (target) => {
+      document
+        .querySelector<HTMLIFrameElement>('.ebook-view-host iframe')
+        ?.contentWindow?.location.assign(target)
+    },
+    url.replace('http:', 'https:'),
+  )
+  expect((await refused).failure()?.errorText).toBe('net::ERR_ABORTED')
 })
 
 test('a chapter that cannot be read says so, and the book goes on', async () => {

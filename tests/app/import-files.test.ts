@@ -71,7 +71,7 @@ test('a Markdown file is prepared and committed, twice if the reader wants', asy
   expect(await articles.get(id)).toMatchObject({
     title: 'Tides',
     contentHtml:
-      '<dl><dt>by</dt><dd>Ann</dd></dl><h1>Tides</h1><p><a href="https://example.org/" rel="noreferrer">Sea</a></p>',
+      '<dl><dt>by</dt>\n<dd>Ann</dd></dl>\n<h1>Tides</h1>\n<p><a href="https://example.org/" rel="noreferrer">Sea</a></p>\n',
   })
   await expect(articles.relinkSourceFile(id)).rejects.toThrow('ARTICLE_SOURCE_RELINK_UNSUPPORTED')
 })
@@ -80,7 +80,7 @@ test('a long text crosses the bridge in pieces and is saved whole', async () => 
   const body = '潮🌊'.repeat(400_000)
   const saved = await articles.text.commitImport({ items: [{ title: 'Long', format: 'plain', body }] })
   const stored = await articles.get(saved.articles[0]?.id ?? '')
-  expect(stored?.contentHtml === `<p>${body}</p>`).toBe(true)
+  expect(stored?.contentHtml === `<p>${body}</p>\n`).toBe(true)
 })
 
 test('a PDF whose first page cannot be drawn is not relinked', async () => {

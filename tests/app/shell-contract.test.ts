@@ -148,4 +148,37 @@ describe('a stream', () => {
     )
     expect(failure).toBe(code)
   })
+
+  test('ends on both sides with its socket, and the window then reads what it has missed', async () => {
+    const count = (event: string) => app.main.output().split(event).length - 1
+    await app.page.addInitScript(() => {
+      window.WebSocket = class extends WebSocket {
+        constructor(url: string | URL, token?: string | string[]) {
+          super(url, token)
+          addEventListener('sleep', () => this.close(), { once: true })
+        }
+      }
+    })
+    const endings = [
+      () => app.page.reload(),
+      () => app.page.evaluate(() => dispatchEvent(new Event('sleep'))),
+    ]
+    let outcome: Promise<unknown> | undefined
+    for (const end of endings) {
+      const [started, cancelled] = [count('test.stream_waits'), count('test.stream_cancelled')]
+      outcome = app.page
+        .evaluate(
+          (payload) => window.varelithDesktop?.agent.requestDistillationReviewStream(payload, () => {}),
+          { ...request, instruction: 'wait' },
+        )
+        .catch((error: Error) => error.message)
+      await expect.poll(() => count('test.stream_waits'), patiently).toBe(started + 1)
+      // The window hears nothing of what is saved this way.
+      await app.desktop.store.saveSettings({ uiLanguage: end === endings[0] ? 'en' : 'ja' })
+      await end()
+      await expect.poll(() => count('test.stream_cancelled'), patiently).toBe(cancelled + 1)
+      await app.page.locator(`html[lang^="${end === endings[0] ? 'en' : 'ja'}"]`).waitFor()
+    }
+    expect(await outcome).toContain('The main process did not answer')
+  })
 })

@@ -22,7 +22,7 @@ export interface Line {
 
 export interface Bridge {
   /** `reply` reaches the page that sent the message, never one that was loaded after it. */
-  openLine(receive: (message: Message, reply: Post) => void): Line
+  openLine(receive: (message: Message, reply: Post) => void, onDisconnected: () => void): Line
 }
 
 const LAST_MESSAGES_MS = 2000
@@ -45,7 +45,7 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
   })
 
   return {
-    openLine(receive) {
+    openLine(receive, onDisconnected) {
       const token = randomBytes(24).toString('base64url')
       const open = new Map<WebSocket, Post>()
       let connection = Promise.withResolvers<void>()
@@ -60,6 +60,7 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
         socket.on('close', () => {
           open.delete(socket)
           if (open.size === 0) connection = Promise.withResolvers()
+          onDisconnected()
         })
         socket.on('message', (data) => {
           try {

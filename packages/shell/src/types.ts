@@ -66,7 +66,9 @@ export interface SiteView {
   close(): Promise<void>
 }
 
+/** `disconnected`: its page was reloaded or lost its socket, and hears no more of what it had asked for. */
 export type WindowEvent =
+  | 'disconnected'
   | 'dom-ready'
   | 'ready'
   | 'show'

@@ -45,9 +45,10 @@ test('a list that was encoded ahead arrives whole, outside the text frame', asyn
   expect(cross(message)).toStrictEqual([message])
 })
 
-test('a mark cannot reach a prototype', () => {
+test.each([
+  ['undefined', '__proto__', 'toString'],
+  ['4000000000', 'args', 'length'],
+])('a mark cannot reach a prototype or a length: %j', (...mark) => {
   const read = createMessageReader(() => {})
-  expect(() => read(JSON.stringify([{}, [['undefined', '__proto__', 'toString']]]))).toThrow(
-    'points at nothing',
-  )
+  expect(() => read(JSON.stringify([{ args: [] }, [mark]]))).toThrow('points at nothing')
 })

@@ -1,3 +1,5 @@
+import type { Rect } from './types.ts'
+
 /**
  * A message crosses the socket as one text frame followed by its byte buffers as raw frames. What JSON
  * cannot say is null in the text and noted beside it by its path, so no value can pose as a mark.
@@ -11,7 +13,7 @@ export type Message =
   | { type: 'event'; channel: string; args: unknown[] }
   | { type: 'link'; url: string }
   | { type: 'state'; focused: boolean }
-  | { type: 'resized' }
+  | { type: 'resized'; workArea: Rect }
   | { type: 'close-requested' }
   | { type: 'backdrop'; color: number }
 
@@ -154,7 +156,9 @@ function roomFor(byteLength: unknown): ArrayBuffer {
 function restore(message: Message, [, ...path]: Mark, change: (present: unknown) => unknown): void {
   let holder: unknown = message
   for (const [depth, key] of path.entries()) {
-    if (!isContainer(holder) || !Object.hasOwn(holder, key)) throw new Error('A mark points at nothing')
+    // Not any own member: a mark on `length` would make a list of billions.
+    if (!isContainer(holder) || !Object.prototype.propertyIsEnumerable.call(holder, key))
+      throw new Error('A mark points at nothing')
     if (depth === path.length - 1) holder[key] = change(holder[key])
     else holder = holder[key]
   }

@@ -26,7 +26,7 @@ type AgentStreamHandler<Channel extends DesktopIpcStreamChannel> = (
   sender: ShellWindow,
 ) => Promise<void>
 
-/** Runs one task for each stream request. A window's cancel, its closing or a repeat of the request id ends it. */
+/** Runs one task for each stream request. A window's cancel, its closing, its reload or a repeat of the request id ends it. */
 export function createStreamGateway(ports: DesktopIpcPorts) {
   const tasks = new Map<string, AbortController>()
   const taskKey = (sender: ShellWindow, channel: string, requestId: string) =>
@@ -40,9 +40,9 @@ export function createStreamGateway(ports: DesktopIpcPorts) {
     const task = new AbortController()
     tasks.get(key)?.abort()
     tasks.set(key, task)
-    const release = owner.on('closed', () => task.abort())
+    const releases = (['closed', 'disconnected'] as const).map((event) => owner.on(event, () => task.abort()))
     await work(task.signal)
-    release()
+    for (const release of releases) release()
     if (tasks.get(key) === task) tasks.delete(key)
   }
 

@@ -5,11 +5,12 @@ import { createSystemDesktop } from '#shell/desktop/system-desktop.ts'
 import { claimInstance } from '#shell/instance.ts'
 import { startShell } from '#shell/shell.ts'
 import type { RunningShell } from '#shell/shell.ts'
-import { appInfo, getUserDataPath } from '#main/app/environment.ts'
+import { appInfo, closeUserDataToOthers, getUserDataPath } from '#main/app/environment.ts'
 import { setHost } from '#main/app/host.ts'
 import { getLogPath, logError, logInfo, openLogFile } from '#main/app/logger.ts'
 import { serviceOrigin } from '#main/app/service-origins.ts'
 import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
+import { installProxy } from '#main/app/proxy.ts'
 import { createBeforeQuitHandler } from '#main/app/quit.ts'
 import type { Services } from './services.ts'
 import { NO_BROWSER_TEXT, tellStartFailure, windowFailureText } from './start-failure.ts'
@@ -76,7 +77,9 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     process.exit(1)
   }
 
+  closeUserDataToOthers()
   openLogFile()
+  installProxy()
   installProcessLifecycle({ quit, windowCount: () => shell?.windows().length ?? 0 })
   const { pid, ppid: parentPid, platform } = process
   recordStartupTiming('main.module_loaded', { pid, parentPid, platform, packaged: appInfo().packaged })

@@ -1,4 +1,5 @@
-// The application, with ways into states that no screen leads to.
+// The application, with a stream to test against and with ways into states that no screen leads to.
+import { registerHooks } from 'node:module'
 import { runApplication } from '#main/start/application.ts'
 import { getShell } from '#main/app/host.ts'
 import { setDatabaseState } from '#main/db/connection.ts'
@@ -10,6 +11,16 @@ export type Arrangement =
   | { arrange: 'lock'; locked: boolean }
   | { arrange: 'database'; state: 'open' | 'draining' }
   | { arrange: 'article-patch' }
+
+registerHooks({
+  resolve: (specifier, context, next) =>
+    next(
+      specifier.endsWith('/review-task.ts') && context.parentURL?.includes('/handlers/')
+        ? '#tests/app/support/scripted-review.ts'
+        : specifier,
+      context,
+    ),
+})
 
 const services = await runApplication()
 

@@ -23,7 +23,10 @@ const quietFlags = [
   '--disable-component-extensions-with-background-pages',
   '--disable-default-apps',
   '--disable-extensions',
-  '--disable-features=Translate,OptimizationHints,MediaRouter',
+  '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying',
+  // It would still ask its maker for accounts and components. To this port it never connects.
+  '--gaia-url=https://127.0.0.1:9',
+  '--component-updater=url-source=https://127.0.0.1:9',
   '--deny-permission-prompts',
   '--password-store=basic',
   '--use-mock-keychain',

@@ -21,6 +21,10 @@ const preferences: Tree = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   profile: { password_manager_enabled: false, exit_type: 'Normal' },
   translate: { enabled: false },
+  // No dictionary is fetched, and no connection opened on a page's hint.
+  browser: { enable_spellchecking: false },
+  spellcheck: { dictionaries: [], dictionary: '' },
+  net: { network_prediction_options: 2 },
 }
 
 /** In a frame the site is a third party: let it have cookies all the same, also those that name no `SameSite`. */
@@ -95,7 +99,8 @@ function readJson(file: string): unknown {
   }
 }
 
-const isTree = (value: unknown): value is Tree => typeof value === 'object' && value !== null
+const isTree = (value: unknown): value is Tree =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function merge(stored: unknown, wanted: unknown): unknown {
   if (!isTree(stored) || !isTree(wanted)) return wanted

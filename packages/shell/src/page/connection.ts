@@ -7,11 +7,15 @@ const PIECE_LENGTH = 4 * 1024 * 1024
 
 type Listener = (...args: unknown[]) => void
 
+export type ConnectionChange = 'lost' | 'regained'
+
 export interface PageConnection {
   platform: string
   invoke: (channel: string, ...args: unknown[]) => Promise<unknown>
   send: (channel: string, ...args: unknown[]) => void
   on: (channel: string, listener: Listener) => () => void
+  /** What the main process sends between a loss and the return never arrives. */
+  onConnection: (change: ConnectionChange, listener: () => void) => () => void
 }
 
 declare global {
@@ -28,6 +32,7 @@ export function connectPage(): PageConnection | undefined {
 
   const requests = new Map<number, PromiseWithResolvers<unknown>>()
   const subscriptions = new Set<{ channel: string; listener: Listener }>()
+  const changes = new EventTarget()
   let lastId = 0
 
   function receive(message: Message): void {
@@ -47,9 +52,12 @@ export function connectPage(): PageConnection | undefined {
     }
   }
 
-  const post = openSocket(port.token, receive, () => {
-    for (const request of requests.values()) request.reject(new Error('The main process did not answer'))
-    requests.clear()
+  const post = openSocket(port.token, receive, (change) => {
+    if (change === 'lost') {
+      for (const request of requests.values()) request.reject(new Error('The main process did not answer'))
+      requests.clear()
+    }
+    changes.dispatchEvent(new Event(change))
   })
   keepPageInWindow((url) => post({ type: 'link', url }))
   muteBrowserShortcuts(port)
@@ -67,6 +75,11 @@ export function connectPage(): PageConnection | undefined {
       return request.promise
     },
     send: (channel, ...args) => post({ type: 'event', channel, args }),
+    onConnection(change, listener) {
+      const tell = () => listener()
+      changes.addEventListener(change, tell)
+      return () => changes.removeEventListener(change, tell)
+    },
     on(channel, listener) {
       const subscription = { channel, listener }
       subscriptions.add(subscription)
@@ -76,9 +89,14 @@ export function connectPage(): PageConnection | undefined {
 }
 
 /** Browsers drop their sockets when the machine sleeps, so a lost one is opened again. */
-function openSocket(token: string, receive: (message: Message) => void, onLost: () => void) {
+function openSocket(
+  token: string,
+  receive: (message: Message) => void,
+  onChange: (change: ConnectionChange) => void,
+) {
   let socket: WebSocket
   let waiting: Frame[] = []
+  let wasLost = false
 
   function connect(): void {
     const read = createMessageReader(receive)
@@ -87,10 +105,12 @@ function openSocket(token: string, receive: (message: Message) => void, onLost: 
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => read(data)
     socket.onopen = () => {
       for (const frame of waiting.splice(0)) socket.send(frame)
+      if (wasLost) onChange('regained')
     }
     socket.onclose = () => {
       waiting = []
-      onLost()
+      wasLost = true
+      onChange('lost')
       setTimeout(connect, RECONNECT_DELAY_MS)
     }
   }

@@ -54,11 +54,17 @@ export function reportWindowState(post: (message: Message) => void): void {
   for (const event of ['focus', 'blur', 'visibilitychange']) page.addEventListener(event, report)
   report()
 
+  function reportSize(): void {
+    const screen: Screen & { availLeft?: number; availTop?: number } = page.screen
+    const { availLeft: x = 0, availTop: y = 0, availWidth: width, availHeight: height } = screen
+    post({ type: 'resized', workArea: { x, y, width, height } })
+  }
   let settling: ReturnType<typeof setTimeout> | undefined
   page.addEventListener('resize', () => {
     clearTimeout(settling)
-    settling = setTimeout(() => post({ type: 'resized' }), RESIZE_SETTLE_MS)
+    settling = setTimeout(reportSize, RESIZE_SETTLE_MS)
   })
+  reportSize()
 }
 
 /** Follows the body's background through changes of theme, which pages make on their root element. */

@@ -1,10 +1,16 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Session } from '#shell/browser/devtools.ts'
-import type { WindowOptions } from '#shell/types.ts'
+import type { Rect, WindowOptions } from '#shell/types.ts'
+import { fitInto } from './work-area.ts'
+
+/** Under X11 the title bar is the window manager's, and lies above the bounds that the browser knows. */
+const TITLE_BAR = process.platform === 'linux' ? 38 : 0
 
 /** The system's window around a page: its place, size and state. */
 export interface WindowFrame {
   place(): Promise<void>
-  keepLeastSize(): Promise<void>
+  /** The first call fits the window into the work area. Later ones keep its least size, as far as that has room. */
+  keepSize(workArea: Rect): Promise<void>
   isMinimized(): Promise<boolean>
   minimize(): Promise<void>
   raise(): Promise<void>
@@ -12,21 +18,39 @@ export interface WindowFrame {
 
 export function windowFrame(browser: Session, targetId: string, options: WindowOptions): WindowFrame {
   const read = () => browser.send('Browser.getWindowForTarget', { targetId })
+  let placed: Promise<void> | undefined
+  let isFitted = false
+
+  async function place(): Promise<void> {
+    const { windowId } = await read()
+    const { x: left, y: top, width, height } = options
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+    // Older browsers lack this command; there the size includes the frame.
+    await browser.send('Browser.setContentsSize', { windowId, width, height }).catch(() => {})
+  }
 
   return {
-    async place() {
-      const { windowId } = await read()
-      const { x: left, y: top, width, height } = options
-      await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
-      // Older browsers lack this command; there the size includes the frame.
-      await browser.send('Browser.setContentsSize', { windowId, width, height }).catch(() => {})
-    },
-    async keepLeastSize() {
+    place: () => (placed = place()),
+    async keepSize(screenArea) {
+      const workArea = { ...screenArea, y: screenArea.y + TITLE_BAR, height: screenArea.height - TITLE_BAR }
+      const isFirst = !isFitted
+      isFitted = true
+      await placed
       const { windowId, bounds } = await read()
-      const width = Math.max(bounds.width ?? 0, options.minWidth)
-      const height = Math.max(bounds.height ?? 0, options.minHeight)
-      if (bounds.windowState === 'normal' && (width !== bounds.width || height !== bounds.height))
-        await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+      const { left: x = 0, top: y = 0, width = 0, height = 0, windowState } = bounds
+      const grown = {
+        x,
+        y,
+        width: Math.max(width, Math.min(options.minWidth, workArea.width)),
+        height: Math.max(height, Math.min(options.minHeight, workArea.height)),
+      }
+      const wanted = isFirst ? fitInto(grown, workArea) : grown
+      if (windowState !== 'normal' || isDeepStrictEqual(wanted, { x, y, width, height })) return
+      const size = { width: wanted.width, height: wanted.height }
+      await browser.send('Browser.setWindowBounds', {
+        windowId,
+        bounds: isFirst ? { ...size, left: wanted.x, top: wanted.y } : size,
+      })
     },
     isMinimized: async () => (await read()).bounds.windowState === 'minimized',
     async minimize() {

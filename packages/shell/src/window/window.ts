@@ -49,14 +49,17 @@ export async function adoptPage(
   const frame = windowFrame(browser, target.id, options)
   const state = { closed: false, visible: true, focused: false }
 
-  const line = host.bridge.openLine((message, reply) => {
-    if (message.type === 'link') host.leave(message.url)
-    else if (message.type === 'resized') ignoreIfGone(frame.keepLeastSize())
-    else if (message.type === 'close-requested') events.emit('close-requested')
-    else if (message.type === 'state') noteState(message.focused)
-    else if (message.type === 'backdrop') host.backdrop.remember(message.color).catch(host.onError)
-    else host.route(shellWindow, message, reply)
-  })
+  const line = host.bridge.openLine(
+    (message, reply) => {
+      if (message.type === 'link') host.leave(message.url)
+      else if (message.type === 'resized') ignoreIfGone(frame.keepSize(message.workArea))
+      else if (message.type === 'close-requested') events.emit('close-requested')
+      else if (message.type === 'state') noteState(message.focused)
+      else if (message.type === 'backdrop') host.backdrop.remember(message.color).catch(host.onError)
+      else host.route(shellWindow, message, reply)
+    },
+    () => events.emit('disconnected'),
+  )
 
   function noteState(focused: boolean): void {
     const gainedFocus = focused && !state.focused

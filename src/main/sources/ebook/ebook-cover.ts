@@ -1,6 +1,8 @@
 import type { BookSource } from '#core/ebook/book-source.ts'
+import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 
 const MAX_UNCHANGED_BYTES = 400 * 1024
+const MAX_UNCHANGED_PIXELS = 5_000_000
 const REDUCED = { width: 480, height: 1440, fit: 'inside', withoutEnlargement: true } as const
 
 const dataUrl = (type: string, bytes: Buffer) => `data:${type};base64,${bytes.toString('base64')}`
@@ -11,7 +13,9 @@ export async function readCoverDataUrl(book: BookSource): Promise<string | undef
   const blob = book.cover && /^image\/[\w.+-]+$/.test(type) ? await book.loadBlob(book.cover, type) : null
   if (!blob?.size) return undefined
   const bytes = Buffer.from(await blob.arrayBuffer())
-  if (bytes.length <= MAX_UNCHANGED_BYTES) return dataUrl(type, bytes)
+  const pixels = picturePixelCount(bytes)
+  if (pixels > MAX_PICTURE_PIXELS) throw new Error('The cover is too large to be drawn')
+  if (bytes.length <= MAX_UNCHANGED_BYTES && pixels <= MAX_UNCHANGED_PIXELS) return dataUrl(type, bytes)
 
   const { default: sharp } = await import('sharp')
   const picture = sharp(bytes, { failOn: 'none', autoOrient: true })

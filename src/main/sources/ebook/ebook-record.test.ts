@@ -5,6 +5,7 @@ import { ebookArticleText, ebookChapterParagraphs } from '#core/ebook/book-text.
 import { openBookFile } from '#core/ebook/open-book.ts'
 import { awkwardChapters, makeAwkwardEpub } from '#tests/fixtures/awkward-epub.ts'
 import { type EpubOptions, makeEpub } from '#tests/fixtures/epub.ts'
+import { hugePicture } from '#tests/fixtures/huge-picture.ts'
 import { changeKindleRecords, readKindleFile, withHuffCdic } from '#tests/fixtures/kindle.ts'
 import { zipBomb } from '#tests/fixtures/zip.ts'
 import { resolveEbookImportRecord } from './ebook-identity.ts'
@@ -41,6 +42,12 @@ test('a large cover is reduced, and a broken one does not cost the book', async 
   expect(type).toBe('data:image/jpeg;base64')
   expect(await sharp(Buffer.from(data, 'base64')).metadata()).toMatchObject({ width: 480, height: 720 })
   expect((await read(makeEpub({ cover: new Uint8Array(500_000) }))).leadImageUrl).toBeUndefined()
+  expect((await read(makeEpub({ cover: await hugePicture() }))).leadImageUrl).toBeUndefined()
+})
+
+test('a million paragraphs in a few kilobytes are refused', { timeout: 30_000 }, async () => {
+  const book = makeEpub({ chapters: [{ body: '<p>a</p>'.repeat(1_000_000) }] })
+  await expect(read(book)).rejects.toMatchObject({ code: 'EBOOK_IMPORT_ENTRY_TOO_LARGE' })
 })
 
 const CHAPTER = 'OEBPS/text/chapter-1.xhtml'

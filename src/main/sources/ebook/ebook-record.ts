@@ -37,6 +37,9 @@ const LEGACY_ID_TEXT_LENGTH = 12_000
 /** What converters write when a book names no author. */
 const NO_CREATOR = /^(unknown|未知)$/i
 
+/** Each takes some kilobytes of memory on its way into the index. Those of a true book don't pack to ten bytes. */
+const maxParagraphs = (fileSize: number) => Math.min(600_000, 100_000 + fileSize / 10)
+
 const cut = (text: string, length: number) => text.slice(0, length).toWellFormed() || undefined
 
 /** The label of the first contents entry that leads to each section. */
@@ -47,15 +50,17 @@ function contentsLabels(book: BookSource): Map<number | undefined, string> {
 }
 
 /** Every section becomes a chapter, with text or without, so that chapters and the reader's sections pair up. */
-async function readChapters(book: BookSource): Promise<EbookChapter[]> {
+async function readChapters(book: BookSource, fileSize: number): Promise<EbookChapter[]> {
   const labels = contentsLabels(book)
   const chapters: EbookChapter[] = []
   let total = 0
+  let paragraphsLeft = maxParagraphs(fileSize)
   for (const [index, section] of book.sections.entries()) {
     const source = (await book.loadText(section.id)) ?? ''
     total += source.length
     if (total > MAX_UNPACKED_BYTES) throw new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE')
-    const { html, heading } = cleanChapterHtml(source)
+    const { html, heading, blockCount } = cleanChapterHtml(source, paragraphsLeft)
+    paragraphsLeft -= blockCount
     const title = cut(labels.get(index) ?? heading, MAX_TITLE_LENGTH) ?? ''
     chapters.push({ id: `chapter-${index + 1}`, title, href: section.id, html })
   }
@@ -96,7 +101,7 @@ export async function readEbookRecord(file: EbookFile, log: EbookImportLogger): 
   const id = `ebook_${contentHash}`
   phaseEnded('open', { format: book.format, fileSize: bytes.length, sectionCount: book.sections.length })
 
-  const chapters = await readChapters(book)
+  const chapters = await readChapters(book, bytes.length)
   phaseEnded('chapters', { chapterCount: chapters.length })
 
   const texts = chapters.map((chapter) => ({ ...chapter, paragraphs: ebookChapterParagraphs(chapter.html) }))

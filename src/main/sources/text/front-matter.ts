@@ -7,7 +7,7 @@ const MAX_KEY_LENGTH = 200
 const MAX_VALUE_LENGTH = 2000
 
 const fenced = /^---[ \t]*\r?\n((?:[^\n]*\n)*?)(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
-const pair = /^([^\s:#-][^:]*):(?:\s+(.*))?$/
+const pair = /^([^\s:#-][^:]*):(?:\s+(.*))?$/s
 const MAX_FRONT_MATTER_LENGTH = 100_000
 
 /** Cuts at a whole character. */

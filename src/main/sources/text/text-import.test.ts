@@ -3,6 +3,7 @@ import { sourceImportIpcInvokeSchemas } from '#ipc/schemas/source-import.ts'
 import * as store from '#main/store/store-articles.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { commitTextSources } from './commit-text.ts'
+import { splitFrontMatter } from './front-matter.ts'
 import { prepareTextSourceItems } from './prepare-text.ts'
 import { renderTextHtml } from './text-html.ts'
 
@@ -42,6 +43,13 @@ test('what is prepared is accepted by the commit, however long its lines', async
   const item = await prepare('a.md', `---\ntitle: ${long}\nby: ${long}\n${long}: a\n---\ntext`)
   const items = item?.ok ? [{ ...item, title: item.suggestedTitle, author: item.suggestedAuthor }] : []
   expect(sourceImportIpcInvokeSchemas['text:import-commit'].safeParse([{ items }]).error).toBeUndefined()
+})
+
+test('a line separator in a long line of front matter is part of its value, and is not searched past', () => {
+  const { frontMatter } = splitFrontMatter(
+    `---\na:${' '.repeat(49_000)}${'b'.repeat(49_000)}\u2028\n---\nText`,
+  )
+  expect(frontMatter).toEqual({ a: 'b'.repeat(2000) })
 })
 
 test('each line of a plain text is a paragraph, and no markup of it counts', async () => {

@@ -1,12 +1,14 @@
 import type { LookupAddress } from 'node:dns'
 import { type MessagePort, parentPort } from 'node:worker_threads'
-import { Agent, fetch, type Response } from 'undici'
+import { Agent, fetch, ProxyAgent, type Response } from 'undici'
 
 /** One GET. No redirect is followed and no name server asked. */
 export interface SingleRequest {
   url: string
   /** Those that were checked: asked again, a name server could answer otherwise. */
   addresses: LookupAddress[]
+  /** Then it is the proxy that looks the name up. */
+  proxy?: string
   headers: Record<string, string>
   /** Only the body of a success with such a media type is read. */
   mediaType: RegExp
@@ -38,10 +40,12 @@ function report(port: MessagePort, message: RequestReport, transfer: ArrayBuffer
 
 /** The request ends when its port is closed. */
 async function serve(request: SingleRequest, port: MessagePort): Promise<void> {
-  const { url, addresses, headers, mediaType, maxBytes } = request
-  const dispatcher = new Agent({
-    connect: { autoSelectFamily: true, lookup: (_hostname, _options, answer) => answer(null, addresses) },
-  })
+  const { url, addresses, proxy, headers, mediaType, maxBytes } = request
+  const dispatcher = proxy
+    ? new ProxyAgent({ uri: proxy, proxyTunnel: false })
+    : new Agent({
+        connect: { autoSelectFamily: true, lookup: (_hostname, _options, answer) => answer(null, addresses) },
+      })
   port.once('close', () => void dispatcher.destroy())
   const response = await fetch(url, { dispatcher, headers, redirect: 'manual' })
   report(port, { type: 'headers' })

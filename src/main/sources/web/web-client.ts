@@ -1,7 +1,8 @@
 import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
 import { SourceImportError } from '#ipc/article-import-boundary.ts'
-import { isPrivateAddress, literalAddressOf } from './private-network.ts'
+import { proxyFor } from '#main/app/proxy.ts'
+import { hasPrivateHost, isPrivateAddress, literalAddressOf } from './private-network.ts'
 import type { SingleAnswer, SingleRequest } from './request-worker.ts'
 import { sendSingleRequest } from './single-request.ts'
 
@@ -9,6 +10,7 @@ import { sendSingleRequest } from './single-request.ts'
 export interface Network {
   resolve(hostname: string): Promise<LookupAddress[]>
   isPrivate(address: string): boolean
+  proxyFor?(url: URL): string | undefined
 }
 
 /** On whose behalf a request is made. */
@@ -37,6 +39,7 @@ export interface WebResponse extends Omit<SingleAnswer, 'location' | 'body'> {
 const systemNetwork: Network = {
   resolve: (hostname) => lookup(hostname, { all: true }),
   isPrivate: isPrivateAddress,
+  proxyFor,
 }
 
 const REDIRECT_STATUSES = new Set([301, 302, 303, 307, 308])
@@ -55,7 +58,14 @@ export function parseWebAddress(address: string, base?: URL): URL {
 export async function allowedAddresses(
   url: URL,
   { mayBePrivate, network = systemNetwork }: Omit<WebAccess, 'signal'>,
-): Promise<{ addresses: LookupAddress[]; isPrivate: boolean }> {
+): Promise<{ addresses: LookupAddress[]; isPrivate: boolean; proxy?: string }> {
+  const proxy = network.proxyFor?.(url)
+  if (proxy) {
+    // Behind a proxy there may be no name server, so only the host as it is written can be judged.
+    const isPrivate = hasPrivateHost(url)
+    if (isPrivate && !mayBePrivate) throw requestFailed('The address lies in the private network')
+    return { addresses: [], isPrivate, proxy }
+  }
   const literal = literalAddressOf(url)
   const all = literal ? [{ address: literal, family: 0 }] : await network.resolve(url.hostname)
   const open = all.filter(({ address }) => !network.isPrivate(address))
@@ -78,12 +88,12 @@ export async function fetchFromWeb(url: URL, request: WebRequest, access: WebAcc
   try {
     for (let redirects = 0; redirects <= request.maxRedirects; redirects++) {
       headersTimer = limitTo(request.headersTimeoutMs ?? request.timeoutMs)
-      const { addresses, isPrivate } = await unlessAborted(
+      const { isPrivate, ...route } = await unlessAborted(
         allowedAddresses(url, { ...access, mayBePrivate }),
         signal,
       )
       const { location, body, ...head } = await sendSingleRequest(
-        { url: url.href, addresses, headers, mediaType, maxBytes },
+        { url: url.href, ...route, headers, mediaType, maxBytes },
         signal,
         () => clearTimeout(headersTimer),
       )

@@ -1,3 +1,4 @@
+import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 import { logInfo } from '#main/app/logger.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { fetchFromWeb, parseWebAddress, type WebAccess } from './web-client.ts'
@@ -5,14 +6,21 @@ import { fetchFromWeb, parseWebAddress, type WebAccess } from './web-client.ts'
 interface ImageLimits {
   mediaType: RegExp
   maxBytes: number
+  maxPixels: number
   timeoutMs: number
 }
 
 const MIB = 1024 * 1024
-const iconLimits = { mediaType: /^image\/[\w.+-]+$/, maxBytes: MIB / 2, timeoutMs: 8000 }
+const iconLimits = {
+  mediaType: /^image\/[\w.+-]+$/,
+  maxBytes: MIB / 2,
+  maxPixels: 2048 ** 2,
+  timeoutMs: 8000,
+}
 const pictureLimits = {
   mediaType: /^image\/(png|jpe?g|gif|webp|avif)$/,
   maxBytes: 2 * MIB,
+  maxPixels: MAX_PICTURE_PIXELS,
   timeoutMs: 10_000,
 }
 const MAX_PICTURES = 60
@@ -31,6 +39,7 @@ async function fetchImageDataUrl(address: string, limits: ImageLimits, access: W
       },
       access,
     )
+    if (body && picturePixelCount(body) > limits.maxPixels) throw new Error('Too large to be drawn')
     return body?.length ? `data:${mediaType};base64,${body.toString('base64')}` : ''
   } catch (error) {
     logInfo('article_import.image_skipped', { host: URL.parse(address)?.host, reason: errorMessage(error) })

@@ -1,9 +1,11 @@
-import { afterAll, describe, expect, test } from 'vitest'
+import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { MAX_WEB_PAGE_BYTES } from '#ipc/article-import-boundary.ts'
 import { RenderError } from '#shell/render-page.ts'
 import { answerWith, articlePage, redirectTo, startArticleSite } from '#tests/fixtures/article-site.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { proseParagraphs } from '#tests/fixtures/epub.ts'
+import { hugePicture } from '#tests/fixtures/huge-picture.ts'
+import { startWebSite } from '#tests/app/support/web-site.ts'
 import * as store from '#main/store/store-articles.ts'
 import { createPageExtractor } from './page-extractor.ts'
 import { hasPrivateHost } from './private-network.ts'
@@ -92,6 +94,28 @@ describe('reading a web article', { timeout: 60_000 }, () => {
       `${site.url}/huge.png`,
       `${site.url}/file.pdf`,
     ])
+  })
+
+  test('an icon that would take gigabytes to draw is refused', async () => {
+    const picture = await hugePicture()
+    const icon = site.serve('/huge.png', (_request, response) =>
+      response.setHeader('content-type', 'image/png').end(picture),
+    )
+    expect(await fetchFaviconDataUrl(icon, { signal, mayBePrivate: true })).toBe('')
+  })
+
+  test('goes through the proxy of the environment, and judges a host there by its name', async () => {
+    const asked: unknown[] = []
+    using proxy = await startWebSite(({ url }, response) => {
+      asked.push(url)
+      response.end(articlePage('By proxy'))
+    })
+    vi.stubEnv('http_proxy', proxy.url)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    expect((await read('http://no-such-name.invalid/page')).title).toBe('By proxy')
+    await fetchFaviconDataUrl('http://192.168.1.1/icon.png')
+    expect(asked).toContain('http://no-such-name.invalid/page')
+    expect(asked).not.toContain('http://192.168.1.1/icon.png')
   })
 
   test('a public page leads nowhere in the private network', async () => {

@@ -49,6 +49,7 @@ export function createMainWindow() {
     onUpdateStatus: bridge.updates.onStatus,
     onMenuCommand: bridge.menu.onCommand,
   })
+  bridge.app.onReconnected(() => void queryClient.invalidateQueries())
   bindSettingsDraftEvents(desktopStore, draftStore)
   preloadReadingLibrary()
   void loadLibrary(stores)

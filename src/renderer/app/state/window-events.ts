@@ -35,6 +35,7 @@ export function bindDesktopStoreEvents(desktopStore: DesktopStoreApi, events: Va
   const state = desktopStore.getState()
   return together([
     events.store.onUpdated(state.receiveStore),
+    events.app.onReconnected(() => void state.refreshStore()),
     events.article.onPatched(state.receiveArticlePatch),
     events.library.collections.onPatched(state.receiveCollectionPatch),
     events.library.pins.onPatched(state.receiveLibraryPinPatch),

@@ -113,6 +113,14 @@ test.each(['/?p=7', '/#/tides'])('%s is not the front page that it declares', (p
   expect(extract('<link rel="canonical" href="/">', path).facts.canonicalUrl).toBe(SITE + path)
 })
 
+test('no element takes the place of a member of the document or of a form', () => {
+  const shadows =
+    '<img name="createElement"><img name="body"><form><input name="remove"><input id="parentElement"></form>'
+  expect(extract(`<article>${shadows}<div>${proseParagraphs(3)}</div></article>`).contentHtml).toContain(
+    'Passage 1.3',
+  )
+})
+
 test('an article about verification pages is not taken for one', () => {
   expect(extract('<title>环境异常</title><p>当前环境异常，完成验证后即可继续访问。').isChallenge).toBe(true)
   expect(extract(`<title>Verify you are human</title>${proseParagraphs(8)}`).isChallenge).toBe(false)

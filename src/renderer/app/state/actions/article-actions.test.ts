@@ -6,6 +6,9 @@ import { createTextAnchor } from '#shared/text-anchor.ts'
 import { desktopStoreWith, snapshot, summary, TIME } from '#tests/fixtures/window-state.ts'
 import { createArticleActions } from './article-actions.ts'
 
+// The bridge listens for the menu's shortcuts.
+vi.stubGlobal('addEventListener', () => {})
+
 const LATER = '2026-05-02T08:00:00.000Z'
 const saved = { type: 'article-upsert', article: summary('a', { updatedAt: LATER }) }
 const author = { kind: 'user', username: 'me' } as const
@@ -38,6 +41,7 @@ function openArticle(answer: (argument: unknown) => unknown) {
     invoke: async (_channel, argument) => ({ ok: true, value: await answer(argument) }),
     send() {},
     on: () => () => {},
+    onConnection: () => () => {},
   })
   return {
     actions: createArticleActions(desktop.articleStore, bridge.article),

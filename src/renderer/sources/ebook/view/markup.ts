@@ -1,14 +1,18 @@
 import type { ManifestItem } from '#core/ebook/book-source.ts'
 import { HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
+import { removeNameShadows } from '#core/page/name-shadows.ts'
+import { isDisarmed } from './prepare-section.ts'
 
 const SELF_CLOSED = /<([a-z][\w:-]*)(\s[^<>]*?)?\/>/gi
 const VOID_ELEMENT = /^(area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
 
+const parse = (text: string, type: DOMParserSupportedType) =>
+  removeNameShadows(new DOMParser().parseFromString(text, type))
+
 /** Malformed XHTML is read as HTML, as forgiving as the programs for which it was made. */
 export function parseMarkup(text: string, { href, mediaType }: ManifestItem): Document {
-  const parser = new DOMParser()
   if (text && mediaType !== HTML) {
-    const parsed = parser.parseFromString(text.trimStart(), mediaType === SVG ? SVG : XHTML)
+    const parsed = parse(text.trimStart(), mediaType === SVG ? SVG : XHTML)
     const failure = parsed.querySelector('parsererror')
     if (mediaType === SVG || (!failure && parsed.documentElement.namespaceURI)) return parsed
     console.warn('[ebook] shown as HTML', href, failure?.textContent ?? 'Invalid XHTML')
@@ -17,7 +21,7 @@ export function parseMarkup(text: string, { href, mediaType }: ManifestItem): Do
   const closed = text.replace(SELF_CLOSED, (tag, name: string, attributes: string = '') =>
     VOID_ELEMENT.test(name) ? tag : `<${name}${attributes}></${name}>`,
   )
-  return parser.parseFromString(closed, HTML)
+  return parse(closed, HTML)
 }
 
 /** Only the root is written: what stands before it could name another encoding or a transformation. */
@@ -26,5 +30,8 @@ export function serializeMarkup({ contentType, documentElement }: Document): Blo
     contentType === HTML
       ? `<!DOCTYPE html>${documentElement.outerHTML}`
       : new XMLSerializer().serializeToString(documentElement)
+  // HTML can read back as another tree than was written, and it is that tree which the frame gets.
+  if (contentType === HTML && !isDisarmed(parse(text, HTML)))
+    throw new Error('The page changes when it is read again')
   return new Blob([text], { type: contentType === SVG ? SVG : `${contentType};charset=utf-8` })
 }

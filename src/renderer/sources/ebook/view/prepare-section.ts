@@ -15,7 +15,10 @@ const CONTENT_POLICY =
   "font-src 'self' blob: data:; form-action 'none'; base-uri 'none'"
 /** The policy alone would not stop the connections that hints and frames open in advance. */
 const ACTIVE_ELEMENTS =
-  'script, iframe, frame, embed, base, meta[http-equiv], meta[charset], link:not([rel~="stylesheet" i])'
+  'script, template, iframe, frame, embed, base, meta[http-equiv], meta[charset], link:not([rel~="stylesheet" i])'
+/** What no prepared page holds. */
+const ARMED_ELEMENTS = `:is(${ACTIVE_ELEMENTS}, object):not(head > meta:first-child), :is(a, area)[*|href]:not([*|href="#"]),
+  link:not([rel="stylesheet"], [rel="alternate stylesheet"])`
 
 function create(page: Document, name: string, attributes: Record<string, string> = {}): Element {
   const element = page.createElementNS(XHTML_NAMESPACE, name)
@@ -56,6 +59,10 @@ function disarm(page: Document): void {
     else element.replaceWith(...element.childNodes)
   }
   for (const element of page.querySelectorAll(ACTIVE_ELEMENTS)) element.remove()
+  // Written out and read again in another place, a style sheet's text could be taken for markup.
+  for (const style of page.querySelectorAll('style')) {
+    style.textContent = style.textContent.replace(/<(?=[a-z/])/gi, String.raw`\3c `)
+  }
   for (const link of page.querySelectorAll('link')) {
     link.setAttribute('rel', link.matches('[rel~="alternate" i]') ? 'alternate stylesheet' : 'stylesheet')
   }
@@ -68,6 +75,10 @@ function disarm(page: Document): void {
       attribute.value = '#'
     }
   }
+}
+
+export function isDisarmed(page: Document): boolean {
+  return !page.querySelector(ARMED_ELEMENTS)
 }
 
 /** CDATA sections are drawn like text, but no walk over text nodes meets them. */

@@ -1,6 +1,7 @@
 import { isExternalReference, resolveBookPath } from '#core/ebook/book-paths.ts'
 import type { BookSource, ManifestItem } from '#core/ebook/book-source.ts'
 import { CSS, HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
+import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { parseMarkup, serializeMarkup } from './markup.ts'
 import { type Rewrite, rewriteCssReferences, rewriteMarkupReferences } from './references.ts'
@@ -31,9 +32,13 @@ interface Served {
 }
 
 const BOOK = ''
+const PICTURE_HEAD_BYTES = 1024 * 1024
 const isScript = ({ mediaType }: ManifestItem) => /(java|ecma)script/.test(mediaType)
 const isPage = ({ mediaType }: ManifestItem) => mediaType === XHTML || mediaType === HTML
 const isRewritten = (item: ManifestItem) => isPage(item) || item.mediaType === CSS || item.mediaType === SVG
+
+/** One file can be named as a section and as something else, and only as a section is it disarmed. */
+const keyOf = (item: ManifestItem) => (isPage(item) ? `\0${item.href}` : item.href)
 
 export function createLoader(
   book: Pick<BookSource, 'findResource' | 'loadText' | 'loadBlob'>,
@@ -45,14 +50,15 @@ export function createLoader(
   function acquire(item: ManifestItem, chain: string[], timing: LoadTiming = {}): Promise<string | null> {
     if (destroyed) return Promise.resolve(null)
     const holder = chain.at(-1) ?? BOOK
-    const entry = served.get(item.href) ?? {
-      url: read(item, [...chain, item.href], timing).then((blob) => blob && URL.createObjectURL(blob)),
+    const key = keyOf(item)
+    const entry = served.get(key) ?? {
+      url: read(item, [...chain, key], timing).then((blob) => blob && URL.createObjectURL(blob)),
       holders: new Set(),
       held: new Set(),
     }
-    served.set(item.href, entry)
+    served.set(key, entry)
     entry.holders.add(holder)
-    served.get(holder)?.held.add(item.href)
+    served.get(holder)?.held.add(key)
     return entry.url
   }
 
@@ -65,7 +71,7 @@ export function createLoader(
   }
 
   async function read(item: ManifestItem, chain: string[], timing: LoadTiming): Promise<Blob | null> {
-    if (!isRewritten(item)) return book.loadBlob(item.href, item.mediaType)
+    if (!isRewritten(item)) return book.loadBlob(item.href, item.mediaType).then(refuseHugePicture)
     let phaseStart = performance.now()
     function phaseEnded(phase: keyof LoadTiming) {
       timing[phase] = rendererPerformanceElapsedMs(phaseStart)
@@ -120,16 +126,26 @@ export function createLoader(
   return {
     loadItem: (section, timing) =>
       acquire(section, [], timing).catch((error: unknown) => {
-        release(section.href, BOOK)
+        release(keyOf(section), BOOK)
         throw error
       }),
-    unloadItem: (section) => release(section.href, BOOK),
+    unloadItem: (section) => release(keyOf(section), BOOK),
     destroy() {
       destroyed = true
       served.forEach(revoke)
       served.clear()
     },
   }
+}
+
+async function refuseHugePicture(blob: Blob | null): Promise<Blob | null> {
+  if (
+    blob &&
+    picturePixelCount(new Uint8Array(await blob.slice(0, PICTURE_HEAD_BYTES).arrayBuffer())) >
+      MAX_PICTURE_PIXELS
+  )
+    throw new Error('The picture is too large to be drawn')
+  return blob
 }
 
 function revoke({ url }: Served): void {

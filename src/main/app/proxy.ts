@@ -1,0 +1,49 @@
+import { setGlobalProxyFromEnv } from 'node:http'
+import { logError } from './logger.ts'
+
+type Environment = Record<string, string | undefined>
+
+/** The browser leaves these out by itself: local models and the sign-in's callback live there. */
+const LOOPBACK = ['localhost', '127.0.0.1', '[::1]']
+
+const variable = (env: Environment, name: string) => env[name] || env[name.toUpperCase()] || ''
+
+/** As the browser reads the variables: `all_proxy` stands in, and the scheme may be left out. SOCKS is not spoken. */
+function proxyOf(env: Environment, protocol: string): string | undefined {
+  const given = variable(env, `${protocol.replace(':', '')}_proxy`) || variable(env, 'all_proxy')
+  const url = URL.parse(given.includes('://') ? given : `http://${given}`)
+  return url && /^https?:$/.test(url.protocol) ? url.href : undefined
+}
+
+const exemptions = (env: Environment) => [
+  ...variable(env, 'no_proxy')
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .filter(Boolean),
+  ...LOOPBACK,
+]
+
+/** For a client with connections of its own: the proxy through which this address is asked, if any. */
+export function proxyFor(url: URL, env: Environment = process.env): string | undefined {
+  const port = url.port || (url.protocol === 'https:' ? '443' : '80')
+  const isExempt = exemptions(env).some((entry) => {
+    const domain = `.${entry.replace(/^\*?\./, '')}`
+    return (
+      entry === '*' || [url.hostname, `${url.hostname}:${port}`].some((host) => `.${host}`.endsWith(domain))
+    )
+  })
+  return isExempt ? undefined : proxyOf(env, url.protocol)
+}
+
+/** Sends this thread's `fetch` and HTTP requests through the proxy that the environment names. */
+export function installProxy(env: Environment = process.env): void {
+  const [http_proxy, https_proxy] = [proxyOf(env, 'http:'), proxyOf(env, 'https:')]
+  const exempt = exemptions(env)
+  if ((!http_proxy && !https_proxy) || exempt.includes('*')) return
+  try {
+    setGlobalProxyFromEnv({ http_proxy, https_proxy, no_proxy: exempt.join() })
+  } catch {
+    // Not its message, which quotes the address with its password.
+    logError('app.proxy_refused', new Error('The proxy variables name no usable address'))
+  }
+}
