@@ -27,6 +27,9 @@ export function createVarelithDesktopApi(transport: Transport) {
     (callback: (payload: Events[Channel]) => void) =>
       subscribe(transport, channel, callback)
 
+  /** Events were missed, as during a sleep: whatever follows them reads its state again. */
+  const onReconnected = (callback: () => void) => transport.onConnection('regained', callback)
+
   async function getState() {
     const result = await api.store.getStateResult()
     if (!result.ok) throw new DesktopStoreLoadError(result.error)
@@ -56,8 +59,7 @@ export function createVarelithDesktopApi(transport: Transport) {
     app: {
       ...api.app,
       showMainWindow: () => transport.send('app:renderer-ready'),
-      /** Events were missed, as during a sleep: whatever follows them reads its state again. */
-      onReconnected: (callback: () => void) => transport.onConnection('regained', callback),
+      onReconnected,
     },
     annotations: {
       ...api.annotations,
@@ -73,6 +75,7 @@ export function createVarelithDesktopApi(transport: Transport) {
     article: { ...api.article, onPatched: on('article:patched') },
     assistant: {
       ...api.assistant,
+      onReconnected,
       onRun: on('assistant:run'),
       onRevealPassage: on('assistant:reveal-passage'),
     },

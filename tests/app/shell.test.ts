@@ -187,3 +187,11 @@ describe('windows', () => {
     expect(await bare.first.capturePixels({ x: 900, y: 0, width: 5, height: 5 })).toBeNull()
   })
 })
+
+test('a window that is larger than the screen, even at its least, opens inside the work area', async () => {
+  const huge = await bare.shell.openWindow({ ...smallWindow, width: 3000, height: 2000, minHeight: 1900 })
+  await huge.loaded()
+  const fits = 'screenX + outerWidth <= screen.availWidth && screenY + outerHeight <= screen.availHeight'
+  await expect.poll(() => huge.run(fits), patiently).toBe(true)
+  await huge.close()
+})

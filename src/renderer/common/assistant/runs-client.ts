@@ -2,7 +2,10 @@ import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import type { AssistantDeliveryRequest, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 
-export type AssistantRunsBridge = Pick<VarelithDesktopApi['assistant'], 'deliver' | 'onRun' | 'runs'>
+export type AssistantRunsBridge = Pick<
+  VarelithDesktopApi['assistant'],
+  'deliver' | 'onReconnected' | 'onRun' | 'runs'
+>
 
 export interface PendingDelivery {
   runKey: string
@@ -45,14 +48,19 @@ export async function deliverAssistantMessage(
   early.forEach(hear)
   if (signal?.aborted) giveUp()
   signal?.addEventListener('abort', giveUp)
+  // Its end may have come while the socket was lost.
+  const stopChecking = bridge.onReconnected(() => {
+    bridge.runs(articleId).then((runs) => runs.some((run) => run.runKey === runKey) || giveUp(), giveUp)
+  })
   const settled = promise.finally(() => {
     stop()
+    stopChecking()
     signal?.removeEventListener('abort', giveUp)
   })
   return { runKey, settled }
 }
 
-/** Hands on every run event and, once, the article's runs that were under way already. */
+/** Hands on every run event and, at first and after a lost socket, the article's runs that are under way. */
 export function bindAssistantRuns(
   articleId: string,
   receive: (events: AssistantRunEvent[], initial: boolean) => void,
@@ -61,21 +69,38 @@ export function bindAssistantRuns(
   let isActive = true
   // A run that ends before the snapshot arrives must not come back with it.
   const heard = new Set<string>()
+  const running = new Map<string, AssistantRunEvent>()
+
+  function handOn(events: AssistantRunEvent[], initial: boolean): void {
+    for (const event of events) {
+      if (event.status === 'running' && event.articleId === articleId) running.set(event.runKey, event)
+      else running.delete(event.runKey)
+    }
+    if (isActive) receive(events, initial)
+  }
+
+  async function readRuns(initial: boolean): Promise<void> {
+    heard.clear()
+    const runs = await bridge.runs(articleId)
+    const ended = running
+      .values()
+      .filter(({ runKey }) => !runs.some((run) => run.runKey === runKey))
+      .map((run): AssistantRunEvent => ({ ...run, status: 'failed', error: 'aborted' }))
+    handOn(
+      [...runs, ...ended].filter(({ runKey }) => !heard.has(runKey)),
+      initial,
+    )
+  }
+
   const stop = bridge.onRun((event) => {
     heard.add(event.runKey)
-    receive([event], false)
+    handOn([event], false)
   })
-  bridge.runs(articleId).then(
-    (runs) =>
-      isActive &&
-      receive(
-        runs.filter(({ runKey }) => !heard.has(runKey)),
-        true,
-      ),
-    () => {},
-  )
+  const stopReading = bridge.onReconnected(() => void readRuns(false).catch(() => {}))
+  readRuns(true).catch(() => {})
   return () => {
     isActive = false
     stop()
+    stopReading()
   }
 }
