@@ -1,87 +1,85 @@
-import { BookOpen, FileText, Globe, Type, type LucideIcon } from 'lucide-react'
+import { BookOpen, FileText, Globe, Smartphone, type LucideIcon } from 'lucide-react'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import './import-entry-grid.css'
 
-export interface ImportOpeners {
+export interface LocalImportOpeners {
   onAddWebArticle: () => void
   onAddEbook: () => void
   onAddPdf: () => void
+}
+
+export interface ImportOpeners extends LocalImportOpeners {
   onAddText: () => void
 }
 
-interface ImportEntry {
-  opener: keyof ImportOpeners
+/** The way by which WeRead's books come into the library. */
+export interface WeReadEntry {
+  configured: boolean
+  syncing: boolean
+  onSync: () => void
+  onConnect: () => void
+}
+
+interface ImportTileProps {
   Icon: LucideIcon
   title: TextKey
   hint: TextKey
-  menuText: TextKey
+  disabled?: boolean
+  onClick: () => void
 }
 
-/** The ways to bring something into the library, in the order of the tiles and of the add menu. */
-export const importEntries: ImportEntry[] = [
+const localTiles = [
   {
     opener: 'onAddWebArticle',
     Icon: Globe,
     title: 'library.empty.entry.webTitle',
     hint: 'library.empty.entry.webHint',
-    menuText: 'library.import.addWebArticle',
   },
   {
     opener: 'onAddEbook',
     Icon: BookOpen,
     title: 'library.empty.entry.ebookTitle',
     hint: 'library.empty.entry.ebookHint',
-    menuText: 'library.import.epubEbook',
   },
   {
     opener: 'onAddPdf',
     Icon: FileText,
     title: 'library.empty.entry.pdfTitle',
     hint: 'library.empty.entry.pdfHint',
-    menuText: 'library.import.pdfDocument',
   },
-  {
-    opener: 'onAddText',
-    Icon: Type,
-    title: 'library.import.text.title',
-    hint: 'library.empty.entry.textHint',
-    menuText: 'library.import.text.menuEntry',
-  },
-]
+] as const
 
-export function LibraryImportEntryGrid(openers: ImportOpeners) {
+export function LibraryImportEntryGrid({ weRead, ...openers }: LocalImportOpeners & { weRead: WeReadEntry }) {
   return (
     <div className="import-entry-grid">
-      {importEntries.map((entry) => (
-        <ImportEntryTile key={entry.opener} {...entry} onClick={openers[entry.opener]} />
-      ))}
+      <LocalImportEntries {...openers} />
+      <ImportTile
+        Icon={Smartphone}
+        title="library.empty.entry.wereadTitle"
+        hint={weRead.configured ? 'library.empty.entry.wereadHintReady' : 'library.empty.entry.wereadHint'}
+        disabled={weRead.configured && weRead.syncing}
+        onClick={weRead.configured ? weRead.onSync : weRead.onConnect}
+      />
     </div>
   )
 }
 
-/** The three tiles of the first start. */
-export function LibraryLocalImportEntryGrid(
-  props: Omit<ImportOpeners, 'onAddText'> & { disabled?: boolean },
-) {
+export function LibraryLocalImportEntryGrid(props: LocalImportOpeners & { disabled?: boolean }) {
   return (
     <div className="import-entry-grid">
-      {importEntries.map(
-        ({ opener, ...entry }) =>
-          opener !== 'onAddText' && (
-            <ImportEntryTile key={opener} {...entry} disabled={props.disabled} onClick={props[opener]} />
-          ),
-      )}
+      <LocalImportEntries {...props} />
     </div>
   )
 }
 
-type ImportEntryTileProps = Pick<ImportEntry, 'Icon' | 'title' | 'hint'> & {
-  disabled?: boolean
-  onClick: () => void
+function LocalImportEntries({ disabled, ...openers }: LocalImportOpeners & { disabled?: boolean }) {
+  return localTiles.map(({ opener, ...tile }) => (
+    <ImportTile key={opener} {...tile} disabled={disabled} onClick={openers[opener]} />
+  ))
 }
 
-function ImportEntryTile({ Icon, title, hint, disabled, onClick }: ImportEntryTileProps) {
+function ImportTile({ Icon, title, hint, disabled, onClick }: ImportTileProps) {
   const { t } = useTexts()
   return (
     <button type="button" className="import-entry" disabled={disabled} onClick={() => onClick()}>

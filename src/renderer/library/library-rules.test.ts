@@ -4,7 +4,7 @@ import { uiLanguages } from '#shared/settings-types.ts'
 import type { ArticleReadingProgress, ArticleSummary } from '#shared/sources/article-types.ts'
 import { summary, TIME } from '#tests/fixtures/window-state.ts'
 import { libraryEmptyReason, pagerPages } from './home/home-rules.ts'
-import { formatLibraryShortDate } from './library-items.ts'
+import { formatLibraryShortDate } from '#renderer/common/library-item.ts'
 import { libraryArticleAuthorLabel, libraryArticleProgress } from './shelf/card-rules.ts'
 
 it.each([
@@ -19,13 +19,14 @@ it.each([
 it.each([
   [{}, 0, 'first-use'],
   [{ searchQuery: 'tide' }, 3, 'no-match'],
+  [{ selectedTypes: ['weread'], searchQuery: 'tide' }, 3, 'weread-setup'],
   [{ activeCollectionId: 'c', searchQuery: ' ' }, 0, 'collection'],
   [{ activeCollectionId: 'c', searchQuery: 'tide' }, 0, 'no-match'],
   [{ activeCollectionId: 'c', selectedTypes: ['pdf'] }, 0, 'no-match'],
   // The search was just cleared, and the page is still the old one.
   [{ activeCollectionId: 'c' }, 3, 'no-match'],
 ] as const)('an empty page for %j over %i items is %s', (query, unfilteredCount, reason) => {
-  expect(libraryEmptyReason(createLibraryQuerySessionState(query), { unfilteredCount })).toBe(reason)
+  expect(libraryEmptyReason(createLibraryQuerySessionState(query), { unfilteredCount }, false)).toBe(reason)
 })
 
 it.each<[Partial<ArticleSummary>, string]>([

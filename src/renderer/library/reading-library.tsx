@@ -6,6 +6,8 @@ import { LibraryHome } from './home/library-home.tsx'
 import type { ShelfPlaces } from './home/use-shelf-place.ts'
 import { useReadingLibraryNavigation } from './navigation/use-library-navigation.ts'
 import { bookcaseModule, OpenArticle } from './open-article.tsx'
+import { OpenWeReadBook } from './weread/open-weread-book.tsx'
+import { useWeReadLibrary } from './weread/use-weread-library.ts'
 
 /** A failed load is tried again when an item is opened. */
 function preloadReaders() {
@@ -15,6 +17,7 @@ function preloadReaders() {
 /** The library surface: the catalog, or the item that was opened from it. */
 export function ReadingLibrary(props: ReadingLibraryProps) {
   const { navigation, route } = useReadingLibraryNavigation(props)
+  const weRead = useWeReadLibrary(navigation)
   const [places] = useState<ShelfPlaces>(() => new Map())
   useEffect(() => scheduleIdlePreload(preloadReaders), [])
 
@@ -25,5 +28,14 @@ export function ReadingLibrary(props: ReadingLibraryProps) {
   }
 
   if (route.type === 'article') return <OpenArticle {...props} route={route} navigation={navigation} />
-  return <LibraryHome {...props} places={places} onOpenArticle={openArticle} />
+  if (route.type === 'weread')
+    return (
+      <OpenWeReadBook
+        detail={route.detail}
+        weRead={weRead}
+        obscured={props.weReadObscured}
+        onClose={navigation.returnToLibrary}
+      />
+    )
+  return <LibraryHome {...props} places={places} weRead={weRead} onOpenArticle={openArticle} />
 }

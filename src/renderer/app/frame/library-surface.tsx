@@ -41,6 +41,7 @@ export function LibrarySurface({ store, session, readerTheme }: LibrarySurfacePr
           messageSendShortcut={store.settings.messageSendShortcut}
           selectionActionShortcuts={store.settings.selectionActionShortcuts}
           openArticleTarget={session.pendingOpenArticle}
+          weReadObscured={session.topLevelModalOpen}
           onArticleOpened={session.actions.setPendingArticleOpened}
           onReadingModeChange={session.actions.setReaderOpen}
           onCreateCollection={collectionActions.createCollection}

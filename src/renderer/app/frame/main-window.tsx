@@ -14,6 +14,8 @@ import {
   bindSettingsDraftEvents,
   createSettingsDraftStore,
 } from '#renderer/app/state/settings/draft-store.ts'
+import { applyWeReadLibraryState } from '#renderer/app/state/weread/library-state.ts'
+import { syncWeReadLibraryState } from '#renderer/app/state/weread/sync.ts'
 import {
   bindDesktopStoreEvents,
   bindMainWindowEvents,
@@ -35,6 +37,9 @@ export function createMainWindow() {
   const queryClient = createAppQueryClient()
   const sessionStore = createAppSessionStore(desktopStore, {
     moduleStatus,
+    syncWeRead: () => syncWeReadLibraryState(bridge.weRead.sync),
+    onWeReadStateSynced: (state) =>
+      applyWeReadLibraryState(queryClient, state, () => isStoreLocked(desktopStore.getState().store)),
     menuRequests: createMenuRequests(desktopStore),
   })
   const themeStore = createReaderThemeStore({
@@ -48,6 +53,7 @@ export function createMainWindow() {
   bindMainWindowEvents(stores, {
     onUpdateStatus: bridge.updates.onStatus,
     onMenuCommand: bridge.menu.onCommand,
+    onWeReadState: bridge.weRead.onStateUpdated,
   })
   bridge.app.onReconnected(() => void queryClient.invalidateQueries())
   bindSettingsDraftEvents(desktopStore, draftStore)

@@ -5,6 +5,7 @@ import { DataManagementSettings } from '#renderer/settings/data/data-settings.ts
 import { GeneralSettings } from '#renderer/settings/general/general-settings.tsx'
 import { SettingsSectionShell } from '#renderer/settings/settings-section-shell.tsx'
 import { ShortcutSettings } from '#renderer/settings/shortcuts/shortcut-settings.tsx'
+import { DataSourcesPanel } from '#renderer/settings/weread/data-sources-panel.tsx'
 import type { DesktopStore } from '#shared/library.ts'
 import { LazyScreen, preloadEntries } from './screens.tsx'
 
@@ -18,6 +19,7 @@ export function SettingsSurface({ store, session }: { store: DesktopStore; sessi
       </LazyScreen>
     ),
 
+    dataSources: <DataSourcesPanel />,
     shortcuts: <ShortcutSettings />,
     data: <DataManagementSettings />,
     about: (

@@ -32,7 +32,7 @@ function StoredBook({ article, className }: CoverProps) {
   )
 }
 
-function NativeBook({ imageUrl, className }: { imageUrl: string; className?: string }) {
+export function NativeBook({ imageUrl, className }: { imageUrl: string; className?: string }) {
   const [ratio, setRatio] = useState<number>()
   const [failed, setFailed] = useState(false)
 
@@ -56,7 +56,7 @@ function NativeBook({ imageUrl, className }: { imageUrl: string; className?: str
   )
 }
 
-function BookCoverFrame(props: { className: string; style: CSSProperties; children: ReactNode }) {
+export function BookCoverFrame(props: { className: string; style?: CSSProperties; children: ReactNode }) {
   return (
     <span className={classNames('article-book', props.className)} style={props.style} aria-hidden>
       <span className="article-book-shadow" />

@@ -5,9 +5,9 @@ import { Input } from '#renderer/app/kit/input.tsx'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { CrateIcon } from '#renderer/common/crate-icons.tsx'
-import { articleDisplayTitle, textLanguage } from '#renderer/common/item-display.ts'
-import { articleRef } from '#renderer/library/library-items.ts'
-import type { ArticleSummary } from '#shared/sources/article-types.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
+import { libraryCatalogItemRef, libraryItemTitle } from '#renderer/common/library-item.ts'
+import type { LibraryItemEntity } from '#shared/library.ts'
 import { MAX_COLLECTION_NAME_LENGTH } from './collection-name-dialog.tsx'
 import { FormDialog } from './form-dialog.tsx'
 import { useSubmission } from './use-submission.ts'
@@ -20,19 +20,14 @@ type ItemCollectionsDialogProps = Pick<
   | 'onAddCollectionMembers'
   | 'onRemoveCollectionMember'
   | 'onCreateCollection'
-> & { article: ArticleSummary; onClose: () => void }
+> & { item: LibraryItemEntity; onClose: () => void }
 
 /** Which collections hold an item. The ticks show what is stored, never what was only asked for. */
-export function ItemCollectionsDialog({
-  article,
-  collections,
-  onClose,
-  ...props
-}: ItemCollectionsDialogProps) {
+export function ItemCollectionsDialog({ item, collections, onClose, ...props }: ItemCollectionsDialogProps) {
   const { t } = useTexts()
   const [name, setName] = useState('')
   const { error, setError, isRunning, submit } = useSubmission('library.collection.saveFailed')
-  const ref = articleRef(article)
+  const ref = libraryCatalogItemRef(item)
   const holders = new Set(
     props.collectionMembers
       .filter(({ member }) => member.kind === ref.kind && member.id === ref.id)
@@ -52,7 +47,7 @@ export function ItemCollectionsDialog({
   return (
     <FormDialog
       title={t('library.collection.manageTitle')}
-      description={articleDisplayTitle(article)}
+      description={libraryItemTitle(item)}
       error={error}
       onSubmit={() => submit(create)}
       onClose={onClose}

@@ -14,7 +14,13 @@ import type { LibraryDialogProps } from './overlay-types.ts'
 const pickerModule = createLazyModule(() => import('#renderer/library/picker/collection-picker.tsx'))
 
 /** Shows the dialog of an overlay and carries out what is chosen in it. */
-export function LibraryDialog({ overlay, library, onCollectionCreated, onClose }: LibraryDialogProps) {
+export function LibraryDialog({
+  overlay,
+  library,
+  availableTypes,
+  onCollectionCreated,
+  onClose,
+}: LibraryDialogProps) {
   const { t } = useTexts()
   const { articleActions } = library
 
@@ -38,6 +44,7 @@ export function LibraryDialog({ overlay, library, onCollectionCreated, onClose }
       return (
         <LoadedPicker
           collection={overlay.collection}
+          availableTypes={availableTypes}
           catalogRevision={library.catalogRevision}
           onAddMembers={(members) => library.onAddCollectionMembers(overlay.collection.id, members)}
           onClose={onClose}
@@ -68,7 +75,7 @@ export function LibraryDialog({ overlay, library, onCollectionCreated, onClose }
         />
       )
     case 'item-collections':
-      return <ItemCollectionsDialog {...library} article={overlay.article} onClose={onClose} />
+      return <ItemCollectionsDialog {...library} item={overlay.item} onClose={onClose} />
     case 'delete-article':
       return (
         <SettingsConfirmDialog

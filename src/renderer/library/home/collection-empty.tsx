@@ -5,16 +5,19 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { useLibraryCatalog } from '#renderer/app/state/library/catalog.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
+import { FlatItemCover } from '#renderer/common/covers/item-cover.tsx'
 import { CratePlusIcon } from '#renderer/common/crate-icons.tsx'
-import { LibraryImportEntryGrid, type ImportOpeners } from '#renderer/common/import-entry-grid.tsx'
-import { articleDisplayTitle } from '#renderer/common/item-display.ts'
+import {
+  LibraryImportEntryGrid,
+  type ImportOpeners,
+  type WeReadEntry,
+} from '#renderer/common/import-entry-grid.tsx'
+import { libraryCatalogItemRef, libraryItemTitle } from '#renderer/common/library-item.ts'
 import { ItemRow } from '#renderer/library/item-row.tsx'
-import { articleRef, isArticleEntity } from '#renderer/library/library-items.ts'
+import { isItemEntity, libraryEntityKey } from '#renderer/library/library-items.ts'
 import { reportFailure } from '#renderer/library/report-failure.ts'
 import { Crate, CrateGhosts } from '#renderer/library/shelf/crate.tsx'
-import type { Collection, ContentRef } from '#shared/library.ts'
-import type { ArticleSummary } from '#shared/sources/article-types.ts'
+import type { Collection, ContentRef, LibraryItemEntity } from '#shared/library.ts'
 import { LibraryEmpty } from './empty-states.tsx'
 import './collection-empty.css'
 
@@ -23,6 +26,7 @@ interface LibraryCollectionEmptyProps {
   catalogRevision: number
   libraryHasItems: boolean
   openers: ImportOpeners
+  weRead: WeReadEntry
   onAddExisting: () => void
   onAddMember: (member: ContentRef) => Promise<void>
 }
@@ -36,18 +40,18 @@ export function LibraryCollectionEmpty({
   ...props
 }: LibraryCollectionEmptyProps) {
   const { t } = useTexts()
-  const [dropping, setDropping] = useState<ArticleSummary | null>(null)
+  const [dropping, setDropping] = useState<LibraryItemEntity | null>(null)
   const { result } = useLibraryCatalog(
     { scope: { kind: 'picker', collectionId: collection.id }, page: 1, pageSize: QUICK_ADD_COUNT },
     props.catalogRevision,
     libraryHasItems,
   )
   // While it loads, the page may be the picker's, which is longer.
-  const offered = result?.entities.filter(isArticleEntity).slice(0, QUICK_ADD_COUNT) ?? []
+  const offered = result?.entities.filter(isItemEntity).slice(0, QUICK_ADD_COUNT) ?? []
 
   function saveDropped(event: AnimationEvent) {
     if (!dropping || event.target !== event.currentTarget) return
-    props.onAddMember(articleRef(dropping)).catch((error: unknown) => {
+    props.onAddMember(libraryCatalogItemRef(dropping)).catch((error: unknown) => {
       setDropping(null)
       reportFailure('library.collection.saveFailed')(error)
     })
@@ -58,7 +62,7 @@ export function LibraryCollectionEmpty({
       <CrateGhosts />
       {dropping && (
         <span className="library-collection-crate-member" onAnimationEnd={saveDropped}>
-          <ArticleBook article={dropping} flat />
+          <FlatItemCover item={dropping} />
         </span>
       )}
     </Crate>
@@ -80,15 +84,19 @@ export function LibraryCollectionEmpty({
           <div className="library-quick-add">
             {offered.length > 0 && <h3>{t('library.collection.quickAdd')}</h3>}
             <ul>
-              {offered.map(({ article }) => (
-                <li key={article.id}>
-                  <ItemRow article={article} />
+              {offered.map((item) => (
+                <li key={libraryEntityKey(item)}>
+                  <ItemRow item={item} />
                   <IconButton
-                    aria-label={`${t('library.collection.addMembers')}：${articleDisplayTitle(article)}`}
+                    aria-label={`${t('library.collection.addMembers')}：${libraryItemTitle(item)}`}
                     aria-disabled={dropping !== null}
-                    onClick={() => setDropping(dropping ?? article)}
+                    onClick={() => setDropping(dropping ?? item)}
                   >
-                    {dropping?.id === article.id ? <Check size={16} /> : <Plus size={16} />}
+                    {dropping && libraryEntityKey(dropping) === libraryEntityKey(item) ? (
+                      <Check size={16} />
+                    ) : (
+                      <Plus size={16} />
+                    )}
                   </IconButton>
                 </li>
               ))}
@@ -96,7 +104,7 @@ export function LibraryCollectionEmpty({
           </div>
         </>
       ) : (
-        <LibraryImportEntryGrid {...props.openers} />
+        <LibraryImportEntryGrid {...props.openers} weRead={props.weRead} />
       )}
     </LibraryEmpty>
   )

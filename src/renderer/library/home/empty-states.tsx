@@ -3,7 +3,11 @@ import type { ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { LibraryImportEntryGrid, type ImportOpeners } from '#renderer/common/import-entry-grid.tsx'
+import {
+  LibraryImportEntryGrid,
+  type ImportOpeners,
+  type WeReadEntry,
+} from '#renderer/common/import-entry-grid.tsx'
 import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
 import { TYPE_FILTER_ICONS } from './type-filter.tsx'
 import './empty-art.css'
@@ -46,7 +50,7 @@ export function LibraryMessageEmpty(props: {
   return <LibraryEmpty art={art} title={t(props.title)} text={t(props.text)} className={props.className} />
 }
 
-export function LibraryFirstUseEmpty({ openers }: { openers: ImportOpeners }) {
+export function LibraryFirstUseEmpty({ openers, weRead }: { openers: ImportOpeners; weRead: WeReadEntry }) {
   const { t } = useTexts()
   const art = ARTICLE_SOURCE_TYPES.map((type) => {
     const Icon = TYPE_FILTER_ICONS[type]
@@ -62,7 +66,7 @@ export function LibraryFirstUseEmpty({ openers }: { openers: ImportOpeners }) {
       title={t('library.empty.libraryTitle')}
       text={t('library.empty.libraryDescription')}
     >
-      <LibraryImportEntryGrid {...openers} />
+      <LibraryImportEntryGrid {...openers} weRead={weRead} />
     </LibraryEmpty>
   )
 }

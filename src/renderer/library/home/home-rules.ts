@@ -1,7 +1,7 @@
 import type { LibraryQuerySessionState } from '#renderer/app/state/library/query-session.ts'
 import type { LibraryCatalogResult, LibraryCatalogType } from '#shared/library.ts'
 
-export type LibraryEmptyReason = 'first-use' | 'collection' | 'no-match'
+export type LibraryEmptyReason = 'first-use' | 'collection' | 'no-match' | 'weread-setup'
 
 const PAGER_LENGTH = 5
 
@@ -9,7 +9,10 @@ const PAGER_LENGTH = 5
 export function libraryEmptyReason(
   query: LibraryQuerySessionState,
   page: Pick<LibraryCatalogResult, 'unfilteredCount'>,
+  weReadConfigured: boolean,
 ): LibraryEmptyReason {
+  const wantsWeRead = query.selectedTypes.size === 1 && query.selectedTypes.has('weread')
+  if (query.scope.kind === 'library' && wantsWeRead && !weReadConfigured) return 'weread-setup'
   // Also true of a page that still shows while the one for a cleared search is on its way.
   if (page.unfilteredCount > 0) return 'no-match'
   if (query.scope.kind === 'library') return 'first-use'

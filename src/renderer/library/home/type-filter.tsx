@@ -1,4 +1,4 @@
-import { BookOpen, ChevronDown, FileText, Globe, ListFilter, Type, X } from 'lucide-react'
+import { BookOpen, ChevronDown, FileText, Globe, ListFilter, Smartphone, Type, X } from 'lucide-react'
 import { buttonVariants } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import {
@@ -20,9 +20,10 @@ export const TYPE_FILTER_ICONS = {
   ebook: BookOpen,
   pdf: FileText,
   text: Type,
+  weread: Smartphone,
 }
 
-const FILTER_TYPES = ['collection', ...ARTICLE_SOURCE_TYPES] as const
+const FILTER_TYPES = ['collection', ...ARTICLE_SOURCE_TYPES, 'weread'] as const
 
 interface TypeFilterProps {
   selected: ReadonlySet<LibraryCatalogType>
@@ -32,8 +33,8 @@ interface TypeFilterProps {
 export function TypeFilterMenu({
   selected,
   actions,
-  inCollection,
-}: TypeFilterProps & { inCollection: boolean }) {
+  types,
+}: TypeFilterProps & { types: ReadonlySet<LibraryCatalogType> }) {
   const { t } = useTexts()
   const filtered = selected.size > 0
   return (
@@ -47,7 +48,7 @@ export function TypeFilterMenu({
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start" className="library-type-menu">
         <p aria-hidden>{t('library.typeFilter.menuTitle')}</p>
-        {(inCollection ? ARTICLE_SOURCE_TYPES : FILTER_TYPES).map((type) => {
+        {[...types].map((type) => {
           const Icon = TYPE_FILTER_ICONS[type]
           return (
             <DropdownMenuCheckboxItem

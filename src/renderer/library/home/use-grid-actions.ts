@@ -2,7 +2,8 @@ import { useMemo } from 'react'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
 import type { LibraryOverlay } from '#renderer/library/dialogs/overlay-types.ts'
-import { articleRef, libraryEntityPinTarget } from '#renderer/library/library-items.ts'
+import { libraryCatalogItemRef } from '#renderer/common/library-item.ts'
+import { libraryEntityPinTarget } from '#renderer/library/library-items.ts'
 import { reportFailure } from '#renderer/library/report-failure.ts'
 import type { LibraryGridActions } from '#renderer/library/shelf/grid-actions.ts'
 
@@ -10,6 +11,8 @@ interface GridPorts extends Pick<ReadingLibraryProps, 'onRemoveCollectionMember'
   activeCollectionId: string | undefined
   showOverlay: (overlay: LibraryOverlay) => void
   openArticle: LibraryGridActions['openArticle']
+  openWeReadBook: LibraryGridActions['openWeReadBook']
+  openWeReadExternal: LibraryGridActions['openWeReadExternal']
   openCollection: LibraryGridActions['openCollection']
 }
 
@@ -17,14 +20,18 @@ interface GridPorts extends Pick<ReadingLibraryProps, 'onRemoveCollectionMember'
 export function useGridActions(ports: GridPorts): LibraryGridActions {
   const { activeCollectionId, showOverlay, onRemoveCollectionMember, onSetLibraryPin } = ports
   const openArticle = useStableCallback(ports.openArticle)
+  const openWeReadBook = useStableCallback(ports.openWeReadBook)
+  const openWeReadExternal = useStableCallback(ports.openWeReadExternal)
   const openCollection = useStableCallback(ports.openCollection)
 
   return useMemo<LibraryGridActions>(
     () => ({
       openArticle,
+      openWeReadBook,
+      openWeReadExternal,
       openCollection,
       editArticleMetadata: (article) => showOverlay({ type: 'edit-metadata', article }),
-      manageItemCollections: (article) => showOverlay({ type: 'item-collections', article }),
+      manageItemCollections: (item) => showOverlay({ type: 'item-collections', item }),
       requestArticleDeletion: (article) => showOverlay({ type: 'delete-article', article }),
       openCollectionPicker: (collection) => showOverlay({ type: 'pick-members', collection }),
       renameCollection: (collection) => showOverlay({ type: 'rename-collection', collection }),
@@ -34,12 +41,21 @@ export function useGridActions(ports: GridPorts): LibraryGridActions {
         onSetLibraryPin({ target, pinned }).catch(reportFailure('library.collection.pinSaveFailed'))
       },
       ...(activeCollectionId && {
-        removeCollectionMember(article) {
-          const removal = onRemoveCollectionMember(activeCollectionId, articleRef(article))
+        removeCollectionMember(item) {
+          const removal = onRemoveCollectionMember(activeCollectionId, libraryCatalogItemRef(item))
           removal.catch(reportFailure('library.collection.saveFailed'))
         },
       }),
     }),
-    [activeCollectionId, showOverlay, onRemoveCollectionMember, onSetLibraryPin, openArticle, openCollection],
+    [
+      activeCollectionId,
+      showOverlay,
+      onRemoveCollectionMember,
+      onSetLibraryPin,
+      openArticle,
+      openWeReadBook,
+      openWeReadExternal,
+      openCollection,
+    ],
   )
 }

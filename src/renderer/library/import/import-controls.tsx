@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react'
+import { BookOpen, FileText, Globe, Plus, RefreshCw, Type } from 'lucide-react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import {
   DropdownMenu,
@@ -9,18 +9,28 @@ import {
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
-import { importEntries, type ImportOpeners } from '#renderer/common/import-entry-grid.tsx'
+import type { ImportOpeners, WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
 import './import-controls.css'
 
 interface LibraryImportControlsProps extends ImportOpeners {
   onOpenCollectionPicker?: () => void
   onCreateCollection?: () => void
+  /** Only when WeRead is among the library's types. */
+  weRead?: WeReadEntry
 }
+
+const importEntries = [
+  { opener: 'onAddWebArticle', Icon: Globe, menuText: 'library.import.addWebArticle' },
+  { opener: 'onAddEbook', Icon: BookOpen, menuText: 'library.import.epubEbook' },
+  { opener: 'onAddPdf', Icon: FileText, menuText: 'library.import.pdfDocument' },
+  { opener: 'onAddText', Icon: Type, menuText: 'library.import.text.menuEntry' },
+] as const
 
 /** The add menu of the library's header. */
 export function LibraryImportControls({
   onOpenCollectionPicker,
   onCreateCollection,
+  weRead,
   ...openers
 }: LibraryImportControlsProps) {
   const { t } = useTexts()
@@ -51,6 +61,13 @@ export function LibraryImportControls({
           <DropdownMenuItem onClick={() => onCreateCollection()}>
             <CrateIcon />
             {t('library.collection.create')}
+          </DropdownMenuItem>
+        )}
+        {weRead && <DropdownMenuSeparator />}
+        {weRead && (
+          <DropdownMenuItem disabled={!weRead.configured || weRead.syncing} onClick={() => weRead.onSync()}>
+            <RefreshCw />
+            {t(weRead.syncing ? 'library.syncing' : 'library.sync')}
           </DropdownMenuItem>
         )}
       </DropdownMenuContent>

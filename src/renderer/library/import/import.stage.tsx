@@ -190,7 +190,10 @@ export const entries = {
       }}
     >
       <LibraryImportControls {...openers} onCreateCollection={ignore} />
-      <LibraryImportEntryGrid {...openers} />
+      <LibraryImportEntryGrid
+        {...openers}
+        weRead={{ configured: false, syncing: false, onSync: ignore, onConnect: ignore }}
+      />
     </div>
   ),
   play: () => press('.library-add-button'),

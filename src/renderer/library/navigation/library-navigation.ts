@@ -1,5 +1,6 @@
 import type { CurrentArticleSink } from '#renderer/app/state/desktop/article-store.ts'
 import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
 import {
   articleHasReadableBody,
   articleUpdateCanReplace,
@@ -22,7 +23,7 @@ export type LibraryNavigation = ReturnType<typeof createLibraryNavigation>
 export function createLibraryNavigation({ readArticle, findSummary, onReadFailed }: LibraryNavigationPorts) {
   const listeners = new Set<() => void>()
   let route: ReadingLibraryRouteState = libraryRoute
-  let pendingLoad: { articleId: string } | null = null
+  let pendingLoad: { articleId?: string; bookId?: string } | null = null
   let latestRefresh = 0
 
   const currentArticle = () => (route.type === 'article' ? route.article : null)
@@ -58,6 +59,16 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
     if (article) send({ type: 'show-article', article, focusAnnotationId })
     else onReadFailed()
     return article !== null
+  }
+
+  /** Shows the book that `readBook` answers, or the library when it is gone. Null also when overtaken. */
+  async function openWeReadBook(bookId: string, readBook: () => Promise<WeReadBookDetail | null>) {
+    const load = (pendingLoad = { bookId })
+    const detail = await readBook()
+    if (pendingLoad !== load) return null
+    pendingLoad = null
+    send(detail ? { type: 'show-weread', detail } : { type: 'return-to-library' })
+    return detail
   }
 
   function returnToLibrary() {
@@ -105,6 +116,7 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
     currentArticleSink,
     isCurrentArticle,
     openArticle,
+    openWeReadBook,
     returnToLibrary,
     replaceArticle,
     refreshArticle,

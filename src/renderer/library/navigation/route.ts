@@ -1,5 +1,6 @@
 import { articleCounts } from '#core/reader/article-counts.ts'
 import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
 
 export interface ArticleRoute {
   type: 'article'
@@ -10,11 +11,15 @@ export interface ArticleRoute {
   focusAnnotationId: string | null
 }
 
-export type ReadingLibraryRouteState = { type: 'library' } | ArticleRoute
+export type ReadingLibraryRouteState =
+  | { type: 'library' }
+  | { type: 'weread'; detail: WeReadBookDetail }
+  | ArticleRoute
 
 export type ReadingLibraryRouteEvent =
   | { type: 'return-to-library' }
   | { type: 'show-article'; article: Article; focusAnnotationId: string | null }
+  | { type: 'show-weread'; detail: WeReadBookDetail }
   | { type: 'select-annotation'; annotationId: string | null }
   | { type: 'consume-article-focus' }
   | { type: 'update-article'; articleId: string; update: (article: Article) => Article }
@@ -30,11 +35,11 @@ export function readingLibraryRoute(
     const { article, focusAnnotationId } = event
     return { type: 'article', article, focusAnnotationId, selectedAnnotationId: focusAnnotationId }
   }
-  if (route.type === 'library') return route
+  if (event.type === 'show-weread') return { type: 'weread', detail: event.detail }
+  if (event.type === 'return-to-library') return libraryRoute
+  if (route.type !== 'article') return route
 
   switch (event.type) {
-    case 'return-to-library':
-      return libraryRoute
     case 'select-annotation':
       return { ...route, selectedAnnotationId: event.annotationId }
     case 'consume-article-focus':

@@ -23,7 +23,7 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
   useMountEffect(() => {
     const registrations = [
       articleStore.registerCurrentArticleSink(navigation.currentArticleSink),
-      navigation.subscribeRoute(() => onReadingModeChange(navigation.getRoute().type === 'article')),
+      navigation.subscribeRoute(() => onReadingModeChange(navigation.getRoute().type !== 'library')),
       desktopStore.subscribe(({ store }, previous) => {
         if (store?.articles !== previous.store?.articles) void navigation.refreshArticle()
       }),

@@ -5,12 +5,13 @@ import { libraryPageCount } from '#renderer/app/state/library/query-rules.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { CancelButton, FormDialog } from '#renderer/library/dialogs/form-dialog.tsx'
 import { useSubmission } from '#renderer/library/dialogs/use-submission.ts'
-import { articleRef, isArticleEntity, libraryEntityKey } from '#renderer/library/library-items.ts'
+import { libraryCatalogItemRef } from '#renderer/common/library-item.ts'
+import { isItemEntity, libraryEntityKey } from '#renderer/library/library-items.ts'
 import { OptionSelect } from '#renderer/library/option-select.tsx'
 import { Pager } from '#renderer/library/pager.tsx'
 import { SearchField } from '#renderer/library/search-field.tsx'
-import type { Collection, ContentRef } from '#shared/library.ts'
-import { ARTICLE_SOURCE_TYPES, type ArticleSummary } from '#shared/sources/article-types.ts'
+import { contentRefKey, type Collection, type ContentRef, type LibraryItemEntity } from '#shared/library.ts'
+import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import { LibraryDndProvider } from './library-dnd.tsx'
 import { CollectionPickerItem, PendingMembers } from './picker-lists.tsx'
 import { collectionPickerReducer, initialPickerState } from './picker-state.ts'
@@ -18,13 +19,13 @@ import './collection-picker.css'
 
 export interface CollectionPickerProps {
   collection: Collection
+  availableTypes: readonly LibraryContentSourceId[]
   catalogRevision: number
   onAddMembers: (members: ContentRef[]) => Promise<void>
   onClose: () => void
 }
 
 const PICKER_PAGE_SIZE = 30
-const TYPE_SCOPES = ['all', ...ARTICLE_SOURCE_TYPES] as const
 
 const emptyListTexts = {
   loading: 'library.catalog.loading',
@@ -35,6 +36,7 @@ const emptyListTexts = {
 /** Fills a collection with items of the library that are not in it yet. */
 export function CollectionPickerDialog({
   collection,
+  availableTypes,
   catalogRevision,
   onAddMembers,
   onClose,
@@ -53,7 +55,7 @@ export function CollectionPickerDialog({
     },
     catalogRevision,
   )
-  const items = result?.entities.filter(isArticleEntity) ?? []
+  const items = result?.entities.filter(isItemEntity) ?? []
   const offered = items.filter((item) => !selectedRefs.has(libraryEntityKey(item)))
   const chosen = [...selectedRefs.values()]
   const pageCount = libraryPageCount(result?.totalCount, PICKER_PAGE_SIZE)
@@ -61,14 +63,14 @@ export function CollectionPickerDialog({
   // The last page may have emptied through a change made elsewhere.
   if (status === 'ready' && page > pageCount) dispatch({ type: 'pageChanged', page: pageCount })
 
-  function toggle(article: ArticleSummary) {
+  function toggle(item: LibraryItemEntity) {
     passFocusOn()
-    dispatch({ type: 'itemToggled', article })
+    dispatch({ type: 'itemToggled', item })
   }
 
   function choose(ref: ContentRef) {
-    const item = offered.find(({ article }) => article.id === ref.id)
-    if (item) toggle(item.article)
+    const item = offered.find((entity) => libraryEntityKey(entity) === contentRefKey(ref))
+    if (item) toggle(item)
   }
 
   return (
@@ -84,7 +86,7 @@ export function CollectionPickerDialog({
             <CancelButton onClick={onClose} />
             <Button
               disabled={isRunning() || chosen.length === 0}
-              onClick={() => submit(() => onAddMembers(chosen.map(articleRef)).then(onClose))}
+              onClick={() => submit(() => onAddMembers(chosen.map(libraryCatalogItemRef)).then(onClose))}
             >
               {t('library.collection.addSelected', { count: chosen.length })}
             </Button>
@@ -101,7 +103,7 @@ export function CollectionPickerDialog({
           <OptionSelect
             label={t('library.typeFilter.label')}
             value={typeScope}
-            options={TYPE_SCOPES}
+            options={['all', ...availableTypes] as const}
             optionLabel={(type) => t(type === 'all' ? 'library.typeFilter.all' : `library.sources.${type}`)}
             onChange={(typeScope) => dispatch({ type: 'typeScopeChanged', typeScope })}
           />
@@ -111,7 +113,7 @@ export function CollectionPickerDialog({
             {offered.length > 0 ? (
               <ul key={[result?.page, result?.query, typeScope].join()}>
                 {offered.map((item) => (
-                  <CollectionPickerItem key={item.article.id} item={item} onToggle={toggle} />
+                  <CollectionPickerItem key={libraryEntityKey(item)} item={item} onToggle={toggle} />
                 ))}
               </ul>
             ) : (

@@ -2,28 +2,30 @@ import { GripVertical, Plus, X } from 'lucide-react'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { ReaderTooltip, ReaderTooltipProvider } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
-import { articleDisplayTitle } from '#renderer/common/item-display.ts'
+import { FlatItemCover } from '#renderer/common/covers/item-cover.tsx'
+import { libraryCatalogItemRef, libraryItemTitle } from '#renderer/common/library-item.ts'
 import { ItemRow } from '#renderer/library/item-row.tsx'
-import { articleRef, type ArticleEntity } from '#renderer/library/library-items.ts'
-import type { ContentRef } from '#shared/library.ts'
-import type { ArticleSummary } from '#shared/sources/article-types.ts'
+import { libraryEntityKey } from '#renderer/library/library-items.ts'
+import type { ContentRef, LibraryItemEntity } from '#shared/library.ts'
 import { useLibraryDraggable, useLibraryDroppable } from './library-dnd.tsx'
 import { CollectionPickerGuide } from './picker-guide.tsx'
 
-type Toggle = (article: ArticleSummary) => void
+type Toggle = (item: LibraryItemEntity) => void
 
-export function CollectionPickerItem({ item, onToggle }: { item: ArticleEntity; onToggle: Toggle }) {
+export function CollectionPickerItem({ item, onToggle }: { item: LibraryItemEntity; onToggle: Toggle }) {
   const { t } = useTexts()
-  const { article } = item
-  const title = articleDisplayTitle(article)
-  const row = <ItemRow article={article} date={item.sortTime} />
+  const title = libraryItemTitle(item)
+  const row = <ItemRow item={item} date={item.sortTime} />
   const preview = (
     <div className="collection-picker-preview" aria-hidden>
       {row}
     </div>
   )
-  const { ref, handleRef, isDragging } = useLibraryDraggable({ ref: articleRef(article), title, preview })
+  const { ref, handleRef, isDragging } = useLibraryDraggable({
+    ref: libraryCatalogItemRef(item),
+    title,
+    preview,
+  })
   return (
     <li ref={ref} data-dragging={isDragging || undefined}>
       <button
@@ -37,7 +39,7 @@ export function CollectionPickerItem({ item, onToggle }: { item: ArticleEntity; 
       </button>
       <IconButton
         aria-label={`${t('library.collection.addMembers')}：${title}`}
-        onClick={() => onToggle(article)}
+        onClick={() => onToggle(item)}
       >
         <Plus size={16} />
       </IconButton>
@@ -47,7 +49,7 @@ export function CollectionPickerItem({ item, onToggle }: { item: ArticleEntity; 
 
 interface PendingMembersProps {
   collectionId: string
-  chosen: ArticleSummary[]
+  chosen: LibraryItemEntity[]
   showGuide: boolean
   onToggle: Toggle
   onDrop: (ref: ContentRef) => void
@@ -69,8 +71,8 @@ export function PendingMembers({ collectionId, chosen, showGuide, onToggle, onDr
       {chosen.length > 0 ? (
         <ReaderTooltipProvider>
           <ul>
-            {chosen.map((article) => (
-              <PendingCover key={article.id} article={article} onToggle={onToggle} />
+            {chosen.map((item) => (
+              <PendingCover key={libraryEntityKey(item)} item={item} onToggle={onToggle} />
             ))}
           </ul>
         </ReaderTooltipProvider>
@@ -85,18 +87,18 @@ export function PendingMembers({ collectionId, chosen, showGuide, onToggle, onDr
   )
 }
 
-function PendingCover({ article, onToggle }: { article: ArticleSummary; onToggle: Toggle }) {
+function PendingCover({ item, onToggle }: { item: LibraryItemEntity; onToggle: Toggle }) {
   const { t } = useTexts()
-  const title = articleDisplayTitle(article)
+  const title = libraryItemTitle(item)
   return (
     <li>
       <ReaderTooltip content={title}>
         <button
           type="button"
           aria-label={`${t('library.collection.removeMember')}：${title}`}
-          onClick={() => onToggle(article)}
+          onClick={() => onToggle(item)}
         >
-          <ArticleBook article={article} flat />
+          <FlatItemCover item={item} />
           <X size={16} />
         </button>
       </ReaderTooltip>

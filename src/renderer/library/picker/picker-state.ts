@@ -1,13 +1,14 @@
 import { toggleCatalogSelection } from '#renderer/app/kit/catalog-selection.ts'
-import { articleRef } from '#renderer/library/library-items.ts'
-import type { ArticleSourceType, ArticleSummary } from '#shared/sources/article-types.ts'
+import { libraryCatalogItemRef } from '#renderer/common/library-item.ts'
+import type { LibraryItemEntity } from '#shared/library.ts'
+import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 
 export interface CollectionPickerState {
   query: string
-  typeScope: 'all' | ArticleSourceType
+  typeScope: 'all' | LibraryContentSourceId
   page: number
   /** By content key, in the order of choosing. It holds the items, since the list may move on. */
-  selectedRefs: ReadonlyMap<string, ArticleSummary>
+  selectedRefs: ReadonlyMap<string, LibraryItemEntity>
   guideDismissed: boolean
 }
 
@@ -15,7 +16,7 @@ export type CollectionPickerEvent =
   | { type: 'queryChanged'; query: string }
   | { type: 'typeScopeChanged'; typeScope: CollectionPickerState['typeScope'] }
   | { type: 'pageChanged'; page: number }
-  | { type: 'itemToggled'; article: ArticleSummary }
+  | { type: 'itemToggled'; item: LibraryItemEntity }
 
 export const initialPickerState: CollectionPickerState = {
   query: '',
@@ -39,8 +40,8 @@ export function collectionPickerReducer(
     case 'itemToggled': {
       const selectedRefs = toggleCatalogSelection(
         state.selectedRefs,
-        articleRef(event.article),
-        event.article,
+        libraryCatalogItemRef(event.item),
+        event.item,
       )
       return { ...state, selectedRefs, guideDismissed: true }
     }

@@ -1,9 +1,9 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { DropdownMenuItem, DropdownMenuSeparator } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
+import { FlatItemCover } from '#renderer/common/covers/item-cover.tsx'
 import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
-import { isArticleEntity } from '#renderer/library/library-items.ts'
+import { libraryEntityKey } from '#renderer/library/library-items.ts'
 import type { LibraryCollectionEntity } from '#shared/library.ts'
 import { Crate, CrateGhosts } from './crate.tsx'
 import type { CardProps } from './grid-actions.ts'
@@ -14,7 +14,7 @@ const PREVIEW_COUNT = 3
 export function LibraryCollectionCard({ entity, actions }: CardProps<LibraryCollectionEntity>) {
   const { t } = useTexts()
   const { collection, memberCount } = entity
-  const previews = entity.coverMembers.filter(isArticleEntity).slice(0, PREVIEW_COUNT)
+  const previews = entity.coverMembers.slice(0, PREVIEW_COUNT)
 
   return (
     <LibraryShelfItem
@@ -27,13 +27,13 @@ export function LibraryCollectionCard({ entity, actions }: CardProps<LibraryColl
       cover={
         <Crate>
           {previews.length === 0 && <CrateGhosts />}
-          {previews.map(({ article }, index) => (
+          {previews.map((item, index) => (
             <span
-              key={article.id}
+              key={libraryEntityKey(item)}
               className="library-collection-crate-member"
               style={{ '--crate-offset': index - (previews.length - 1) / 2, zIndex: PREVIEW_COUNT - index }}
             >
-              <ArticleBook article={article} flat />
+              <FlatItemCover item={item} />
             </span>
           ))}
         </Crate>

@@ -1,11 +1,13 @@
 import { memo } from 'react'
-import { libraryEntityKey, type ShelfEntity } from '#renderer/library/library-items.ts'
+import { libraryEntityKey } from '#renderer/library/library-items.ts'
+import type { LibraryEntity } from '#shared/library.ts'
 import { ArticleLibraryCard } from './article-card.tsx'
 import { LibraryCollectionCard } from './collection-card.tsx'
-import type { LibraryGridActions } from './grid-actions.ts'
+import type { CardProps, LibraryGridActions } from './grid-actions.ts'
+import { WeReadLibraryCard } from './weread-card.tsx'
 import './shelf.css'
 
-type LibraryEntityGridProps = { entities: ShelfEntity[]; actions: LibraryGridActions }
+type LibraryEntityGridProps = { entities: LibraryEntity[]; actions: LibraryGridActions }
 
 /** One page of the catalog as books on shelves. It is not drawn again while the reader types a search. */
 export const LibraryEntityGrid = memo(function LibraryEntityGrid({
@@ -19,11 +21,7 @@ export const LibraryEntityGrid = memo(function LibraryEntityGrid({
           const key = libraryEntityKey(entity)
           return (
             <div key={key} className="library-shelf-slot" data-library-item={key}>
-              {entity.kind === 'col' ? (
-                <LibraryCollectionCard entity={entity} actions={actions} />
-              ) : (
-                <ArticleLibraryCard entity={entity} actions={actions} />
-              )}
+              <LibraryCard entity={entity} actions={actions} />
             </div>
           )
         })}
@@ -31,3 +29,9 @@ export const LibraryEntityGrid = memo(function LibraryEntityGrid({
     </div>
   )
 })
+
+function LibraryCard({ entity, actions }: CardProps<LibraryEntity>) {
+  if (entity.kind === 'col') return <LibraryCollectionCard entity={entity} actions={actions} />
+  if (entity.source === 'weread') return <WeReadLibraryCard entity={entity} actions={actions} />
+  return <ArticleLibraryCard entity={entity} actions={actions} />
+}

@@ -3,10 +3,10 @@ import type { ReactNode } from 'react'
 import { CardDropdownMenu, DropdownMenuContent, DropdownMenuItem } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
-import type { ShelfEntity } from '#renderer/library/library-items.ts'
+import type { LibraryEntity } from '#shared/library.ts'
 import type { CardProps } from './grid-actions.ts'
 
-interface LibraryShelfItemProps extends CardProps<ShelfEntity> {
+interface LibraryShelfItemProps extends CardProps<LibraryEntity> {
   title: string
   author: string
   openLabel: string

@@ -6,7 +6,11 @@ import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import './settings-dialog.css'
 
 /** Submits the form around it, and tells how the save goes. */
-export function SaveButton(props: { state: SaveState; disabled: boolean; texts: 'profile' | 'models' }) {
+export function SaveButton(props: {
+  state: SaveState
+  disabled: boolean
+  texts: 'profile' | 'models' | 'weread'
+}) {
   const { state, disabled, texts } = props
   const { t } = useTexts()
   return (

@@ -28,6 +28,8 @@ export interface ReadingLibraryProps {
   selectionActionShortcuts: SelectionActionShortcuts
   /** An article to open when the surface mounts. */
   openArticleTarget: EvidenceSourceTarget | null
+  /** A dialog covers the window, so WeRead's site must give way. */
+  weReadObscured: boolean
   onArticleOpened: (articleId: string) => void
   /** While reading, the sidebar is hidden and the surface fills the window. */
   onReadingModeChange: (open: boolean) => void

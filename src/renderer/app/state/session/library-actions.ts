@@ -53,8 +53,7 @@ export function createLibrarySessionActions(session: AppSessionStoreApi, ports: 
       if (!ports.syncWeRead || session.getState().weReadLibrarySyncing) return
       session.setState({ weReadLibrarySyncing: true })
       const synced = await ports.syncWeRead().finally(() => session.setState({ weReadLibrarySyncing: false }))
-      const receive = ports.onWeReadStateSynced ?? view?.receiveWeReadState
-      if (synced) await receive?.(synced)
+      if (synced) await ports.onWeReadStateSynced?.(synced)
     },
   }
 

@@ -6,7 +6,6 @@ import type {
 import type { UpdateDialogEvent, UpdateDialogState } from '#renderer/app/state/updates/update-dialog.ts'
 import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
 import type { ArticleSummary } from '#shared/sources/article-types.ts'
-import type { WeReadState } from '#shared/sources/weread.ts'
 import type { DialogSourceRect } from './dialog-origin.ts'
 import type { AppNavigationState, EvidenceSourceTarget, LibraryImportKind } from './navigation.ts'
 
@@ -36,7 +35,6 @@ export interface LibraryViewHandle {
   isReadingArticle: (articleId: string) => boolean
   openArticle: (articleId: string) => unknown
   showHome: () => void
-  receiveWeReadState?: (state: WeReadState) => unknown
 }
 
 export interface LibrarySessionActions {

@@ -19,7 +19,9 @@ export async function syncWeReadLibraryState(sync: () => Promise<WeReadState>): 
 /** Answers null, so that a failing sync can hand it on as its result. */
 export function notifyWeReadSyncFailed(error: unknown) {
   const title = t('library.weReadSyncFailed')
-  appToast.error(title, { description: errorMessageOrFallback(error, title) })
+  const message = errorMessageOrFallback(error, title)
+  const description = message === 'WEREAD_API_KEY_REQUIRED' ? t('settings.weread.apiKeyRequired') : message
+  appToast.error(title, { description })
   return null
 }
 

@@ -126,6 +126,7 @@ export const library = {
     pdf: 'PDF {{count}} 件',
     pdf_other: 'PDF {{count}} 件',
     weread: 'WeRead {{count}} 冊',
+    weread_other: 'WeRead {{count}} 冊',
     collection: 'コレクション {{count}} 件',
     collection_other: 'コレクション {{count}} 件',
   },
@@ -183,7 +184,7 @@ export const library = {
     delete: 'コレクションを削除',
     deleteConfirmTitle: '「{{name}}」を削除しますか?',
     deleteConfirmDescription:
-      'これにより削除されるのは、コレクションとそのメンバーシップのみです。中の資料は削除されません。',
+      'これにより削除されるのは、コレクションとそのメンバーシップのみです。中の記事や WeRead の本は削除されません。',
     deleteConfirm: 'コレクションを削除',
     open: 'コレクションを開く：{{name}}',
     back: 'すべてに戻る',
@@ -210,7 +211,7 @@ export const library = {
     pickerTitle: 'ライブラリから選択',
     pickerDescription: '「{{name}}」に追加',
     closePicker: '選択画面を閉じる',
-    pickerSearchPlaceholder: '記事、電子書籍、PDF を検索…',
+    pickerSearchPlaceholder: '記事、電子書籍、PDF、WeRead を検索…',
     pickerSearchLabel: 'コレクションに追加できる項目を検索',
     pickerNoItems: '項目を追加できません',
     selected: '選択済み',
@@ -240,7 +241,8 @@ export const library = {
   },
   empty: {
     libraryTitle: 'あなたのライブラリは空です',
-    libraryDescription: '下から方法を選んで追加してください。種類を問わず、追加した順に並びます。',
+    libraryDescription:
+      '下から方法を選んで追加してください。種類を問わず、追加した順に並びます。WeRead に接続することもできます。',
     noMatchTitle: '一致するものはありません',
     noMatchDescription: '検索用語を調整して閲覧を続けてください。',
     webTitle: 'Web 記事はまだありません',
@@ -258,7 +260,6 @@ export const library = {
       ebookHint: 'EPUB / AZW3 / MOBI · 複数可',
       pdfTitle: 'PDF をインポート',
       pdfHint: 'ローカルの PDF 文書',
-      textHint: '貼り付け、TXT / Markdown',
       wereadTitle: 'WeRead に接続',
       wereadHint: '設定で API キーを設定',
       wereadHintReady: 'ハイライトと感想を同期',

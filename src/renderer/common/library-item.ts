@@ -1,0 +1,42 @@
+import type { ContentRef, LibraryItemEntity } from '#shared/library.ts'
+import type { LibraryContentSourceId } from '#shared/settings-types.ts'
+import type { WeReadBook } from '#shared/sources/weread.ts'
+import { articleDisplayTitle } from './item-display.ts'
+
+/** From here on a Unix time is in milliseconds. */
+const FIRST_MILLISECONDS = 1_000_000_000_000
+
+export function libraryItemTitle(item: LibraryItemEntity): string {
+  return item.source === 'article' ? articleDisplayTitle(item.article) : item.weread.title
+}
+
+export function libraryCatalogItemRef(item: LibraryItemEntity): ContentRef {
+  return item.source === 'article'
+    ? { kind: 'article', id: item.article.id }
+    : { kind: 'weread', id: item.weread.bookId }
+}
+
+export function libraryItemType(item: LibraryItemEntity): LibraryContentSourceId {
+  return item.source === 'article' ? item.article.sourceType : 'weread'
+}
+
+/** When the book was last read, or else last synced. */
+export function weReadBookLibraryDate({
+  lastReadAt = 0,
+  updatedAt,
+}: Pick<WeReadBook, 'lastReadAt' | 'updatedAt'>): string {
+  const date = new Date(lastReadAt < FIRST_MILLISECONDS ? lastReadAt * 1000 : lastReadAt)
+  return date.getTime() ? date.toISOString() : updatedAt
+}
+
+/** In whole percent. */
+export function weReadBookProgress({ readingProgress }: Pick<WeReadBook, 'readingProgress'>): number {
+  return Math.round(Math.min(Math.max(readingProgress, 0), 100)) || 0
+}
+
+/** All three languages write it this way, and a page's first `Intl` date costs the first shelves 20 ms. */
+export function formatLibraryShortDate(value: string): string {
+  const date = new Date(value)
+  if (Number.isNaN(date.getTime())) return value
+  return [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0')).join('/')
+}

@@ -1,0 +1,54 @@
+import { Layers, PencilLine } from 'lucide-react'
+import { DropdownMenuItem } from '#renderer/app/kit/dropdown-menu.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { CrateMinusIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
+import { formatLibraryShortDate } from '#renderer/common/library-item.ts'
+import { libraryTypeLabel } from '#renderer/library/library-items.ts'
+import type { LibraryItemEntity } from '#shared/library.ts'
+import type { LibraryContentSourceId } from '#shared/settings-types.ts'
+import type { CardProps } from './grid-actions.ts'
+
+export function ItemFacts({ date, type }: { date: string; type: LibraryContentSourceId }) {
+  return (
+    <>
+      <time dateTime={date}>{formatLibraryShortDate(date)}</time>
+      <span className="library-shelf-item-type">{libraryTypeLabel(type)}</span>
+    </>
+  )
+}
+
+export function ItemCounts({ annotations, distillations }: { annotations: number; distillations: number }) {
+  const { t } = useTexts()
+  const label = t('library.stats.label', { annotations, distillations })
+  return (
+    <span className="library-shelf-item-counts" role="img" aria-label={label} title={label}>
+      <PencilLine size={13} />
+      {annotations}
+      <Layers size={13} />
+      {distillations}
+    </span>
+  )
+}
+
+export function AddToCollectionEntry({ entity, actions }: CardProps<LibraryItemEntity>) {
+  const { t } = useTexts()
+  return (
+    <DropdownMenuItem onClick={() => actions.manageItemCollections(entity)}>
+      <CratePlusIcon />
+      {t('library.collection.addToCollection')}
+    </DropdownMenuItem>
+  )
+}
+
+/** Nothing outside a collection. */
+export function RemoveFromCollectionEntry({ entity, actions }: CardProps<LibraryItemEntity>) {
+  const { t } = useTexts()
+  const { removeCollectionMember } = actions
+  if (!removeCollectionMember) return null
+  return (
+    <DropdownMenuItem onClick={() => removeCollectionMember(entity)}>
+      <CrateMinusIcon />
+      {t('library.collection.removeMember')}
+    </DropdownMenuItem>
+  )
+}

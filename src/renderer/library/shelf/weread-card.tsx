@@ -1,0 +1,35 @@
+import { Smartphone } from 'lucide-react'
+import { DropdownMenuItem } from '#renderer/app/kit/dropdown-menu.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { WeReadCover } from '#renderer/common/covers/weread-cover.tsx'
+import { weReadBookLibraryDate, weReadBookProgress } from '#renderer/common/library-item.ts'
+import type { WeReadEntity } from '#renderer/library/library-items.ts'
+import type { CardProps } from './grid-actions.ts'
+import { AddToCollectionEntry, ItemCounts, ItemFacts, RemoveFromCollectionEntry } from './item-parts.tsx'
+import { LibraryShelfItem } from './shelf-item.tsx'
+
+export function WeReadLibraryCard({ entity, actions }: CardProps<WeReadEntity>) {
+  const { t } = useTexts()
+  const { weread: book } = entity
+  return (
+    <LibraryShelfItem
+      entity={entity}
+      actions={actions}
+      title={book.title}
+      author={book.author || t('library.fallback.weread')}
+      openLabel={t('library.actions.openWeRead', { title: book.title })}
+      onOpen={() => actions.openWeReadBook(book)}
+      cover={<WeReadCover book={book} />}
+      progress={weReadBookProgress(book)}
+      facts={<ItemFacts date={weReadBookLibraryDate(book)} type="weread" />}
+      counts={<ItemCounts annotations={book.noteCount} distillations={0} />}
+    >
+      <DropdownMenuItem onClick={() => actions.openWeReadExternal(book)}>
+        <Smartphone />
+        {t('library.actions.openWeReadExternal')}
+      </DropdownMenuItem>
+      <AddToCollectionEntry entity={entity} actions={actions} />
+      <RemoveFromCollectionEntry entity={entity} actions={actions} />
+    </LibraryShelfItem>
+  )
+}

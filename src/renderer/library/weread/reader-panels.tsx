@@ -1,0 +1,128 @@
+import { Maximize2, X } from 'lucide-react'
+import { useEffect, useRef, type PointerEvent, type RefObject } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { readerPageTurnDirectionFromKey } from '#renderer/common/reader-page-turn-keys.ts'
+import { moveWithin, type Offset } from './panel-drag.ts'
+
+// The site is laid over the page by the main process; these panels only tell it where.
+
+const TEXT_FIELDS =
+  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role="textbox"]'
+const MOVING_EVENTS = ['resize', 'animationend', 'transitionend']
+
+/** These requests fail only while the application is locked, and the reader is then closed. */
+const send = (request: Promise<void>) => void request.catch(() => {})
+
+export const closeWeReadReader = () => send(getDesktopApi().weRead.closeReader())
+
+function sendReaderBounds(area: Element, compact: boolean) {
+  const { x, y, width, height } = area.getBoundingClientRect()
+  send(getDesktopApi().weRead.setReaderBounds({ x, y, width, height, compact }))
+}
+
+/** Keeps the site on the element that gets the ref, and hidden while there is none or it is covered. */
+function useReaderBounds(compact: boolean, obscured: boolean) {
+  const areaRef = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const area = areaRef.current
+    if (!area || obscured) return undefined
+    const report = () => sendReaderBounds(area, compact)
+    const observer = new ResizeObserver(report)
+    observer.observe(area)
+    for (const type of MOVING_EVENTS) window.addEventListener(type, report, true)
+    return () => {
+      observer.disconnect()
+      for (const type of MOVING_EVENTS) window.removeEventListener(type, report, true)
+      send(getDesktopApi().weRead.setReaderBounds(null))
+    }
+  }, [compact, obscured])
+  return areaRef
+}
+
+function turnReaderPageFromKey(event: KeyboardEvent) {
+  if (event.defaultPrevented || event.metaKey || event.ctrlKey || event.altKey) return
+  const direction = readerPageTurnDirectionFromKey(event.key)
+  if (!direction || (event.target instanceof Element && event.target.closest(TEXT_FIELDS))) return
+  event.preventDefault()
+  send(getDesktopApi().weRead.turnReaderPage(direction))
+}
+
+export function WeReadReaderFull({ obscured }: { obscured: boolean }) {
+  const areaRef = useReaderBounds(false, obscured)
+  return <div ref={areaRef} className="weread-reader-full" />
+}
+
+interface WeReadReaderCompactProps {
+  obscured: boolean
+  /** The panel can be dragged within it. */
+  fieldRef: RefObject<HTMLElement | null>
+  onExpand: () => void
+  onClose: () => void
+}
+
+export function WeReadReaderCompact({ obscured, fieldRef, onExpand, onClose }: WeReadReaderCompactProps) {
+  const { t } = useTexts()
+  const areaRef = useReaderBounds(true, obscured)
+  const panelRef = useRef<HTMLElement>(null)
+  const offset = useRef<Offset>({ x: 0, y: 0 })
+  const drag = useRef<(pointer: Offset) => void>(null)
+
+  /** Gives what moves the panel from where it is now. */
+  function grasp() {
+    const [panel, field, area, start] = [panelRef.current, fieldRef.current, areaRef.current, offset.current]
+    if (!panel || !field || !area) return null
+    const [panelBox, fieldBox] = [panel.getBoundingClientRect(), field.getBoundingClientRect()]
+    return (wanted: Offset) => {
+      const { x, y } = moveWithin(panelBox, fieldBox, wanted)
+      offset.current = { x: start.x + x, y: start.y + y }
+      panel.style.translate = `${start.x + x}px ${start.y + y}px`
+      if (!obscured) sendReaderBounds(area, true)
+    }
+  }
+
+  function startCompactDrag(event: PointerEvent<HTMLElement>) {
+    const move = grasp()
+    if (!move || event.button !== 0 || (event.target instanceof Element && event.target.closest('button')))
+      return
+    event.preventDefault()
+    // Else the site would take the moves of a pointer that gets ahead of the panel.
+    event.currentTarget.setPointerCapture(event.pointerId)
+    const { clientX, clientY } = event
+    drag.current = ({ x, y }) => move({ x: x - clientX, y: y - clientY })
+  }
+
+  useEventListener(obscured ? null : window, 'keydown', turnReaderPageFromKey)
+  // A window that shrinks must not leave a dragged panel out of reach.
+  useEventListener(
+    window,
+    'resize',
+    () => (offset.current.x || offset.current.y) && grasp()?.({ x: 0, y: 0 }),
+  )
+
+  return (
+    <section ref={panelRef} className="weread-reader-compact" aria-label={t('wereadBook.weReadFallback')}>
+      <header
+        onPointerDown={startCompactDrag}
+        onPointerMove={({ clientX: x, clientY: y }) => drag.current?.({ x, y })}
+        onLostPointerCapture={() => (drag.current = null)}
+      >
+        <span>{t('wereadBook.weReadFallback')}</span>
+        <ReaderTooltip content={t('wereadBook.readerExpand')}>
+          <IconButton aria-label={t('wereadBook.readerExpand')} onClick={() => onExpand()}>
+            <Maximize2 size={14} />
+          </IconButton>
+        </ReaderTooltip>
+        <ReaderTooltip content={t('wereadBook.readerClose')}>
+          <IconButton aria-label={t('wereadBook.readerClose')} onClick={() => onClose()}>
+            <X size={16} />
+          </IconButton>
+        </ReaderTooltip>
+      </header>
+      <div ref={areaRef} />
+    </section>
+  )
+}

@@ -1,0 +1,36 @@
+export type WeReadReaderMode = 'full' | 'compact'
+
+/** The in-app reader. It outlasts the book view, so that a book comes back as it was left. */
+export interface WeReadReaderState {
+  bookId: string
+  mode: WeReadReaderMode
+  /** The note that it was last opened on. */
+  noteKey: string | null
+  /** Its page has loaded. */
+  shown: boolean
+}
+
+export type WeReadReaderEvent =
+  | ({ type: 'readerOpened' } & Omit<WeReadReaderState, 'shown'>)
+  | { type: 'readerShown'; bookId: string }
+  | { type: 'readerCompacted' | 'readerExpanded' | 'readerClosed' }
+
+export function weReadReaderState(
+  state: WeReadReaderState | null,
+  event: WeReadReaderEvent,
+): WeReadReaderState | null {
+  switch (event.type) {
+    case 'readerOpened': {
+      const { bookId, mode, noteKey } = event
+      return state?.bookId === bookId ? { ...state, noteKey } : { bookId, mode, noteKey, shown: false }
+    }
+    case 'readerShown':
+      return state?.bookId === event.bookId ? { ...state, shown: true } : state
+    case 'readerCompacted':
+      return state && { ...state, mode: 'compact' }
+    case 'readerExpanded':
+      return state && { ...state, mode: 'full' }
+    case 'readerClosed':
+      return null
+  }
+}

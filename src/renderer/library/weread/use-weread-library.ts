@@ -1,0 +1,67 @@
+import { useReducer } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { useLibrarySession } from '#renderer/app/state/session/session-context.tsx'
+import { useWeReadLibrarySession, type WeReadNoteTarget } from '#renderer/app/state/weread/library-session.ts'
+import type { WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
+import type { LibraryNavigation } from '#renderer/library/navigation/library-navigation.ts'
+import type { WeReadBook } from '#shared/sources/weread.ts'
+import { weReadReaderState, type WeReadReaderMode } from './reader-state.ts'
+
+export const weReadBookcaseModule = createLazyModule(() => import('./weread-bookcase.tsx'))
+
+export type WeReadLibrary = ReturnType<typeof useWeReadLibrary>
+
+/** WeRead in the library surface: its sync, the ways to open a book, and the in-app reader. */
+export function useWeReadLibrary(navigation: LibraryNavigation) {
+  const { weReadSyncing, actions } = useLibrarySession()
+  const session = useWeReadLibrarySession({
+    weRead: getDesktopApi().weRead,
+    onOpenBook: navigation.openWeReadBook,
+  })
+  const [reader, onReaderEvent] = useReducer(weReadReaderState, null)
+  const inAppReader = session.settings.openMethod === 'in-app'
+
+  /** In the app, the browser or the in-app reader, as the settings say. */
+  async function openInWeRead(book: WeReadBook, target?: WeReadNoteTarget) {
+    await session.openExternal(book, target)
+    onReaderEvent({ type: 'readerShown', bookId: book.bookId })
+  }
+
+  function showNotes(book: WeReadBook) {
+    // Loads beside the book; `OpenWeReadBook` reports a failure.
+    void Promise.allSettled([weReadBookcaseModule.load()])
+    return session.openBook(book)
+  }
+
+  function startReader(book: WeReadBook, mode: WeReadReaderMode) {
+    onReaderEvent({ type: 'readerOpened', bookId: book.bookId, mode, noteKey: null })
+    void openInWeRead(book)
+  }
+
+  const entry: WeReadEntry = {
+    configured: session.settings.configured,
+    syncing: weReadSyncing,
+    onSync: () => void actions.syncWeReadLibrary(),
+    onConnect: () => actions.openSettingsSection('dataSources'),
+  }
+
+  return {
+    session,
+    entry,
+    inAppReader,
+    reader,
+    onReaderEvent,
+    openInWeRead,
+    /** Answers the detail that is now shown. */
+    openBook(book: WeReadBook) {
+      if (inAppReader && reader?.bookId !== book.bookId) startReader(book, 'compact')
+      return showNotes(book)
+    },
+    openExternal(book: WeReadBook) {
+      if (!inAppReader) return void openInWeRead(book)
+      void showNotes(book)
+      startReader(book, 'full')
+    },
+  }
+}

@@ -1,0 +1,104 @@
+import { useMemo, useRef, useState } from 'react'
+import { groupWeReadNotes } from '#core/export/weread-notes.ts'
+import { ReaderTooltipProvider } from '#renderer/app/kit/tooltip.tsx'
+import type { WeReadNoteTarget } from '#renderer/app/state/weread/library-session.ts'
+import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import { BookHeader } from './book-header.tsx'
+import { ChapterList, NoteList } from './book-lists.tsx'
+import { chaptersWithCounts, noteTarget, openingChapter } from './book-rules.ts'
+import { closeWeReadReader, WeReadReaderCompact, WeReadReaderFull } from './reader-panels.tsx'
+import type { WeReadReaderEvent, WeReadReaderMode, WeReadReaderState } from './reader-state.ts'
+import './weread-bookcase.css'
+
+export interface WeReadBookcaseProps {
+  detail: WeReadBookDetail
+  inAppReader: boolean
+  /** The in-app reader, when it belongs to this book. */
+  reader: WeReadReaderState | null
+  /** A dialog covers the window. */
+  readerObscured: boolean
+  /** Why the last opening in WeRead failed. */
+  openMessage: string
+  syncing: boolean
+  onClose: () => void
+  onOpenExternal: (target: WeReadNoteTarget) => void
+  onReaderEvent: (event: WeReadReaderEvent) => void
+  onSync: () => void
+}
+
+/** A WeRead book's highlights and thoughts by chapter, with the in-app reader beside them or in their place. */
+export function WeReadBookcase({
+  detail,
+  reader,
+  readerObscured,
+  onReaderEvent,
+  ...props
+}: WeReadBookcaseProps) {
+  const notes = useMemo(() => groupWeReadNotes(detail), [detail])
+  const chapters = useMemo(() => chaptersWithCounts(detail), [detail])
+  const [chosenUid, choose] = useState(openingChapter(chapters)?.chapterUid)
+  // A sync may take the chosen chapter away.
+  const chapter = chapters.find(({ chapterUid }) => chapterUid === chosenUid) ?? openingChapter(chapters)
+  const sheetRef = useRef<HTMLElement>(null)
+  const openButtonRef = useRef<HTMLButtonElement>(null)
+  const isFull = reader?.mode === 'full'
+  const isCompact = reader?.mode === 'compact'
+
+  function openTarget(target: WeReadNoteTarget, mode: WeReadReaderMode, noteKey: string | null = null) {
+    if (props.inAppReader) onReaderEvent({ type: 'readerOpened', bookId: detail.book.bookId, mode, noteKey })
+    props.onOpenExternal(target)
+  }
+
+  const expand = () => onReaderEvent({ type: 'readerExpanded' })
+
+  function closeReader() {
+    onReaderEvent({ type: 'readerClosed' })
+    closeWeReadReader()
+    openButtonRef.current?.focus()
+  }
+
+  return (
+    <ReaderTooltipProvider>
+      <div className="weread-bookcase" data-reader={reader?.mode}>
+        <BookHeader
+          detail={detail}
+          isReading={isFull}
+          syncing={props.syncing}
+          openButtonRef={openButtonRef}
+          onBack={isFull ? () => onReaderEvent({ type: 'readerCompacted' }) : props.onClose}
+          onOpen={isCompact ? expand : () => openTarget({}, 'full')}
+          onSync={props.onSync}
+        />
+        <p className="weread-open-message" role="alert">
+          {props.openMessage}
+        </p>
+        <div className="weread-book-body" inert={isFull}>
+          <ChapterList
+            chapters={chapters}
+            active={chapter}
+            onSelect={(chapterUid) => {
+              choose(chapterUid)
+              if (isCompact) openTarget({ chapterUid }, 'compact')
+            }}
+          />
+          <NoteList
+            ref={sheetRef}
+            chapter={chapter}
+            notes={chapter ? notes.filter(({ chapterUid }) => chapterUid === chapter.chapterUid) : notes}
+            currentKey={reader?.noteKey}
+            onOpen={(note) => openTarget(noteTarget(note, detail), 'compact', note.key)}
+          />
+        </div>
+        {isFull && reader.shown && <WeReadReaderFull obscured={readerObscured} />}
+        {isCompact && reader.shown && (
+          <WeReadReaderCompact
+            obscured={readerObscured}
+            fieldRef={sheetRef}
+            onExpand={expand}
+            onClose={closeReader}
+          />
+        )}
+      </div>
+    </ReaderTooltipProvider>
+  )
+}

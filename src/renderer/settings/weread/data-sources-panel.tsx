@@ -1,0 +1,146 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
+import { AutoSaveStatus } from '#renderer/settings/kit/auto-save-status.tsx'
+import {
+  SettingsGroup,
+  SettingsPage,
+  SettingsRadioRow,
+  SettingsRow,
+} from '#renderer/settings/kit/settings-kit.tsx'
+import { useSaveStatus } from '#renderer/settings/kit/use-save-status.ts'
+import { CredentialsGroup } from './credentials-group.tsx'
+import {
+  defaultWeReadSettings,
+  saveErrorMessage,
+  weReadSettingsQuery,
+  weReadWebLoginQuery,
+  type PanelSettings,
+} from './queries.ts'
+import './weread-settings.css'
+
+/** Each value with the stem of its texts. */
+const choices = {
+  openMethod: [
+    { value: 'deeplink', text: 'deeplink' },
+    { value: 'web', text: 'web' },
+    { value: 'in-app', text: 'inApp' },
+  ],
+  syncMode: [
+    { value: 'manual', text: 'manualSync' },
+    { value: 'auto', text: 'autoSync' },
+  ],
+} as const
+
+export function DataSourcesPanel() {
+  const { t } = useTexts()
+  const settings = useQuery(weReadSettingsQuery).data ?? defaultWeReadSettings
+  return (
+    <SettingsPage
+      trail={[
+        t('settings.weread.trailRoot'),
+        t('settings.weread.trailDataSources'),
+        t('settings.weread.trailPage'),
+      ]}
+      description={t('settings.weread.description')}
+    >
+      <CredentialsGroup settings={settings} />
+      <ChoiceGroup field="openMethod" settings={settings} />
+      {settings.openMethod === 'in-app' && <WebLoginGroup />}
+      <ChoiceGroup field="syncMode" settings={settings} />
+      <p role="note" className="data-sources-note">
+        {t('settings.dataSourcesPanel.comingSoon')}
+      </p>
+    </SettingsPage>
+  )
+}
+
+/** Shows a choice at once, and the former one again when it cannot be saved. */
+function ChoiceGroup({ field, settings }: { field: keyof typeof choices; settings: PanelSettings }) {
+  const { t } = useTexts()
+  const queryClient = useQueryClient()
+  const saving = useSaveStatus({ errorMessage: saveErrorMessage })
+  const shown = settings[field]
+  const lastChosen = useRef(shown)
+
+  const show = (change: Partial<PanelSettings>) =>
+    void queryClient.setQueryData(weReadSettingsQuery.queryKey, (cached = defaultWeReadSettings) => ({
+      ...cached,
+      ...change,
+    }))
+
+  function choose(value: typeof shown) {
+    if (value === shown) return
+    lastChosen.current = value
+    show({ [field]: value })
+    void saving.run(() => getDesktopApi().weRead.saveSettings({ [field]: value }), {
+      onSaved: (state) => show(state.settings),
+      onError: () => show({ [field]: shown }),
+    })
+  }
+
+  return (
+    <SettingsGroup
+      label={t(`settings.weread.${field}Group`)}
+      aside={
+        <AutoSaveStatus
+          state={saving.saveState}
+          error={saving.saveError}
+          onRetry={() => choose(lastChosen.current)}
+        />
+      }
+      cardProps={{ role: 'radiogroup', 'aria-label': t(`settings.weread.${field}Aria`) }}
+    >
+      {choices[field].map(({ value, text }) => (
+        <SettingsRadioRow
+          key={value}
+          checked={value === shown}
+          title={t(`settings.weread.${text}Label`)}
+          description={t(`settings.weread.${text}Description`)}
+          onSelect={() => choose(value)}
+        />
+      ))}
+    </SettingsGroup>
+  )
+}
+
+function WebLoginGroup() {
+  const { t } = useTexts()
+  const queryClient = useQueryClient()
+  const isSignedIn = useQuery(weReadWebLoginQuery).data
+  const [confirming, setConfirming] = useState(false)
+  const row = isSignedIn ? 'webLoginSignedIn' : 'webLoginSignedOut'
+
+  function signOut() {
+    setConfirming(false)
+    getDesktopApi()
+      .weRead.clearWebLogin()
+      .then(
+        () => queryClient.setQueryData(weReadWebLoginQuery.queryKey, false),
+        (error: unknown) => console.error('Could not sign out of WeRead', error),
+      )
+  }
+
+  return (
+    <SettingsGroup label={t('settings.weread.webLoginGroup')}>
+      <SettingsRow title={t(`settings.weread.${row}`)} description={t(`settings.weread.${row}Description`)}>
+        {isSignedIn && (
+          <Button variant="secondary" onClick={() => setConfirming(true)}>
+            {t('settings.weread.webLogout')}
+          </Button>
+        )}
+      </SettingsRow>
+      <SettingsConfirmDialog
+        open={confirming}
+        title={t('settings.weread.webLogoutConfirmTitle')}
+        description={t('settings.weread.webLogoutConfirmDescription')}
+        confirmLabel={t('settings.weread.webLogout')}
+        onCancel={() => setConfirming(false)}
+        onConfirm={signOut}
+      />
+    </SettingsGroup>
+  )
+}

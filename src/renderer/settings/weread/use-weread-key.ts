@@ -1,0 +1,112 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { useSaveStatus } from '#renderer/settings/kit/use-save-status.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { WeReadSettingsInput } from '#shared/sources/weread.ts'
+import { saveErrorMessage, weReadSettingsQuery, type PanelSettings } from './queries.ts'
+
+interface KeyField {
+  typed: string
+  visible?: boolean
+  /** The stored key is being read. */
+  reading?: boolean
+  revealed?: string
+  message?: string
+}
+
+export interface ConnectionTest {
+  state: 'idle' | 'testing' | 'success' | 'error'
+  failure?: string
+}
+
+const TEST_RESULT_MS = 1400
+const untested: ConnectionTest = { state: 'idle' }
+
+/** The key field with its four actions. An answer that a later action has overtaken changes nothing in the field. */
+export function useWeReadKey({ configured, openMethod }: PanelSettings) {
+  const { weRead } = getDesktopApi()
+  const queryClient = useQueryClient()
+  const [field, setField] = useState<KeyField>({ typed: '' })
+  const [test, setTest] = useState(untested)
+  const saving = useSaveStatus({ errorMessage: saveErrorMessage })
+  const latestReveal = useRef(0)
+  const latestTest = useRef(0)
+  const { typed } = field
+
+  useEffect(() => {
+    if (test.state !== 'success' && test.state !== 'error') return undefined
+    const timer = setTimeout(setTest, TEST_RESULT_MS, untested)
+    return () => clearTimeout(timer)
+  }, [test])
+
+  function enter(next: KeyField) {
+    setField(next)
+    return ++latestReveal.current
+  }
+
+  function store(input: WeReadSettingsInput, onSaved: () => void) {
+    setField((current) => ({ ...current, message: undefined }))
+    const request = async () => {
+      const { settings } = await weRead.saveSettings({ ...input, openMethod })
+      queryClient.setQueryData(weReadSettingsQuery.queryKey, settings)
+    }
+    void saving.run(request, { onSaved })
+  }
+
+  async function toggleVisible() {
+    if (field.visible || typed || !configured) return void enter({ typed, visible: !field.visible })
+    const reveal = enter({ typed, reading: true })
+    const outcome = await weRead.readApiKey().then(
+      (revealed) => ({
+        visible: true,
+        revealed,
+        message: revealed ? undefined : t('settings.weread.noStoredApiKey'),
+      }),
+      () => ({ message: t('settings.weread.readStoredApiKeyFailed') }),
+    )
+    if (reveal === latestReveal.current) setField({ typed, ...outcome })
+  }
+
+  async function testConnection() {
+    const run = ++latestTest.current
+    setTest({ state: 'testing' })
+    try {
+      const { ok, message } = await weRead.test(typed)
+      const settings = await weRead.getSettings()
+      if (run !== latestTest.current) return
+      setTest(ok ? { state: 'success' } : failedTest(message))
+      queryClient.setQueryData(weReadSettingsQuery.queryKey, settings)
+    } catch (error) {
+      if (run === latestTest.current) setTest(failedTest(errorMessageOrFallback(error, '')))
+    }
+  }
+
+  return {
+    field,
+    test,
+    saveState: saving.saveState,
+    error: field.message || saving.saveError || test.failure,
+    toggleVisible,
+    testConnection,
+    edit(text: string) {
+      enter({ typed: text, visible: field.visible })
+      saving.reset()
+    },
+    save: () => store({ apiKey: typed }, () => void enter({ typed: '' })),
+    remove: () =>
+      store({ removeApiKey: true }, () => {
+        enter({ typed: '' })
+        latestTest.current++
+        setTest(untested)
+      }),
+  }
+}
+
+function failedTest(message: string): ConnectionTest {
+  if (message === 'WEREAD_API_KEY_REQUIRED')
+    return { state: 'error', failure: t('settings.weread.apiKeyRequired') }
+  const isTold = message && message !== 'WEREAD_CONNECTION_FAILED'
+  return { state: 'error', failure: isTold ? message : t('settings.weread.testFailedFallback') }
+}
