@@ -30,6 +30,8 @@ interface FloatingComposerProps {
   submitIcon?: ReactNode
   submitLabel: string
   submitVariant?: 'default' | 'secondary'
+  /** Takes the submit button's place. The send key never stops. */
+  stop?: { label: string; icon: ReactNode; onStop: () => void }
   /** With it there is a Cancel button, and Escape cancels. */
   onCancel?: () => void
   onSubmit: () => void
@@ -118,20 +120,27 @@ export function FloatingComposer(props: FloatingComposerProps) {
               </Button>
             </ReaderTooltip>
           )}
-          <ReaderTooltip
-            content={<SubmitShortcutTooltipContent label={submitLabel} shortcut={messageSendShortcut} />}
-            side="bottom"
-          >
-            <Button
-              className="floating-composer-submit"
-              variant={props.submitVariant}
-              disabled={busy || submitDisabled}
-              onClick={onSubmit}
-            >
-              {props.submitIcon}
-              {submitLabel}
+          {props.stop ? (
+            <Button className="floating-composer-submit" onClick={props.stop.onStop}>
+              {props.stop.icon}
+              {props.stop.label}
             </Button>
-          </ReaderTooltip>
+          ) : (
+            <ReaderTooltip
+              content={<SubmitShortcutTooltipContent label={submitLabel} shortcut={messageSendShortcut} />}
+              side="bottom"
+            >
+              <Button
+                className="floating-composer-submit"
+                variant={props.submitVariant}
+                disabled={busy || submitDisabled}
+                onClick={onSubmit}
+              >
+                {props.submitIcon}
+                {submitLabel}
+              </Button>
+            </ReaderTooltip>
+          )}
         </div>
       </div>
       {props.status && (

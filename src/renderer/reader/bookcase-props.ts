@@ -19,6 +19,7 @@ export type ReaderArticleActions = Pick<
   | 'saveArticleAnnotation'
   | 'saveArticleAnnotationColor'
   | 'saveArticleComment'
+  | 'saveArticleReaderChatState'
   | 'saveArticleReadingProgress'
 >
 

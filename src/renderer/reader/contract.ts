@@ -5,9 +5,15 @@ import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
+import type {
+  ReaderChatState,
+  ReaderChatStateInput,
+  ReaderQuestionContext,
+} from '#shared/sources/reader-chat.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import type { DistillationAnimation } from './bookcase-props.ts'
+import type { ChatActivationSource, ChatPresence } from './chat/chat-presence.ts'
 
 /** What the shared reader cannot know about a source. All positions between the two are pixels of the canvas. */
 export interface SourceReaderAdapter {
@@ -29,6 +35,16 @@ export interface SourceReaderAdapter {
   onHighlightClick: (annotationId: string, event: MouseEvent, clickableAnnotationIds: string[]) => void
   /** The rail has placed its cards. */
   onAnnotationLayoutChange?: () => void
+  /** What goes with a question about a selection. */
+  questionContext: (anchor: AnnotationAnchor) => ReaderQuestionContext
+  onRevealReaderChatContext: (context: ReaderQuestionContext) => void
+  /** The way to a passage that an agent cites, by its offsets in the text that the agents read. */
+  passages: {
+    ready: boolean
+    /** A passage waits for `ready`. */
+    prepare?: () => void
+    reveal: SourceReaderAdapter['search']['revealSearchMatch']
+  }
   search: {
     text: string
     /** Brings a match into view and gives its boxes. A new function is asked again for the active match. */
@@ -74,6 +90,7 @@ export interface ReaderAppViewProps {
     searchBoxes?: readonly HighlightBox[]
   }
   article: ReaderArticle
+  chat: ReaderChatInput
   /** Panels over the whole reader. */
   overlays?: ReactNode
   ref?: Ref<SourceReaderSurfaceHandle>
@@ -91,6 +108,19 @@ export interface ReaderAppViewProps {
   toolbar: ReaderToolbarInput
   userProfile: UserProfile
   viewportOverlay?: ReactNode
+}
+
+export interface ReaderChatInput {
+  /** Those that may be asked. */
+  agents: readonly AgentPublicIdentity[]
+  /** All, since one that rests now may have answered before. */
+  personaAgents: readonly AgentPublicIdentity[]
+  articleId: string
+  stored: ReaderChatState | undefined
+  presence: ChatPresence
+  messageSendShortcut: MessageSendShortcut
+  saveState: (input: ReaderChatStateInput) => Promise<unknown>
+  onRevealContext: (context: ReaderQuestionContext) => void
 }
 
 export interface SourceReaderSurfaceHandle {
@@ -188,7 +218,7 @@ export type ReaderAnnotationActions = Omit<SourceReaderAdapter['navigation'], 'o
   }
 
 export type ReaderSelectionActions = NonNullable<SourceReaderAdapter['selection']> & {
-  onAskSelection?: (action: SelectionAction) => void
+  onAskSelection: (action: SelectionAction, source?: ChatActivationSource) => void
   onCancelComposer: () => void
   onClearSelection: () => void
   onCloseHighlightChoice: () => void

@@ -17,6 +17,7 @@ import { buildTocAnnotationStats } from './navigation/toc-stats.ts'
 import { useReaderSearchNavigation } from './search/use-reader-search-navigation.ts'
 import { ReaderSettingsToolbarControls } from './toolbar/reader-settings-controls.tsx'
 import { useReaderAnnotationLine } from './toolbar/use-reader-annotation-line.ts'
+import { createChatPresence } from './chat/chat-presence.ts'
 import { ReaderAppView } from './view/reader-app-view.tsx'
 
 const html =
@@ -76,6 +77,7 @@ const tocItems = ['The second reading', 'What forgetting is for', 'Pencil marks'
   const { start } = anchorOf(heading)
   return { index, text: heading, depth: Math.max(1, index), start, end: start + 300 }
 })
+const chatPresence = createChatPresence()
 const noAgents = { agents: [], pendingAnnotationAgents: new Map(), personaAgents: [] }
 const ignore = async () => {}
 
@@ -170,6 +172,16 @@ function StagedReader({ animation, annotations = notes, popup, tocOpen = false }
       article={{
         id: 'stage',
         extracted: { title: 'The Case for Reading the Same Book Twice', byline: 'Odile Vane', content: html },
+      }}
+      chat={{
+        agents: [],
+        personaAgents: [],
+        articleId: 'stage',
+        stored: undefined,
+        presence: chatPresence,
+        messageSendShortcut: 'enter',
+        saveState: ignore,
+        onRevealContext: ignore,
       }}
       selection={{
         composer: popup === 'composer' ? request : null,

@@ -1,7 +1,7 @@
 import { definedFields } from '#shared/defined-fields.ts'
 import type { ReaderChatSession, ReaderChatState } from '#shared/sources/reader-chat.ts'
 
-/** Windows and agents both write a chat, so a merge only ever adds sessions and messages. */
+/** Windows and agents both write a chat, so a merge only adds, unless a session was cleared. */
 export function mergeReaderChatStates(stored: ReaderChatState, incoming: ReaderChatState): ReaderChatState {
   const merged = new Map(stored.sessions.map((session) => [session.id, session]))
   for (const session of incoming.sessions) {
@@ -22,6 +22,10 @@ export function mergeReaderChatStates(stored: ReaderChatState, incoming: ReaderC
 }
 
 function mergeReaderChatSession(stored: ReaderChatSession, incoming: ReaderChatSession): ReaderChatSession {
+  // A session that is merely stale is older than its first message.
+  const isCleared =
+    incoming.messages.length === 0 && compareTimestamps(incoming.updatedAt, stored.updatedAt) > 0
+  if (isCleared) return incoming
   const messages = [...stored.messages]
   const seen = new Set(messages.map(({ id }) => id))
   for (const message of incoming.messages) {

@@ -52,6 +52,7 @@ export function createMainWindow() {
   bindDesktopStoreEvents(desktopStore, bridge)
   bindMainWindowEvents(stores, {
     onUpdateStatus: bridge.updates.onStatus,
+    onRevealPassage: bridge.assistant.onRevealPassage,
     onMenuCommand: bridge.menu.onCommand,
     onWeReadState: bridge.weRead.onStateUpdated,
   })

@@ -1,4 +1,5 @@
 import type { ReaderAppViewProps, SourceReaderViewInput } from '#renderer/reader/contract.ts'
+import { useAssistantPassageReveal } from '#renderer/reader/passages/use-passage-reveal.ts'
 import { useSearchReveal } from '#renderer/reader/search/use-search-reveal.ts'
 import { useReaderSearchNavigation } from '#renderer/reader/search/use-reader-search-navigation.ts'
 import type { SourceReaderApp } from './use-source-reader-app.ts'
@@ -18,13 +19,14 @@ export function useSourceReaderAppView({ app, ...input }: SourceReaderViewInput 
 
   const match = search.open && !search.preparing ? activeMatch : null
   const searchBoxes = useSearchReveal(match, revealSearchMatch)
+  const passageFlashBoxes = useAssistantPassageReveal(input.article.id, input.adapter.passages)
 
   const props = readerViewProps(app, input)
   return {
     searchOpen: search.open,
     viewProps: {
       ...props,
-      annotations: { ...props.annotations, searchBoxes },
+      annotations: { ...props.annotations, passageFlashBoxes, searchBoxes },
       toolbar: { ...props.toolbar, search },
     },
   }

@@ -1,7 +1,8 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { createUserAnnotation } from '#core/reader/annotations.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { ReaderArticleActions, SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import { createChatPresence } from '#renderer/reader/chat/chat-presence.ts'
 import type { ComposerRequest, SelectionAction } from '#renderer/reader/contract.ts'
 import { useSourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
 import { useRecentAnnotationFeedback } from '#renderer/reader/session/use-recent-annotation-feedback.ts'
@@ -63,6 +64,7 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
   const workspace = useSourceReaderWorkspace({ ...input, annotations: session.annotations, selection })
   const { markAnnotationCreated, newAnnotationIds } = useRecentAnnotationFeedback(article.id, input.settings)
 
+  const [chatPresence] = useState(createChatPresence)
   const latestSelection = useStableCallback(() => selection)
   const submitted = useRef(new WeakSet<ComposerRequest>())
 
@@ -102,6 +104,7 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
 
   return {
     ...panels,
+    chat: { presence: chatPresence, saveState: input.articleActions.saveArticleReaderChatState },
     clearActiveAnnotation: () => onOpenAnnotation?.(null),
     createAnnotation,
     isCurrentArticle: session.isCurrentArticle,

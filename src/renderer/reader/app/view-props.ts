@@ -40,6 +40,15 @@ export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInp
     },
     annotations: { ...input.annotations, annotationTotals: workspace.annotationTotals },
     article: input.article,
+    chat: {
+      ...app.chat,
+      agents: session.annotationAgents,
+      personaAgents: session.personaAgents,
+      articleId: app.articleId,
+      stored: session.article.readerChatState,
+      messageSendShortcut: workspace.sendShortcut,
+      onRevealContext: adapter.onRevealReaderChatContext,
+    },
     selection: { composer, highlightChoice, selectionAction },
     settings: {
       messageSendShortcut: workspace.sendShortcut,
@@ -95,6 +104,11 @@ function selectionActions(app: SourceReaderApp, adapter: SourceReaderAdapter): R
   const { lifecycle } = adapter
   const { selection } = app.workspace
   return {
+    onAskSelection({ anchor }, source = 'pointer') {
+      app.chat.presence.ask(adapter.questionContext(anchor), source)
+      lifecycle?.onClearSelection?.()
+      selection.clearSelection()
+    },
     onCancelComposer() {
       lifecycle?.onCancelComposer?.()
       selection.cancelComposer()

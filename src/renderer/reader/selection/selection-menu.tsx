@@ -101,13 +101,11 @@ export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenu
         {labels.recordThought}
         <Kbd>{shortcuts.annotate}</Kbd>
       </button>
-      {onAskSelection && (
-        <button type="button" onClick={() => onAskSelection(action)}>
-          <MessageCircleQuestion size={14} />
-          {labels.askSelection}
-          <Kbd>{shortcuts.ask}</Kbd>
-        </button>
-      )}
+      <button type="button" onClick={() => onAskSelection(action)}>
+        <MessageCircleQuestion size={14} />
+        {labels.askSelection}
+        <Kbd>{shortcuts.ask}</Kbd>
+      </button>
       {onFindRelated && (
         <button type="button" onClick={() => onFindRelated(action)}>
           <Link2 size={14} />

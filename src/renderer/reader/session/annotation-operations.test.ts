@@ -30,6 +30,7 @@ function openReader() {
         saveArticleAnnotation: request,
         saveArticleAnnotationColor: request,
         saveArticleComment: request,
+        saveArticleReaderChatState: vi.fn(),
       },
       userProfile: reader,
       onArticleChange: (next) => shown.push(next.annotations),

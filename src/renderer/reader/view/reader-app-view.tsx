@@ -2,6 +2,7 @@ import { useEffect, useImperativeHandle, useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { ReaderTooltipProvider } from '#renderer/app/kit/tooltip.tsx'
 import { readerBackgroundTone, readerPaperCssVariables } from '#renderer/app/theme/papers.ts'
+import { ReaderChat } from '#renderer/reader/chat/reader-chat.tsx'
 import type { ReaderAppViewProps } from '#renderer/reader/contract.ts'
 import { HighlightNavigator } from '#renderer/reader/navigation/highlight-navigator.tsx'
 import { ReaderTocPanel } from '#renderer/reader/navigation/toc-panel.tsx'
@@ -131,6 +132,7 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
           />
         </div>
         {viewportOverlay}
+        <ReaderChat {...props.chat} returnFocus={canvasRef} />
         {overlays}
       </div>
     </ReaderTooltipProvider>

@@ -7,3 +7,7 @@ export function isSearchShortcut(event: KeyboardEvent): boolean {
   const { altKey, ctrlKey, key, metaKey, shiftKey } = event
   return key.toLowerCase() === 'f' && ctrlKey !== metaKey && !altKey && !shiftKey && isReaderKey(event)
 }
+
+export function isChatKey({ altKey, ctrlKey, key, metaKey, repeat }: KeyboardEvent): boolean {
+  return key.toLowerCase() === 'q' && !(altKey || ctrlKey || metaKey || repeat)
+}

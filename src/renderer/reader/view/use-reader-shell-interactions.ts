@@ -4,18 +4,18 @@ import { selectionActionShortcut } from '#renderer/app/kit/shortcuts.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import type { ElementRef, ReaderAppViewProps } from '#renderer/reader/contract.ts'
 import type { SelectionMenuHandle } from '#renderer/reader/selection/selection-menu.tsx'
-import { isReaderKey } from './reader-keys.ts'
+import { isChatKey, isReaderKey } from './reader-keys.ts'
 
 const HIGHLIGHT_POINTER_PRESERVE_PADDING = 8
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
 const KEEPS_SELECTION = '.reader-selection-menu, .reader-selection-handle'
 const KEEPS_CHOICE = '.reader-highlight-choice-menu, .reader-highlight'
 const KEEPS_ACTIVE_ANNOTATION = `${TEXT_FIELDS}, ${KEEPS_SELECTION}, ${KEEPS_CHOICE}, button, a, [role="button"],
-  [role="link"], .reader-floating-toolbar, .reader-toolbar, .reader-toc, .reader-note, .reader-composer`
+  [role="link"], .reader-floating-toolbar, .reader-toolbar, .reader-toc, .reader-note, .reader-composer, .reader-chat-panel`
 
 /** The reader's keys, and what a press elsewhere closes. Gives the root's handler for presses. */
 export function useReaderShellInteractions(
-  { actions, annotations, selection, settings }: Omit<ReaderAppViewProps, 'ref'>,
+  { actions, annotations, chat, selection, settings }: Omit<ReaderAppViewProps, 'ref'>,
   view: {
     canvasRef: ElementRef
     hasRail: boolean
@@ -49,11 +49,12 @@ export function useReaderShellInteractions(
 
   function selectionCommand(event: KeyboardEvent) {
     const inField = event.target instanceof Element && event.target.closest(TEXT_FIELDS)
-    if (!selectionAction || composer || inField) return null
-    const { onOpenComposer, onAskSelection = onOpenComposer } = actions.selection
+    if (composer || inField) return null
+    if (!selectionAction) return isChatKey(event) ? () => chat.presence.toggle('keyboard') : null
     const command = selectionActionShortcut(event, settings.selectionActionShortcuts)
     if (command === 'copy') return () => view.selectionMenuRef.current?.copy()
-    return command && (() => (command === 'ask' ? onAskSelection : onOpenComposer)(selectionAction))
+    if (command === 'ask') return () => actions.selection.onAskSelection(selectionAction, 'keyboard')
+    return command && (() => actions.selection.onOpenComposer(selectionAction))
   }
 
   useEventListener(window, 'keydown', (event) => {

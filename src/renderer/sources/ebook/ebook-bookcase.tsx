@@ -23,6 +23,7 @@ import { useEbookSelection } from './input/use-ebook-selection.ts'
 import { EbookPageControls } from './page-controls.tsx'
 import { EbookPageStage } from './page-stage.tsx'
 import { useEbookPageLabel } from './pagination/use-ebook-page-label.ts'
+import { ebookQuestionContext } from './question-context.ts'
 import { useEbookSpreadLayout } from './use-ebook-spread-layout.ts'
 import { useOpenedBook } from './use-opened-book.ts'
 import { useStoredBook } from './use-stored-book.ts'
@@ -132,6 +133,9 @@ export function EbookBookcase(props: SourceReaderProps) {
       },
       onHighlightClick: (annotationId, event, ids) =>
         openHighlights(event, ids.length > 0 ? ids : [annotationId]),
+      questionContext: (anchor) => ebookQuestionContext(anchor, { ...text, title }),
+      onRevealReaderChatContext: ({ anchor }) => void ways.goTo(anchor),
+      passages: { ready: openSettled, reveal: ways.revealPassage },
       search: {
         text: bookText.ready ?? '',
         externalPreparing: bookText.ready === null,

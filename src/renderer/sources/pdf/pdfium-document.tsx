@@ -19,6 +19,7 @@ import type { PdfOpenTrace } from './open/open-trace.ts'
 import { normalizeInitialPageIndex, usePdfiumOpenLifecycle } from './open/use-pdfium-open-lifecycle.ts'
 import { usePdfSelection } from './selection/use-pdf-selection.ts'
 import { printedTextPattern } from './text/search-pattern.ts'
+import { usePdfPassages } from './text/use-pdf-passages.ts'
 import { usePdfToc } from './text/use-pdf-toc.ts'
 import { usePdfiumDocumentText } from './text/use-pdfium-document-text.ts'
 import { useRevealSearchMatch } from './text/use-reveal-search-match.ts'
@@ -63,10 +64,16 @@ export function PdfiumDocument({
   useWheelForwarding(canvas, viewport)
   useScrollKeyForwarding(viewport)
 
-  const text = usePdfiumDocumentText(file, opening.firstPageReady ? pageIndex : null, trace)
+  const text = usePdfiumDocumentText(article.id, file, opening.firstPageReady ? pageIndex : null, trace)
   const { texts, textDocument, ensureTextDocument } = text
   const toc = usePdfToc(opening.firstPageReady ? file : null, app.session, userProfile, textDocument)
   const revealSearchMatch = useRevealSearchMatch(texts, textDocument, layout)
+  const passages = usePdfPassages(app, {
+    firstPageReady: opening.firstPageReady,
+    layout,
+    text,
+    tocItems: toc.items,
+  })
   const notes = usePdfAnnotations(props, app, layout, texts)
   usePdfLayoutDebug(article.id, layout, app.session.annotations.length, notes.visibleAnnotations.length)
   const onHighlightClick = usePdfiumHighlightHitTesting(app, viewport, notes.boxes)
@@ -83,6 +90,7 @@ export function PdfiumDocument({
   const { searchOpen, viewProps } = useSourceReaderAppView({
     app,
     adapter: {
+      ...passages,
       navigation: {
         onNavigateAnnotation: notes.scrollToAnnotation,
         onResolveAnnotationNavigation: notes.resolveNavigation,

@@ -18,6 +18,7 @@ import { useDrawnAnnotations } from './use-drawn-annotations.ts'
 import { useLayoutVersion } from './use-layout-version.ts'
 import { useWebAnnotationFocus } from './use-web-annotation-focus.ts'
 import { useWebNavigation } from './use-web-navigation.ts'
+import { useWebPassages } from './use-web-passages.ts'
 import { useWebReaderBoxes } from './use-web-reader-boxes.ts'
 import { useWebReaderSelection } from './use-web-reader-selection.ts'
 import { useWebReadingProgress } from './use-web-reading-progress.ts'
@@ -52,6 +53,11 @@ export function WebSourceBookcase(props: SourceReaderProps) {
   const boxes = useWebReaderBoxes({ ...measured, agents, annotations: drawn, articleId: article.id, surface })
   const selection = useWebReaderSelection(app, { ...measured, article })
   const { navigation, revealSearchMatch, scrollToAnnotation } = useWebNavigation(app, { ...measured, boxes })
+  const passages = useWebPassages(app, {
+    outline,
+    ready: body !== null && !headOnly,
+    revealSpan: revealSearchMatch,
+  })
   const activeIndex = useWebActiveTocIndex(surface, outline.tocItems, layoutVersion)
   const annotationStats = useMemo(
     () => buildTocAnnotationStats(outline.tocItems, annotations, userProfile, agents),
@@ -91,6 +97,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
   const { viewProps } = useSourceReaderAppView({
     app,
     adapter: {
+      ...passages,
       navigation,
       onHighlightClick(annotationId, event, ids) {
         if (!selection.endsSelection(event)) openHighlights(app, event, ids.length > 0 ? ids : [annotationId])

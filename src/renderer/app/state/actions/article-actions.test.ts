@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { createVarelithDesktopApi } from '#preload/desktop-api.ts'
+import { createDesktopIpcInvokeApi } from '#preload/invoke-api.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { createTextAnchor } from '#shared/text-anchor.ts'
@@ -36,7 +36,7 @@ function openArticle(answer: (argument: unknown) => unknown) {
       reader.article = change.type === 'update' && reader.article ? change.update(reader.article) : null
     },
   })
-  const bridge = createVarelithDesktopApi({
+  const bridge = createDesktopIpcInvokeApi({
     platform: 'linux',
     invoke: async (_channel, argument) => ({ ok: true, value: await answer(argument) }),
     send() {},
@@ -44,7 +44,7 @@ function openArticle(answer: (argument: unknown) => unknown) {
     onConnection: () => () => {},
   })
   return {
-    actions: createArticleActions(desktop.articleStore, bridge.article),
+    actions: createArticleActions(desktop.articleStore, { ...bridge.article, onPatched: vi.fn() }),
     reader,
     getStore: desktop.getStore,
   }

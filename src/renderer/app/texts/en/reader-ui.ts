@@ -59,6 +59,7 @@ export const readerUi = {
   previousSearchResult: 'Previous search result',
   processingSuffix: ', processing',
   readerChat: 'Reader Q&A',
+  readerChatAllResting: 'All reading assistants are resting. Ask one to join under Assistants.',
   readerChatAria: 'Reader Q&A',
   readerChatAssistantPicker: 'Choose answering assistant',
   readerChatClearConfirmAction: 'Clear session',

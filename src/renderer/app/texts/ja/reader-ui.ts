@@ -60,6 +60,7 @@ export const readerUi = {
   previousSearchResult: '前の検索結果',
   processingSuffix: '、処理中',
   readerChat: '読書 Q&A',
+  readerChatAllResting: '読書アシスタントは全員休憩中です。「アシスタント」で参加させてください。',
   readerChatAria: '読書 Q&A',
   readerChatAssistantPicker: '回答するアシスタントを選択',
   readerChatClearConfirmAction: 'セッションをクリア',

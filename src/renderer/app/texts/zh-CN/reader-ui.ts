@@ -56,6 +56,7 @@ export const readerUi = {
   previousSearchResult: '上一个结果',
   processingSuffix: '，处理中',
   readerChat: '阅读问答',
+  readerChatAllResting: '阅读助手都在休息。请先到“助手”里请一位加入。',
   readerChatAria: '阅读问答',
   readerChatAssistantPicker: '选择回答的助手',
   readerChatClearConfirmAction: '清空会话',

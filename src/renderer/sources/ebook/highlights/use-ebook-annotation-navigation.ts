@@ -68,13 +68,18 @@ export function useEbookAnnotationNavigation(
     [boxes, pageStart],
   )
 
-  const revealSearchMatch = useStableCallback(async ({ id, start, end }: ReaderSearchMatch) => {
+  async function revealSpan(
+    { id, start, end }: ReaderSearchMatch,
+    onAnchored?: (anchor: TextAnchor) => void,
+  ) {
     if (!index) return []
     const anchor = createEpubTextAnchor(index, input.bookText.read(), start, end)
-    setSearched(anchor)
+    onAnchored?.(anchor)
     const canvas = (await goTo(anchor)) && app.surface.canvasRef.current
     return canvas && pageText ? markedBoxes(pageText.measure(canvas)(anchor), searchMark, id) : []
-  })
+  }
+  const revealSearchMatch = useStableCallback((match: ReaderSearchMatch) => revealSpan(match, setSearched))
+  const revealPassage = useStableCallback((passage: ReaderSearchMatch) => revealSpan(passage))
   const searchBoxes = useMemo(
     () => (searched ? markedBoxes(locate(searched), searchMark) : []),
     [locate, searched],
@@ -113,6 +118,8 @@ export function useEbookAnnotationNavigation(
         onResolveAnnotationNavigation,
       }),
     },
+    goTo,
+    revealPassage,
     revealSearchMatch,
     /** The mark of the match revealed last, which follows its words when pages turn or change. */
     searchBoxes,

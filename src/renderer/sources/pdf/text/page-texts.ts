@@ -10,11 +10,19 @@ const KEPT_GEOMETRIES = 12
 
 /** Reads the text of each page once, whoever asks. A read that failed is tried again. */
 export function createPageTexts(file: Pick<PdfFile, 'pages' | 'pageText' | 'pageGeometry'>) {
-  const text = remembered(file.pageText, Infinity)
+  const known = new Map<number, string>()
+  const text = remembered(async (pageIndex) => {
+    const read = await file.pageText(pageIndex)
+    known.set(pageIndex, read)
+    return read
+  }, Infinity)
   const geometry = remembered(file.pageGeometry, KEPT_GEOMETRIES)
 
   return {
     text,
+
+    /** Only if it has been read already. */
+    known: (pageIndex: number) => known.get(pageIndex),
 
     async source(pageIndex: number): Promise<PdfPageSource> {
       const size = file.pages[pageIndex]

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import { t } from '#renderer/app/texts/i18n.ts'
 import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import type { PdfOpenTrace } from '#renderer/sources/pdf/open/open-trace.ts'
+import { pageHeaderOf } from './page-header.ts'
 import { createPageTexts } from './page-texts.ts'
 import { buildPdfTextDocument, type PdfTextDocument } from './text-document.ts'
 
@@ -14,7 +14,12 @@ type Extraction =
 const PDF_TEXT_EXTRACT_DELAY_MS = 120
 
 /** The text of single pages, read ahead around `pageIndex`, and that of the whole file once it is asked for. */
-export function usePdfiumDocumentText(file: PdfFile, pageIndex: number | null, trace: PdfOpenTrace) {
+export function usePdfiumDocumentText(
+  articleId: string,
+  file: PdfFile,
+  pageIndex: number | null,
+  trace: PdfOpenTrace,
+) {
   const texts = useMemo(() => createPageTexts(file), [file])
   const [extraction, setExtraction] = useState<Extraction>({ phase: 'idle' })
   const preparing = extraction.phase === 'preparing'
@@ -39,7 +44,7 @@ export function usePdfiumDocumentText(file: PdfFile, pageIndex: number | null, t
     trace.record('text_extract_start', { pageCount })
     texts.all(run.signal).then(
       (pageTexts) => {
-        const textDocument = buildPdfTextDocument(pageTexts, (page) => t('pdfReader.pageLabel', { page }))
+        const textDocument = buildPdfTextDocument(pageTexts, pageHeaderOf(articleId))
         setExtraction({ phase: 'done', textDocument })
         trace.record('text_extract_done', { ...figures(), textChars: textDocument.text.length })
       },
@@ -51,7 +56,7 @@ export function usePdfiumDocumentText(file: PdfFile, pageIndex: number | null, t
       },
     )
     return () => run.abort()
-  }, [file, preparing, texts, trace])
+  }, [articleId, file, preparing, texts, trace])
 
   return {
     texts,

@@ -12,6 +12,7 @@ export function useRevealSearchMatch(
   texts: PdfPageTexts,
   textDocument: PdfTextDocument | null,
   { locatePage, scrollTo }: PdfReaderLayout,
+  findOnPage = spanOnPage,
 ) {
   const wanted = useRef<{ match: ReaderSearchMatch; visited: boolean }>(null)
 
@@ -19,7 +20,7 @@ export function useRevealSearchMatch(
     async (match: ReaderSearchMatch): Promise<HighlightBox[]> => {
       if (wanted.current?.match !== match) wanted.current = { match, visited: false }
       const request = wanted.current
-      const span = textDocument && spanOnPage(textDocument, match)
+      const span = textDocument && findOnPage(textDocument, match)
       if (!span) return []
       const rects = pdfiumRectsForTextRange(await texts.source(span.pageIndex), span)
       if (request === wanted.current && !request.visited)
@@ -28,6 +29,6 @@ export function useRevealSearchMatch(
       const boxes = boxesInView(rects, locatePage(span.pageIndex), match.id)
       return boxes.map((box) => ({ ...box, annotationId: match.id, color: '' }))
     },
-    [locatePage, scrollTo, textDocument, texts],
+    [findOnPage, locatePage, scrollTo, textDocument, texts],
   )
 }

@@ -1,0 +1,80 @@
+import { memo, useMemo } from 'react'
+import { renderSafeMarkdown } from '#core/page/safe-markdown.ts'
+import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
+import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { openAssistantReferenceFromClick } from '#renderer/common/assistant-references.tsx'
+import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
+import { ReaderRelativeTime } from '#renderer/reader/cards/relative-time.tsx'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { ReaderChatMessage, ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
+
+interface MessageProps {
+  articleId: string
+  message: ReaderChatMessage
+  agent?: AgentPublicIdentity
+  streaming?: boolean
+  onRevealContext: (context: ReaderQuestionContext) => void
+}
+
+export const ReaderChatMessageView = memo(function ReaderChatMessageView(props: MessageProps) {
+  return props.message.role === 'user' ? <Question {...props} /> : <Answer {...props} />
+})
+
+function Question({ message: { content, context, createdAt }, onRevealContext }: MessageProps) {
+  return (
+    <article className="reader-chat-message is-user">
+      <header>
+        <ReaderRelativeTime value={createdAt} />
+      </header>
+      <div className="reader-chat-bubble">
+        {context && (
+          <button
+            type="button"
+            className="reader-chat-quote"
+            disabled={!context.anchor}
+            onClick={() => onRevealContext(context)}
+          >
+            <span dir="auto">{context.quote}</span>
+          </button>
+        )}
+        <p dir="auto">{content}</p>
+      </div>
+    </article>
+  )
+}
+
+function Answer({ articleId, message, agent, streaming }: MessageProps) {
+  const { t } = useTexts()
+  const { content } = message
+  const name = agent?.nickname ?? t('readerUi.assistant')
+  const finished = !streaming && content.trim() !== ''
+  const html = useMemo(
+    () => (finished ? { __html: renderSafeMarkdown(content) } : undefined),
+    [content, finished],
+  )
+
+  return (
+    <article className="reader-chat-message is-assistant" aria-busy={streaming}>
+      <header>
+        <AvatarBadge avatar={agent?.avatar} fallback={Array.from(name)[0]} />
+        <b>{name}</b>
+        <ReaderRelativeTime value={message.createdAt} />
+        {finished && <CopyIconButton label={t('readerUi.readerChatCopyAnswer')} value={content} />}
+      </header>
+      <AssistantRuntimeProgressList progress={message.assistantProgress} />
+      {html ? (
+        <div
+          className="reader-chat-answer"
+          dir="auto"
+          dangerouslySetInnerHTML={html}
+          onClick={(event) => openAssistantReferenceFromClick(event, articleId)}
+        />
+      ) : (
+        <p className={content ? 'reader-chat-answer is-streaming' : 'reader-chat-waiting'} dir="auto">
+          {content || t('readerUi.assistantAnswering')}
+        </p>
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,38 @@
+import type { TocItem } from '#core/reader/toc.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { ArticleTextSection, ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
+
+const NEARBY_LENGTH = 500
+const TITLE_MAX_LENGTH = 2000
+
+/** Hands over the text that the agents read. Their passages count in it, so it must be the one that is shown. */
+export function saveAssistantArticleText(articleId: string, { text, sections }: ArticleTextSnapshot): void {
+  if (!text.trim()) return
+  const titled = sections.map((section) => ({ ...section, title: section.title.slice(0, TITLE_MAX_LENGTH) }))
+  getDesktopApi()
+    .assistant.saveArticleText({ articleId, snapshot: { text, sections: titled } })
+    .catch((error: unknown) => console.warn('[assistant] article text sync failed', { articleId, error }))
+}
+
+/** A section spans its subsections. */
+export function sectionsFromHeadings(textLength: number, headings: readonly TocItem[]): ArticleTextSection[] {
+  const sections: ArticleTextSection[] = []
+  const unclosed: Required<ArticleTextSection>[] = []
+  for (const [index, { text: title, depth, start }] of headings.entries()) {
+    if (!title) continue
+    for (let last = unclosed.at(-1); last && last.depth >= depth; last = unclosed.at(-1)) {
+      last.end = start
+      unclosed.pop()
+    }
+    const section = { id: `h${index}`, title, depth, start, end: textLength }
+    sections.push(section)
+    unclosed.push(section)
+  }
+  return sections
+}
+
+/** A quote with what stands around it. */
+export function textAround(text: string, { start, end }: TextSpan): string {
+  return text.slice(Math.max(0, start - NEARBY_LENGTH), end + NEARBY_LENGTH)
+}

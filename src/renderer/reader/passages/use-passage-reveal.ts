@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { useOptionalAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
+import type { ReaderSearchMatch, SourceReaderAdapter } from '#renderer/reader/contract.ts'
+
+const PASSAGE_FLASH_DURATION_MS = 1650
+
+const noBoxes: readonly HighlightBox[] = []
+const withoutSession = () => () => {}
+const flashMark = {
+  annotationId: '__passage_flash__',
+  contributorId: '__passage_flash__',
+  color: 'var(--app-reader-primary)',
+}
+
+/** Brings a passage that an answer cites into view, and gives the boxes that flash over it. */
+export function useAssistantPassageReveal(
+  articleId: string,
+  { ready, prepare, reveal }: SourceReaderAdapter['passages'],
+) {
+  const session = useOptionalAppSessionStoreApi()
+  const asked = useSyncExternalStore(
+    session?.subscribe ?? withoutSession,
+    () => session?.getState().pendingRevealPassage,
+  )
+  const request = asked?.articleId === articleId ? asked : null
+  const [passage, setPassage] = useState<ReaderSearchMatch>()
+  const [flash, setFlash] = useState<{ of: ReaderSearchMatch; boxes: readonly HighlightBox[] }>()
+
+  const [taken, setTaken] = useState<typeof request>(null)
+  if (request && ready && request !== taken) {
+    setTaken(request)
+    setPassage({ id: `passage-${request.token}`, start: request.start, end: request.end })
+  }
+
+  const take = useEffectEvent(() => {
+    if (!request) return
+    if (ready) session?.getState().actions.consumePendingRevealPassage(request.token)
+    else prepare?.()
+  })
+  useEffect(() => take(), [request, ready])
+
+  // Asked again when the reader gives a new function, so that the flash follows late pictures and moving pages.
+  useEffect(() => {
+    if (!passage) return undefined
+    let superseded = false
+    const show = (boxes: readonly HighlightBox[]) => {
+      const marked = boxes.map((box, index) => ({ ...box, ...flashMark, id: `${passage.id}-${index}` }))
+      if (!superseded) setFlash({ of: passage, boxes: marked })
+    }
+    Promise.try(reveal, passage).then(show, () => show(noBoxes))
+    return () => {
+      superseded = true
+    }
+  }, [passage, reveal])
+
+  const flashing = flash?.of
+  useEffect(() => {
+    if (!flashing) return undefined
+    const timer = setTimeout(() => {
+      setPassage((current) => (current === flashing ? undefined : current))
+      setFlash(undefined)
+    }, PASSAGE_FLASH_DURATION_MS)
+    return () => clearTimeout(timer)
+  }, [flashing])
+
+  return flash?.boxes ?? noBoxes
+}
