@@ -32,6 +32,7 @@ describe('requests', () => {
       repository: null,
       issues: null,
       hasTelemetry: false,
+      packaged: false,
     })
 
     await arrange({ arrange: 'lock', locked: false })
