@@ -1,3 +1,4 @@
+import { forgetPolledReads } from '#main/store/reading-memory/polled-read.ts'
 import { readReadingEvidenceProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
 import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vector-reads.ts'
 import { resetReadingEvidenceProjection } from '#main/store/store-reading-memory.ts'
@@ -123,12 +124,13 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
       indexingPaused = false
       indexer.schedule()
     },
-    clear: () => maintain(deleteOwnVectors),
+    clear: () => maintain(() => deleteOwnVectors().finally(forgetPolledReads)),
     rebuild: () =>
       maintain(async () => {
         // They are most of the bytes, and can go without holding up the event loop.
         await deleteOwnVectors()
         await withDatabase(() => resetReadingEvidenceProjection())
+        forgetPolledReads()
         indexer.clearFailure()
       }),
     suspend: () => maintain(() => (mode = 'suspended')),

@@ -17,6 +17,13 @@ const restFactor = 20
 const negligibleMs = 15
 const maxKept = 16
 
+let epoch = 0
+
+/** After a change so great that no figure from before it may be shown. */
+export function forgetPolledReads(): void {
+  epoch++
+}
+
 /** Counts processor time, which neither a worker's start nor a busy machine adds to. */
 export function withCost<Value>(read: () => Value): Costed<Value> {
   const before = process.threadCpuUsage()
@@ -36,7 +43,7 @@ export function polledRead<Args extends unknown[], Value>(
 
   return (...args) => {
     const db = getDatabase()
-    const [all, key, stamp] = [keptIn(db), JSON.stringify(args), changeStamp(db)]
+    const [all, key, stamp] = [keptIn(db), JSON.stringify([epoch, args]), changeStamp(db)]
     const known = all.get(key)
     if (known && (known.stamp === stamp || performance.now() < known.keepUntil)) return known.value
 

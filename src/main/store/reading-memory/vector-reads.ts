@@ -25,7 +25,7 @@ export interface UnembeddedEntry extends ReadingEvidenceCandidate {
   searchText: string
 }
 
-/** The ids of up to 256 entries as a JSON array, which is far cheaper to hand between threads than a list. */
+/** The rowids of up to 256 vectors as a JSON array, which is cheap to hand between threads. */
 export type VectorPage = string
 
 type Coverage = ReadingMemorySemanticStatus['coverage']
@@ -97,7 +97,7 @@ export function selectVectorPages(
   const { sql, values } = scopeVectors(scope)
   const from = scope.kind === 'library' ? `from ${vectorsTable} where v.model_version = @modelVersion` : sql
   const ids = db.$client
-    .prepare(`select v.evidence_id ${from} order by v.evidence_id`)
+    .prepare(`select v.rowid ${from} order by v.evidence_id`)
     .pluck()
     .all(modelParameters(model), ...values)
   return Array.from({ length: Math.ceil(ids.length / pageSize) }, (_, page) =>
@@ -131,8 +131,8 @@ export function readReadingMemoryVectorChunk(
   return getSqliteExecutor()
     .all<Stored<ReadingEvidenceVectorRow>>(
       `select ${candidateColumns}, v.vector from json_each(@page) listed
-       cross join reading_memory_evidence_entries e on e.id = listed.value
-       cross join ${vectorsTable} on ${isVectorOfEntry}
+       cross join reading_memory_evidence_vectors v on v.rowid = listed.value
+       cross join reading_memory_evidence_entries e on ${isVectorOfEntry}
        where ${isCurrentEntry}`,
       { ...modelParameters(model), page },
     )
