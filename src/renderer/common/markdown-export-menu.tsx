@@ -22,6 +22,8 @@ interface MarkdownExportMenuProps {
   disabled?: boolean
   /** Without its extension. */
   fileName: string
+  /** Stands beside the icon. */
+  triggerLabel?: string
 }
 
 export function markdownExportLabels(): MarkdownExportLabels {
@@ -42,6 +44,7 @@ export function MarkdownExportMenu({
   buttonClassName,
   disabled = false,
   fileName,
+  triggerLabel,
 }: MarkdownExportMenuProps) {
   const { t } = useTexts()
   const [busy, setBusy] = useState(false)
@@ -74,8 +77,13 @@ export function MarkdownExportMenu({
   return (
     <DropdownMenu modal={false}>
       <ReaderTooltip content={label} side="bottom">
-        <DropdownMenuTrigger aria-label={label} className={buttonClassName} disabled={disabled || busy}>
-          <Download />
+        <DropdownMenuTrigger
+          aria-label={triggerLabel ?? label}
+          className={buttonClassName}
+          disabled={disabled || busy}
+        >
+          <Download size={triggerLabel ? 14 : undefined} />
+          {triggerLabel}
         </DropdownMenuTrigger>
       </ReaderTooltip>
       <DropdownMenuContent>

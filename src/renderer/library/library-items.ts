@@ -12,9 +12,6 @@ import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 export type ArticleEntity = Extract<LibraryEntity, { source: 'article' }>
 export type WeReadEntity = Extract<LibraryEntity, { source: 'weread' }>
 
-/** The longest search text that the catalog takes. */
-export const MAX_SEARCH_LENGTH = 500
-
 export function isArticleEntity(entity: LibraryEntity): entity is ArticleEntity {
   return entity.kind === 'item' && entity.source === 'article'
 }

@@ -5,16 +5,21 @@ import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import type { EvidenceJump } from './navigation/evidence-jump.ts'
 import type { LibraryNavigation } from './navigation/library-navigation.ts'
 import type { ArticleRoute } from './navigation/route.ts'
 import './open-article.css'
 
 export const bookcaseModule = createLazyModule(() => import('#renderer/sources/source-bookcase.tsx'))
 
-type OpenArticleProps = ReadingLibraryProps & { route: ArticleRoute; navigation: LibraryNavigation }
+type OpenArticleProps = ReadingLibraryProps & {
+  route: ArticleRoute
+  navigation: LibraryNavigation
+  evidenceJump: EvidenceJump
+}
 
 /** The open item in its reader. */
-export function OpenArticle({ route, navigation, ...props }: OpenArticleProps) {
+export function OpenArticle({ route, navigation, evidenceJump, ...props }: OpenArticleProps) {
   const { agents, articleActions, userProfile, settings } = props
   const { messageSendShortcut, readerTheme, selectionActionShortcuts } = props
   const { article, focusAnnotationId, selectedAnnotationId } = route
@@ -23,6 +28,7 @@ export function OpenArticle({ route, navigation, ...props }: OpenArticleProps) {
   const annotation = (annotationId: string | null) => annotations.find(({ id }) => id === annotationId)
 
   function onFocusedAnnotation(located: boolean) {
+    evidenceJump.reportFocus(focusAnnotationId, located)
     navigation.consumeArticleFocus()
     if (located) return
     const description = annotation(focusAnnotationId)?.anchor.exact
@@ -50,6 +56,7 @@ export function OpenArticle({ route, navigation, ...props }: OpenArticleProps) {
           readerControl={{
             focusAnnotationId,
             onClose: navigation.returnToLibrary,
+            onOpenEvidenceSource: evidenceJump.openEvidenceSource,
             selectedAnnotationId: annotation(selectedAnnotationId)?.id ?? null,
           }}
         />

@@ -16,7 +16,7 @@ function preloadReaders() {
 
 /** The library surface: the catalog, or the item that was opened from it. */
 export function ReadingLibrary(props: ReadingLibraryProps) {
-  const { navigation, route } = useReadingLibraryNavigation(props)
+  const { navigation, evidenceJump, route } = useReadingLibraryNavigation(props)
   const weRead = useWeReadLibrary(navigation)
   const [places] = useState<ShelfPlaces>(() => new Map())
   useEffect(() => scheduleIdlePreload(preloadReaders), [])
@@ -27,7 +27,8 @@ export function ReadingLibrary(props: ReadingLibraryProps) {
     void navigation.openArticle(article)
   }
 
-  if (route.type === 'article') return <OpenArticle {...props} route={route} navigation={navigation} />
+  if (route.type === 'article')
+    return <OpenArticle {...props} route={route} navigation={navigation} evidenceJump={evidenceJump} />
   if (route.type === 'weread')
     return (
       <OpenWeReadBook

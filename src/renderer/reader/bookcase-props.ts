@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { ArticleActions } from '#renderer/app/state/actions/article-actions.ts'
+import type { EvidenceSourceTarget } from '#renderer/app/state/session/navigation.ts'
 import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { Annotation, AnnotationDistillation } from '#shared/annotations.ts'
@@ -60,6 +61,7 @@ export interface SourceReaderProps<Item = Article> {
     /** An annotation to bring into view as soon as the source is ready. */
     focusAnnotationId: string | null
     onClose: () => void
+    onOpenEvidenceSource: (target: EvidenceSourceTarget) => void
     selectedAnnotationId: string | null
   }
   viewportOverlay?: ReactNode

@@ -4,7 +4,7 @@ import type { AppSession } from '#renderer/app/state/session/session-context.tsx
 import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { LibrarySurface } from './library-surface.tsx'
-import { LazyScreen, preloadEntries } from './screens.tsx'
+import { LazyScreen, preloadEntries, readingMemoryModule } from './screens.tsx'
 
 interface ActiveSurfaceProps {
   store: DesktopStore
@@ -16,6 +16,16 @@ interface ActiveSurfaceProps {
 export function ActiveSurface({ store, session, readerTheme }: ActiveSurfaceProps) {
   const surfaces: Partial<Record<AppSurface, ReactNode>> = {
     library: <LibrarySurface store={store} session={session} readerTheme={readerTheme} />,
+    'reading-memory': (
+      <LazyScreen module={readingMemoryModule}>
+        {({ ReadingMemory }) => (
+          <ReadingMemory
+            collections={store.collections}
+            onOpenEvidenceSource={session.actions.openEvidenceSource}
+          />
+        )}
+      </LazyScreen>
+    ),
     agents: (
       <LazyScreen module={preloadEntries.agents}>
         {({ AgentSettings }) => (

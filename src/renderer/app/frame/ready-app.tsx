@@ -1,4 +1,4 @@
-import { Library, UsersRound } from 'lucide-react'
+import { Brain, Library, UsersRound } from 'lucide-react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
 import { useAppSession } from '#renderer/app/state/session/session-context.tsx'
@@ -40,6 +40,12 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
           icon={<Library />}
           label={t('nav.library')}
           onClick={session.actions.openLibrary}
+        />
+        <SettingsNavButton
+          active={session.surface === 'reading-memory'}
+          icon={<Brain />}
+          label={t('nav.readingMemory')}
+          onClick={session.actions.openReadingMemory}
         />
         <SettingsNavButton
           active={session.surface === 'agents'}

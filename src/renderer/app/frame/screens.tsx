@@ -7,6 +7,11 @@ import { LibrarySkeleton } from './library-skeleton.tsx'
 
 export const libraryModule = createLazyModule(() => import('#renderer/library/reading-library.tsx'))
 
+export const readingMemoryModule = {
+  ...createLazyModule(() => import('#renderer/reading-memory/reading-memory.tsx')),
+  key: 'reading-memory',
+}
+
 /** The other screens, in the order in which idle time loads them. */
 export const preloadEntries = {
   settingsPanels: createPreloadEntry('settings-panels', () => import('./settings-surface.tsx')),

@@ -5,6 +5,7 @@ import type { ReadingLibraryProps } from '#renderer/app/state/library/library-su
 import { appToast } from '#renderer/app/state/notices.ts'
 import { useAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { createEvidenceJump } from './evidence-jump.ts'
 import { createLibraryNavigation } from './library-navigation.ts'
 
 /** The route of the mounted library, joined to the window's stores. */
@@ -19,6 +20,7 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
       onReadFailed: () => appToast.error(t('library.articleLoadFailed')),
     }),
   )
+  const [evidenceJump] = useState(() => createEvidenceJump(navigation))
 
   useMountEffect(() => {
     const registrations = [
@@ -34,10 +36,9 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
       }),
     ]
     if (openArticleTarget) {
-      const { articleId, annotationId } = openArticleTarget
-      void navigation
-        .openArticle(articleId, annotationId)
-        .then((shown) => shown && onArticleOpened(articleId))
+      void evidenceJump
+        .openEvidenceSource(openArticleTarget)
+        .then((shown) => shown && onArticleOpened(openArticleTarget.articleId))
     }
     return () => {
       navigation.returnToLibrary()
@@ -45,5 +46,9 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
     }
   })
 
-  return { navigation, route: useSyncExternalStore(navigation.subscribeRoute, navigation.getRoute) }
+  return {
+    navigation,
+    evidenceJump,
+    route: useSyncExternalStore(navigation.subscribeRoute, navigation.getRoute),
+  }
 }

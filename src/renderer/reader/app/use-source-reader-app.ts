@@ -4,6 +4,7 @@ import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { ReaderArticleActions, SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
 import { createChatPresence } from '#renderer/reader/chat/chat-presence.ts'
 import type { ComposerRequest, SelectionAction } from '#renderer/reader/contract.ts'
+import { useReadingRelations } from '#renderer/reader/relations/relations-controller.ts'
 import { useSourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
 import { useRecentAnnotationFeedback } from '#renderer/reader/session/use-recent-annotation-feedback.ts'
 import {
@@ -19,6 +20,7 @@ export interface SourceReaderAppInput {
   articleActions: ReaderArticleActions
   beforeOpenAnnotation?: () => void
   messageSendShortcut?: MessageSendShortcut
+  onOpenEvidenceSource: SourceReaderProps['readerControl']['onOpenEvidenceSource']
   selectionActionShortcuts?: SelectionActionShortcuts
   session: SourceReaderSessionInput
   settings?: AppSettings
@@ -33,6 +35,7 @@ export function sourceReaderAppInput(props: SourceReaderProps): SourceReaderAppI
   return {
     articleActions: props.articleActions,
     messageSendShortcut,
+    onOpenEvidenceSource: props.readerControl.onOpenEvidenceSource,
     selectionActionShortcuts,
     settings,
     session: {
@@ -65,6 +68,7 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
   const { markAnnotationCreated, newAnnotationIds } = useRecentAnnotationFeedback(article.id, input.settings)
 
   const [chatPresence] = useState(createChatPresence)
+  const relations = useReadingRelations(article.id)
   const latestSelection = useStableCallback(() => selection)
   const submitted = useRef(new WeakSet<ComposerRequest>())
 
@@ -111,6 +115,7 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
     newAnnotationIds,
     openAnnotation,
     quickHighlightSelection,
+    relations: { ...relations, onOpenEvidenceSource: input.onOpenEvidenceSource },
     session,
     surface,
     workspace,

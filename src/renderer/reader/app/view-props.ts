@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import { formatArticleNotesMarkdown } from '#core/export/notes-markdown.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
@@ -10,6 +11,7 @@ import type {
   SourceReaderAdapter,
   SourceReaderViewInput,
 } from '#renderer/reader/contract.ts'
+import { ReadingRelationsPanel } from '#renderer/reader/relations/relations-panel.tsx'
 import { errorMessage, errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import type { SourceReaderApp } from './use-source-reader-app.ts'
 
@@ -49,6 +51,7 @@ export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInp
       messageSendShortcut: workspace.sendShortcut,
       onRevealContext: adapter.onRevealReaderChatContext,
     },
+    overlays: relationsOverlay(app),
     selection: { composer, highlightChoice, selectionAction },
     settings: {
       messageSendShortcut: workspace.sendShortcut,
@@ -59,6 +62,12 @@ export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInp
     toolbar: { ...input.toolbar, notesExport: notesExport(app, input) },
     userProfile: input.userProfile,
   }
+}
+
+function relationsOverlay({ relations: { state, ...relations }, surface }: SourceReaderApp) {
+  return (
+    state && createElement(ReadingRelationsPanel, { ...relations, state, returnFocus: surface.canvasRef })
+  )
 }
 
 function notesExport({ session }: SourceReaderApp, { userProfile }: SourceReaderViewInput): NotesExport {
@@ -119,6 +128,11 @@ function selectionActions(app: SourceReaderApp, adapter: SourceReaderAdapter): R
     },
     onCloseHighlightChoice: () => selection.setHighlightChoice(null),
     onCopySelection: selection.copySelection,
+    onFindRelated({ anchor }) {
+      app.relations.controller.search(adapter.questionContext(anchor))
+      lifecycle?.onClearSelection?.()
+      selection.clearSelection()
+    },
     onHighlightSelection: (action) =>
       runReaderPersistenceAction(app.articleId, 'create-annotation', async () => {
         lifecycle?.onBeforeCreateAnnotation?.('', action.anchor)

@@ -55,7 +55,7 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
 
   // Keys scroll the text only while the focus is inside it, and whatever closes leaves the focus nowhere.
   const panelHasFocus = Boolean(
-    props.selection.composer || props.selection.highlightChoice || toolbar.search?.open,
+    props.selection.composer || props.selection.highlightChoice || toolbar.search?.open || overlays,
   )
   useEffect(() => {
     const focused = document.activeElement

@@ -2,19 +2,22 @@ import { Search, X } from 'lucide-react'
 import { useRef, type ReactNode } from 'react'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { MAX_SEARCH_LENGTH } from './library-items.ts'
 import './search-field.css'
+
+/** The longest search text that the library takes. */
+const MAX_SEARCH_LENGTH = 500
 
 interface SearchFieldProps {
   label: string
   placeholder: string
+  clearLabel?: string
   value: string
   onChange: (value: string) => void
   /** Stands before the text. */
   children?: ReactNode
 }
 
-export function SearchField({ label, placeholder, value, onChange, children }: SearchFieldProps) {
+export function SearchField({ label, placeholder, clearLabel, value, onChange, children }: SearchFieldProps) {
   const { t } = useTexts()
   const input = useRef<HTMLInputElement>(null)
   return (
@@ -28,13 +31,14 @@ export function SearchField({ label, placeholder, value, onChange, children }: S
         aria-label={label}
         placeholder={placeholder}
         maxLength={MAX_SEARCH_LENGTH}
+        autoComplete="off"
         spellCheck={false}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />
       {value && (
         <IconButton
-          aria-label={t('library.clearSearch')}
+          aria-label={clearLabel ?? t('library.clearSearch')}
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => onChange('')}
         >

@@ -1,0 +1,33 @@
+import type { ReadingMemoryStatusSnapshot } from '#shared/reading-memory-model.ts'
+
+/** Counts bytes while downloading, else records or entries. */
+export interface ReadingMemoryActiveProgress {
+  kind: 'downloading' | 'projection' | 'semantic'
+  count: number
+  total: number
+  percent: number
+}
+
+/** The one piece of background work that is worth showing. */
+export function readingMemoryActiveProgress(
+  snapshot: ReadingMemoryStatusSnapshot | undefined,
+): ReadingMemoryActiveProgress | null {
+  if (!snapshot) return null
+  const { model, projection, semantic } = snapshot
+  if (model.status === 'downloading')
+    return progress('downloading', model.downloadedBytes, Math.max(model.downloadSizeBytes, 1))
+  if (projection.state === 'building')
+    return progress(
+      'projection',
+      projection.coverage.projectedAssetCount,
+      projection.coverage.eligibleAssetCount,
+    )
+  if (!semantic.indexingPaused && (semantic.state === 'building' || semantic.state === 'rebuilding'))
+    return progress('semantic', semantic.coverage.indexedEntryCount, semantic.coverage.eligibleEntryCount)
+  return null
+}
+
+function progress(kind: ReadingMemoryActiveProgress['kind'], done: number, total: number) {
+  const count = Math.min(done, total)
+  return { kind, count, total, percent: total > 0 ? Math.round((count * 100) / total) : 0 }
+}

@@ -1,0 +1,108 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { Judged, ReadingRelationsResult } from '#shared/reading-memory-requests.ts'
+import { recordReadingMemoryJudgment, recordReadingMemoryQuery } from './usage.ts'
+
+/** What every search for evidence answers, and what a judgment adds to it. */
+export type RoundResult<Found = ReadingRelationsResult> = Found & Partial<Judged<object>>
+
+/** `history` shows the result of a request that has ended. */
+export type RemoteStep = 'idle' | 'privacy' | 'judging' | 'failed' | 'canceled' | 'history'
+
+export type RoundState<Request, Found> =
+  | { phase: 'searching' | 'search-failed'; request: Request; result?: undefined; remote?: undefined }
+  | { phase: 'ready'; request: Request; result: RoundResult<Found>; remote: RemoteStep }
+  | null
+
+interface EvidenceRoundPorts<Request, Found> {
+  search: (request: Request) => Promise<Found>
+  judge: (request: Request) => Promise<Judged<Found>>
+  cancel: (request: Request) => Promise<void>
+  /** Goes on to the provider, or to the consent, as soon as evidence is found. */
+  judgesAtOnce: boolean
+  onChange: (state: RoundState<Request, Found>) => void
+  /** Hears each reply of the main process, before it is shown. */
+  onResult?: (request: Request, result: RoundResult<Found>) => void
+}
+
+export function isRoundBusy(state: RoundState<unknown, unknown>): boolean {
+  return state?.phase === 'searching' || state?.remote === 'judging'
+}
+
+/**
+ * A local search, the reader's consent, then the provider's judgment: the road of questions, relations and
+ * comparisons alike. Only the newest request is heard.
+ */
+export function createEvidenceRound<Request extends object, Found extends ReadingRelationsResult>(
+  ports: EvidenceRoundPorts<Request, Found>,
+) {
+  let state: RoundState<Request, Found> = null
+  let active: Request | null = null
+
+  function publish(next: RoundState<Request, Found>) {
+    state = next
+    ports.onChange(next)
+  }
+
+  function receive(request: Request, result: RoundResult<Found>) {
+    ports.onResult?.(request, result)
+    publish({ phase: 'ready', request, result, remote: 'idle' })
+  }
+
+  function endRequest() {
+    if (active) void Promise.allSettled([ports.cancel(active)])
+    active = null
+  }
+
+  /** Ends the request and shows this in its place. */
+  function replace(next: RoundState<Request, Found>) {
+    endRequest()
+    publish(next)
+  }
+
+  async function search(request: Request) {
+    endRequest()
+    active = request
+    publish({ phase: 'searching', request })
+    const result = await ports.search(request).catch(() => null)
+    if (active !== request) return
+    if (!result) return publish({ phase: 'search-failed', request })
+    recordReadingMemoryQuery(result)
+    receive(request, result)
+    if (ports.judgesAtOnce && !result.providerChanged) await judge()
+  }
+
+  async function judge(confirmPrivacy = false) {
+    if (state?.phase !== 'ready' || state.remote === 'judging' || state.request !== active) return
+    const { request } = state
+    let { result } = state
+    if (!result.provider || result.evidence.length === 0) return
+    if (result.remoteConsentRequired && !confirmPrivacy) return publish({ ...state, remote: 'privacy' })
+
+    publish({ ...state, remote: 'judging' })
+    try {
+      if (confirmPrivacy) {
+        await getDesktopApi().readingMemory.confirmPrivacy()
+        if (active !== request) return
+        result = { ...result, remoteConsentRequired: false }
+      }
+      const judged = await ports.judge(request)
+      if (active !== request) return
+      recordReadingMemoryJudgment(judged.judgment)
+      receive(request, judged)
+    } catch {
+      if (active === request) publish({ phase: 'ready', request, result, remote: 'failed' })
+    }
+  }
+
+  return {
+    search,
+    judge,
+    replace,
+    activeRequest: () => active,
+    dismissPrivacy: () => {
+      if (state?.remote === 'privacy') publish({ ...state, remote: 'idle' })
+    },
+    /** Evidence that was found stays in view. */
+    cancel: () => replace(state?.phase === 'ready' ? { ...state, remote: 'canceled' } : null),
+  }
+}

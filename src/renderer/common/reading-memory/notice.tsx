@@ -1,0 +1,36 @@
+import { CircleAlert, Info } from 'lucide-react'
+import type { ComponentProps, ReactNode, Ref } from 'react'
+import { ShimmeringText } from '#renderer/app/kit/shimmering-text.tsx'
+import './memory-kit.css'
+
+interface NoticeProps {
+  /** An alert is announced at once, a status when the reader is idle. */
+  role?: 'alert' | 'status'
+  /** The button that answers it. */
+  action?: ReactNode
+  children: string
+}
+
+export function Notice({ role, action, children }: NoticeProps) {
+  const Icon = role === 'alert' ? CircleAlert : Info
+  return (
+    <div className="memory-notice" data-alert={role === 'alert' || undefined}>
+      <Icon size={15} />
+      <p role={role}>{children}</p>
+      {action}
+    </div>
+  )
+}
+
+/** Says what is being waited for. */
+export function Waiting({ ref, children }: { ref?: Ref<HTMLParagraphElement>; children: string }) {
+  return (
+    <p ref={ref} className="memory-waiting" role="status" tabIndex={-1}>
+      <ShimmeringText text={children} duration={1.6} />
+    </p>
+  )
+}
+
+export function Actions(props: ComponentProps<'div'>) {
+  return <div className="memory-actions" {...props} />
+}

@@ -1,0 +1,51 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import type { EvidenceSourceTarget } from '#renderer/app/state/session/navigation.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { recordReadingMemoryUsage } from '#renderer/common/reading-memory/usage.ts'
+import type { LibraryNavigation } from './library-navigation.ts'
+
+export type EvidenceJump = ReturnType<typeof createEvidenceJump>
+
+/** Opens a note at its source. A jump from reading memory is counted once it has arrived. */
+export function createEvidenceJump(navigation: LibraryNavigation) {
+  let jump: EvidenceSourceTarget | null = null
+
+  function settle(target: EvidenceSourceTarget, arrived: boolean) {
+    if (jump !== target) return
+    jump = null
+    if (arrived && navigation.isCurrentArticle(target.articleId)) recordReadingMemoryUsage('source_jump')
+  }
+
+  async function openDiscussion({ articleId, annotationId }: EvidenceSourceTarget) {
+    const route = navigation.getRoute()
+    const annotation =
+      route.type === 'article' && route.article.annotations.find(({ id }) => id === annotationId)
+    const opened =
+      annotation &&
+      (await getDesktopApi()
+        .annotations.discussion.open({ articleId, annotationId: annotation.id })
+        .catch(() => null))
+    if (!opened) appToast.error(t('readingEvidence.sourceUnavailable'))
+    return Boolean(opened)
+  }
+
+  /** Answers whether the article was shown. */
+  async function openEvidenceSource(request: EvidenceSourceTarget) {
+    const target = { ...request }
+    jump = target.readingMemoryJump ? target : null
+    const shown = await navigation.openArticle(target.articleId, target.annotationId)
+    if (!shown || !navigation.isCurrentArticle(target.articleId)) settle(target, false)
+    else if (target.view === 'discussion')
+      void openDiscussion(target).then((opened) => settle(target, opened))
+    else if (!target.annotationId) settle(target, true)
+    return shown
+  }
+
+  /** The reader has tried to bring this annotation into view. */
+  function reportFocus(annotationId: string | null, located: boolean) {
+    if (jump?.annotationId === annotationId && jump.view !== 'discussion') settle(jump, located)
+  }
+
+  return { openEvidenceSource, reportFocus }
+}

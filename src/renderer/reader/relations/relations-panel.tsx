@@ -1,0 +1,228 @@
+import { X } from 'lucide-react'
+import { useRef, useState, type Ref, type RefObject, type SyntheticEvent } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogOverlay,
+  DialogPortal,
+  DialogTitle,
+} from '#renderer/app/kit/dialog.tsx'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { Input } from '#renderer/app/kit/input.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
+import {
+  IndexCoverage,
+  PrivacyConsent,
+  providerValues,
+  recipientText,
+} from '#renderer/common/reading-memory/disclosure.tsx'
+import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
+import { isRoundBusy } from '#renderer/common/reading-memory/evidence-round.ts'
+import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
+import { ReadingMemoryProgressBanner } from '#renderer/common/reading-memory/progress-banner.tsx'
+import {
+  ConfigureProviderButton,
+  DownloadModelButton,
+} from '#renderer/common/reading-memory/settings-buttons.tsx'
+import { useStepChange } from '#renderer/common/reading-memory/use-step-change.ts'
+import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
+import type { ReadingRelationsController, ReadingRelationsState } from './relations-controller.ts'
+import './relations-panel.css'
+
+const QUESTION_LIMIT = 2000
+
+interface Session {
+  state: NonNullable<ReadingRelationsState>
+  controller: ReadingRelationsController
+}
+
+interface RelationsPanelProps extends Session {
+  returnFocus: RefObject<HTMLElement | null>
+  onOpenEvidenceSource: OpenEvidenceSource
+}
+
+const localFailureKeys = {
+  input_too_large: 'readingMemory.inputTooLarge',
+  no_evidence: 'readingMemory.evidenceChanged',
+  unconfigured: 'readingMemory.noProvider',
+  failed: 'readingMemory.generationFailed',
+} as const
+
+function shownJudgment(state: Session['state']): ReadingJudgmentResult | undefined {
+  return state.remote === 'idle' ? state.result.judgment : undefined
+}
+
+function failureKey(state: Session['state']) {
+  const judgment = shownJudgment(state)
+  if (judgment && state.result?.providerChanged) return 'readingMemory.providerChanged'
+  if (state.remote === 'failed') return localFailureKeys.failed
+  return judgment?.state === 'local' ? localFailureKeys[judgment.reason] : null
+}
+
+export function ReadingRelationsPanel({
+  state,
+  controller,
+  returnFocus,
+  onOpenEvidenceSource,
+}: RelationsPanelProps) {
+  const { t } = useTexts()
+  const { phase, request, result, remote } = state
+  const judgment = shownJudgment(state)
+  const evidence = (judgment ?? result)?.evidence ?? []
+  const output = judgment?.state === 'generated' ? judgment.output : null
+  const relations = output?.kind === 'reading-relations' ? output.relations : undefined
+  const failure = failureKey(state)
+
+  const title = useRef<HTMLHeadingElement>(null)
+  const consent = useRef<HTMLElement>(null)
+  const compareButton = useRef<HTMLButtonElement>(null)
+  useStepChange(remote ?? phase, (step, previous) => {
+    const hasCompared = previous === 'privacy' || previous === 'judging'
+    const target = step === 'privacy' ? consent : hasCompared ? compareButton : title
+    ;(target.current ?? title.current)?.focus()
+  })
+
+  return (
+    <Dialog open onOpenChange={controller.close}>
+      <DialogPortal>
+        <DialogOverlay />
+        <DialogContent
+          className="reading-relations memory-scope"
+          initialFocus={title}
+          finalFocus={returnFocus}
+        >
+          <header>
+            <div>
+              <DialogTitle ref={title} tabIndex={-1}>
+                {t('readingMemory.relations.title')}
+              </DialogTitle>
+              <DialogDescription>{t('readingMemory.relations.description')}</DialogDescription>
+            </div>
+            <IconButton aria-label={t('readingMemory.relations.close')} onClick={controller.close}>
+              <X />
+            </IconButton>
+          </header>
+          <div className="reading-relations-body memory-stack">
+            <ReadingMemoryProgressBanner />
+            <blockquote className="memory-quote" lang={textLanguage(request.context.quote)}>
+              {request.context.quote}
+            </blockquote>
+            <QuestionForm state={state} controller={controller} />
+            {phase === 'searching' && <Waiting>{t('readingMemory.relations.searching')}</Waiting>}
+            {phase === 'search-failed' && (
+              <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>
+            )}
+            {result && (
+              <div className="reading-relations-coverage">
+                <IndexCoverage
+                  status={result}
+                  summary={`${t(`readingMemory.mode.${result.mode}`)} · ${t('readingMemory.scopeLibrary')}`}
+                />
+                <DownloadModelButton semantic={result.semantic} onLeave={controller.close} />
+              </div>
+            )}
+            {result && evidence.length === 0 && <Notice>{t('readingMemory.relations.empty')}</Notice>}
+            <EvidenceList
+              evidence={evidence}
+              relations={relations}
+              onOpenEvidenceSource={(target) => {
+                onOpenEvidenceSource(target)
+                controller.close()
+              }}
+            />
+            {remote === 'privacy' && result.provider && (
+              <PrivacyConsent
+                ref={consent}
+                provider={result.provider}
+                content={t('readingMemory.privacy.content')}
+                confirmLabel={t('readingMemory.privacy.confirm')}
+                onConfirm={() => controller.judge(true)}
+                onDismiss={controller.dismissPrivacy}
+              />
+            )}
+          </div>
+          <div className="reading-relations-outcome">
+            {failure && <Notice role="alert">{t(failure)}</Notice>}
+            {judgment?.inputTruncated && <Notice>{t('readingMemory.inputTruncated')}</Notice>}
+            {relations?.length === 0 && (
+              <Notice role="status">{t('readingMemory.relations.abstained')}</Notice>
+            )}
+          </div>
+          <Footer
+            state={state}
+            controller={controller}
+            hasEvidence={evidence.length > 0}
+            compareButton={compareButton}
+          />
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}
+
+function QuestionForm({ state, controller }: Session) {
+  const { t } = useTexts()
+  const [question, setQuestion] = useState(state.request.question ?? '')
+  const isBusy = isRoundBusy(state)
+
+  function submit(event: SyntheticEvent) {
+    event.preventDefault()
+    if (!isBusy) controller.search(state.request.context, question)
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <label className="memory-hint">
+        {t('readingMemory.relations.question')}
+        <Input
+          placeholder={t('readingMemory.relations.questionPlaceholder')}
+          maxLength={QUESTION_LIMIT}
+          disabled={isBusy}
+          value={question}
+          onChange={(event) => setQuestion(event.target.value)}
+        />
+      </label>
+      <Button type="submit" variant="secondary" disabled={isBusy}>
+        {t('readingMemory.relations.search')}
+      </Button>
+    </form>
+  )
+}
+
+interface FooterProps extends Session {
+  hasEvidence: boolean
+  compareButton: Ref<HTMLButtonElement>
+}
+
+function Footer({ state, controller, hasEvidence, compareButton }: FooterProps) {
+  const { t } = useTexts()
+  const { result, remote } = state
+  const judgment = shownJudgment(state)
+  const receiver = (judgment && result?.sentProvider) ?? result?.provider
+  const isBusy = isRoundBusy(state)
+  return (
+    <footer>
+      {result && (
+        <p className="memory-hint" role="status">
+          {receiver ? recipientText(receiver) : t('readingMemory.noProvider')}
+          {judgment && ` · ${t('readingMemory.sentEvidence', { count: judgment.sentEvidenceCount })}`}
+        </p>
+      )}
+      {result && !receiver && <ConfigureProviderButton onLeave={controller.close} />}
+      {remote === 'judging' && <Waiting>{t('readingMemory.relations.judging')}</Waiting>}
+      {isBusy && (
+        <Button variant="secondary" onClick={controller.close}>
+          {t('common.cancel')}
+        </Button>
+      )}
+      {!isBusy && result?.provider && hasEvidence && remote !== 'privacy' && (
+        <Button ref={compareButton} onClick={() => controller.judge()}>
+          <span>{t('readingMemory.relations.judgeWith', providerValues(result.provider))}</span>
+        </Button>
+      )}
+    </footer>
+  )
+}

@@ -1,0 +1,88 @@
+import { useRef, useState } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
+import { isRoundBusy } from '#renderer/common/reading-memory/evidence-round.ts'
+import { useRoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
+import { PageHeader } from '#renderer/reading-memory/page.tsx'
+import type { Collection } from '#shared/library.ts'
+import { ScopeContext } from './context-summary.tsx'
+import { useReadingLibraryQuestion } from './question-controller.ts'
+import { QuestionForm } from './question-form.tsx'
+import { QuestionOutcome } from './question-outcome.tsx'
+import { ScopeControls } from './scope-controls.tsx'
+import { selectedScope, type LibraryQuestionSelection } from './scope-selection.ts'
+import './library-question.css'
+
+interface LibraryQuestionProps {
+  collections: Collection[]
+  catalogRevision: number
+  onOpenEvidenceSource: OpenEvidenceSource
+}
+
+export function ReadingLibraryQuestion({
+  collections,
+  catalogRevision,
+  onOpenEvidenceSource,
+}: LibraryQuestionProps) {
+  const { t } = useTexts()
+  const [selection, setSelection] = useState<LibraryQuestionSelection>({ kind: 'library' })
+  const scope = selectedScope(selection, collections)
+  const [view, controller] = useReadingLibraryQuestion(scope, catalogRevision)
+  const { state, history, contextState } = view
+  const askButton = useRef<HTMLButtonElement>(null)
+  const focus = useRoundFocus(state, () => askButton.current?.focus({ preventScroll: true }))
+
+  return (
+    <div className="library-question memory-stack">
+      <PageHeader
+        title={t('readingMemory.library.title')}
+        description={t('readingMemory.library.description')}
+        hint={t('readingMemory.library.scopeHint')}
+      />
+      <div className="library-question-setting memory-card">
+        <ScopeControls
+          collections={collections}
+          catalogRevision={catalogRevision}
+          selection={selection}
+          onChange={setSelection}
+        />
+        <ScopeContext scope={scope} view={view} onReload={controller.reloadContext} />
+      </div>
+      {history.length > 0 && (
+        <nav className="library-question-history" aria-label={t('readingMemory.library.historyLabel')}>
+          <span className="memory-label">{t('readingMemory.library.historyLabel')}</span>
+          {history.map(({ request }) => (
+            <Button
+              key={request.requestId}
+              variant={request === state?.request ? 'secondary' : 'ghost'}
+              size="sm"
+              title={request.question}
+              aria-current={request === state?.request || undefined}
+              onClick={() => controller.selectHistory(request.requestId)}
+            >
+              <span>{request.question}</span>
+            </Button>
+          ))}
+        </nav>
+      )}
+      <QuestionForm
+        askButton={askButton}
+        hasSources={Boolean(contextState?.context?.sourceCount)}
+        isBusy={isRoundBusy(state)}
+        onAsk={controller.ask}
+        onCancel={controller.cancel}
+      />
+      {state && (
+        <QuestionOutcome
+          key={state.request.requestId}
+          state={state}
+          focus={focus}
+          onAnswer={controller.answer}
+          onDismissPrivacy={controller.dismissPrivacy}
+          onOpenEvidenceSource={onOpenEvidenceSource}
+        />
+      )}
+    </div>
+  )
+}

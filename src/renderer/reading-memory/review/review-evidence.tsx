@@ -1,0 +1,132 @@
+import { useRef } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import {
+  IndexCoverage,
+  PrivacyConsent,
+  providerValues,
+  recipientText,
+} from '#renderer/common/reading-memory/disclosure.tsx'
+import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
+import { isRoundBusy, type RoundResult } from '#renderer/common/reading-memory/evidence-round.ts'
+import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
+import { useRoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
+import type { ReadingMemoryProviderDescription } from '#shared/reading-memory-requests.ts'
+import type { ReadingReviewComparison, ReadingReviewController } from './review-controller.ts'
+import { verifiedRelations } from './verified-relations.ts'
+
+interface ReviewEvidenceProps {
+  provider: ReadingMemoryProviderDescription | null
+  state: ReadingReviewComparison
+  review: ReadingReviewController
+  onOpenEvidenceSource: OpenEvidenceSource
+}
+
+const localFailureLabels = {
+  input_too_large: 'readingMemory.review.evidence.inputTooLarge',
+  unconfigured: 'readingMemory.review.evidence.noProvider',
+  no_evidence: 'readingMemory.evidenceChanged',
+  failed: 'readingMemory.review.evidence.failed',
+} as const
+
+/** What the library has gained since the judgment, and how it bears on it. */
+export function ReadingReviewEvidence({
+  provider,
+  state,
+  review,
+  onOpenEvidenceSource,
+}: ReviewEvidenceProps) {
+  const { t } = useTexts()
+  const button = useRef<HTMLButtonElement>(null)
+  const focus = useRoundFocus(state, () => button.current?.focus())
+  const { phase, remote, result } = state ?? {}
+  const isBusy = isRoundBusy(state)
+  const title = t('readingMemory.review.evidence.title')
+
+  return (
+    <section className="review-evidence" aria-label={title}>
+      <header>
+        <h4>{title}</h4>
+        <p className="memory-hint">{t('readingMemory.review.evidence.description')}</p>
+        <p className="memory-hint">
+          {provider
+            ? t('readingMemory.review.evidence.currentProvider', providerValues(provider))
+            : t('readingMemory.review.evidence.noProvider')}
+        </p>
+      </header>
+      {phase === 'searching' && (
+        <Waiting ref={focus.waiting}>{t('readingMemory.relations.searching')}</Waiting>
+      )}
+      {phase === 'search-failed' && <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>}
+      {remote === 'judging' && (
+        <Waiting ref={focus.waiting}>{t('readingMemory.review.evidence.comparing')}</Waiting>
+      )}
+      {remote === 'failed' && <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>}
+      {remote === 'canceled' && <Notice role="status">{t('readingMemory.review.evidence.canceled')}</Notice>}
+      {result?.providerChanged && <Notice role="alert">{t('readingMemory.providerChanged')}</Notice>}
+      {remote === 'idle' && result && <MissingRelations result={result} />}
+      {remote === 'privacy' && provider ? (
+        <PrivacyConsent
+          ref={focus.consent}
+          provider={provider}
+          content={t('readingMemory.review.evidence.privacyContent')}
+          confirmLabel={t('readingMemory.review.evidence.confirmPrivacy')}
+          onConfirm={review.confirmComparisonPrivacy}
+          onDismiss={review.dismissComparisonPrivacy}
+        />
+      ) : (
+        <Button ref={button} variant="secondary" onClick={isBusy ? review.cancelComparison : review.compare}>
+          {t(isBusy ? 'common.cancel' : 'readingMemory.review.evidence.compare')}
+        </Button>
+      )}
+      {remote === 'idle' && result && <Receipt result={result} />}
+      {result && (
+        <>
+          <IndexCoverage
+            status={result}
+            summary={`${t('readingMemory.library.evidenceCount', { count: result.evidence.length })} · ${t(`readingMemory.mode.${result.mode}`)}`}
+          >
+            {result.mode === 'keyword' && <p>{t('readingMemory.review.evidence.keywordHint')}</p>}
+          </IndexCoverage>
+          {result.evidence.length === 0 && <Notice>{t('readingMemory.review.evidence.empty')}</Notice>}
+          <EvidenceList
+            evidence={result.evidence}
+            relations={verifiedRelations(result)}
+            onOpenEvidenceSource={onOpenEvidenceSource}
+          />
+        </>
+      )}
+    </section>
+  )
+}
+
+/** Why a comparison labelled nothing, unless the panel says so already. */
+function MissingRelations({ result }: { result: RoundResult }) {
+  const { t } = useTexts()
+  const { judgment } = result
+  if (!judgment || result.providerChanged || verifiedRelations(result).length > 0) return null
+  if (judgment.state === 'generated')
+    return <Notice role="status">{t('readingMemory.review.evidence.abstained')}</Notice>
+  if (judgment.reason === 'unconfigured' && !result.provider) return null
+  return <Notice role="status">{t(localFailureLabels[judgment.reason])}</Notice>
+}
+
+function Receipt({ result: { judgment, sentProvider } }: { result: RoundResult }) {
+  const { t } = useTexts()
+  if (!judgment) return null
+  const count = judgment.sentEvidenceCount
+  return (
+    <section
+      className="review-evidence-receipt memory-hint"
+      aria-label={t('readingMemory.review.evidence.receipt')}
+    >
+      {sentProvider ? (
+        <p>{recipientText(sentProvider)}</p>
+      ) : (
+        count === 0 && <p>{t('readingMemory.review.evidence.notSent')}</p>
+      )}
+      <p>{t('readingMemory.sentEvidence', { count })}</p>
+      {judgment.inputTruncated && <p>{t('readingMemory.inputTruncated')}</p>}
+    </section>
+  )
+}

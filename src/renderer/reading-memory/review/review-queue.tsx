@@ -1,0 +1,91 @@
+import { History } from 'lucide-react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { Waiting } from '#renderer/common/reading-memory/notice.tsx'
+import { EmptyState } from '#renderer/reading-memory/page.tsx'
+import type { ReadingReviewQueueItem, ReadingReviewQueueResult } from '#shared/reading-memory-requests.ts'
+import { assetKey } from './review-controller.ts'
+import { ReviewSource } from './review-source.tsx'
+
+interface ReviewQueueProps {
+  isLoading: boolean
+  /** Missing while loading and after a failure. */
+  result: ReadingReviewQueueResult | undefined
+  /** Those that are still to be reviewed. */
+  items: ReadingReviewQueueItem[]
+  hasCompleted: boolean
+  onReload: () => void
+  onStart: (item: ReadingReviewQueueItem) => void
+}
+
+export function ReviewQueue({ isLoading, result, items, hasCompleted, onReload, onStart }: ReviewQueueProps) {
+  const { t } = useTexts()
+  return (
+    <section
+      className="review-queue"
+      aria-label={t('readingMemory.review.title')}
+      tabIndex={-1}
+      data-stage-focus
+    >
+      {isLoading && <Waiting>{t('readingMemory.review.queueLoading')}</Waiting>}
+      {!isLoading && !result && (
+        <EmptyState role="alert" icon={<History />} title={t('readingMemory.review.queueFailed')}>
+          <Button variant="secondary" onClick={onReload}>
+            {t('readingMemory.review.retryQueue')}
+          </Button>
+        </EmptyState>
+      )}
+      {result && <QueueSummary result={result} count={items.length} />}
+      {result && items.length === 0 && (
+        <EmptyState
+          icon={<History />}
+          title={t('readingMemory.review.emptyQueue')}
+          description={hasCompleted ? undefined : t('readingMemory.review.emptyHint')}
+        />
+      )}
+      {items.length > 0 && (
+        <ol className="memory-list memory-card">
+          {items.map((item, index) => (
+            <li key={assetKey(item.asset)} aria-label={item.source.title}>
+              <ReviewSource item={item} />
+              <Button variant={index === 0 ? 'default' : 'secondary'} onClick={() => onStart(item)}>
+                {t('readingMemory.review.start')}
+              </Button>
+            </li>
+          ))}
+        </ol>
+      )}
+    </section>
+  )
+}
+
+function QueueSummary({ result, count }: { result: ReadingReviewQueueResult; count: number }) {
+  const { t } = useTexts()
+  const { mode, coverage, semanticWindow } = result
+  return (
+    <header>
+      <div>
+        <h3>{t('readingMemory.review.queueCount', { count })}</h3>
+        <p className="memory-hint">{t(`readingMemory.review.${mode}Order`)}</p>
+      </div>
+      <div className="memory-hint">
+        <p>
+          {t('readingMemory.review.candidateCoverage', {
+            eligible: coverage.eligibleAssetCount,
+            time: coverage.timeCandidateCount,
+            semantic: coverage.semanticCandidateCount,
+          })}
+        </p>
+        {mode === 'semantic' && (
+          <p>
+            {t('readingMemory.review.candidateWindow', {
+              candidates: semanticWindow.candidateLimit,
+              evidence: semanticWindow.evidenceLimit,
+              days: semanticWindow.lookbackDays,
+            })}
+          </p>
+        )}
+      </div>
+    </header>
+  )
+}
