@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { AppUpdateState } from '#shared/app.ts'
 import type { WeReadState } from '#shared/sources/weread.ts'
-import { desktopStoreWith, LOCKED, snapshot } from '#tests/fixtures/window-state.ts'
+import { desktopStoreWith, LOCKED, snapshot, sessionPorts } from '#tests/fixtures/window-state.ts'
 import { createAppQueryClient } from './query-client.ts'
 import { initialNavigation } from './session/navigation.ts'
 import { createAppSessionStore } from './session/session-store.ts'
@@ -10,7 +10,7 @@ import { bindMainWindowEvents, type MainWindowEvents } from './window-events.ts'
 
 function bindWindow() {
   const desktopStore = desktopStoreWith(snapshot())
-  const sessionStore = createAppSessionStore(desktopStore)
+  const sessionStore = createAppSessionStore(desktopStore, sessionPorts)
   const queryClient = createAppQueryClient()
   const syncFromSettings = vi.fn()
   const send = { menu: vi.fn(), update: vi.fn(), weRead: vi.fn() }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createAppQueryClient } from '#renderer/app/state/query-client.ts'
 import { createAppSessionStore } from '#renderer/app/state/session/session-store.ts'
 import type { LibraryCatalogRequest, LibraryCatalogResult } from '#shared/library.ts'
-import { collection, desktopStoreWith, snapshot } from '#tests/fixtures/window-state.ts'
+import { collection, desktopStoreWith, snapshot, sessionPorts } from '#tests/fixtures/window-state.ts'
 import { CATALOG_SEARCH_DEBOUNCE_MS, libraryCatalogQuery } from './catalog-cache.ts'
 import { createPageSizePersistence } from './page-size-persistence.ts'
 import { bindLibraryQueryEvents } from './query-events.ts'
@@ -17,7 +17,7 @@ const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 /** A library of 30 items, observed the way the screen does it. */
 async function showLibrary() {
   const desktop = desktopStoreWith(snapshot({ collections: [collection('c')] }))
-  const session = createAppSessionStore(desktop)
+  const session = createAppSessionStore(desktop, sessionPorts)
   const client = createAppQueryClient()
   const pageSizes = createPageSizePersistence()
   const requests: LibraryCatalogRequest[] = []

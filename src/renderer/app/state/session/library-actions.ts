@@ -6,8 +6,8 @@ import type { AppSessionStoreApi, LibrarySessionActions, LibraryViewHandle } fro
 
 export interface LibrarySessionPorts {
   /** Syncs the whole WeRead library and tells the reader how it went; null after a failure. */
-  syncWeRead?: () => Promise<WeReadState | null>
-  onWeReadStateSynced?: (state: WeReadState) => unknown
+  syncWeRead: () => Promise<WeReadState | null>
+  onWeReadStateSynced: (state: WeReadState) => unknown
 }
 
 export function createLibrarySessionActions(session: AppSessionStoreApi, ports: LibrarySessionPorts) {
@@ -50,10 +50,10 @@ export function createLibrarySessionActions(session: AppSessionStoreApi, ports: 
       session.setState({ pendingRevealPassage: null })
     },
     async syncWeReadLibrary() {
-      if (!ports.syncWeRead || session.getState().weReadLibrarySyncing) return
+      if (session.getState().weReadLibrarySyncing) return
       session.setState({ weReadLibrarySyncing: true })
       const synced = await ports.syncWeRead().finally(() => session.setState({ weReadLibrarySyncing: false }))
-      if (synced) await ports.onWeReadStateSynced?.(synced)
+      if (synced) await ports.onWeReadStateSynced(synced)
     },
   }
 

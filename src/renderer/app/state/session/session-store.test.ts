@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
 import type { WeReadState } from '#shared/sources/weread.ts'
-import { desktopStoreWith, snapshot } from '#tests/fixtures/window-state.ts'
+import { desktopStoreWith, snapshot, sessionPorts } from '#tests/fixtures/window-state.ts'
 import { sourceAwareDialogStyle } from './dialog-origin.ts'
 import { initialNavigation } from './navigation.ts'
 import { createAppSessionStore, type AppSessionOptions } from './session-store.ts'
 
-function startSession(options?: AppSessionOptions) {
-  const { getState } = createAppSessionStore(desktopStoreWith(snapshot()), options)
+function startSession(options?: Partial<AppSessionOptions>) {
+  const { getState } = createAppSessionStore(desktopStoreWith(snapshot()), { ...sessionPorts, ...options })
   const { actions } = getState()
   const view = {
     isReadingArticle: (id: string) => id === 'open',

@@ -27,7 +27,7 @@ const clearedByLock = {
 
 export function createAppSessionStore(
   desktopStore: DesktopStoreApi,
-  options: AppSessionOptions = {},
+  options: AppSessionOptions,
 ): AppSessionStoreApi {
   return createStore<AppSessionState>((set, _get, session) => {
     const { actions: library, startImport } = createLibrarySessionActions(session, options)
