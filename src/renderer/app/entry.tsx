@@ -1,9 +1,10 @@
 import '#preload/index.ts'
 import '#renderer/app/styles/base.css'
-import { Suspense } from 'react'
+import { Suspense, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { createMainWindow } from './frame/main-window.tsx'
 import { installTextFieldMenu } from './frame/menu/text-field-menu.ts'
+import { loadAnnotationWindow } from './frame/window-choice.ts'
 import { getOptionalDesktopApi } from './kit/desktop-api.ts'
 import { recordStartupTiming } from './kit/timing.ts'
 import { loadInterfaceFonts } from './styles/interface-fonts.ts'
@@ -18,6 +19,7 @@ applyAppTheme(themeRegistry[readCachedThemeId()])
 const startupUiLanguage = readCachedUiLanguage()
 initializeAppI18n(startupUiLanguage)
 installTextFieldMenu()
+const annotationWindow = loadAnnotationWindow()
 
 recordStartupTiming('renderer.module_loaded', {
   preloadLoadedAt: getOptionalDesktopApi()?.startupTiming.preloadLoadedAt,
@@ -28,10 +30,14 @@ if (startupUiLanguage === 'zh-CN') mountRoot()
 else void ensureAppI18nLanguage(startupUiLanguage).then(mountRoot, mountRoot)
 
 function mountRoot() {
+  loadInterfaceFonts()
+  if (annotationWindow) return void annotationWindow.then((create) => render(create()))
+  render(createMainWindow())
+  recordStartupTiming('react.render_scheduled')
+}
+
+function render(application: ReactNode) {
   const container = document.getElementById('root')
   if (!container) throw new Error('The page has no root element')
-  loadInterfaceFonts()
-  const mainWindow = createMainWindow()
-  createRoot(container).render(<Suspense>{mainWindow}</Suspense>)
-  recordStartupTiming('react.render_scheduled')
+  createRoot(container).render(<Suspense>{application}</Suspense>)
 }

@@ -1,11 +1,13 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { sortAnnotations } from '#core/reader/annotations.ts'
+import { closeArticleDiscussions } from '#renderer/app/state/actions/discussion-actions.ts'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
 import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { EvidenceJump } from './navigation/evidence-jump.ts'
+import { DiscussionDock } from './discussions/discussion-dock.tsx'
 import type { LibraryNavigation } from './navigation/library-navigation.ts'
 import type { ArticleRoute } from './navigation/route.ts'
 import './open-article.css'
@@ -26,6 +28,9 @@ export function OpenArticle({ route, navigation, evidenceJump, ...props }: OpenA
   const bookcase = useLazyModule(bookcaseModule)
   const annotations = useMemo(() => sortAnnotations(article.annotations), [article.annotations])
   const annotation = (annotationId: string | null) => annotations.find(({ id }) => id === annotationId)
+
+  // Its discussion windows belong to this reading, however that ends.
+  useEffect(() => () => closeArticleDiscussions(article.id), [article.id])
 
   function onFocusedAnnotation(located: boolean) {
     evidenceJump.reportFocus(focusAnnotationId, located)
@@ -59,6 +64,7 @@ export function OpenArticle({ route, navigation, evidenceJump, ...props }: OpenA
             onOpenEvidenceSource: evidenceJump.openEvidenceSource,
             selectedAnnotationId: annotation(selectedAnnotationId)?.id ?? null,
           }}
+          viewportOverlay={<DiscussionDock agents={agents} article={article} userProfile={userProfile} />}
         />
       )}
     </div>

@@ -4,6 +4,7 @@ import { scheduleIdlePreload } from '#renderer/app/state/modules/idle-queue.ts'
 import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
 import { LibraryHome } from './home/library-home.tsx'
 import type { ShelfPlaces } from './home/use-shelf-place.ts'
+import { useMinimizedDiscussionWindows } from './discussions/minimized-windows.ts'
 import { useReadingLibraryNavigation } from './navigation/use-library-navigation.ts'
 import { bookcaseModule, OpenArticle } from './open-article.tsx'
 import { OpenWeReadBook } from './weread/open-weread-book.tsx'
@@ -17,6 +18,7 @@ function preloadReaders() {
 /** The library surface: the catalog, or the item that was opened from it. */
 export function ReadingLibrary(props: ReadingLibraryProps) {
   const { navigation, evidenceJump, route } = useReadingLibraryNavigation(props)
+  useMinimizedDiscussionWindows()
   const weRead = useWeReadLibrary(navigation)
   const [places] = useState<ShelfPlaces>(() => new Map())
   useEffect(() => scheduleIdlePreload(preloadReaders), [])

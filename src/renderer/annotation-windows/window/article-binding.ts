@@ -18,6 +18,7 @@ export interface ArticleReceivers {
 }
 
 export interface ArticleBridge {
+  app: Pick<VarelithDesktopApi['app'], 'onReconnected'>
   article: Pick<VarelithDesktopApi['article'], 'getForReading' | 'onPatched'>
   store: Pick<VarelithDesktopApi['store'], 'getState'>
 }
@@ -63,6 +64,7 @@ export function bindAnnotationWindowArticle(
     bridge.article.onPatched((patch) => {
       if (changedArticleId(patch) === articleId) void reload()
     })
+    bridge.app.onReconnected(() => void reload())
     Promise.all([read(), bridge.store.getState()]).then(onFirstLoad, receivers.failed)
   } else receivers.missing()
 

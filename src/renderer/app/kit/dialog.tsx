@@ -7,6 +7,8 @@ type DialogProps = {
   open: boolean
   /** A dismissal is only a wish: the dialog stays until `open` turns false. */
   onOpenChange?: (open: boolean) => void
+  /** A press beside it is no such wish. */
+  disablePointerDismissal?: boolean
   children: ReactNode
 }
 

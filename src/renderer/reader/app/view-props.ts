@@ -1,5 +1,6 @@
 import { createElement } from 'react'
 import { formatArticleNotesMarkdown } from '#core/export/notes-markdown.ts'
+import { openArticleDiscussion } from '#renderer/app/state/actions/discussion-actions.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { markdownExportLabels } from '#renderer/common/markdown-export-menu.tsx'
@@ -106,6 +107,7 @@ function annotationActions(app: SourceReaderApp, adapter: SourceReaderAdapter): 
       run('edit-comment', () => session.editComment(id, commentId, content)),
     onFocusAnnotation: app.openAnnotation,
     onHighlightClick: adapter.onHighlightClick,
+    onOpenAnnotationDiscussion: (id, sourceRect) => openArticleDiscussion(app.articleId, id, sourceRect),
   }
 }
 

@@ -1,0 +1,74 @@
+export const dockCorners = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
+export type DockCorner = (typeof dockCorners)[number]
+
+export interface Point {
+  x: number
+  y: number
+}
+
+/** A part of the group on its way to the anchor; speeds in pixels a second. */
+export interface Spring extends Point {
+  vx: number
+  vy: number
+}
+
+const DOCK_MARGIN = 18
+const MAX_CENTRE_BAND = 24
+const DAMPING = 1.95
+const SUB_STEPS = 4
+export const REST_DISTANCE = 0.1
+
+const isLeft = (corner: DockCorner) => corner.endsWith('left')
+const isTop = (corner: DockCorner) => corner.startsWith('top')
+const cornerAt = (top: boolean, left: boolean): DockCorner =>
+  `${top ? 'top' : 'bottom'}-${left ? 'left' : 'right'}`
+
+export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
+export const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+
+/** `room` is what the viewport has to spare beside the group and above or below it. */
+export function dockedPosition(corner: DockCorner, room: Point): Point {
+  return {
+    x: isLeft(corner) ? DOCK_MARGIN : room.x - DOCK_MARGIN,
+    y: isTop(corner) ? DOCK_MARGIN : room.y - DOCK_MARGIN,
+  }
+}
+
+/** Near the middle each side is kept, so that the landing place does not flicker. */
+export function candidateCorner(previous: DockCorner, anchor: Point, room: Point): DockCorner {
+  const isBefore = (position: number, free: number, was: boolean) =>
+    Math.abs(position - free / 2) <= Math.min(MAX_CENTRE_BAND, free / 5) ? was : position < free / 2
+  return cornerAt(isBefore(anchor.y, room.y, isTop(previous)), isBefore(anchor.x, room.x, isLeft(previous)))
+}
+
+export function cornerAfterKey(corner: DockCorner, key: string): DockCorner | undefined {
+  if (key === 'ArrowLeft' || key === 'ArrowRight') return cornerAt(isTop(corner), key === 'ArrowLeft')
+  if (key === 'ArrowUp' || key === 'ArrowDown') return cornerAt(key === 'ArrowUp', isLeft(corner))
+  return undefined
+}
+
+export function advanceSpring(
+  { x, y, vx, vy }: Spring,
+  anchor: Point,
+  frequency: number,
+  seconds: number,
+): Spring {
+  const step = seconds / SUB_STEPS
+  for (let done = 0; done < SUB_STEPS; done++) {
+    vx += ((anchor.x - x) * frequency ** 2 - DAMPING * frequency * vx) * step
+    vy += ((anchor.y - y) * frequency ** 2 - DAMPING * frequency * vy) * step
+    x += vx * step
+    y += vy * step
+  }
+  return distance({ x, y }, anchor) <= REST_DISTANCE ? { ...anchor, vx: 0, vy: 0 } : { x, y, vx, vy }
+}
+
+/** Pulls a piece that lags further behind than `length` back towards the anchor. */
+export function onLeash(spring: Spring, anchor: Point, length: number): Spring {
+  const share = Math.min(1, length / distance(spring, anchor))
+  return {
+    ...spring,
+    x: anchor.x + (spring.x - anchor.x) * share,
+    y: anchor.y + (spring.y - anchor.y) * share,
+  }
+}

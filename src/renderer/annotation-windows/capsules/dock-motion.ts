@@ -1,0 +1,101 @@
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import {
+  advanceSpring,
+  distance,
+  onLeash,
+  REST_DISTANCE,
+  within,
+  type Point,
+  type Spring,
+} from './dock-geometry.ts'
+
+const FIRST_FRAME_MS = 16
+const LONGEST_FRAME_MS = 32
+const LEASH = 32
+
+/** A part of the group that moves on a spring of its own. Its position is where it takes the group to be. */
+export interface Piece {
+  element: HTMLElement
+  spring: Spring
+  /** From the group's top. */
+  offset: number
+  width: number
+  height: number
+}
+
+/** A piece that is only held stands still, and so do the others. */
+export type Hold = { piece: Piece; dragging: boolean } | null
+
+/** Moves the group to its anchor at once, and lets its pieces trail behind. */
+export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getHold: () => Hold) {
+  let pieces: Piece[] = []
+  let anchor: Point = { x: 0, y: 0 }
+  let size = { width: 0, height: 0 }
+  let frame: number | undefined
+  let lastTime: number | undefined
+
+  function paint() {
+    group.style.translate = `${anchor.x}px ${anchor.y}px`
+    for (const { element, spring } of pieces)
+      element.style.translate = `${spring.x - anchor.x}px ${spring.y - anchor.y}px`
+  }
+
+  function advance(piece: Piece, hold: Hold, seconds: number): Spring {
+    const { spring } = piece
+    if (!hold) return advanceSpring(spring, anchor, prefersReducedMotion() ? 54 : 31, seconds)
+    if (!hold.dragging) return spring
+    if (piece === hold.piece || prefersReducedMotion())
+      return { ...anchor, vx: (anchor.x - spring.x) / seconds, vy: (anchor.y - spring.y) / seconds }
+    const apart = Math.abs(pieces.indexOf(piece) - pieces.indexOf(hold.piece))
+    return onLeash(advanceSpring(spring, anchor, 38 - 3 * Math.min(apart, 3), seconds), anchor, LEASH)
+  }
+
+  function step(time: number) {
+    const hold = getHold()
+    const seconds =
+      within(lastTime === undefined ? FIRST_FRAME_MS : time - lastTime, 1, LONGEST_FRAME_MS) / 1000
+    for (const piece of pieces) {
+      const { x, y, ...speed } = advance(piece, hold, seconds)
+      piece.spring = {
+        x: within(x, 0, size.width - piece.width),
+        y: within(y, -piece.offset, size.height - piece.offset - piece.height),
+        ...speed,
+      }
+    }
+    paint()
+    const goesOn =
+      hold?.dragging !== false && pieces.some(({ spring }) => distance(spring, anchor) > REST_DISTANCE)
+    lastTime = goesOn ? time : undefined
+    frame = goesOn ? requestAnimationFrame(step) : undefined
+  }
+
+  function stop() {
+    if (frame !== undefined) cancelAnimationFrame(frame)
+    frame = lastTime = undefined
+    for (const element of [group, ...pieces.map((piece) => piece.element)]) element.style.translate = ''
+  }
+
+  return {
+    stop,
+    pieces: () => pieces,
+    /** Puts these pieces at rest at `place`. */
+    reset(elements: HTMLElement[], place: Point) {
+      stop()
+      const { top } = group.getBoundingClientRect()
+      anchor = place
+      size = { width: viewport.clientWidth, height: viewport.clientHeight }
+      pieces = elements.map((element) => ({
+        element,
+        spring: { ...place, vx: 0, vy: 0 },
+        offset: element.getBoundingClientRect().top - top,
+        width: element.offsetWidth,
+        height: element.offsetHeight,
+      }))
+      paint()
+    },
+    moveTo(place: Point) {
+      anchor = place
+      frame ??= requestAnimationFrame(step)
+    },
+  }
+}

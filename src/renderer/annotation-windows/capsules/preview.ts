@@ -1,0 +1,148 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import type {
+  DiscussionTransitionDirection,
+  DiscussionTransitionIds,
+  DiscussionTransitionMessage,
+  DiscussionTransitionPreparation,
+} from '#shared/annotation-windows.ts'
+import { buildPreviewSurface, clamp, mix, type Paint, type Painted } from './preview-surface.ts'
+
+const FULL_WAY_MS = 300
+const FULL_FADE_MS = 150
+const KEYFRAMES = 31
+const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
+
+/** The picture that stands in for a discussion window between its place and its capsule. */
+interface Preview {
+  ids: DiscussionTransitionIds
+  frame: HTMLElement
+  target: HTMLElement
+  reduced: boolean
+  paint: Paint
+  /** The stretch of progress that it is on, or was on last. */
+  from: number
+  to: number
+  animations: Animation[]
+}
+
+const previews = new Map<number, Preview>()
+const isCurrent = (preview: Preview) => previews.get(preview.ids.windowId) === preview
+
+/** Runs in the main window. Whatever fails here, the main process settles the window after its wait. */
+export async function animateDiscussionWindow(message: DiscussionTransitionMessage): Promise<void> {
+  if (message.type === 'prepare') return prepare(message)
+  const preview = previews.get(message.windowId)
+  if (preview?.ids.transitionId !== message.transitionId) return
+  if (message.type === 'cancel') end(preview)
+  else if (message.type === 'animate' && preview.frame.isConnected) await play(preview, message.direction)
+}
+
+export function clearDiscussionWindowPreviews(): void {
+  previews.forEach(end)
+}
+
+/** The window's capsule, or the dock's head while that capsule is folded or scrolled away. */
+function findTarget(windowId: number): HTMLElement | null | undefined {
+  const dock = document.querySelector(
+    `.annotation-discussion-capsules-viewport[data-window-ids~="${windowId}"]`,
+  )
+  const capsule = dock?.querySelector<HTMLElement>(
+    `.annotation-discussion-capsule[data-window-id="${windowId}"]`,
+  )
+  const [own, list] = [capsule, capsule?.parentElement].map((element) => element?.getBoundingClientRect())
+  if (own && list && own.top >= list.top - 1 && own.bottom <= list.bottom + 1) return capsule
+  return dock?.querySelector<HTMLElement>(
+    '.annotation-discussion-capsules-toggle, .annotation-discussion-capsules-header',
+  )
+}
+
+async function prepare(message: DiscussionTransitionIds & DiscussionTransitionPreparation): Promise<void> {
+  const { windowId, transitionId, expanded } = message
+  const ids = { windowId, transitionId }
+  const answer = (prepared: boolean) =>
+    getDesktopApi().annotations.discussion.transitionResponse({ type: 'ready', ...ids, prepared })
+  const previous = previews.get(windowId)
+  if (previous) end(previous)
+  const target = findTarget(windowId)
+  if (!target) return answer(false)
+
+  const frame = Object.assign(document.createElement('div'), {
+    className: 'annotation-discussion-window-preview',
+    ariaHidden: 'true',
+  })
+  const reduced = prefersReducedMotion()
+  const start = expanded ? 1 : 0
+  const preview: Preview = {
+    ids,
+    frame,
+    target,
+    reduced,
+    paint: () => [],
+    from: start,
+    to: start,
+    animations: [],
+  }
+  previews.set(windowId, preview)
+  target.dataset['windowTransitionTarget'] = expanded && !reduced ? 'moving' : 'preparing'
+  try {
+    const snapshot = Object.assign(new Image(), { src: message.image })
+    await snapshot.decode()
+    if (!isCurrent(preview)) return
+    const morph = buildPreviewSurface(frame, target, snapshot, message)
+    preview.paint = reduced ? (opacity) => [[frame, { opacity }]] : morph
+    apply([...morph(1), ...preview.paint(start)])
+    document.body.append(frame)
+    if (!document.hidden) await new Promise(requestAnimationFrame)
+  } catch {
+    end(preview)
+    return answer(false)
+  }
+  if (isCurrent(preview)) await answer(true)
+}
+
+function apply(painted: Painted): void {
+  for (const [element, style] of painted) Object.assign(element.style, style)
+}
+
+/** Goes on from wherever the preview is, so a second call turns it round. */
+async function play(preview: Preview, direction: DiscussionTransitionDirection): Promise<void> {
+  const { target, reduced, paint } = preview
+  if (!reduced) target.dataset['windowTransitionTarget'] = 'moving'
+  const from = clamp(
+    mix(preview.from, preview.to, preview.animations[0]?.effect?.getComputedTiming().progress ?? 1),
+  )
+  const to = direction === 'restore' ? 1 : 0
+  for (const animation of preview.animations) animation.cancel()
+
+  const samples = Array.from({ length: KEYFRAMES }, (_, index) =>
+    paint(mix(from, to, index / (KEYFRAMES - 1))),
+  )
+  const timing = { duration: (reduced ? FULL_FADE_MS : FULL_WAY_MS) * Math.abs(to - from), easing: EASING }
+  const animations = [...Map.groupBy(samples.flat(), ([element]) => element)].map(([element, frames]) =>
+    element.animate(
+      frames.map(([, style]) => style),
+      timing,
+    ),
+  )
+  Object.assign(preview, { from, to, animations })
+  apply(paint(to))
+
+  await Promise.allSettled(animations.map(({ finished }) => finished))
+  const isLatest = () => preview.animations === animations
+  if (!isLatest() || !isCurrent(preview)) return
+  try {
+    await getDesktopApi().annotations.discussion.transitionResponse({ type: 'finished', ...preview.ids })
+    if (isLatest() && direction === 'minimize' && document.hasFocus()) target.focus({ preventScroll: true })
+  } finally {
+    if (isLatest()) end(preview)
+  }
+}
+
+function end(preview: Preview): void {
+  if (!isCurrent(preview)) return
+  previews.delete(preview.ids.windowId)
+  for (const animation of preview.animations) animation.cancel()
+  preview.frame.remove()
+  delete preview.target.dataset['windowTransitionTarget']
+}

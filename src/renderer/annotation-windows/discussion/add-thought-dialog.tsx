@@ -1,0 +1,93 @@
+import { Plus, X } from 'lucide-react'
+import { useRef } from 'react'
+import { findMentionedAgents } from '#core/reader/mentions.ts'
+import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
+import { Dialog, DialogContent, DialogOverlay, DialogPortal, DialogTitle } from '#renderer/app/kit/dialog.tsx'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
+import { ShortcutTooltipContent } from '#renderer/app/kit/shortcut-tooltip.tsx'
+import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { AddThoughtAssistantRunPanel } from './agent-run-panel.tsx'
+import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
+import type { ReadyDiscussion } from './window-store.ts'
+import './add-thought-dialog.css'
+
+const modes = ['self', 'assistant'] as const
+
+/** The reader writes a thought, or tells the agents to write theirs. It stays open while anything is under way. */
+export function AddThoughtDialog({ discussion: { agents, settings } }: { discussion: ReadyDiscussion }) {
+  const { t } = useTexts()
+  const { events, submitNewThought, retryAgentThoughts } = useDiscussion()
+  const state = useDiscussionWindow((whole) => whole)
+  const { newThoughtDraft: draft, newThoughtMode: mode, submittingThought: submitting } = state
+  const box = useRef<HTMLTextAreaElement>(null)
+  const hasAudience = mode === 'self' || findMentionedAgents(draft, agents.mentionable).length > 0
+
+  function cancel() {
+    if (!submitting) events.newThoughtClosed()
+  }
+
+  function boxWithCaretAtEnd() {
+    box.current?.setSelectionRange(draft.length, draft.length)
+    return box.current
+  }
+
+  return (
+    <Dialog open disablePointerDismissal onOpenChange={cancel}>
+      <DialogPortal>
+        <DialogOverlay className="annotation-discussion-modal-backdrop" />
+        <DialogContent className="annotation-discussion-add-modal" initialFocus={boxWithCaretAtEnd}>
+          <header>
+            <Plus size={18} strokeWidth={1.8} />
+            <DialogTitle id="annotation-discussion-add-title">{t('discussion.addThought.title')}</DialogTitle>
+            <ReaderTooltip content={<ShortcutTooltipContent label={t('discussion.close')} keys={['Esc']} />}>
+              <IconButton
+                className="annotation-discussion-add-close"
+                aria-label={t('discussion.addThought.close')}
+                disabled={submitting}
+                onClick={cancel}
+              >
+                <X size={18} strokeWidth={1.8} />
+              </IconButton>
+            </ReaderTooltip>
+          </header>
+          {state.addThoughtAgentRuns.length > 0 ? (
+            <AddThoughtAssistantRunPanel
+              runs={state.addThoughtAgentRuns}
+              celebrating={state.addThoughtCelebrating}
+              onClose={cancel}
+              onRetry={(runs) => void retryAgentThoughts(runs)}
+            />
+          ) : (
+            <MentionComposer
+              className="annotation-discussion-add-editor"
+              accessory={
+                <SegmentedControl
+                  role="tablist"
+                  className="annotation-discussion-add-mode"
+                  aria-label={t('discussion.addThought.mode')}
+                  value={mode}
+                  options={modes.map((value) => ({ value, label: t(`discussion.addThought.${value}Mode`) }))}
+                  onValueChange={events.newThoughtModeChanged}
+                />
+              }
+              agents={agents.mentionable}
+              agentsLabel={t('discussion.addThought.insertMention')}
+              busy={submitting}
+              draft={draft}
+              label={t(`discussion.addThought.${mode}Textarea`)}
+              messageSendShortcut={settings.messageSendShortcut}
+              placeholder={t(`discussion.addThought.${mode}Placeholder`)}
+              submitDisabled={!draft.trim() || !hasAudience}
+              submitLabel={t(submitting ? 'discussion.addThought.adding' : 'discussion.addThought.add')}
+              textareaRef={box}
+              onDraftChange={events.newThoughtDraftChanged}
+              onSubmit={() => void submitNewThought()}
+            />
+          )}
+        </DialogContent>
+      </DialogPortal>
+    </Dialog>
+  )
+}

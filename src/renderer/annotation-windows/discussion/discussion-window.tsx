@@ -1,0 +1,78 @@
+import { MessageCircle } from 'lucide-react'
+import { measureDiscussionWindowTransition } from '#renderer/annotation-windows/capsules/measure.ts'
+import {
+  bindAnnotationWindowTheme,
+  bindAnnotationWindowTitle,
+} from '#renderer/annotation-windows/window/appearance.ts'
+import { bindAnnotationWindowArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import { readAnnotationWindowRoute } from '#renderer/annotation-windows/window/route.ts'
+import {
+  AnnotationWindowFrame,
+  AnnotationWindowStatus,
+} from '#renderer/annotation-windows/window/window-frame.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { bindAssistantRuns } from '#renderer/common/assistant/runs-client.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { createDiscussion, DiscussionContext, useDiscussionWindow } from './discussion-context.ts'
+import { AnnotationDiscussionShell } from './shell.tsx'
+import { UnsentText } from './unsent-text.tsx'
+import { createDiscussionWindowStore, type ReadyDiscussion } from './window-store.ts'
+
+const statusTexts = {
+  loading: 'discussion.loading',
+  missing: 'discussion.missing',
+  removed: 'discussion.deleted',
+} as const
+
+/** Starts loading the annotation that the address names. The bindings live as long as the page. */
+export function createAnnotationDiscussionWindow() {
+  const bridge = getDesktopApi()
+  const { params, ...ids } = readAnnotationWindowRoute()
+  const store = createDiscussionWindowStore(ids)
+
+  bindAnnotationWindowTitle(store, () => discussionWindowTitle(store.ready()))
+  bindAnnotationWindowTheme()
+  const { noteOwnChange } = bindAnnotationWindowArticle(bridge, ids, {
+    loaded: store.loaded,
+    patched: store.reread,
+    missing: () => store.ended({ type: 'missing' }),
+    failed: (error) =>
+      store.ended({ type: 'error', message: errorMessageOrFallback(error, t('discussion.loadFailed')) }),
+  })
+  if (ids.articleId && ids.annotationId) bindAssistantRuns(ids.articleId, store.assistantRunsReceived)
+  bridge.annotations.discussion.onTransition(measureDiscussionWindowTransition)
+
+  return (
+    <DiscussionContext value={createDiscussion(store, bridge.article, noteOwnChange)}>
+      <AnnotationWindowFrame className="annotation-discussion-window" params={params}>
+        <DiscussionScreen />
+      </AnnotationWindowFrame>
+    </DiscussionContext>
+  )
+}
+
+function discussionWindowTitle(discussion: ReadyDiscussion | null): string {
+  if (!discussion) return t('discussion.title')
+  const title = [discussion.annotation.anchor.exact, discussion.articleTitle]
+    .map((text) => text.replace(/\s+/g, ' ').trim())
+    .find(Boolean)
+  return t('discussion.windowTitle', { title: title ?? t('discussion.untitledArticle') })
+}
+
+function DiscussionScreen() {
+  const texts = useTexts()
+  const status = useDiscussionWindow((state) => state.status)
+  if (status.type === 'ready') return <AnnotationDiscussionShell discussion={status} />
+  return (
+    <AnnotationWindowStatus
+      className="annotation-discussion-empty"
+      icon={<MessageCircle size={22} strokeWidth={1.8} />}
+      loading={status.type === 'loading'}
+      message={status.type === 'error' ? status.message : texts.t(statusTexts[status.type])}
+    >
+      <UnsentText />
+    </AnnotationWindowStatus>
+  )
+}

@@ -1,0 +1,21 @@
+import { appToast } from '#renderer/app/state/notices.ts'
+import type { TextKey } from '#renderer/app/texts/i18n.ts'
+import { classifyAssistantError, type AssistantFailure } from '#renderer/common/assistant/failures.ts'
+
+export function logFailure(what: string, details: object): void {
+  console.warn(`[annotation-discussion] ${what}`, details)
+}
+
+/** Logs what was thrown and puts it into the reader's words. */
+export function explainFailure(
+  what: string,
+  details: { error: unknown; [id: string]: unknown },
+  fallback: TextKey,
+): AssistantFailure {
+  logFailure(what, details)
+  return classifyAssistantError(details.error, fallback)
+}
+
+export function announceFailure(...failure: Parameters<typeof explainFailure>): void {
+  appToast.error(explainFailure(...failure).message)
+}

@@ -1,0 +1,78 @@
+import { useState, type KeyboardEvent, type RefObject } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { Comment } from '#shared/annotations.ts'
+import { useDiscussion } from './discussion-context.ts'
+
+interface InlineEditorProps {
+  message: Comment
+  draft: string
+  /** Is there again once the editor has closed. */
+  returnFocus: RefObject<HTMLElement | null>
+}
+
+function focusAtEnd(box: HTMLTextAreaElement | null) {
+  box?.focus()
+  box?.setSelectionRange(box.value.length, box.value.length)
+}
+
+export function InlineEditor({ message, draft, returnFocus }: InlineEditorProps) {
+  const { t } = useTexts()
+  const { events, editComment } = useDiscussion()
+  const [saving, setSaving] = useState(false)
+  const canSave = !saving && draft.trim() !== '' && draft.trim() !== message.content
+  const giveFocusBack = () => requestAnimationFrame(() => returnFocus.current?.focus())
+
+  async function save() {
+    setSaving(true)
+    await editComment(message.id, draft)
+    setSaving(false)
+    giveFocusBack()
+  }
+
+  function cancel() {
+    events.editEnded(message.id)
+    giveFocusBack()
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const cancels = event.key === 'Escape' && !event.nativeEvent.isComposing
+    if (!cancels && !isMessageSendShortcutEvent(event, 'mod-enter')) return
+    event.preventDefault()
+    if (cancels && !saving) cancel()
+    else if (canSave) void save()
+  }
+
+  return (
+    <div className="annotation-discussion-inline-editor">
+      <textarea
+        ref={focusAtEnd}
+        className="annotation-discussion-inline-textarea"
+        aria-label={t('discussion.editMessageAria')}
+        dir="auto"
+        rows={3}
+        readOnly={saving}
+        value={draft}
+        onChange={({ currentTarget }) => events.editDraftChanged(message.id, currentTarget.value)}
+        onKeyDown={onKeyDown}
+      />
+      <Button
+        variant="ghost"
+        className="annotation-discussion-inline-cancel"
+        disabled={saving}
+        onClick={cancel}
+      >
+        {t('common.cancel')}
+      </Button>
+      <Button
+        variant="secondary"
+        className="annotation-discussion-inline-save"
+        disabled={!canSave}
+        onClick={() => void save()}
+      >
+        {t('common.save')}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,119 @@
+import { RefreshCw, Send, Settings2 } from 'lucide-react'
+import { useRef } from 'react'
+import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { AssistantFailure } from '#renderer/common/assistant/failures.ts'
+import type { Comment } from '#shared/annotations.ts'
+import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
+import { logFailure } from './failures.ts'
+import type { ReplyDeliveryTarget } from './shell-state.ts'
+import { agentOfThought } from './threads.ts'
+import type { ReadyDiscussion } from './window-store.ts'
+
+export function ReplyBox({
+  discussion: { agents, settings },
+  root,
+}: {
+  discussion: ReadyDiscussion
+  root: Comment
+}) {
+  const { t } = useTexts()
+  const { store, events, submitReply, retryFailedReply } = useDiscussion()
+  const { replyDraft, sendingReply, deletingCommentId, replyError, deliveryErrors } = useDiscussionWindow(
+    (state) => state,
+  )
+  const box = useRef<HTMLTextAreaElement>(null)
+  const focus = () => box.current?.focus()
+  useMountEffect(() => {
+    if (!store.getState().newThoughtOpen) focus()
+  })
+
+  const failures: FailureLineProps[] = [
+    ...(replyError && (replyError.threadId ?? root.id) === root.id ? [{ failure: replyError.failure }] : []),
+    ...deliveryErrors.filter(({ delivery }) => delivery.threadId === root.id),
+  ]
+  const lines = failures.map((line) => (
+    <FailureLine
+      key={line.delivery?.agent.id ?? ''}
+      {...line}
+      busy={sendingReply}
+      onRetry={(delivery) => {
+        focus()
+        void retryFailedReply(delivery)
+      }}
+    />
+  ))
+  const author = agentOfThought(root, agents.mentionable)
+
+  return (
+    <MentionComposer
+      className="annotation-discussion-composer-input"
+      agents={agents.mentionable}
+      agentsLabel={t('discussion.threadView.mentionableAssistants')}
+      busy={sendingReply}
+      draft={replyDraft}
+      label={t('discussion.threadView.reply')}
+      messageSendShortcut={settings.messageSendShortcut}
+      placeholder={
+        author
+          ? t('discussion.replyAgentPlaceholder', { name: author.nickname })
+          : t('discussion.replyPlaceholder')
+      }
+      status={lines.length > 0 ? lines : sendingReply && t('discussion.sending')}
+      // A thought that is still being written has no id that a reply could keep.
+      submitDisabled={!replyDraft.trim() || deletingCommentId === root.id || root.pending}
+      submitIcon={<Send size={14} strokeWidth={1.8} />}
+      submitLabel={t('discussion.threadView.reply')}
+      submitVariant="secondary"
+      textareaRef={box}
+      onDraftChange={events.replyDraftChanged}
+      onSubmit={() => {
+        focus()
+        void submitReply(root)
+      }}
+    />
+  )
+}
+
+interface FailureLineProps {
+  failure: AssistantFailure
+  delivery?: ReplyDeliveryTarget
+}
+
+function openModelSettings() {
+  getDesktopApi()
+    .assistant.openModelSettings()
+    .catch((error: unknown) => logFailure('model settings failed to open', { error }))
+}
+
+function FailureLine(
+  props: FailureLineProps & { busy: boolean; onRetry: (delivery: ReplyDeliveryTarget) => void },
+) {
+  const { t } = useTexts()
+  const { failure, delivery, busy, onRetry } = props
+  return (
+    <div role="alert" className="annotation-discussion-composer-error">
+      <span>
+        {delivery && `@${delivery.agent.username} `}
+        {failure.message}
+      </span>
+      <span className="annotation-discussion-composer-error-actions">
+        {failure.openSettings && (
+          <Button variant="ghost" onClick={openModelSettings}>
+            <Settings2 size={13} />
+            {t('assistantErrors.openModelSettings')}
+          </Button>
+        )}
+        {failure.canRetry && delivery && (
+          <Button variant="ghost" disabled={busy} onClick={() => onRetry(delivery)}>
+            <RefreshCw size={13} />
+            {t('discussion.retry')}
+          </Button>
+        )}
+      </span>
+    </div>
+  )
+}

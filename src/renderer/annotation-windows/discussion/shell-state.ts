@@ -1,0 +1,161 @@
+import type { AssistantFailure } from '#renderer/common/assistant/failures.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+
+export type MessageLayout = 'split' | 'left'
+export type NewThoughtMode = 'self' | 'assistant'
+
+/** One agent that was asked for a thought of its own. */
+export interface AddThoughtAgentRun {
+  agent: AgentPublicIdentity
+  instruction: string
+  status: 'active' | 'done' | 'failed'
+  errorMessage?: string
+}
+
+/** One agent that was asked to answer a comment of the reader. */
+export interface ReplyDeliveryTarget {
+  agent: AgentPublicIdentity
+  threadId: string
+  sourceCommentId: string
+  /** All whom that comment asked. */
+  targetAgents: AgentPublicIdentity[]
+  allowDisabledAgentForRule?: boolean
+}
+
+export interface ReplyDeliveryError {
+  delivery: ReplyDeliveryTarget
+  failure: AssistantFailure
+}
+
+/** What the window holds besides the annotation. None of it is saved. */
+export interface DiscussionShellState {
+  selectedThoughtId: string | null
+  pinnedThoughtIds: string[]
+  layoutMode: MessageLayout
+  deletingCommentId: string | null
+  /** The text of each open inline editor, by comment. */
+  editDrafts: Record<string, string>
+
+  /** There is one for all threads. */
+  replyDraft: string
+  sendingReply: boolean
+  /** Without a thread it shows under every one. */
+  replyError: { failure: AssistantFailure; threadId: string | null } | null
+  deliveryErrors: ReplyDeliveryError[]
+
+  newThoughtOpen: boolean
+  newThoughtDraft: string
+  newThoughtMode: NewThoughtMode
+  submittingThought: boolean
+  addThoughtAgentRuns: AddThoughtAgentRun[]
+  addThoughtCelebrating: boolean
+}
+
+const closedDialog = {
+  newThoughtOpen: false,
+  newThoughtDraft: '',
+  addThoughtAgentRuns: [],
+  addThoughtCelebrating: false,
+}
+
+export const initialDiscussionShellState: DiscussionShellState = {
+  selectedThoughtId: null,
+  pinnedThoughtIds: [],
+  layoutMode: 'split',
+  deletingCommentId: null,
+  editDrafts: {},
+  replyDraft: '',
+  sendingReply: false,
+  replyError: null,
+  deliveryErrors: [],
+  ...closedDialog,
+  newThoughtMode: 'self',
+  submittingThought: false,
+}
+
+type State = DiscussionShellState
+
+/** What can happen in the window, each with the fields that it changes. */
+export function createShellEvents(update: (change: (state: State) => Partial<State>) => void) {
+  const set = (fields: Partial<State>) => update(() => fields)
+
+  const changeRuns = (agentIds: string[], fields: Pick<AddThoughtAgentRun, 'status' | 'errorMessage'>) =>
+    update(({ addThoughtAgentRuns: runs }) => ({
+      addThoughtAgentRuns: runs.map((run) =>
+        agentIds.includes(run.agent.id) ? { ...run, errorMessage: undefined, ...fields } : run,
+      ),
+    }))
+
+  /** A thread has at most one failure for each agent. */
+  const setDeliveryFailure = (delivery: ReplyDeliveryTarget, failure?: AssistantFailure) =>
+    update(({ deliveryErrors }) => ({
+      deliveryErrors: deliveryErrors
+        .filter(
+          ({ delivery: { threadId, agent } }) =>
+            threadId !== delivery.threadId || agent.id !== delivery.agent.id,
+        )
+        .concat(failure ? { delivery, failure } : []),
+    }))
+
+  return {
+    thoughtSelected: (selectedThoughtId: string | null) => set({ selectedThoughtId }),
+    thoughtPinToggled: (id: string) =>
+      update(({ pinnedThoughtIds: ids }) => ({
+        pinnedThoughtIds: ids.includes(id) ? without(ids, id) : [...ids, id],
+      })),
+    layoutModeChanged: (layoutMode: MessageLayout) => set({ layoutMode }),
+
+    editDraftChanged: (id: string, draft: string) =>
+      update(({ editDrafts }) => ({ editDrafts: { ...editDrafts, [id]: draft } })),
+    editEnded: (id: string) => update(({ editDrafts: { [id]: _ended, ...editDrafts } }) => ({ editDrafts })),
+
+    commentDeleteStarted: (deletingCommentId: string) => set({ deletingCommentId, replyError: null }),
+    commentDeleted: (id: string) =>
+      update(({ pinnedThoughtIds }) => ({
+        deletingCommentId: null,
+        pinnedThoughtIds: without(pinnedThoughtIds, id),
+      })),
+    commentDeleteFailed: (message: string) =>
+      set({
+        deletingCommentId: null,
+        replyError: {
+          failure: { kind: 'unknown', message, canRetry: false, openSettings: false },
+          threadId: null,
+        },
+      }),
+
+    replyDraftChanged: (replyDraft: string) => set({ replyDraft }),
+    replySubmitted: () => set({ replyDraft: '', replyError: null, sendingReply: true }),
+    replyFailed: (failure: AssistantFailure, threadId: string, restoredDraft: string) =>
+      set({ replyError: { failure, threadId }, replyDraft: restoredDraft }),
+    replySettled: () => set({ sendingReply: false }),
+    replyDeliveryFailed: (delivery: ReplyDeliveryTarget, failure: AssistantFailure) =>
+      setDeliveryFailure(delivery, failure),
+    replyDeliverySucceeded: (delivery: ReplyDeliveryTarget) => setDeliveryFailure(delivery),
+    replyRetryStarted(delivery: ReplyDeliveryTarget) {
+      setDeliveryFailure(delivery)
+      set({ sendingReply: true })
+    },
+
+    newThoughtOpened: (newThoughtDraft = '') =>
+      set({ newThoughtOpen: true, newThoughtDraft, newThoughtMode: 'self' }),
+    newThoughtClosed: () => set(closedDialog),
+    newThoughtDraftChanged: (newThoughtDraft: string) => set({ newThoughtDraft }),
+    newThoughtModeChanged: (newThoughtMode: NewThoughtMode) => set({ newThoughtMode }),
+    thoughtSubmitStarted: () => set({ submittingThought: true }),
+    thoughtSubmitSettled: () => set({ submittingThought: false }),
+    assistantThoughtRunsStarted: (addThoughtAgentRuns: AddThoughtAgentRun[]) => set({ addThoughtAgentRuns }),
+    assistantThoughtRetryStarted: (agentIds: string[]) => changeRuns(agentIds, { status: 'active' }),
+    assistantThoughtFailed: (agentId: string, errorMessage: string) =>
+      changeRuns([agentId], { status: 'failed', errorMessage }),
+    assistantThoughtFinished(agentId: string, commentId: string | undefined) {
+      changeRuns([agentId], { status: 'done' })
+      if (commentId) set({ selectedThoughtId: commentId })
+    },
+    assistantThoughtsCelebrated: () => set({ addThoughtCelebrating: true }),
+  }
+}
+
+export type ShellEvents = ReturnType<typeof createShellEvents>
+
+const without = (ids: string[], id: string) => ids.filter((other) => other !== id)

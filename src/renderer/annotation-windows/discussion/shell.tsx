@@ -1,0 +1,136 @@
+import { Columns2, MessageCircle, TextAlignStart } from 'lucide-react'
+import { useCallback, useMemo, useReducer } from 'react'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
+import { stopAppSoundEffect } from '#renderer/app/kit/sounds.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { AddThoughtDialog } from './add-thought-dialog.tsx'
+import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
+import { DiscussionQuote } from './quote.tsx'
+import { initialRailState, isRailExpanded, railClassNames, railReducer } from './rail-state.ts'
+import { DiscussionThreadView } from './thread-view.tsx'
+import { discussionThreads, runPlaceholders } from './threads.ts'
+import { ThoughtRail } from './thought-rail.tsx'
+import { UnsentText } from './unsent-text.tsx'
+import type { ReadyDiscussion } from './window-store.ts'
+import './shell.css'
+
+export function AnnotationDiscussionShell({ discussion }: { discussion: ReadyDiscussion }) {
+  const { t } = useTexts()
+  const { events, receiveThoughtDraft } = useDiscussion()
+  const [runs, pinnedIds, selectedId, dialogOpen] = useDiscussionWindow(
+    (state) =>
+      [state.assistantRuns, state.pinnedThoughtIds, state.selectedThoughtId, state.newThoughtOpen] as const,
+  )
+  const {
+    annotation: { comments },
+    agents,
+  } = discussion
+  const threads = useMemo(
+    () => discussionThreads([...comments, ...runPlaceholders(comments, runs, agents.answering)], pinnedIds),
+    [comments, runs, agents, pinnedIds],
+  )
+  const selected = threads.find(({ root }) => root.id === selectedId) ?? threads[0]
+
+  const [rail, tellRail] = useReducer(railReducer, initialRailState)
+  const watchWidth = useCallback((layout: HTMLElement) => {
+    const measure = () => tellRail({ type: 'measured', width: layout.clientWidth })
+    const observer = new ResizeObserver(measure)
+    observer.observe(layout)
+    measure()
+    return () => observer.disconnect()
+  }, [])
+
+  useMountEffect(() => {
+    const stop = getDesktopApi().annotations.discussion.onThoughtDraftAvailable(
+      () => void receiveThoughtDraft(),
+    )
+    void receiveThoughtDraft()
+    return () => {
+      stop()
+      stopAppSoundEffect('discussion.assistant_thought_writing')
+    }
+  })
+
+  return (
+    <>
+      <DiscussionQuote discussion={discussion} />
+      <section
+        ref={watchWidth}
+        className={classNames('annotation-discussion-layout', ...railClassNames(rail))}
+        aria-label={t('discussion.window')}
+      >
+        <ThoughtRail
+          discussion={discussion}
+          threads={threads}
+          selected={selected}
+          expanded={isRailExpanded(rail)}
+          onToggle={() => tellRail({ type: 'toggled' })}
+          onSelect={(id) => {
+            events.thoughtSelected(id)
+            tellRail({ type: 'thoughtSelected' })
+          }}
+        />
+        <section
+          className="annotation-discussion-thread"
+          onTransitionEnd={({ target, currentTarget, propertyName }) => {
+            if (target === currentTarget && propertyName === 'margin-left') tellRail({ type: 'slideEnded' })
+          }}
+        >
+          <header>
+            <h2>{t('discussion.thread')}</h2>
+            <AnnotationLayoutControl />
+          </header>
+          {selected ? (
+            <DiscussionThreadView discussion={discussion} thread={selected} />
+          ) : (
+            <div className="annotation-discussion-placeholder">
+              <UnsentText otherwise={<SelectionHint />} />
+            </div>
+          )}
+        </section>
+      </section>
+      {dialogOpen && <AddThoughtDialog discussion={discussion} />}
+    </>
+  )
+}
+
+function SelectionHint() {
+  const { t } = useTexts()
+  return (
+    <>
+      <MessageCircle size={22} strokeWidth={1.8} />
+      <strong>{t('discussion.selectThoughtTitle')}</strong>
+      <p>{t('discussion.selectThoughtDescription')}</p>
+    </>
+  )
+}
+
+const layouts = [
+  ['split', Columns2],
+  ['left', TextAlignStart],
+] as const
+
+function AnnotationLayoutControl() {
+  const { t } = useTexts()
+  const { events } = useDiscussion()
+  return (
+    <SegmentedControl
+      className="annotation-layout-control"
+      aria-label={t('discussion.layout.label')}
+      value={useDiscussionWindow((state) => state.layoutMode)}
+      options={layouts.map(([value, Icon]) => ({
+        value,
+        label: (
+          <>
+            <Icon size={14} strokeWidth={1.8} />
+            {t(`discussion.layout.${value}`)}
+          </>
+        ),
+      }))}
+      onValueChange={events.layoutModeChanged}
+    />
+  )
+}

@@ -1,0 +1,86 @@
+import { annotationAgentAuthorRef, findAgentIdentity } from '#core/reader/authors.ts'
+import { annotationCommentThreads, compareCommentsOldestFirst } from '#core/reader/comment-threads.ts'
+import { findMentionedAgents } from '#core/reader/mentions.ts'
+import type { LiveAssistantRun } from '#renderer/common/assistant/live-runs.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Comment } from '#shared/annotations.ts'
+
+/** A thought with its replies, oldest first. */
+export interface DiscussionThread {
+  root: Comment
+  replies: Comment[]
+  updatedAt: string
+  isPinned: boolean
+  /** An agent is still writing in it. */
+  pending: boolean
+}
+
+/** Pinned threads first, then the ones last written in. */
+export function discussionThreads(
+  comments: readonly Comment[],
+  pinnedIds: readonly string[],
+): DiscussionThread[] {
+  return annotationCommentThreads(comments)
+    .map(({ root, replies }) => ({
+      root,
+      replies: replies.toSorted(compareCommentsOldestFirst),
+      latest: replies.reduce((a, b) => (compareCommentsOldestFirst(a, b) < 0 ? b : a), root),
+      isPinned: pinnedIds.includes(root.id),
+      pending: [root, ...replies].some(({ pending }) => pending),
+    }))
+    .toSorted(
+      (a, b) => Number(b.isPinned) - Number(a.isPinned) || compareCommentsOldestFirst(b.latest, a.latest),
+    )
+    .map(({ latest, ...thread }) => ({ ...thread, updatedAt: latest.createdAt }))
+}
+
+/** Stand for the answers that are being written, until the saved ones have arrived. */
+export function runPlaceholders(
+  comments: readonly Comment[],
+  runs: readonly LiveAssistantRun[],
+  agents: readonly AgentPublicIdentity[],
+): Comment[] {
+  const holds = (commentId: string | undefined) => comments.some(({ id }) => id === commentId)
+  return runs.flatMap(({ runKey, agentId, channel, commentId, text, steps, startedAt }) => {
+    const agent = agents.find(({ id }) => id === agentId)
+    const replyTo = channel.kind === 'thread' ? channel.threadId : undefined
+    if (!agent || holds(commentId) || (replyTo && !holds(replyTo))) return []
+    return {
+      id: `assistant-run:${runKey}`,
+      author: annotationAgentAuthorRef(agent),
+      content: text,
+      createdAt: startedAt,
+      pending: true,
+      replyTo,
+      assistantProgress: steps.length > 0 ? { steps } : undefined,
+    }
+  })
+}
+
+export function agentOfThought({ author }: Comment, agents: readonly AgentPublicIdentity[]) {
+  return author.kind === 'agent' ? findAgentIdentity(author.agentId, author.username, agents) : null
+}
+
+/** Who answers a reply: the enabled agents it mentions; else the disabled ones; else whoever wrote the thought. */
+export function replyTargets(reply: string, root: Comment, agents: readonly AgentPublicIdentity[]) {
+  const invited = findMentionedAgents(
+    reply,
+    agents.filter(({ enabled }) => enabled),
+  )
+  if (invited.length > 0) return { agents: invited, allowDisabledAgentForRule: false }
+  const mentioned = findMentionedAgents(reply, agents)
+  const author = agentOfThought(root, agents)
+  return { agents: mentioned.length > 0 || !author ? mentioned : [author], allowDisabledAgentForRule: true }
+}
+
+export type GroupPosition = 'single' | 'first' | 'mid' | 'last'
+
+const speakerOf = ({ author }: Comment) =>
+  author.kind === 'agent' ? `agent:${author.agentId}` : `user:${author.userId}`
+
+/** Where a message stands among consecutive ones of the same speaker. */
+export function discussionGroupPosition(message: Comment, previous?: Comment, next?: Comment): GroupPosition {
+  const [follows, goesOn] = [previous, next].map((other) => other && speakerOf(other) === speakerOf(message))
+  if (follows) return goesOn ? 'mid' : 'last'
+  return goesOn ? 'first' : 'single'
+}

@@ -1,0 +1,54 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+
+const BOTTOM_TOLERANCE = 56
+
+/**
+ * Keeps a thread's end in view as it grows, until the reader scrolls away from it. A thought without replies
+ * is read from its top.
+ */
+export function useFollowBottom(threadId: string, hasReplies: boolean) {
+  const scrollerRef = useRef<HTMLDivElement>(null)
+  const following = useRef(true)
+  const [isAway, setIsAway] = useState(false)
+
+  useLayoutEffect(() => {
+    const scroller = scrollerRef.current
+    if (!scroller) return undefined
+    following.current = hasReplies
+    scroller.scrollTop = hasReplies ? scroller.scrollHeight : 0
+    if (!hasReplies) return undefined
+    let lastTop = scroller.scrollTop
+
+    const onScroll = () => {
+      const { scrollHeight, scrollTop, clientHeight } = scroller
+      // The end also moves away by growing; only scrolling up lets go of it.
+      if (scrollHeight - scrollTop - clientHeight <= BOTTOM_TOLERANCE) following.current = true
+      else if (scrollTop < lastTop) following.current = false
+      lastTop = scrollTop
+      setIsAway(!following.current)
+    }
+    const observer = new ResizeObserver(() => {
+      if (following.current) scroller.scrollTop = scroller.scrollHeight
+      onScroll()
+    })
+    for (const element of [scroller, ...scroller.children]) observer.observe(element)
+    scroller.addEventListener('scroll', onScroll)
+    return () => {
+      observer.disconnect()
+      scroller.removeEventListener('scroll', onScroll)
+    }
+  }, [threadId, hasReplies])
+
+  function scrollToBottom() {
+    const scroller = scrollerRef.current
+    following.current = true
+    setIsAway(false)
+    scroller?.scrollTo({
+      top: scroller.scrollHeight,
+      behavior: prefersReducedMotion() ? 'instant' : 'smooth',
+    })
+  }
+
+  return { scrollerRef, isAway: isAway && hasReplies, scrollToBottom }
+}

@@ -1,0 +1,108 @@
+import { createStore } from 'zustand'
+import type { AnnotationInArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
+import { publicPersonaAgents } from '#renderer/app/state/agents/public-agents.ts'
+import {
+  assistantRunScope,
+  mergeAssistantRuns,
+  type LiveAssistantRun,
+} from '#renderer/common/assistant/live-runs.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import type { Annotation, AnnotationIds } from '#shared/annotations.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import { createShellEvents, initialDiscussionShellState, type DiscussionShellState } from './shell-state.ts'
+import { discussionThreads } from './threads.ts'
+
+export interface DiscussionAgents {
+  /** All of them, since what a disabled one once wrote still needs its author. */
+  personas: AgentPublicIdentity[]
+  /** Those that can answer in a thread, enabled or not. */
+  answering: AgentPublicIdentity[]
+  mentionable: AgentPublicIdentity[]
+}
+
+export interface ReadyDiscussion {
+  type: 'ready'
+  annotation: Annotation
+  articleTitle: string
+  agents: DiscussionAgents
+  settings: AppSettings
+  userProfile: UserProfile
+}
+
+export type DiscussionWindowStatus =
+  | { type: 'loading' | 'missing' | 'removed' }
+  | { type: 'error'; message: string }
+  | ReadyDiscussion
+
+export interface DiscussionWindowState extends DiscussionShellState {
+  status: DiscussionWindowStatus
+  assistantRuns: LiveAssistantRun[]
+}
+
+export type DiscussionWindowStore = ReturnType<typeof createDiscussionWindowStore>
+
+export function createDiscussionWindowStore(ids: AnnotationIds) {
+  const store = createStore<DiscussionWindowState>(() => ({
+    ...initialDiscussionShellState,
+    status: { type: 'loading' },
+    assistantRuns: [],
+  }))
+  const scope = assistantRunScope({ kind: 'annotation', annotationId: ids.annotationId })
+
+  /** A run goes in the same step in which its saved answer comes. */
+  function show(status: DiscussionWindowStatus, runs = store.getState().assistantRuns) {
+    const comments = status.type === 'ready' ? status.annotation.comments : []
+    const unsaved = runs.filter(({ commentId }) => !comments.some(({ id }) => id === commentId))
+    store.setState({ status, assistantRuns: unsaved.length < runs.length ? unsaved : runs })
+  }
+
+  /** Null on the status screens. */
+  function ready(): ReadyDiscussion | null {
+    const { status } = store.getState()
+    return status.type === 'ready' ? status : null
+  }
+
+  function changeReady(change: (current: ReadyDiscussion) => Partial<ReadyDiscussion>) {
+    const current = ready()
+    if (current) show({ ...current, ...change(current) })
+  }
+
+  return {
+    ...store,
+    ids,
+    ready,
+    events: createShellEvents(store.setState),
+
+    loaded: ({ article, annotation }: AnnotationInArticle, { agents, settings, user }: DesktopStore) => {
+      const personas = publicPersonaAgents(agents, settings.uiLanguage)
+      const answering = personas.filter(({ kind }) => kind === 'annotation')
+      store.setState({ selectedThoughtId: discussionThreads(annotation.comments, [])[0]?.root.id ?? null })
+      show({
+        type: 'ready',
+        annotation,
+        articleTitle: article.title,
+        agents: { personas, answering, mentionable: answering.filter(({ enabled }) => enabled) },
+        settings,
+        userProfile: annotationUserProfile(annotation, article, user),
+      })
+    },
+    reread: ({ article, annotation }: AnnotationInArticle) =>
+      changeReady(({ userProfile }) => ({
+        annotation,
+        articleTitle: article.title,
+        userProfile: annotationUserProfile(annotation, article, userProfile),
+      })),
+    /** Works on the newest annotation, so that what arrived during a save is kept. */
+    changeAnnotation: (change: (annotation: Annotation) => Annotation) =>
+      changeReady(({ annotation }) => ({ annotation: change(annotation) })),
+    ended: (status: Exclude<DiscussionWindowStatus, ReadyDiscussion>) => show(status),
+    assistantRunsReceived: (events: AssistantRunEvent[], initial: boolean) => {
+      const { status, assistantRuns } = store.getState()
+      show(status, mergeAssistantRuns(assistantRuns, events, { articleId: ids.articleId, scope }, initial))
+    },
+  }
+}

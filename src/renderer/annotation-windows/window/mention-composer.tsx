@@ -1,0 +1,170 @@
+import {
+  useId,
+  useState,
+  type ComponentProps,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react'
+import { flushSync } from 'react-dom'
+import { getMentionQuery } from '#core/reader/mentions.ts'
+import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
+import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
+import { matchesAgentMentionQuery } from '#renderer/common/assistant/mentions.ts'
+import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import { insertMentionAtSelection } from './mention-text.ts'
+import './mention-composer.css'
+
+type ComposerProps = ComponentProps<typeof FloatingComposer>
+
+interface MentionComposerProps extends Omit<
+  ComposerProps,
+  'textarea' | 'mentionAgents' | 'mentionMenu' | 'accessory'
+> {
+  agents: readonly AgentPublicIdentity[]
+  agentsLabel: string
+  /** Before the agents' pictures. */
+  accessory?: ReactNode
+  draft: string
+  label: string
+  placeholder: string
+  textareaRef: RefObject<HTMLTextAreaElement | null>
+  onDraftChange: (draft: string) => void
+}
+
+const arrowSteps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 }
+
+/** A composer in which agents are called on: by typing "@", or by pressing their picture. */
+export function MentionComposer(props: MentionComposerProps) {
+  const {
+    agents,
+    agentsLabel,
+    accessory,
+    draft,
+    label,
+    placeholder,
+    textareaRef,
+    onDraftChange,
+    ...composer
+  } = props
+  const menuId = useId()
+  const [caret, setCaret] = useState(draft.length)
+  const [highlight, setHighlight] = useState({ query: '', index: 0 })
+
+  const mention = composer.busy ? null : getMentionQuery(draft, caret)
+  const matches = mention ? agents.filter((agent) => matchesAgentMentionQuery(agent, mention.query)) : []
+  const active = highlight.query === mention?.query && highlight.index < matches.length ? highlight.index : 0
+
+  function noteCaret({ value, selectionStart }: HTMLTextAreaElement) {
+    setCaret(selectionStart)
+    if (highlight.index > 0 && getMentionQuery(value, selectionStart)?.query !== highlight.query)
+      setHighlight({ query: '', index: 0 })
+  }
+
+  function insert({ username }: AgentPublicIdentity) {
+    const box = textareaRef.current
+    if (!box || composer.busy) return
+    const { selectionStart: start, selectionEnd: end } = box
+    const next = insertMentionAtSelection(draft, username, start, end, getMentionQuery(draft, start))
+    flushSync(() => onDraftChange(next.content))
+    box.focus()
+    box.setSelectionRange(next.caretIndex, next.caretIndex)
+    noteCaret(box)
+  }
+
+  function steerMenu(event: KeyboardEvent) {
+    const agent = matches[active]
+    if (!mention || !agent || event.nativeEvent.isComposing) return
+    const step = arrowSteps[event.key]
+    if (step) setHighlight({ query: mention.query, index: (active + step + matches.length) % matches.length })
+    else if (event.key === 'Tab' || isMessageSendShortcutEvent(event, 'enter')) insert(agent)
+    else return
+    event.preventDefault()
+  }
+
+  const hasMenu = matches.length > 0
+  return (
+    <FloatingComposer
+      {...composer}
+      className={classNames('mention-composer', composer.className)}
+      textarea={{
+        ref: textareaRef,
+        rows: 1,
+        value: draft,
+        placeholder,
+        'aria-label': label,
+        'aria-controls': hasMenu ? menuId : undefined,
+        'aria-activedescendant': hasMenu ? `${menuId}-${active}` : undefined,
+        onChange: ({ currentTarget }) => {
+          onDraftChange(currentTarget.value)
+          noteCaret(currentTarget)
+        },
+        onSelect: ({ currentTarget }) => noteCaret(currentTarget),
+        onKeyDown: steerMenu,
+      }}
+      mentionAgents={agents}
+      mentionMenu={
+        hasMenu && (
+          <MentionMenu id={menuId} label={agentsLabel} agents={matches} active={active} onChoose={insert} />
+        )
+      }
+      accessory={
+        <>
+          {accessory}
+          <AgentAvatarStack
+            className="annotation-discussion-agent-dock"
+            agents={agents}
+            ariaLabel={agentsLabel}
+            revealLabelOnDoubleClick={false}
+            onAgentClick={insert}
+          />
+        </>
+      }
+    />
+  )
+}
+
+interface MentionMenuProps {
+  id: string
+  label: string
+  agents: AgentPublicIdentity[]
+  active: number
+  onChoose: (agent: AgentPublicIdentity) => void
+}
+
+function scrollIntoView(row: HTMLElement | null) {
+  row?.scrollIntoView({ block: 'nearest' })
+}
+
+function MentionMenu({ id, label, agents, active, onChoose }: MentionMenuProps) {
+  return (
+    <div
+      id={id}
+      role="listbox"
+      aria-label={label}
+      className="reader-agent-menu annotation-discussion-mention-menu"
+    >
+      {agents.map((agent, index) => (
+        <button
+          key={agent.id}
+          ref={index === active ? scrollIntoView : undefined}
+          id={`${id}-${index}`}
+          type="button"
+          role="option"
+          tabIndex={-1}
+          aria-selected={index === active}
+          className={classNames(index === active && 'is-active')}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onChoose(agent)}
+        >
+          <AvatarBadge avatar={agent.avatar} fallback={Array.from(agent.nickname)[0]} />
+          <strong>{agent.nickname}</strong>
+          <span>@{agent.username}</span>
+        </button>
+      ))}
+    </div>
+  )
+}

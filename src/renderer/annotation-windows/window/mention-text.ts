@@ -1,0 +1,30 @@
+import type { MentionQuery } from '#core/reader/mentions.ts'
+import { mentionDraftWithAgent, type MentionAgent } from '#renderer/common/assistant/mentions.ts'
+
+/** Completes the mention being typed, or else puts one in place of the selection, set off by blanks. */
+export function insertMentionAtSelection(
+  content: string,
+  username: string,
+  selectionStart: number,
+  selectionEnd: number,
+  query: MentionQuery | null,
+) {
+  if (query && selectionStart === selectionEnd) return mentionDraftWithAgent(content, username, query)
+  const before = content.slice(0, Math.max(0, Math.min(selectionStart, selectionEnd)))
+  const after = content.slice(Math.max(selectionStart, selectionEnd, 0))
+  const head = `${before}${/\S$/.test(before) ? ' ' : ''}@${username}`
+  return { content: `${head}${/^\s/.test(after) ? '' : ' '}${after}`, caretIndex: head.length + 1 }
+}
+
+/** What is left for the agents to do once their names are taken out. */
+export function agentInstructionFromNote(
+  note: string,
+  agents: readonly Pick<MentionAgent, 'username' | 'nickname'>[],
+): string {
+  return agents
+    .flatMap(({ username, nickname }) => [username, nickname].filter(Boolean))
+    .map((handle) => new RegExp(`(^|\\s)@${RegExp.escape(handle)}(?=[\\s，。,.!?！？、;；:]|$)`, 'g'))
+    .reduce((text, mention) => text.replace(mention, ' '), note)
+    .replace(/\s+/g, ' ')
+    .trim()
+}

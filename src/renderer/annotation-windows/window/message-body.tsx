@@ -1,0 +1,52 @@
+import { useMemo } from 'react'
+import { useStreamingWordReveal } from '#renderer/app/kit/word-reveal.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { MentionAgent } from '#renderer/common/assistant/mentions.ts'
+import type { Comment } from '#shared/annotations.ts'
+import { renderDiscussionMessageMarkdown } from './message-html.ts'
+import './message-body.css'
+
+const REPLY_DOTS = 16
+
+interface MessageMarkdownProps {
+  message: Pick<Comment, 'id' | 'author' | 'content'>
+  agents: readonly MentionAgent[]
+  streaming: boolean
+}
+
+export function MessageMarkdown({
+  message: { id, author, content },
+  agents,
+  streaming,
+}: MessageMarkdownProps) {
+  const html = useMemo(
+    () => ({ __html: renderDiscussionMessageMarkdown(content, agents, author.kind) }),
+    [content, agents, author.kind],
+  )
+  const reveal = useStreamingWordReveal(id, streaming)
+  return (
+    <div
+      key={content}
+      ref={reveal}
+      className="annotation-discussion-markdown"
+      dir="auto"
+      dangerouslySetInnerHTML={html}
+    />
+  )
+}
+
+/** Stands for an answer that has no word yet. */
+export function ReplyDots({ nickname }: { nickname: string }) {
+  const { t } = useTexts()
+  return (
+    <div
+      role="status"
+      className="annotation-discussion-reply-dots"
+      aria-label={`${nickname} ${t('discussion.replying')}`}
+    >
+      {Array.from({ length: REPLY_DOTS }, (_, index) => (
+        <i key={index} style={{ '--dot-index': index }} />
+      ))}
+    </div>
+  )
+}

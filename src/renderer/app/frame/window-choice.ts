@@ -1,0 +1,16 @@
+import type { ReactNode } from 'react'
+import { annotationWindowRoutes } from '#shared/annotation-windows.ts'
+
+const annotationWindows = new Map<string | null, () => Promise<() => ReactNode>>([
+  [
+    annotationWindowRoutes.discussion,
+    async () =>
+      (await import('#renderer/annotation-windows/discussion/discussion-window.tsx'))
+        .createAnnotationDiscussionWindow,
+  ],
+])
+
+/** Starts loading the annotation window that the page's address names. Nothing in the main window. */
+export function loadAnnotationWindow() {
+  return annotationWindows.get(new URLSearchParams(location.search).get('window'))?.()
+}

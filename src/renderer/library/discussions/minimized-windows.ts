@@ -1,0 +1,59 @@
+import { createStore } from 'zustand'
+import type { DockCorner } from '#renderer/annotation-windows/capsules/dock-geometry.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import type { DiscussionWindowRecord, DiscussionWindowStateEvent } from '#shared/annotation-windows.ts'
+
+type CapsulesModule = typeof import('#renderer/annotation-windows/capsules/capsules.tsx')
+
+interface DockState {
+  /** Of all articles, in the order in which they were minimised. */
+  windows: DiscussionWindowRecord[]
+  corner: DockCorner
+  /** Loaded with the first discussion window, so that its capsule is there in time. */
+  capsules: CapsulesModule | null
+}
+
+export const discussionDock = createStore<DockState>(() => ({
+  windows: [],
+  corner: 'bottom-left',
+  capsules: null,
+}))
+
+function applyDiscussionWindowEvent(windows: DiscussionWindowRecord[], event: DiscussionWindowStateEvent) {
+  const { articleId, annotationId } = event.type === 'upsert' ? event.window : event
+  const others = windows.filter(
+    (other) => other.articleId !== articleId || other.annotationId !== annotationId,
+  )
+  return event.type === 'upsert' && event.window.minimized ? [...others, event.window] : others
+}
+
+function noteWindow(event: DiscussionWindowStateEvent) {
+  discussionDock.setState(({ windows }) => ({ windows: applyDiscussionWindowEvent(windows, event) }))
+  if (discussionDock.getState().capsules) return
+  import('#renderer/annotation-windows/capsules/capsules.tsx').then(
+    (capsules) => discussionDock.setState({ capsules }),
+    (error: unknown) => console.error('Could not load the discussion capsules', error),
+  )
+}
+
+/** Keeps the list of minimised discussion windows, and draws their transitions, while the library is shown. */
+export function useMinimizedDiscussionWindows(): void {
+  useMountEffect(() => {
+    const { annotations } = getDesktopApi()
+    const subscriptions = [
+      annotations.onDiscussionWindowState(noteWindow),
+      annotations.discussion.onTransition((message) => {
+        discussionDock
+          .getState()
+          .capsules?.animateDiscussionWindow(message)
+          .catch(() => {})
+      }),
+    ]
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+      discussionDock.getState().capsules?.clearDiscussionWindowPreviews()
+      discussionDock.setState(discussionDock.getInitialState())
+    }
+  })
+}
