@@ -15,6 +15,7 @@ import {
 } from './reading-memory-model.ts'
 import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
 import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
+import { translationIpcInvokeDescriptors, type TranslationChannels } from './translation.ts'
 import { weReadIpcInvokeDescriptors, type WeReadChannels } from './weread.ts'
 import { updateIpcInvokeDescriptors, type UpdateChannels } from './updates.ts'
 
@@ -22,6 +23,7 @@ import { updateIpcInvokeDescriptors, type UpdateChannels } from './updates.ts'
 export type DesktopIpcChannels = AppChannels &
   ArticleChannels &
   SourceImportChannels &
+  TranslationChannels &
   WeReadChannels &
   AssistantChannels &
   AnnotationWindowChannels &
@@ -40,6 +42,7 @@ export const desktopIpcInvokeDescriptors = {
   ...appIpcInvokeDescriptors,
   ...articleIpcInvokeDescriptors,
   ...sourceImportIpcInvokeDescriptors,
+  ...translationIpcInvokeDescriptors,
   ...weReadIpcInvokeDescriptors,
   ...assistantIpcInvokeDescriptors,
   ...annotationWindowIpcInvokeDescriptors,

@@ -6,6 +6,7 @@ import type {
   DesktopStore,
   LibraryPinPatch,
 } from '#shared/library.ts'
+import type { ArticleTranslationUpdate } from '#shared/sources/translation.ts'
 import type { WeReadState } from '#shared/sources/weread.ts'
 import { annotationAndMain, mainOnly } from './descriptor.ts'
 import type { DesktopIpcStreamChannel } from './streams.ts'
@@ -27,6 +28,7 @@ export interface DesktopIpcRendererEvents {
   'updates:status': AppUpdateState
   'store:updated': DesktopStore
   'article:patched': ArticleStorePatch
+  'article-translation:updated': ArticleTranslationUpdate
   'assistant:run': AssistantRunEvent
   'assistant:reveal-passage': AssistantPassage
   'collection:patched': CollectionStorePatch
@@ -42,6 +44,7 @@ export const eventPolicies: Record<
   'updates:status': { roles: mainOnly },
   'store:updated': { roles: mainOnly },
   'article:patched': { roles: annotationAndMain },
+  'article-translation:updated': { roles: mainOnly, includesSource: true },
   'assistant:run': { roles: annotationAndMain, includesSource: true },
   'assistant:reveal-passage': { roles: mainOnly, includesSource: true },
   'collection:patched': { roles: mainOnly },

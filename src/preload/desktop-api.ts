@@ -72,7 +72,11 @@ export function createVarelithDesktopApi(transport: Transport) {
       onDistillationCommitted: on('annotation-distillation:committed'),
       onWindowClosing: on('annotation-window:closing'),
     },
-    article: { ...api.article, onPatched: on('article:patched') },
+    article: {
+      ...api.article,
+      onPatched: on('article:patched'),
+      translation: { ...api.article.translation, onUpdated: on('article-translation:updated') },
+    },
     assistant: {
       ...api.assistant,
       onReconnected,

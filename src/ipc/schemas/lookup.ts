@@ -15,6 +15,7 @@ import { readingMemoryModelIpcInvokeSchemas } from './reading-memory-model.ts'
 import type { Schemas } from './schemas.ts'
 import { sourceImportIpcInvokeSchemas } from './source-import.ts'
 import { storeIpcInvokeSchemas } from './store.ts'
+import { translationIpcInvokeSchemas } from './translation.ts'
 import { wereadIpcInvokeSchemas } from './weread.ts'
 import { updateIpcInvokeSchemas } from './updates.ts'
 
@@ -28,6 +29,7 @@ const desktopIpcInvokeSchemaLookup: Partial<Record<DesktopIpcChannel, z.ZodType<
   ...annotationWindowIpcInvokeSchemas,
   ...diagnosticsIpcInvokeSchemas,
   ...sourceImportIpcInvokeSchemas,
+  ...translationIpcInvokeSchemas,
   ...wereadIpcInvokeSchemas,
   ...libraryCollectionIpcInvokeSchemas,
   ...readingMemoryIpcInvokeSchemas,

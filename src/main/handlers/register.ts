@@ -16,12 +16,14 @@ import { registerProviderIpc } from './providers.ts'
 import { registerReadingMemoryIpc } from './reading-memory.ts'
 import { registerSourceImportIpc } from './source-import.ts'
 import { registerStoreIpc } from './store.ts'
+import { registerTranslationIpc } from './translation.ts'
 import { registerWeReadIpc } from './weread.ts'
 import type { WeReadSubsystem } from '#main/sources/weread/subsystem.ts'
 import type { WeReadReader } from '#main/windows/weread-reader.ts'
 import { registerUpdateIpc } from './updates.ts'
 import type { Updates } from '#main/upkeep/updates/subsystem.ts'
 import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
+import type { TranslationSubsystem } from '#main/assistants/translation/subsystem.ts'
 import type { DesktopIpcPorts } from '#main/ipc/ports.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { ReadingMemory } from '#main/reading-memory/subsystem.ts'
@@ -34,6 +36,7 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
     publisher: RendererPublisher
     annotationWindows: AnnotationWindows
     assistants: AssistantSessions
+    translation: TranslationSubsystem
     weRead: WeReadSubsystem
     weReadReader: WeReadReader
     dataManagement: DataManagement
@@ -48,6 +51,7 @@ export function registerIpc({
   publisher,
   annotationWindows,
   assistants,
+  translation,
   weRead,
   weReadReader,
   dataManagement,
@@ -86,6 +90,7 @@ export function registerIpc({
   registerAssistantIpc(context, assistants)
   registerArticleIpc(context, assistants)
   registerSourceImportIpc(context)
+  registerTranslationIpc(context, translation)
   registerAnnotationWindowIpc(context, annotationWindows)
   registerWeReadIpc(context, weRead, weReadReader)
 

@@ -38,6 +38,11 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
     sendArticlePatched: unlessLocked('article:patched'),
     sendAssistantRun: unlessLocked('assistant:run'),
     sendRevealPassage: unlessLocked('assistant:reveal-passage'),
+    /** To the window that asked for the translation, and to no other. */
+    sendTranslationUpdated: (
+      asker: ShellWindow,
+      update: DesktopIpcRendererEvents['article-translation:updated'],
+    ) => asker.send('article-translation:updated', update),
     sendCollectionPatched: unlessLocked('collection:patched'),
     sendLibraryPinPatched: unlessLocked('library-pin:patched'),
     sendWeReadStateUpdated: unlessLocked('weread:state-updated'),

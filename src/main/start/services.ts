@@ -41,6 +41,7 @@ export function startServices(shell: Shell, quit: () => void, substitutes?: Subs
     annotationWindows: parts.annotationWindows,
     updates: parts.updates,
     assistants: parts.assistants,
+    translation: parts.translation,
     weRead: parts.weRead,
     weReadReader: parts.weReadReader,
     dataManagement: parts.dataManagement,

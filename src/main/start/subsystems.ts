@@ -3,6 +3,7 @@ import type { Subsystem, Subsystems } from '#main/app/subsystem.ts'
 import { chatGptAccountSubsystem } from '#main/assistants/chatgpt/subsystem.ts'
 import { createModelPriceTask } from '#main/assistants/prices/task.ts'
 import { createAssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
+import { createTranslationSubsystem } from '#main/assistants/translation/subsystem.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { ModelOptions } from '#main/reading-memory/model/model-site.ts'
@@ -38,6 +39,7 @@ export function createSubsystems(ports: SubsystemPorts) {
       publishRun: (event) => ports.publisher.sendAssistantRun(undefined, event),
       publishArticlePatch: (patch) => ports.publisher.sendArticlePatched(undefined, patch),
     }),
+    translation: createTranslationSubsystem(),
     weRead: createWeReadSubsystem((state) => ports.publisher.sendWeReadStateUpdated(undefined, state)),
     weReadReader: createWeReadReader(),
     updates: createUpdates({ ...ports, notify: ports.publisher.sendUpdateStatusUpdated }),

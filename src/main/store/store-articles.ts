@@ -59,6 +59,9 @@ import * as settings from './settings-repository.ts'
 
 export const findArticleByIdentity = onOpenDatabase(findArticleByIdentityRows)
 export const readArticleCover = onOpenDatabase(readArticleCoverRows)
+export const readArticleSummary = onOpenDatabase(
+  (db: StoreDatabase, articleId: string) => readArticleUpsertPatch(db, articleId)?.article,
+)
 export const readImportSettings = onOpenDatabase(settings.readImportSettings)
 
 export const saveArticle = onOpenDatabase(saveArticleRows)

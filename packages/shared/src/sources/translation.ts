@@ -35,3 +35,63 @@ export interface ArticleTranslation extends ArticleTranslationIdentity {
   createdAt: string
   updatedAt: string
 }
+
+export interface TranslationSourceBlock {
+  id: string
+  text: string
+}
+
+/** Which translation is meant. Without a language, that of the settings. */
+export interface ArticleTranslationScope {
+  articleId: string
+  sourceId?: string
+  targetLanguage?: string
+}
+
+export interface ArticleTranslationRequest extends ArticleTranslationScope {
+  force?: boolean
+  /** The text of a chapter or page. That of a web article is taken from the library. */
+  sourceBlocks?: TranslationSourceBlock[]
+  /** Only these are translated. */
+  sourceBlockIds?: string[]
+}
+
+export type ArticleTranslationUpdate =
+  | { type: 'snapshot'; translation: ArticleTranslation }
+  | ({ type: 'segment'; translationId: string; segment: ArticleTranslationSegment } & Pick<
+      ArticleTranslation,
+      'articleId' | 'sourceId' | 'targetLanguage' | 'status' | 'updatedAt'
+    >)
+
+const targetLanguages = { 'zh-CN': '简体中文', en: 'English', ja: '日本語' } as const
+
+export function translationLanguageTag(language = ''): keyof typeof targetLanguages {
+  const name = language.trim().toLowerCase()
+  if (['en', 'english'].includes(name)) return 'en'
+  return ['ja', 'japanese', '日本語'].includes(name) ? 'ja' : 'zh-CN'
+}
+
+/** The name under which a language is stored and told to the model. */
+export function normalizeArticleTranslationTargetLanguage(language?: string): string {
+  return targetLanguages[translationLanguageTag(language)]
+}
+
+export const pdfPageSourceId = (pageIndex: number) => `pdf-page-${pageIndex}`
+
+export function pdfPageOfSourceId(sourceId: string): number | null {
+  const digits = /^pdf-page-(\d+)$/.exec(sourceId)?.[1]
+  return Number.isSafeInteger(Number(digits)) ? Number(digits) : null
+}
+
+/** Null for a segment of another translation than the one held. */
+export function applyArticleTranslationUpdate(
+  current: ArticleTranslation | null | undefined,
+  update: ArticleTranslationUpdate,
+): ArticleTranslation | null {
+  if (update.type === 'snapshot') return update.translation
+  if (current?.id !== update.translationId) return null
+  const { segment, status, updatedAt } = update
+  const at = current.segments.findIndex(({ sourceBlockId }) => sourceBlockId === segment.sourceBlockId)
+  const segments = at < 0 ? [...current.segments, segment] : current.segments.with(at, segment)
+  return { ...current, segments, status, updatedAt }
+}

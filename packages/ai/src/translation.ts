@@ -1,0 +1,102 @@
+import type { Provider } from '#shared/providers.ts'
+import { recordField, stringField } from '#shared/runtime-guards.ts'
+import { generateVarelithText } from './completion.ts'
+
+export interface TranslationPassage {
+  id: string
+  /** The text around it, which is not translated. */
+  context?: string
+  text: string
+}
+
+export interface TranslationResult {
+  id: string
+  translation: string
+}
+
+export interface BilingualTranslationInput {
+  provider: Provider
+  blocks: readonly TranslationPassage[]
+  targetLanguage: string
+  title?: string
+  summary?: string
+}
+
+const maxBatchCharacters = 6000
+
+export async function translateBilingualArticleBlocks(
+  input: BilingualTranslationInput,
+  signal?: AbortSignal,
+) {
+  const system = bilingualTranslationSystemPrompt(input)
+  const result = { translations: [] as TranslationResult[], inputTokens: 0, outputTokens: 0 }
+  for (const batch of batchBlocks(input.blocks, maxBatchCharacters)) {
+    const user = JSON.stringify(batch, ['id', 'context', 'text'], 2)
+    const { text, usage } = await generateVarelithText(
+      input.provider,
+      { system, user, maxTokens: 4096, temperature: 0.2 },
+      { signal, failOnMaxTokens: true },
+    )
+    result.translations.push(...parseTranslationResults(text))
+    result.inputTokens += usage.inputTokens ?? 0
+    result.outputTokens += usage.outputTokens ?? 0
+  }
+  return result
+}
+
+/** A change that alters what is translated goes with a new `bilingualTranslationPromptVersion`. */
+function bilingualTranslationSystemPrompt({ targetLanguage, title, summary }: BilingualTranslationInput) {
+  return `You are a professional native translator of ${targetLanguage}. You translate reading passages into fluent, faithful ${targetLanguage}.
+
+Output rules:
+1. Return only a JSON array. Do not wrap it in Markdown.
+2. Every item is an object with the string fields "id" and "translation".
+3. Keep every input id exactly as given. Invent none and omit none.
+4. Give exactly one translation for each input passage.
+5. Keep proper nouns, code, URLs, commands, formulas, product names and terms that should not be translated.
+6. Keep inline HTML or emphasis, in the position that is natural in the translation.
+7. Use the optional "context" field only to resolve meaning. Never translate or summarize it.
+8. Add no explanation, summary or commentary.
+
+Document context:
+Title: ${title || 'Untitled'}
+Summary: ${summary ?? ''}`
+}
+
+/** A block that is too long by itself goes alone. */
+export function batchBlocks<Block extends { text: string }>(blocks: readonly Block[], maxCharacters: number) {
+  const batches: Block[][] = []
+  let characters = 0
+  for (const block of blocks) {
+    const batch = batches.at(-1)
+    const fits = batch && characters + block.text.length <= maxCharacters
+    if (fits) batch.push(block)
+    else batches.push([block])
+    characters = (fits ? characters : 0) + block.text.length
+  }
+  return batches
+}
+
+export function parseTranslationResults(text: string): TranslationResult[] {
+  const field = (item: unknown, name: string) => stringField(recordField(item, name)).trim()
+  return parseJsonArray(text)
+    .map((item) => ({ id: field(item, 'id'), translation: field(item, 'translation') }))
+    .filter(({ id, translation }) => id && translation)
+}
+
+/** Models put fences and prose around the array although they are told not to. */
+function parseJsonArray(reply: string): unknown[] {
+  const text = reply
+    .trim()
+    .replace(/^```(?:json)?/i, '')
+    .replace(/```$/, '')
+  let parsed: unknown
+  try {
+    parsed = JSON.parse(text)
+  } catch {
+    const [start, end] = [text.indexOf('['), text.lastIndexOf(']')]
+    if (start < 0 || end < start) throw new Error('AI_JSON_ARRAY_PARSE_FAILED')
+    parsed = JSON.parse(text.slice(start, end + 1))
+  }
+  return Array.isArray(parsed) ? parsed : []
+}

@@ -1,0 +1,127 @@
+import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
+import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
+import { untilAborted } from '#main/assistants/sessions/until-aborted.ts'
+import * as store from '#main/store/store-articles.ts'
+import type { Provider } from '#shared/providers.ts'
+import {
+  applyArticleTranslationUpdate,
+  type ArticleTranslation,
+  type ArticleTranslationIdentity,
+  type ArticleTranslationRequest,
+  type ArticleTranslationUpdate,
+} from '#shared/sources/translation.ts'
+import type { TranslationSource } from './sources.ts'
+import { translateBlock, type BlockSetting } from './translate-block.ts'
+
+export interface TranslationRun {
+  identity: ArticleTranslationIdentity
+  request: Pick<ArticleTranslationRequest, 'force' | 'sourceBlockIds'>
+  contextAware: boolean
+  source: () => Promise<TranslationSource>
+  provider: () => Promise<Provider>
+  withDatabase: DatabaseRunner
+  onUpdate: (update: ArticleTranslationUpdate) => void
+}
+
+const TRANSLATION_CONCURRENCY = 3
+
+const now = () => new Date().toISOString()
+
+/** Cancelled once its segments are written, it gives the translation as far as it got. */
+export async function runTranslationSession(
+  run: TranslationRun,
+  signal: AbortSignal,
+): Promise<ArticleTranslation> {
+  const { identity, request, withDatabase, onUpdate } = run
+  signal.throwIfAborted()
+  const stored = await withDatabase(() => store.recoverInterruptedArticleTranslation(identity))
+  if (stored?.status === 'ready' && !request.force && !request.sourceBlockIds?.length) return stored
+
+  // Side by side: the first time, each has a large module to load.
+  const [sourcing, routing] = [run.source(), run.provider()]
+  routing.catch(() => {})
+  const source = await untilAborted(sourcing, signal)
+  const chosen = new Set(request.sourceBlockIds)
+  const blocks = source.blocks.filter(({ id }) => chosen.size === 0 || chosen.has(id))
+  if (blocks.length === 0) throw new Error('ARTICLE_TRANSLATION_NO_TEXT')
+  const provider = await untilAborted(routing, signal)
+  signal.throwIfAborted()
+
+  const begun = await withDatabase(() => beginTranslation(identity, provider, blocks))
+  if (signal.aborted) return begun
+  onUpdate({ type: 'snapshot', translation: begun })
+
+  const setting = {
+    provider,
+    source,
+    targetLanguage: identity.targetLanguage,
+    contextAware: run.contextAware,
+  }
+  const reached = await translateBlocks(run, { begun, blocks, setting }, signal)
+  const finished =
+    !signal.aborted && (await withDatabase(() => store.finalizeArticleTranslation(begun.id, now())))
+  if (finished) onUpdate({ type: 'snapshot', translation: finished })
+  return finished || reached
+}
+
+function beginTranslation(
+  identity: ArticleTranslationIdentity,
+  provider: Provider,
+  blocks: readonly BilingualTranslationBlock[],
+): ArticleTranslation {
+  return store.initializeArticleTranslation({
+    ...identity,
+    providerId: provider.id,
+    providerName: provider.name,
+    modelName: provider.modelName,
+    updatedAt: now(),
+    segments: blocks.map(({ id, order, text, textHash }) => ({
+      sourceBlockId: id,
+      sourceText: text,
+      sourceTextHash: textHash,
+      order,
+      retranslate: true,
+    })),
+  })
+}
+
+async function translateBlocks(
+  { withDatabase, onUpdate }: TranslationRun,
+  work: { begun: ArticleTranslation; blocks: readonly BilingualTranslationBlock[]; setting: BlockSetting },
+  cancelled: AbortSignal,
+): Promise<ArticleTranslation> {
+  const { id: translationId, articleId, sourceId, targetLanguage, status } = work.begun
+  const pointless = new AbortController()
+  const signal = AbortSignal.any([cancelled, pointless.signal])
+  const waiting = work.blocks.values()
+  let reached = work.begun
+
+  async function translateOn() {
+    for (const block of waiting) {
+      const outcome = await translateBlock(block, work.setting, signal)
+      if (signal.aborted) return
+      const updatedAt = now()
+      const segment = await withDatabase(() =>
+        store.updateArticleTranslationSegment({
+          ...outcome,
+          translationId,
+          sourceBlockId: block.id,
+          updatedAt,
+        }),
+      )
+      // The item has been deleted.
+      if (!segment) return pointless.abort()
+      const about = { translationId, articleId, sourceId, targetLanguage, status, updatedAt }
+      const update: ArticleTranslationUpdate = { type: 'segment', ...about, segment }
+      reached = applyArticleTranslationUpdate(reached, update) ?? reached
+      onUpdate(update)
+    }
+  }
+
+  try {
+    await Promise.all(Array.from({ length: TRANSLATION_CONCURRENCY }, translateOn))
+    return reached
+  } finally {
+    pointless.abort()
+  }
+}

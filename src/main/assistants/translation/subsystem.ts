@@ -1,0 +1,12 @@
+import { lazy } from '#main/app/lazy.ts'
+
+export type TranslationSubsystem = ReturnType<typeof createTranslationSubsystem>
+
+/** A quit only stops the runs: what they had not finished is settled when it is next read. */
+export function createTranslationSubsystem() {
+  const life = new AbortController()
+  return {
+    runtime: lazy(async () => (await import('./runtime.ts')).createArticleTranslationRuntime(life.signal)),
+    dispose: () => life.abort(),
+  }
+}
