@@ -4,6 +4,13 @@ import { bilingualTranslationSelector, offsetFromArticleStart, rangeFromOffsets 
 
 const BLOCK_ID = 'data-reader-translation-block-id'
 
+/** Its offsets count in a translated block. An anchor in a book names a segment too, but counts in the source. */
+export function isTranslationAnchor(anchor: TextAnchor): boolean {
+  return (
+    Boolean(anchor.segmentId) && anchor.textStartInBook === undefined && anchor.textEndInBook === undefined
+  )
+}
+
 /** The translation that holds both ends of a range. */
 export function translationElementForRange(range: AbstractRange): HTMLElement | null {
   const element = translationAround(range.startContainer)
@@ -39,11 +46,11 @@ export function textForTranslationAnchor(root: Element, anchor: TextAnchor): str
   return translationOf(root, anchor)?.textContent ?? ''
 }
 
-function translationAround(node: Node): HTMLElement | null {
+export function translationAround(node: Node): HTMLElement | null {
   return nearestElement(node)?.closest<HTMLElement>(bilingualTranslationSelector) ?? null
 }
 
-function translationOf(root: Element, { segmentId }: TextAnchor): Element | null {
+export function translationOf(root: Element, { segmentId }: Pick<TextAnchor, 'segmentId'>): Element | null {
   if (!segmentId) return null
   const translations = [...root.querySelectorAll(bilingualTranslationSelector)]
   return translations.find((element) => element.getAttribute(BLOCK_ID) === segmentId) ?? null

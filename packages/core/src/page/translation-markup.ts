@@ -2,12 +2,14 @@ import { clamp } from '#shared/clamp.ts'
 import type { BilingualTranslationStyle } from '#shared/settings-types.ts'
 import type { ArticleTranslationSegment } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
-import { parseInert } from './nodes.ts'
+import { isElement, parseInert } from './nodes.ts'
 import { bilingualTranslationSelector } from './text-offsets.ts'
 import { translationBlockEntries } from './translation-blocks.ts'
 
 export interface BilingualTranslationOptions {
   style?: BilingualTranslationStyle
+  /** The tag of the translation's language, which chooses its faces. */
+  language?: string
   retryLabel?: string
   /** Blocks that have just finished: they show a tick. */
   successBlockIds?: ReadonlySet<string>
@@ -15,8 +17,10 @@ export interface BilingualTranslationOptions {
 
 type Segment = Pick<ArticleTranslationSegment, 'sourceBlockId' | 'status' | 'sourceText' | 'translatedText'>
 type Translation = { segments: readonly Segment[] } | null | undefined
+type Shown = BilingualTranslationOptions & { segment: Segment; status: Segment['status'] | 'success' }
 
 const CLASS = 'reader-bilingual-translation'
+const BLOCK_ID = 'data-reader-translation-block-id'
 const SOURCE_BLOCK_ID = 'data-reader-source-block-id'
 const SKELETON_LINE_LENGTH = 48
 const MAX_SKELETON_LINES = 4
@@ -25,25 +29,92 @@ const MAX_SKELETON_LINES = 4
 export function applyBilingualTranslation(
   root: Element,
   translation: Translation,
-  options: BilingualTranslationOptions = {},
+  options?: BilingualTranslationOptions,
 ): boolean {
-  let changed = clearBilingualTranslation(root)
-  if (!translation) return changed
+  const cleared = clearBilingualTranslation(root)
+  const changes = createTranslationWriter(root).changesFor(translation, options)
+  for (const change of changes) change.write()
+  return cleared || changes.length > 0
+}
 
-  const { style = 'dashedLine', retryLabel, successBlockIds } = options
-  const segments = new Map(translation.segments.map((segment) => [segment.sourceBlockId, segment]))
-  for (const { block, element } of translationBlockEntries(root)) {
-    const segment = segments.get(block.id)
-    if (!segment) continue
-    const status = segment.status === 'ready' && successBlockIds?.has(block.id) ? 'success' : segment.status
-    element.setAttribute(SOURCE_BLOCK_ID, block.id)
-    if (status !== 'ready') {
-      element.append(createTranslationIndicator(root.ownerDocument, segment, { status, retryLabel }))
-    }
-    if (status !== 'failed') element.after(createTranslationElement(root.ownerDocument, segment, style))
-    changed = true
+export interface TranslationChange {
+  /** The block's translation, or the block itself while it has none. */
+  lastElement: Element
+  write(): void
+}
+
+export type TranslationWriter = ReturnType<typeof createTranslationWriter>
+
+/** For a page that is being read: only the blocks that differ are touched, and the source's nodes stay. */
+export function createTranslationWriter(root: Element) {
+  let entries: ReturnType<typeof translationBlockEntries> | undefined
+  const written = new Map<string, { look: string; indicator?: Element; translated?: Element }>()
+
+  function write(source: Element, blockId: string, shown: Shown | undefined) {
+    const before = written.get(blockId)
+    before?.indicator?.remove()
+    before?.translated?.remove()
+    written.delete(blockId)
+    if (!shown) return source.removeAttribute(SOURCE_BLOCK_ID)
+
+    const page = root.ownerDocument
+    const indicator =
+      shown.status === 'ready' ? undefined : createTranslationIndicator(page, shown.segment, shown)
+    const translated =
+      shown.status === 'failed' ? undefined : createTranslationElement(page, shown.segment, shown)
+    source.setAttribute(SOURCE_BLOCK_ID, blockId)
+    if (indicator) lastLineHolder(source).append(indicator)
+    if (translated) source.after(translated)
+    written.set(blockId, { look: lookOf(shown), indicator, translated })
   }
-  return changed
+
+  return {
+    changesFor(translation: Translation, options: BilingualTranslationOptions = {}): TranslationChange[] {
+      if (!translation && written.size === 0) return []
+      const segments = new Map(translation?.segments.map((segment) => [segment.sourceBlockId, segment]))
+      return (entries ??= translationBlockEntries(root)).flatMap(({ block: { id }, element }) => {
+        const segment = segments.get(id)
+        const succeeded = segment?.status === 'ready' && options.successBlockIds?.has(id)
+        const shown: Shown | undefined = segment && {
+          ...options,
+          segment,
+          status: succeeded ? 'success' : segment.status,
+        }
+        if ((shown && lookOf(shown)) === written.get(id)?.look) return []
+        return [
+          { lastElement: written.get(id)?.translated ?? element, write: () => write(element, id, shown) },
+        ]
+      })
+    },
+  }
+}
+
+function lookOf({ status, style, language, retryLabel, segment }: Shown): string {
+  return [status, style, language, retryLabel, segment.translatedText].join('\n')
+}
+
+/** A quotation or a list item may end in a paragraph, after which an indicator would take a line of its own. */
+function lastLineHolder(block: Element): Element {
+  const last = [...block.childNodes].findLast((node) => isElement(node) || node.textContent?.trim())
+  return last && isElement(last) && last.matches('p, div, ul, ol, li, blockquote, footer')
+    ? lastLineHolder(last)
+    : block
+}
+
+/** The block's retry button or translation, else the block itself. */
+export function findTranslatedBlock(root: Element, blockId: string): HTMLElement | undefined {
+  const named = (attribute: string) =>
+    [...root.querySelectorAll<HTMLElement>(`[${attribute}]`)].find(
+      (element) => element.getAttribute(attribute) === blockId,
+    )
+  return named(BLOCK_ID) ?? named(SOURCE_BLOCK_ID)
+}
+
+export const translationRetrySelector = '[data-reader-translation-action="failed"]'
+
+/** Of a translation, an indicator or a retry button. */
+export function translationBlockIdOf(element: Element | null | undefined): string | undefined {
+  return element?.getAttribute(BLOCK_ID) || undefined
 }
 
 /** True when there was anything to remove. */
@@ -70,12 +141,12 @@ export function articleHtmlWithBilingualTranslation(
 function createTranslationIndicator(
   articleDocument: Document,
   segment: Segment,
-  { status, retryLabel }: { status: Segment['status'] | 'success'; retryLabel?: string },
+  { status, retryLabel }: Shown,
 ): HTMLElement {
   const attributes = {
     class: `${CLASS}-indicator is-${status}`,
     'data-reader-translation-status': status,
-    'data-reader-translation-block-id': segment.sourceBlockId,
+    [BLOCK_ID]: segment.sourceBlockId,
   }
   const label = retryLabel || 'Retry translation'
   const indicator =
@@ -96,15 +167,16 @@ function createTranslationIndicator(
 function createTranslationElement(
   articleDocument: Document,
   segment: Segment,
-  style: BilingualTranslationStyle,
+  { style = 'dashedLine', language }: Shown,
 ): HTMLElement {
   const element = create(articleDocument, 'div', {
     class: `${CLASS} is-${segment.status}`,
     'data-reader-translation': 'true',
     'data-reader-translation-style': style,
     'data-reader-translation-status': segment.status,
-    'data-reader-translation-block-id': segment.sourceBlockId,
+    [BLOCK_ID]: segment.sourceBlockId,
   })
+  if (language) Object.assign(element, { lang: language, dir: 'ltr' })
   const text = segment.status === 'ready' && segment.translatedText?.trim()
   element.append(text || createTranslationSkeleton(articleDocument, segment.sourceText))
   return element
@@ -114,6 +186,7 @@ function createTranslationSkeleton(articleDocument: Document, sourceText: string
   const skeleton = create(articleDocument, 'span', { class: `${CLASS}-skeleton`, 'aria-hidden': 'true' })
   const sourceLines = Math.ceil(normalizeAnchorQuote(sourceText).length / SKELETON_LINE_LENGTH)
   const lines = clamp(sourceLines, 1, MAX_SKELETON_LINES)
+  skeleton.style.setProperty('--lines', String(lines))
   for (let line = 1; line <= lines; line++) {
     const last = line === lines ? ' is-last' : ''
     skeleton.append(create(articleDocument, 'span', { class: `${CLASS}-skeleton-line${last}` }))

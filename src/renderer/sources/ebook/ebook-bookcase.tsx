@@ -24,6 +24,7 @@ import { EbookPageControls } from './page-controls.tsx'
 import { EbookPageStage } from './page-stage.tsx'
 import { useEbookPageLabel } from './pagination/use-ebook-page-label.ts'
 import { ebookQuestionContext } from './question-context.ts'
+import { useEbookBilingualTranslation } from './translation/use-ebook-bilingual-translation.ts'
 import { useEbookSpreadLayout } from './use-ebook-spread-layout.ts'
 import { useOpenedBook } from './use-opened-book.ts'
 import { useStoredBook } from './use-stored-book.ts'
@@ -69,6 +70,12 @@ export function EbookBookcase(props: SourceReaderProps) {
   const openSettled = state.status !== 'loading' && stored !== null
   const { activeTocIndex, pageStart, pageText, tocItems } = useOpenedBook(stored, page)
   const bookText = useBookText(stored?.chapters, openSettled)
+  const translationControl = useEbookBilingualTranslation({
+    article,
+    page,
+    pageText,
+    settings: props.presentation.settings,
+  })
   const locate = useAnchorLocator(app, page, pageText)
   const boxes = useEbookReaderBoxes(app, { articleId, locate, page, tracer, userProfile })
   const text = { bookText, index: stored?.index, locate, pageText }
@@ -170,6 +177,7 @@ export function EbookBookcase(props: SourceReaderProps) {
         <>
           <EbookPageControls label={label} onTurn={turn} page={page} progress={progress} />
           <span className="reader-floating-divider" />
+          {translationControl}
           {settingsControls}
         </>
       ),

@@ -31,6 +31,7 @@ import {
   PdfZoomControl,
 } from './toolbar/pdf-toolbar-controls.tsx'
 import { usePdfCommands } from './toolbar/use-pdf-commands.ts'
+import { usePdfiumBilingualTranslation } from './translation/use-pdfium-bilingual-translation.tsx'
 import { slotsInView } from './viewer/page-column.ts'
 import { PdfPages } from './viewer/pdf-pages.tsx'
 
@@ -73,6 +74,12 @@ export function PdfiumDocument({
     layout,
     text,
     tocItems: toc.items,
+  })
+  const translation = usePdfiumBilingualTranslation({
+    articleId: article.id,
+    pageIndex,
+    settings: props.presentation.settings,
+    texts,
   })
   const notes = usePdfAnnotations(props, app, layout, texts)
   usePdfLayoutDebug(article.id, layout, app.session.annotations.length, notes.visibleAnnotations.length)
@@ -136,6 +143,7 @@ export function PdfiumDocument({
           currentPageIndex={pageIndex}
           firstPageIndex={slots[0]?.pageIndex ?? 0}
           lastPageIndex={slots.at(-1)?.pageIndex ?? 0}
+          renderPageOverlay={translation.renderPageOverlay}
           onPageSettled={opening.onPageSettled}
         />
       ),
@@ -147,6 +155,7 @@ export function PdfiumDocument({
         <>
           <PdfPageControls commands={commands} pageCount={pageCount} pageIndex={pageIndex} />
           <span className="reader-floating-divider" />
+          {translation.control}
           <PdfZoomControl commands={commands} scale={layout.scale} />
           <PdfAppearanceControl
             settings={app.workspace.readerSettings}

@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
 import { setReadingAidsApart } from '#core/page/reading-aids.ts'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
+import { classNames } from '#renderer/app/kit/class-names.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { hideAfterHead } from './article-head.ts'
@@ -8,6 +9,8 @@ import { articleLanguage, isShortCjkPhrase, hasRightToLeftText, runsRightToLeft 
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
   baseUrl: string
+  /** A translation is arriving: the text cannot be selected. */
+  busy: boolean
   headOnly: boolean
   /** Cleaned here, whatever was stored. */
   html: string
@@ -23,7 +26,7 @@ export function sourceArticleBodyHtml({ contentHtml, excerpt }: Article): string
     .outerHTML
 }
 
-export function ArticleBody({ baseUrl, headOnly, html, onShown, ...listeners }: ArticleBodyProps) {
+export function ArticleBody({ baseUrl, busy, headOnly, html, onShown, ...listeners }: ArticleBodyProps) {
   const bodyRef = useRef<HTMLElement>(null)
   const fill = useCallback(
     (body: HTMLElement | null) => {
@@ -38,7 +41,15 @@ export function ArticleBody({ baseUrl, headOnly, html, onShown, ...listeners }: 
     () => (headOnly && bodyRef.current ? hideAfterHead(bodyRef.current) : undefined),
     [headOnly],
   )
-  return <div key={baseUrl + html} {...listeners} ref={fill} className="reader-article-body" />
+  return (
+    <div
+      key={baseUrl + html}
+      {...listeners}
+      ref={fill}
+      className={classNames('reader-article-body', busy && 'is-translation-select-disabled')}
+      aria-busy={busy || undefined}
+    />
+  )
 }
 
 function fillBody(body: HTMLElement, tree: Element | null) {

@@ -1,7 +1,9 @@
 import { rangeHighlightBoxes, type HighlightBox } from '#core/page/highlight-boxes.ts'
-import { offsetFromArticleStart } from '#core/page/text-offsets.ts'
+import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import { translationElementForRange } from '#core/page/translation-anchors.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import { joinLineParts } from './line-parts.ts'
+import { sourceOffsetAt } from './translation/text-parts.ts'
 
 export interface ClientPoint {
   clientX: number
@@ -32,17 +34,20 @@ export function createRangeMeasure({ article, canvas }: ReaderElements) {
   const column = (article.firstElementChild ?? article).getBoundingClientRect()
   const [minLeft, maxRight] = [column.left - canvasRect.left, column.right - canvasRect.left]
   return (range: Range, idPrefix: string): HighlightBox[] =>
-    joinLineParts(rangeHighlightBoxes(range, canvasRect, idPrefix)).map((box) => {
+    joinLineParts(rangeHighlightBoxes(range, canvasRect, idPrefix, skippedIn(range))).map((box) => {
       if (box.left >= minLeft && box.left + box.width <= maxRight) return box
       const left = Math.min(Math.max(box.left, minLeft), maxRight - SLIVER_PX)
       return { ...box, left, width: Math.max(SLIVER_PX, Math.min(box.left + box.width, maxRight) - left) }
     })
 }
 
-/** The offset in the article's text under a point, also where a highlight, a handle or a menu lies over it. */
-export function textOffsetAtPoint(article: HTMLElement, point: ClientPoint): number | null {
-  const caret = caretIn(article, point) ?? uncovered(article, point, () => caretIn(article, point))
-  return caret && offsetFromArticleStart(article, caret.offsetNode, caret.offset)
+/** A range of the source passes over the translations between its paragraphs. */
+const skippedIn = (range: Range) =>
+  translationElementForRange(range) ? undefined : bilingualTranslationSelector
+
+/** The place in the article's text under a point, also where a highlight, a handle or a menu lies over it. */
+export function caretAtPoint(article: HTMLElement, point: ClientPoint): CaretPosition | null {
+  return caretIn(article, point) ?? uncovered(article, point, () => caretIn(article, point))
 }
 
 function caretIn(article: HTMLElement, { clientX, clientY }: ClientPoint): CaretPosition | null {
@@ -82,5 +87,6 @@ export const TOOLBAR_CLEARANCE = 88
 export function firstVisibleOffset({ article, viewport }: ReaderElements): number | null {
   const column = (article.firstElementChild ?? article).getBoundingClientRect()
   const clientY = Math.max(column.top, viewport.getBoundingClientRect().top + TOOLBAR_CLEARANCE) + 1
-  return textOffsetAtPoint(article, { clientX: column.left + 1, clientY })
+  const caret = caretAtPoint(article, { clientX: column.left + 1, clientY })
+  return caret && sourceOffsetAt(article, caret.offsetNode, caret.offset)
 }

@@ -6,7 +6,11 @@ import {
   type TocOptions,
 } from '#core/page/article-toc.ts'
 import { createAnchorUpgrade } from '#core/page/reading-aids.ts'
-import { prepareTextOffsetRangeResolver, type TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
+import {
+  bilingualTranslationSelector,
+  prepareTextOffsetRangeResolver,
+  type TextOffsetRangeResolver,
+} from '#core/page/text-offsets.ts'
 import type { TocItem } from '#core/reader/toc.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
@@ -21,7 +25,7 @@ export interface ArticleOutline extends TextOffsetRangeResolver {
 
 export const sourceTocOptions: TocOptions = {
   headingSelector: '.reader-article-body :is(h1, h2, h3, h4)',
-  inferredSelector: '.reader-article-body :is(p, div, section)',
+  inferredSelector: '.reader-article-body :is(p, div:not([data-reader-translation]), section)',
 }
 
 const noOutline: ArticleOutline = {
@@ -38,7 +42,7 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
   return useMemo(() => {
     if (!body) return noOutline
     const headings = extractTocItems(body, sourceTocOptions)
-    const resolver = prepareTextOffsetRangeResolver(body)
+    const resolver = prepareTextOffsetRangeResolver(body, bilingualTranslationSelector)
     return {
       ...resolver,
       upgradeAnchor: createAnchorUpgrade(body, resolver.text),

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Annotation } from '#shared/annotations.ts'
 import { HEAD_CHARS } from './article-head.ts'
+import type { ReadingOrder } from './translation/use-reading-order.ts'
 
 /** More than a screen commonly shows. */
 const FIRST_DRAWN = 60
@@ -8,7 +9,7 @@ const REST_WITHIN_MS = 500
 
 /** All annotations, but for the first frames of an article with very many: then those around where it opens. */
 export function useDrawnAnnotations(
-  annotations: readonly Annotation[],
+  { annotations, placeOf }: ReadingOrder,
   /** Null when that is not known. */
   openingOffset: number | null,
   headOnly: boolean,
@@ -20,10 +21,11 @@ export function useDrawnAnnotations(
   }, [])
 
   return useMemo(() => {
-    if (headOnly) return annotations.filter(({ anchor }) => anchor.end < HEAD_CHARS)
+    if (headOnly)
+      return annotations.filter(({ anchor }) => placeOf(anchor) + anchor.exact.length < HEAD_CHARS)
     if (!opening || openingOffset === null) return annotations
-    const distance = ({ anchor }: Annotation) => Math.abs(anchor.start - openingOffset)
+    const distance = ({ anchor }: Annotation) => Math.abs(placeOf(anchor) - openingOffset)
     const nearest = new Set(annotations.toSorted((a, b) => distance(a) - distance(b)).slice(0, FIRST_DRAWN))
     return annotations.filter((annotation) => nearest.has(annotation))
-  }, [annotations, headOnly, opening, openingOffset])
+  }, [annotations, headOnly, opening, openingOffset, placeOf])
 }

@@ -1,8 +1,8 @@
 import { useRef } from 'react'
-import { offsetFromArticleStart } from '#core/page/text-offsets.ts'
+import type { TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
+import { translationOf } from '#core/page/translation-anchors.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
 import {
   firstVisibleOffset,
   readerElements,
@@ -10,14 +10,30 @@ import {
   type ReaderElements,
 } from './article-geometry.ts'
 import { spanBetween } from './selection-spans.ts'
+import {
+  articleText,
+  offsetInTranslation,
+  segmentIdAt,
+  sourceOffsetAt,
+  type ArticleSpan,
+} from './translation/text-parts.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 
 export interface KeyboardSelectionInput {
   disabled: boolean
   outline: ArticleOutline
-  selected: TextSpan | null
-  select: (span: TextSpan) => boolean
+  selected: ArticleSpan | null
+  select: (span: ArticleSpan) => boolean
+  /** Given while nothing may be selected: it says why. */
+  refuse?: () => void
   clear: () => void
+}
+
+/** The two ends of a selection, in the source or in the translation of one block. */
+interface Ends {
+  fixed: number
+  moving: number
+  segmentId?: string
 }
 
 type Step = [direction: string, granularity: string]
@@ -41,24 +57,30 @@ const BOTTOM_CLEARANCE = 64
 export function useKeyboardSelection(surface: SourceReaderSurface, input: KeyboardSelectionInput): void {
   const { disabled, outline, selected } = input
   /** The ends after the last key. They count on while the selection is theirs, also through white space. */
-  const last = useRef<{ fixed: number; moving: number; shown: TextSpan | null }>(null)
+  const last = useRef<Ends & { shown: ArticleSpan | null }>(null)
   useEventListener(window, 'mousedown', () => (last.current = null), { capture: true })
 
-  function currentEnds(elements: ReaderElements, handle: string | null) {
-    if (selected && handle === 'start') return { fixed: selected.end, moving: selected.start }
-    if (selected && handle === 'end') return { fixed: selected.start, moving: selected.end }
+  function currentEnds(elements: ReaderElements, handle: string | null): Ends | null {
+    const { article } = elements
+    const showsEnd = ({ moving, segmentId }: Ends) =>
+      isInView(elements, caretRange(articleText(article, outline, segmentId), moving))
+    const forwards = selected && {
+      fixed: selected.start,
+      moving: selected.end,
+      segmentId: selected.segmentId,
+    }
+    if (forwards && handle === 'start') return { ...forwards, fixed: selected.end, moving: selected.start }
+    if (forwards && handle === 'end') return forwards
     const shown = last.current?.shown
     const isTheirs = shown?.start === selected?.start && shown?.end === selected?.end
-    if (
-      last.current &&
-      isTheirs &&
-      (selected || isInView(elements, caretRange(outline, last.current.moving)))
-    )
-      return last.current
-    if (selected) return { fixed: selected.start, moving: selected.end }
-    const caret = caretOffset(elements.article)
-    const from =
-      caret !== null && isInView(elements, caretRange(outline, caret)) ? caret : firstVisibleOffset(elements)
+    if (last.current && isTheirs && (selected || showsEnd(last.current))) return last.current
+    if (forwards) return forwards
+
+    const segmentId = segmentIdAt(window.getSelection()?.focusNode)
+    const caret = caretOffset(article, segmentId)
+    const clicked = caret === null ? null : { fixed: caret, moving: caret, segmentId }
+    if (clicked && showsEnd(clicked)) return clicked
+    const from = firstVisibleOffset(elements)
     return from === null ? null : { fixed: from, moving: from }
   }
 
@@ -69,46 +91,68 @@ export function useKeyboardSelection(surface: SourceReaderSurface, input: Keyboa
     const handle = event.target.getAttribute('data-reader-selection-handle')
     const inText = event.target === document.body || elements.viewport.contains(event.target)
     if (!handle && (!event.shiftKey || !inText || event.target.matches('input, textarea'))) return
+    if (input.refuse) return input.refuse()
 
     const ends = currentEnds(elements, handle)
-    if (!ends) return
+    const text = ends && articleText(elements.article, outline, ends.segmentId)
+    if (!text) return
     event.preventDefault()
     const byWord = step[1] === 'character' && (event.ctrlKey || event.altKey)
-    const moving = stepFrom(elements.article, outline, ends.moving, byWord ? [step[0], 'word'] : step)
+    const moving = stepFrom(elements.article, text, ends, byWord ? [step[0], 'word'] : step)
     if (moving === null) return
-    const span = spanBetween(ends.fixed, moving)
+    const between = spanBetween(ends.fixed, moving)
+    const span = between && { ...between, segmentId: ends.segmentId }
     const shown = span && input.select(span) ? span : null
     if (!shown && handle) return
     if (!shown) input.clear()
-    last.current = { fixed: ends.fixed, moving, shown }
-    elements.viewport.scrollTop += distanceOutOfView(elements, caretRange(outline, moving))
+    last.current = { ...ends, moving, shown }
+    elements.viewport.scrollTop += distanceOutOfView(elements, caretRange(text, moving))
   })
 }
 
 /** The browser knows what a character, a word and a line are in every script, so its caret takes the step. */
-function stepFrom(article: HTMLElement, outline: ArticleOutline, offset: number, step: Step): number | null {
-  const [selection, caret] = [window.getSelection(), caretRange(outline, offset)]
+function stepFrom(
+  article: HTMLElement,
+  text: TextOffsetRangeResolver,
+  { moving, segmentId }: Ends,
+  step: Step,
+): number | null {
+  const [selection, caret] = [window.getSelection(), caretRange(text, moving)]
   if (!selection || !caret) return null
   selection.collapse(caret.startContainer, caret.startOffset)
   selection.modify('extend', ...step)
+  if (!segmentId) passTranslation(selection, step)
   // Older items have nothing between their paragraphs, so a step into the next one stays at its offset.
-  if (step[1] === 'character' && caretOffset(article) === offset) selection.modify('extend', ...step)
-  const reached = caretOffset(article)
+  if (step[1] === 'character' && caretOffset(article, segmentId) === moving)
+    selection.modify('extend', ...step)
+  const reached = caretOffset(article, segmentId)
   selection.removeAllRanges()
   return reached
 }
 
-function caretOffset(article: HTMLElement): number | null {
+/** Steps on until the caret is back in the source, or can go no further. */
+function passTranslation(selection: Selection, step: Step): void {
+  while (segmentIdAt(selection.focusNode)) {
+    const { focusNode, focusOffset } = selection
+    selection.modify('extend', ...step)
+    if (selection.focusNode === focusNode && selection.focusOffset === focusOffset) return
+  }
+}
+
+function caretOffset(article: HTMLElement, segmentId: string | undefined): number | null {
   const { focusNode, focusOffset = 0 } = window.getSelection() ?? {}
-  return focusNode && article.contains(focusNode)
-    ? offsetFromArticleStart(article, focusNode, focusOffset)
-    : null
+  if (!focusNode || !article.contains(focusNode)) return null
+  const translation = translationOf(article, { segmentId })
+  return translation
+    ? offsetInTranslation(translation, focusNode, focusOffset)
+    : sourceOffsetAt(article, focusNode, focusOffset)
 }
 
 /** After the preceding character; where that is white space between blocks, before the following one. */
-function caretRange(outline: ArticleOutline, offset: number): Range | null {
-  const follows = /\S/.test(outline.text.charAt(offset - 1))
-  const caret = follows ? outline.range(offset - 1, offset) : outline.range(offset, offset + 1)
+function caretRange(text: TextOffsetRangeResolver | null, offset: number): Range | null {
+  if (!text) return null
+  const follows = /\S/.test(text.text.charAt(offset - 1))
+  const caret = follows ? text.range(offset - 1, offset) : text.range(offset, offset + 1)
   caret?.collapse(!follows)
   return caret
 }

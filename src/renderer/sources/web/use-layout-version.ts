@@ -1,22 +1,25 @@
-import { useLayoutEffect, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import { readerElements } from './article-geometry.ts'
 
-/** A number that grows whenever the article's text may have moved on the canvas. */
-export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement | null): number {
+/** A number that grows whenever the article's text may have moved on the canvas, and the way to say that it has. */
+export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement | null) {
   const [version, setVersion] = useState(0)
+  const report = useRef(() => {})
   useLayoutEffect(() => {
     const elements = readerElements(surface)
     if (!elements || !body) return undefined
     const { article, canvas } = elements
-    const moved = () => setVersion((current) => current + 1)
-
     const signature = () =>
       [body.offsetWidth, body.offsetHeight, article.offsetLeft, canvas.offsetWidth].join()
     let lastSignature = signature()
+    function moved() {
+      lastSignature = signature()
+      setVersion((current) => current + 1)
+    }
+    report.current = moved
     const sizes = new ResizeObserver(() => {
       if (signature() !== lastSignature) moved()
-      lastSignature = signature()
     })
     sizes.observe(article)
     sizes.observe(canvas)
@@ -29,5 +32,5 @@ export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement
       article.removeEventListener('scroll', moved, { capture: true })
     }
   }, [body, surface])
-  return version
+  return { layoutVersion: version, onTextMoved: useCallback(() => report.current(), []) }
 }

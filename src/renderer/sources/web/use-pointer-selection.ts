@@ -1,29 +1,33 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { isRangeInsideArticle } from '#core/page/selection.ts'
-import { offsetFromArticleStart } from '#core/page/text-offsets.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import { isContinuousTextSelectionMouseEvent } from '#renderer/reader/selection/selection-adjustment.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
-import { textOffsetAtPoint, type ClientPoint } from './article-geometry.ts'
-import { chooseSelectedSpan, spanBetween } from './selection-spans.ts'
+import { caretAtPoint, type ClientPoint } from './article-geometry.ts'
+import type { SelectionLog } from './diagnostics/selection-debug.ts'
+import { chooseSelectedSpan } from './selection-spans.ts'
+import { markedByRange, type ArticleSpan, type Marked } from './translation/text-parts.ts'
 
 export interface PointerSelectionTarget {
-  preview: (span: TextSpan | null) => void
+  /** A translation is arriving. */
+  disabled: boolean
+  log: SelectionLog
+  preview: (span: ArticleSpan | null) => void
   /** False when the span is refused. */
-  select: (span: TextSpan) => boolean
+  select: (span: ArticleSpan) => boolean
+  refuse: (reason: 'disabled' | 'mixed') => void
   clear: () => void
 }
 
 /** A press on the text that is still held. */
 interface Gesture {
-  offset: number
+  caret: CaretPosition
   pressed: ClientPoint
   pointer: ClientPoint
   /** What the pointer had marked when it was last over the text. */
-  span: TextSpan | null
+  span: Marked
 }
 
 const MIN_DRAG_PX = 4
@@ -37,12 +41,12 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
   const gesture = useRef<Gesture>(null)
   const selectedByLastPress = useRef(false)
 
-  function follow(held: Gesture, article: HTMLElement): TextSpan | null {
+  function follow(held: Gesture, article: HTMLElement): Marked {
     const { pressed, pointer } = held
     if (Math.hypot(pointer.clientX - pressed.clientX, pointer.clientY - pressed.clientY) < MIN_DRAG_PX)
       return null
-    const offset = textOffsetAtPoint(article, pointer)
-    if (offset !== null) held.span = spanBetween(held.offset, offset)
+    const caret = caretAtPoint(article, pointer)
+    if (caret) held.span = markedByRange(article, rangeBetween(held.caret, caret))
     return held.span
   }
 
@@ -50,8 +54,8 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     const article = articleRef.current
     if (!article || !gesture.current) return
     const span = follow(gesture.current, article)
-    if (span) article.classList.add(GESTURE_CLASS)
-    target.preview(span)
+    if (span) article.classList.toggle(GESTURE_CLASS, span !== 'mixed')
+    target.preview(span === 'mixed' ? null : span)
   })
   const previewFrame = useMemo(() => createFrameTask(drawPreview), [drawPreview])
   useEffect(() => previewFrame.cancel, [previewFrame])
@@ -72,14 +76,17 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     const onHighlight = pressed.closest('.reader-highlight')
     if (!onHighlight && (!article.contains(pressed) || isOnHorizontalScrollBar(event, pressed))) return
 
-    if (isContinuousTextSelectionMouseEvent(event) && !pressed.closest('a[href], button, summary')) {
+    const isControl = pressed.closest('a[href], button, summary')
+    if (target.disabled) return isControl ? undefined : target.refuse('disabled')
+    if (isContinuousTextSelectionMouseEvent(event) && !isControl) {
+      target.log('mousedown:continuous-click-selection-suppressed', () => ({ clickCount: event.detail }))
       event.preventDefault()
       window.getSelection()?.removeAllRanges()
       return
     }
     if (onHighlight) window.getSelection()?.removeAllRanges()
-    const offset = textOffsetAtPoint(article, event)
-    if (offset !== null) gesture.current = { offset, pressed: event, pointer: event, span: null }
+    const caret = caretAtPoint(article, event)
+    if (caret) gesture.current = { caret, pressed: event, pointer: event, span: null }
   }
 
   function move(event: MouseEvent) {
@@ -89,15 +96,35 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     previewFrame.request()
   }
 
-  function release(point: ClientPoint & { button: number }) {
+  function release(point: ClientPoint & { button: number; detail: number }) {
     const [article, held] = [articleRef.current, gesture.current]
-    if (!article || point.button !== 0) return
+    if (point.button !== 0) return
+    if (!article) return target.log('mouseup:missing-elements')
+    target.log('mouseup:start')
     const dragged = held && follow({ ...held, pointer: point }, article)
     endGesture()
-    const span = chooseSelectedSpan(nativeSpan(article), dragged)
-    if (!span) return target.clear()
-    selectedByLastPress.current = target.select(span)
-    if (selectedByLastPress.current) window.getSelection()?.removeAllRanges()
+    const native = nativeSpan(article, target.log)
+    const span = chooseMarked(native, dragged)
+    if (!span) {
+      target.log(
+        point.detail > 1 ? 'mouseup:continuous-click-selection-suppressed' : 'mouseup:empty-selection',
+      )
+      return target.clear()
+    }
+    if (span !== native)
+      target.log('mouseup:gesture-range-used', () => ({
+        reason: native ? 'native-anchor-mismatch' : 'native-empty',
+      }))
+
+    if (target.disabled || span === 'mixed') {
+      target.log(
+        target.disabled ? 'mouseup:translation-selection-disabled' : 'mouseup:mixed-source-translation',
+      )
+      target.refuse(target.disabled ? 'disabled' : 'mixed')
+    } else if (!target.select(span)) return
+    selectedByLastPress.current = true
+    window.getSelection()?.removeAllRanges()
+    target.log('mouseup:native-selection-cleared')
   }
 
   useEventListener(window, 'mousedown', press, { capture: true })
@@ -121,12 +148,25 @@ function isOnHorizontalScrollBar(
   return scrollWidth > clientWidth && offsetY >= clientHeight
 }
 
-function nativeSpan(article: HTMLElement): TextSpan | null {
+function nativeSpan(article: HTMLElement, log: SelectionLog): Marked {
   const selection = window.getSelection()
   const range = selection?.rangeCount ? selection.getRangeAt(0) : null
-  if (!range || range.collapsed || !isRangeInsideArticle(range, article)) return null
-  return spanBetween(
-    offsetFromArticleStart(article, range.startContainer, range.startOffset),
-    offsetFromArticleStart(article, range.endContainer, range.endOffset),
-  )
+  if (!range || range.collapsed) return null
+  if (isRangeInsideArticle(range, article)) return markedByRange(article, range)
+  log('mouseup:range-outside-article')
+  return null
+}
+
+/** Where the two are not in the same text, it is the browser's selection that has jumped. */
+function chooseMarked(native: Marked, dragged: Marked): Marked {
+  if (!native || !dragged) return native ?? dragged
+  if (native === 'mixed' || dragged === 'mixed' || native.segmentId !== dragged.segmentId) return dragged
+  return chooseSelectedSpan(native, dragged)
+}
+
+function rangeBetween(a: CaretPosition, b: CaretPosition): Range {
+  const range = document.createRange()
+  range.setStart(a.offsetNode, a.offset)
+  range[range.comparePoint(b.offsetNode, b.offset) < 0 ? 'setStart' : 'setEnd'](b.offsetNode, b.offset)
+  return range
 }

@@ -10,6 +10,7 @@ import {
   navigationForActiveAnnotation,
   readerAnnotationScrollTop,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
+import type { Annotation } from '#shared/annotations.ts'
 import {
   createRangeMeasure,
   readerElements,
@@ -23,13 +24,18 @@ import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
 export function useWebNavigation(
   app: SourceReaderApp,
   {
+    annotations,
     boxes,
     layoutVersion,
     outline,
-  }: { boxes: readonly HighlightBox[]; layoutVersion: number; outline: ArticleOutline },
+  }: {
+    annotations: readonly Annotation[]
+    boxes: readonly HighlightBox[]
+    layoutVersion: number
+    outline: ArticleOutline
+  },
 ) {
   const { surface } = app
-  const { annotations } = app.session
 
   /** False while the annotation has no boxes. */
   function scrollToAnnotation(annotationId: string): boolean {

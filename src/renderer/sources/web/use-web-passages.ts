@@ -1,4 +1,10 @@
 import { useCallback, useEffect } from 'react'
+import { scrollReaderSurfaceToRect } from '#core/page/selection.ts'
+import {
+  isTranslationAnchor,
+  rangeForTranslationTextAnchor,
+  textForTranslationAnchor,
+} from '#core/page/translation-anchors.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { ReaderSearchMatch, SourceReaderAdapter } from '#renderer/reader/contract.ts'
 import {
@@ -7,6 +13,7 @@ import {
   textAround,
 } from '#renderer/reader/passages/article-text.ts'
 import { resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
+import { readerElements, TOOLBAR_CLEARANCE } from './article-geometry.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 
 interface WebPassagesInput {
@@ -18,7 +25,7 @@ interface WebPassagesInput {
 
 /** What the agents need of an article: its text, the surroundings of a quote, and the way to a passage. */
 export function useWebPassages(
-  { session }: SourceReaderApp,
+  { session, surface }: SourceReaderApp,
   { outline, ready, revealSpan }: WebPassagesInput,
 ) {
   const { id: articleId, sourceType, title } = session.article
@@ -34,22 +41,36 @@ export function useWebPassages(
     (passage: ReaderSearchMatch) => revealSpan({ ...passage, end: Math.min(passage.end, text.length) }),
     [revealSpan, text],
   )
-  const locate = (anchor: TextAnchor) => resolveTextAnchor(text, outline.upgradeAnchor(anchor))
+
+  /** The text that an anchor counts in, which may be a block's translation, and its place there. */
+  function locate(anchor: TextAnchor) {
+    const article = surface.articleRef.current
+    if (!isTranslationAnchor(anchor))
+      return { text, span: resolveTextAnchor(text, outline.upgradeAnchor(anchor)) }
+    const translated = article ? textForTranslationAnchor(article, anchor) : ''
+    return { text: translated, span: resolveTextAnchor(translated, anchor) }
+  }
 
   return {
     passages: { ready, reveal },
     questionContext(anchor) {
-      const span = locate(anchor)
+      const { span, text: around } = locate(anchor)
       return {
         sourceType,
         quote: anchor.exact,
         title,
         anchor,
-        ...(span && { nearbyText: textAround(text, span) }),
+        ...(span && { nearbyText: textAround(around, span) }),
       }
     },
     onRevealReaderChatContext({ anchor }) {
-      const span = anchor && locate(anchor)
+      const elements = readerElements(surface)
+      if (!anchor || !elements) return
+      if (isTranslationAnchor(anchor)) {
+        const rect = rangeForTranslationTextAnchor(elements.article, anchor)?.getClientRects()[0]
+        return rect && scrollReaderSurfaceToRect(elements.viewport, rect, TOOLBAR_CLEARANCE)
+      }
+      const { span } = locate(anchor)
       if (span) void revealSpan({ id: 'question', ...span })
     },
   } satisfies Partial<SourceReaderAdapter>

@@ -1,12 +1,13 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { isTranslationAnchor, rangeForTranslationTextAnchor } from '#core/page/translation-anchors.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationContributorId } from '#core/reader/authors.ts'
 import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Annotation } from '#shared/annotations.ts'
-import { resolveTextAnchors, type TextAnchor } from '#shared/text-anchor.ts'
+import { resolveTextAnchors, type TextAnchor, type TextSpan } from '#shared/text-anchor.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createRangeMeasure, readerElements } from './article-geometry.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
@@ -17,6 +18,7 @@ export interface WebReaderBoxesInput {
   articleId: string
   layoutVersion: number
   outline: ArticleOutline
+  placeOf: (anchor: TextAnchor) => number
   surface: SourceReaderSurface
   userProfile: UserProfile
 }
@@ -30,7 +32,7 @@ interface MeasuredLines {
 
 /** The boxes of all highlights. The list keeps its identity for as long as none of them changes. */
 export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly HighlightBox[] {
-  const { agents, annotations, articleId, layoutVersion, outline, surface, userProfile } = input
+  const { agents, annotations, articleId, layoutVersion, outline, placeOf, surface, userProfile } = input
   const [boxes, setBoxes] = useState<readonly HighlightBox[]>([])
   const published = useRef(boxes)
   const measured = useRef<MeasuredLines>(null)
@@ -50,20 +52,38 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       outline.text,
       inSource.map(({ anchor }) => outline.upgradeAnchor(anchor)),
     )
-    const next = inSource.flatMap((annotation, i) => {
-      const span = spans[i]
+    const spanOf = new Map(inSource.map((annotation, i) => [annotation, spans[i]]))
+
+    function linesInSource({ id }: Annotation, span: TextSpan | null | undefined): HighlightBox[] {
       if (!span) return []
-      const key = `${annotation.id}:${span.start}:${span.end}`
-      if (!bySpan.has(key)) {
+      return bySpan.getOrInsertComputed(`${id}:${span.start}:${span.end}`, () => {
         const range = outline.range(span.start, span.end, reused)
-        bySpan.set(key, range ? measure(range, annotation.id) : [])
-      }
+        return range ? measure(range, id) : []
+      })
+    }
+
+    /** While its translation is not shown, a note's number and card stand at the end of the paragraph. */
+    const linesInTranslation = (annotation: Annotation): HighlightBox[] => {
+      const range = rangeForTranslationTextAnchor(elements.article, annotation.anchor)
+      if (range) return measure(range, annotation.id)
+      const start = placeOf(annotation.anchor)
+      return linesInSource(annotation, { start, end: start + 1 }).map((box) => ({
+        ...box,
+        left: box.left + box.width,
+        width: 0,
+      }))
+    }
+
+    const next = annotations.flatMap((annotation) => {
+      const lines = spanOf.has(annotation)
+        ? linesInSource(annotation, spanOf.get(annotation))
+        : linesInTranslation(annotation)
       const mark = {
         annotationId: annotation.id,
         contributorId: annotationContributorId(annotation),
         color: annotationColor(annotation, userProfile, agents),
       }
-      return (bySpan.get(key) ?? []).map((box) => ({ ...box, ...mark }))
+      return lines.map((box) => ({ ...box, ...mark }))
     })
     if (sameBoxes(published.current, next)) return
     published.current = next
@@ -78,16 +98,9 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       textChars: outline.text.length,
       tocItemCount: outline.tocItems.length,
     })
-  }, [agents, annotations, articleId, layoutVersion, outline, surface, userProfile])
+  }, [agents, annotations, articleId, layoutVersion, outline, placeOf, surface, userProfile])
 
   return boxes
-}
-
-/** Its offsets count in a translated block. An anchor in a book names a segment too, but counts in the source. */
-function isTranslationAnchor(anchor: TextAnchor): boolean {
-  return (
-    Boolean(anchor.segmentId) && anchor.textStartInBook === undefined && anchor.textEndInBook === undefined
-  )
 }
 
 const NOISE_PX = 0.01

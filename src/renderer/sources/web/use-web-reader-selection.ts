@@ -1,19 +1,34 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { createEpubTextAnchor } from '#core/epub/anchors.ts'
 import { selectionActionPosition } from '#core/page/selection.ts'
+import { translationAround } from '#core/page/translation-anchors.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/contract.ts'
 import {
+  describeSelectionAdjustmentPoint,
   isAdjustableSelectionOffsetRange,
   selectionAdjustmentAdjustedOffsets,
   selectionAdjustmentDraggingHandle,
   type SelectionAdjustment,
 } from '#renderer/reader/selection/selection-adjustment.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import { createTextAnchor, type TextSpan } from '#shared/text-anchor.ts'
+import { createTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
-import { createRangeMeasure, readerElements, textOffsetAtPoint } from './article-geometry.ts'
+import { caretAtPoint, createRangeMeasure, readerElements } from './article-geometry.ts'
 import { runsRightToLeft } from './article-language.ts'
+import { describeAnchor, describeBoxes } from './diagnostics/describe.ts'
+import type { SelectionLog } from './diagnostics/selection-debug.ts'
+import {
+  articleText,
+  offsetInTranslation,
+  segmentIdAt,
+  sourceOffsetAt,
+  spanOfAnchor,
+  type ArticleSpan,
+} from './translation/text-parts.ts'
+import type { WebTranslation } from './translation/use-web-bilingual-translation.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 import { useKeyboardSelection } from './use-keyboard-selection.ts'
 import { usePointerSelection } from './use-pointer-selection.ts'
@@ -21,7 +36,9 @@ import { usePointerSelection } from './use-pointer-selection.ts'
 export interface WebReaderSelectionInput {
   article: Article
   layoutVersion: number
+  log: SelectionLog
   outline: ArticleOutline
+  translation: WebTranslation
   userProfile: UserProfile
 }
 
@@ -31,25 +48,39 @@ const PREVIEW_MARK = '__selection_drag__'
 /** Turns what pointer, keyboard and handles mark in the article into the reader's selection. */
 export function useWebReaderSelection(
   { surface, workspace: { selection } }: SourceReaderApp,
-  { article, layoutVersion, outline, userProfile }: WebReaderSelectionInput,
+  { article, layoutVersion, log, outline, translation, userProfile }: WebReaderSelectionInput,
 ) {
-  function boxesOf({ start, end }: TextSpan, annotationId: string) {
+  function textOf({ segmentId }: ArticleSpan) {
+    return surface.articleRef.current && articleText(surface.articleRef.current, outline, segmentId)
+  }
+
+  function anchorOf(span: ArticleSpan): TextAnchor | null {
+    const { start, end, segmentId } = span
+    const [text, index] = [textOf(span)?.text, article.ebook?.index]
+    if (text === undefined) return null
+    if (segmentId) return { ...createTextAnchor(text, start, end), segmentId }
+    return index ? createEpubTextAnchor(index, text, start, end) : createTextAnchor(text, start, end)
+  }
+
+  function boxesOf(span: ArticleSpan, annotationId: string) {
     const elements = readerElements(surface)
-    const range = outline.range(start, end)
+    const range = textOf(span)?.range(span.start, span.end)
     if (!elements || !range) return []
     const mark = { annotationId, contributorId: userProfile.id, color: userProfile.annotationColor }
     return createRangeMeasure(elements)(range, 'source-selection').map((box) => ({ ...box, ...mark }))
   }
 
   /** Opens the selection menu, unless the span holds nothing that can be seen. */
-  function select(span: TextSpan, draggingHandle?: SelectionHandle): boolean {
-    const index = article.ebook?.index
-    const anchor = index
-      ? createEpubTextAnchor(index, outline.text, span.start, span.end)
-      : createTextAnchor(outline.text, span.start, span.end)
-    const boxes = anchor.exact.trim() ? boxesOf(span, SELECTION_MARK) : []
+  function select(span: ArticleSpan, draggingHandle?: SelectionHandle, report?: SelectionLog): boolean {
+    const anchor = anchorOf(span)
+    const boxes = anchor?.exact.trim() ? boxesOf(span, SELECTION_MARK) : []
     const last = boxes.at(-1)
-    if (!last) return false
+    const outcome = last ? 'selection-action-opened' : anchor?.exact.trim() ? 'missing-rect' : 'blank-anchor'
+    report?.(`mouseup:${anchor ? outcome : 'anchor-missing'}`, () => ({
+      anchor: anchor && describeAnchor(anchor),
+      boxes: describeBoxes(boxes),
+    }))
+    if (!anchor || !last) return false
     const rightToLeft = runsRightToLeft(anchor.exact)
     const position = selectionActionPosition(
       { right: rightToLeft ? last.left : last.left + last.width, bottom: last.top + last.height },
@@ -61,7 +92,14 @@ export function useWebReaderSelection(
   }
 
   const pointer = usePointerSelection(surface, {
-    select,
+    disabled: translation.isSelectionDisabled,
+    log,
+    select: (span) => select(span, undefined, log),
+    refuse(reason) {
+      selection.clearSelection()
+      if (reason === 'mixed') appToast.warning(t('source.mixedSelectionToast'))
+      else translation.showSelectionDisabledToast()
+    },
     preview(span) {
       const boxes = span && boxesOf(span, PREVIEW_MARK)
       selection.setTemporaryBoxes((shown) => boxes ?? (shown[0]?.annotationId === PREVIEW_MARK ? [] : shown))
@@ -74,39 +112,61 @@ export function useWebReaderSelection(
   useKeyboardSelection(surface, {
     disabled: Boolean(selection.composer),
     outline,
-    selected: selection.selectionAction?.anchor ?? null,
+    selected: selection.selectionAction && spanOfAnchor(selection.selectionAction.anchor),
     select,
+    refuse: translation.isSelectionDisabled ? translation.showSelectionDisabledToast : undefined,
     clear: selection.clearSelection,
   })
 
   const followText = useEffectEvent(() => {
-    if (selection.selectionAction) select(selection.selectionAction.anchor)
-    else if (selection.composer)
-      selection.setTemporaryBoxes(boxesOf(selection.composer.anchor, SELECTION_MARK))
+    const { composer, selectionAction } = selection
+    if (selectionAction) {
+      if (!select(spanOfAnchor(selectionAction.anchor))) selection.clearSelection()
+    } else if (composer) selection.setTemporaryBoxes(boxesOf(spanOfAnchor(composer.anchor), SELECTION_MARK))
   })
   useEffect(() => followText(), [layoutVersion])
 
-  const adjustment = useRef<SelectionAdjustment>(null)
+  const adjustment = useRef<SelectionAdjustment & { segmentId?: string }>(null)
 
-  function onSelectionHandleDragStart({ handle }: SelectionHandlePoint) {
+  function onSelectionHandleDragStart(point: SelectionHandlePoint) {
+    const { handle } = point
     const anchor = selection.selectionAction?.anchor
-    adjustment.current = anchor ? { handle, startOffset: anchor.start, endOffset: anchor.end } : null
+    if (!anchor) return
+    const { start, end, segmentId } = spanOfAnchor(anchor)
+    adjustment.current = { handle, startOffset: start, endOffset: end, segmentId }
+    log('selection-handle:start', () => ({
+      kind: segmentId ? 'translation' : 'source',
+      handle,
+      anchor: describeAnchor(anchor),
+      pointer: describeSelectionAdjustmentPoint(point),
+    }))
   }
 
   function onSelectionHandleDrag(point: SelectionHandlePoint) {
     const [held, articleElement] = [adjustment.current, surface.articleRef.current]
     if (held?.handle !== point.handle || !articleElement) return
-    const offset = textOffsetAtPoint(articleElement, point)
-    if (offset === null) return
+    const caret = caretAtPoint(articleElement, point)
+    // A handle stays in the text in which it began.
+    if (!caret || segmentIdAt(caret.offsetNode) !== held.segmentId) return
+    const translated = translationAround(caret.offsetNode)
+    const offset = translated
+      ? offsetInTranslation(translated, caret.offsetNode, caret.offset)
+      : sourceOffsetAt(articleElement, caret.offsetNode, caret.offset)
     const moved = selectionAdjustmentAdjustedOffsets(held, offset)
     if (moved)
       select(
-        { start: moved.startOffset, end: moved.endOffset },
+        { start: moved.startOffset, end: moved.endOffset, segmentId: held.segmentId },
         selectionAdjustmentDraggingHandle(held, offset),
       )
   }
 
-  function onSelectionHandleDragEnd() {
+  function onSelectionHandleDragEnd(point: SelectionHandlePoint) {
+    const adjusted = adjustment.current !== null
+    log('selection-handle:end', () => ({
+      handle: point.handle,
+      pointer: describeSelectionAdjustmentPoint(point),
+      adjusted,
+    }))
     adjustment.current = null
     selection.setSelectionAction((action) => action && { ...action, draggingHandle: undefined })
   }

@@ -1,13 +1,13 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import type { ReaderArticleActions } from '#renderer/reader/bookcase-props.ts'
-import type { ReadingProgressSource } from '#renderer/reader/contract.ts'
 import { useSourceReadingProgressSaver } from '#renderer/reader/progress/use-source-reading-progress-saver.ts'
 import { clampRatio } from '#shared/clamp.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { readerElements } from './article-geometry.ts'
 import { keepReadingPlace, maxScrollTop } from './reading-place.ts'
+import { measureSourceScroll } from './translation/source-scroll.ts'
 
 const SAVE_MIN_DELTA = 0.01
 /** In a long text a hundredth is many screens, and the reader would come back to another page. */
@@ -18,9 +18,10 @@ export function useWebReadingProgress(
   surface: SourceReaderSurface,
   { id, readingProgress }: Article,
   onSaveArticleReadingProgress: ReaderArticleActions['saveArticleReadingProgress'],
-): { openAt: number; readingProgress: ReadingProgressSource } {
+) {
   const [openAt] = useState(readingProgress?.kind === 'scroll' ? clampRatio(readingProgress.progress) : 0)
   const [progress] = useState(() => createReadingProgressSource(openAt))
+  const keepPlace = useRef((change: () => void) => change())
   const minDelta = useRef(SAVE_MIN_DELTA)
   const { saveNow, scheduleSave } = useSourceReadingProgressSaver({
     articleId: id,
@@ -36,12 +37,19 @@ export function useWebReadingProgress(
     if (!elements) return undefined
     const { article, viewport } = elements
     const life = new AbortController()
-    keepReadingPlace(elements, openAt, life.signal)
+    keepPlace.current = keepReadingPlace(elements, openAt, life.signal)
+
+    let measured = { size: '', scroll: measureSourceScroll(elements) }
+    const sourceScroll = () => {
+      const size = [viewport.scrollHeight, viewport.clientHeight, article.offsetWidth].join()
+      if (size !== measured.size) measured = { size, scroll: measureSourceScroll(elements) }
+      return measured.scroll
+    }
 
     function read(): number {
-      const max = maxScrollTop(viewport)
+      const { max, toSource } = sourceScroll()
       minDelta.current = Math.min(SAVE_MIN_DELTA, (SAVE_MIN_SCREENS * viewport.clientHeight) / (max || 1))
-      progress.set(max > 0 ? clampRatio(viewport.scrollTop / max) : 1)
+      progress.set(max > 0 ? clampRatio(toSource(viewport.scrollTop) / max) : 1)
       return progress.getSnapshot()
     }
     viewport.addEventListener('scroll', () => scheduleSave({ kind: 'scroll', progress: read() }), {
@@ -67,7 +75,8 @@ export function useWebReadingProgress(
     }
   }, [openAt, progress, saveNow, scheduleSave, surface])
 
-  return { openAt, readingProgress: progress }
+  const keepPlaceThrough = useCallback((change: () => void) => keepPlace.current(change), [])
+  return { keepPlaceThrough, openAt, readingProgress: progress }
 }
 
 function createReadingProgressSource(initial: number) {

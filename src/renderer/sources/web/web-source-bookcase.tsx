@@ -1,4 +1,5 @@
 import { useMemo, useState, type MouseEvent } from 'react'
+import { translationBlockIdOf, translationRetrySelector } from '#core/page/translation-markup.ts'
 import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
 import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
@@ -13,6 +14,10 @@ import { ArticleBody, sourceArticleBodyHtml } from './article-body.tsx'
 import { followArticleLink, highlightsNear, openHighlights } from './article-clicks.ts'
 import { readerElements } from './article-geometry.ts'
 import { useHeadOnly } from './article-head.ts'
+import { useWebAnnotationRailDiagnostics } from './diagnostics/rail-debug.ts'
+import { useSelectionDebug } from './diagnostics/selection-debug.ts'
+import { placedInSource, useReadingOrder } from './translation/use-reading-order.ts'
+import { useWebBilingualTranslation } from './translation/use-web-bilingual-translation.ts'
 import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
 import { useDrawnAnnotations } from './use-drawn-annotations.ts'
 import { useLayoutVersion } from './use-layout-version.ts'
@@ -31,42 +36,61 @@ export function WebSourceBookcase(props: SourceReaderProps) {
   const annotationLine = useReaderAnnotationLine(userProfile)
   const app = useSourceReaderApp(sourceReaderAppInput(props))
   const { surface, workspace } = app
-  const { annotationAgents: agents, annotations, annotationsRef } = app.session
+  const { annotationAgents: agents, annotationsRef } = app.session
 
   const html = sourceArticleBodyHtml(article)
   const baseUrl = article.canonicalUrl || article.url
   const [body, setBody] = useState<HTMLElement | null>(null)
   const outline = useArticleOutline(body, article.title)
-  const { openAt, readingProgress } = useWebReadingProgress(
+  const order = useReadingOrder(body, app.session.annotations)
+  const { annotations, placeOf } = order
+  const { keepPlaceThrough, openAt, readingProgress } = useWebReadingProgress(
     surface,
     article,
     props.articleActions.saveArticleReadingProgress,
   )
   const headOnly = useHeadOnly(html, openAt === 0 && !focusAnnotationId)
-  const layoutVersion = useLayoutVersion(surface, body)
-  const measured = { layoutVersion, outline, userProfile }
-  const drawn = useDrawnAnnotations(
-    annotations,
-    focusAnnotationId ? null : openAt * outline.text.length,
+  const { layoutVersion, onTextMoved } = useLayoutVersion(surface, body)
+  const { settings } = props.presentation
+  const translation = useWebBilingualTranslation(app, {
+    body,
     headOnly,
-  )
-  const boxes = useWebReaderBoxes({ ...measured, agents, annotations: drawn, articleId: article.id, surface })
-  const selection = useWebReaderSelection(app, { ...measured, article })
-  const { navigation, revealSearchMatch, scrollToAnnotation } = useWebNavigation(app, { ...measured, boxes })
+    keepPlaceThrough,
+    onTextMoved,
+    settings,
+  })
+  const debug = useSelectionDebug(app, translation.debugContext)
+  const measured = { layoutVersion, outline, userProfile }
+  const drawn = useDrawnAnnotations(order, focusAnnotationId ? null : openAt * outline.text.length, headOnly)
+  const boxes = useWebReaderBoxes({
+    ...measured,
+    agents,
+    annotations: drawn,
+    articleId: article.id,
+    placeOf,
+    surface,
+  })
+  useWebAnnotationRailDiagnostics(surface, { articleId: article.id, boxes, selectedAnnotationId })
+  const selection = useWebReaderSelection(app, { ...measured, article, log: debug.log, translation })
+  const { navigation, revealSearchMatch, scrollToAnnotation } = useWebNavigation(app, {
+    ...measured,
+    annotations,
+    boxes,
+  })
   const passages = useWebPassages(app, {
     outline,
-    ready: body !== null && !headOnly,
+    ready: body !== null && !headOnly && translation.settled,
     revealSpan: revealSearchMatch,
   })
   const activeIndex = useWebActiveTocIndex(surface, outline.tocItems, layoutVersion)
   const annotationStats = useMemo(
-    () => buildTocAnnotationStats(outline.tocItems, annotations, userProfile, agents),
-    [agents, annotations, outline, userProfile],
+    () => buildTocAnnotationStats(outline.tocItems, placedInSource(order), userProfile, agents),
+    [agents, order, outline, userProfile],
   )
   useWebAnnotationFocus({
     annotationsRef,
     articleId: article.id,
-    focusAnnotationId,
+    focusAnnotationId: translation.settled ? focusAnnotationId : null,
     onFocusedAnnotation: props.annotationActions.onFocusedAnnotation,
     scrollToAnnotation,
   })
@@ -75,6 +99,9 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     const elements = readerElements(surface)
     const href = event.target instanceof Element && event.target.closest('[href]')?.getAttribute('href')
     if (typeof href === 'string') event.preventDefault()
+    const retried =
+      event.target instanceof Element && translationBlockIdOf(event.target.closest(translationRetrySelector))
+    if (retried && event.button === 0) return translation.retryBlock(retried)
     if (!elements || event.button > 1 || selection.endsSelection(event)) return
     const ids = event.button === 0 && event.detail > 0 ? highlightsNear(elements.canvas, boxes, event) : []
     if (ids.length > 0) openHighlights(app, event, ids)
@@ -84,6 +111,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     () => (
       <ArticleBody
         baseUrl={baseUrl}
+        busy={translation.isSelectionDisabled}
         headOnly={headOnly}
         html={html}
         onShown={setBody}
@@ -91,13 +119,14 @@ export function WebSourceBookcase(props: SourceReaderProps) {
         onAuxClick={onBodyClick}
       />
     ),
-    [baseUrl, headOnly, html, onBodyClick],
+    [baseUrl, headOnly, html, onBodyClick, translation.isSelectionDisabled],
   )
 
   const { viewProps } = useSourceReaderAppView({
     app,
     adapter: {
       ...passages,
+      lifecycle: debug.lifecycle,
       navigation,
       onHighlightClick(annotationId, event, ids) {
         if (!selection.endsSelection(event)) openHighlights(app, event, ids.length > 0 ? ids : [annotationId])
@@ -131,11 +160,14 @@ export function WebSourceBookcase(props: SourceReaderProps) {
     toolbar: {
       articleAction: <OpenArticleButton article={article} iconOnly />,
       controls: (
-        <ReaderSettingsToolbarControls
-          settings={workspace.readerSettings}
-          onChange={workspace.updateReaderSettings}
-          annotationLine={annotationLine}
-        />
+        <>
+          {translation.control}
+          <ReaderSettingsToolbarControls
+            settings={workspace.readerSettings}
+            onChange={workspace.updateReaderSettings}
+            annotationLine={annotationLine}
+          />
+        </>
       ),
       headerMeta: { title: article.title, byline: article.byline },
       readingProgress,

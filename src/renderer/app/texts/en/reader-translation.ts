@@ -85,6 +85,7 @@ export const readerTranslation = {
   },
   common: {
     retryTranslationSegment: 'Retry this paragraph',
+    retryFailedSegments: 'Retry failed paragraphs',
     translationProgressToastDescription: 'Translated {{ready}}/{{total}} paragraphs.',
     translationProgressWithFailuresToastDescription:
       'Translated {{ready}}/{{total}} paragraphs, {{failed}} failed.',

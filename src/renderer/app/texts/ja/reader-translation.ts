@@ -82,6 +82,7 @@ export const readerTranslation = {
   },
   common: {
     retryTranslationSegment: 'この段落を再試行してください',
+    retryFailedSegments: '失敗した段落を再試行',
     translationProgressToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
     translationProgressWithFailuresToastDescription:
       '{{ready}}/{{total}} 段落を翻訳しました。{{failed}} 個の段落を翻訳できませんでした。',

@@ -71,6 +71,7 @@ export const readerTranslation = {
   },
   common: {
     retryTranslationSegment: '重试这一段',
+    retryFailedSegments: '重试失败的段落',
     translationProgressToastDescription: '已翻译 {{ready}}/{{total}} 段。',
     translationProgressWithFailuresToastDescription: '已翻译 {{ready}}/{{total}} 段，{{failed}} 段失败。',
     translationCompleteToast: '双语翻译已完成',

@@ -42,7 +42,8 @@ function readRawText(body: Element, withAids: boolean) {
         isElement(node) &&
         !EBOOK_UNSHOWN_ELEMENTS.has(node.localName) &&
         (withAids || !READING_ELEMENTS.has(node.localName)) &&
-        !node.hasAttribute(ADDED)
+        !node.hasAttribute(ADDED) &&
+        !node.hasAttribute('data-reader-translation')
       ) {
         const isBlock = EBOOK_TEXT_BLOCKS.has(node.localName)
         const edge = isBlock || EBOOK_PARAGRAPH_BREAKS.has(node.localName) ? BREAK : ''

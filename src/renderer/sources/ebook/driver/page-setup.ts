@@ -2,6 +2,7 @@ import fontFaces from '#renderer/app/styles/fonts.css?inline'
 import { readerBodyLineHeight, readerPaper } from '#renderer/app/theme/papers.ts'
 import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
+import translationRules from '#renderer/reader/translation/translated-blocks.css?inline'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import darkRules from './section-dark.css?inline'
 import sectionRules from './section.css?inline'
@@ -18,11 +19,13 @@ export function ebookPageSetup(
   const paper = readerPaper(backgroundColor)
   const root = `:root {
     --font-reader-serif: 'Source Serif 4', 'Noto Serif SC', 'Songti SC', Georgia, serif;
+    --font-ui: ${getComputedStyle(document.documentElement).getPropertyValue('--font-ui')};
     --reader-paper: ${paper.value};
     --reader-ink: ${paper.ink};
     --reader-muted: ${paper.muted};
     --reader-green: ${theme.primary};
     --reader-red: ${theme.danger};
+    --reader-yellow-strong: ${theme.accentStrong};
     --reader-selection: ${theme.selection};
     --reader-line-height: ${readerBodyLineHeight};
     color-scheme: ${paper.tone};
@@ -31,6 +34,6 @@ export function ebookPageSetup(
   return {
     settings: { gap: 0.08, margin: 44, maxColumnWidth: contentWidth, maxPageHeight: 1200, maxColumnCount },
     fonts: withFullAddresses(fontFaces),
-    styles: [sectionRules, paper.tone === 'dark' ? darkRules : '', root].join('\n'),
+    styles: [sectionRules, translationRules, paper.tone === 'dark' ? darkRules : '', root].join('\n'),
   }
 }

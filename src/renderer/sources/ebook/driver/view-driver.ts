@@ -52,10 +52,10 @@ export function createViewDriver(input: ViewDriverInput) {
 
   function showBook(book: BookSource, host: HTMLElement): EbookView {
     const shown: EbookView = createEbookView(book, host, input.setup(), {
-      relocated({ fraction, pageInfo, reason }) {
+      relocated({ fraction, pageInfo, plainPage, reason }) {
         tracer.record('relocate', { ...pageInfo, reason })
         publish({ status: 'ready', page: { view: shown, pageInfo, progress: fraction } })
-        input.onProgress(ebookReadingProgress(pageInfo, fraction))
+        input.onProgress(ebookReadingProgress(plainPage, fraction))
       },
       pageTurnStarted(reason) {
         const pageInfo = shown.paginator.currentPageInfo()

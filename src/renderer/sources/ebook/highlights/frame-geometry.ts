@@ -1,4 +1,5 @@
 import { textRects } from '#core/page/highlight-boxes.ts'
+import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 
 export type Rect = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
@@ -44,7 +45,7 @@ export function joinTouchingRects(rects: Rect[], vertical: boolean): Rect[] {
 
 /** The lines of a range in its own document, where they stay while pages are turned. */
 export function rangeLines(range: Range, vertical: boolean): Rect[] {
-  return joinTouchingRects(textRects(range, RUBY_TEXT), vertical)
+  return joinTouchingRects(textRects(range, `${RUBY_TEXT}, ${bilingualTranslationSelector}`), vertical)
 }
 
 /** Where an element's own pixels lie in the window: a fixed page is scaled, and so is a reader that opens. */

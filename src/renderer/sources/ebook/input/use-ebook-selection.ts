@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { selectionActionPosition } from '#core/page/selection.ts'
+import { rangeIntersectsBilingualTranslation, translationAround } from '#core/page/translation-anchors.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
@@ -99,6 +100,11 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
       start: text.offsetAt(startContainer, startOffset),
       end: text.offsetAt(endContainer, endOffset),
     }
+    // By what it holds of the book: a drag may well end on the translation under its paragraph.
+    if (rangeIntersectsBilingualTranslation(text.range(span) ?? native.getRangeAt(0))) {
+      native.removeAllRanges()
+      return selection.clearSelection()
+    }
     const anchor = anchorFor(section, span)
     if (!anchor) {
       debug('locate_failed', { sectionIndex: section.index, normalizedQuoteChars: span.end - span.start })
@@ -145,7 +151,7 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
       clientY: clamp(point.clientY, top + 1, bottom - 1),
     })
     const caret = held.section.document.caretPositionFromPoint(clientX, clientY)
-    if (!caret) return
+    if (!caret || translationAround(caret.offsetNode)) return
     const offset = pageText.textOf(held.section).offsetAt(caret.offsetNode, caret.offset)
     const moved = selectionAdjustmentAdjustedOffsets(held, offset)
     const anchor = moved && anchorFor(held.section, { start: moved.startOffset, end: moved.endOffset })

@@ -1,6 +1,7 @@
 import { isExternalReference } from '#core/ebook/book-paths.ts'
 import type { BookSource, BookTarget } from '#core/ebook/book-source.ts'
 import { isElement } from '#core/page/nodes.ts'
+import { plainPageInfo } from '#renderer/sources/ebook/translation/plain-pages.ts'
 import {
   adjacentSection,
   bookFraction,
@@ -18,7 +19,12 @@ export type MoveReason = 'page' | 'navigation' | 'link' | 'focus' | 'layout'
 
 export interface EbookViewEvents {
   /** After every change of what is shown: the first display, turns, jumps and relayouts. */
-  relocated?(location: { fraction: number; pageInfo: EbookPageInfo; reason: MoveReason }): void
+  relocated?(location: {
+    fraction: number
+    pageInfo: EbookPageInfo
+    plainPage: EbookPageInfo
+    reason: MoveReason
+  }): void
   sectionLoaded?(section: LoadedSection): void
   pageTurnStarted?(reason: MoveReason): void
   moveFailed?(error: unknown): void
@@ -78,8 +84,9 @@ export function createEbookView(
     const pageInfo = paginator.currentPageInfo()
     const last = paginator.laidOutSections().at(-1)
     if (!pageInfo || !last) return
-    const fraction = bookFraction(bounds, { ...pageInfo, sectionIndex: last.index })
-    events.relocated?.({ fraction, pageInfo, reason })
+    const plainPage = plainPageInfo(pageInfo, paginator.place())
+    const fraction = bookFraction(bounds, { ...plainPage, sectionIndex: last.index })
+    events.relocated?.({ fraction, pageInfo, plainPage, reason })
   }
 
   /** Tells whether the view moved. `plan` is asked when the move's turn has come. */

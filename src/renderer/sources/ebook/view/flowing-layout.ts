@@ -1,4 +1,5 @@
 import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
+import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { columnStyles, type PageGeometry } from './page-geometry.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
 import { fitWideContent } from './wide-content.ts'
@@ -34,6 +35,8 @@ function listLeaves(body: HTMLElement): Node[] {
   const walker = body.ownerDocument.createTreeWalker(body, SHOW_ELEMENT | SHOW_TEXT)
   const leaves: Node[] = []
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    // Translations come and go: a place is kept in the book's own text.
+    if (node.parentElement?.closest(bilingualTranslationSelector)) continue
     if (isText(node) ? /\S/.test(node.data) : isElement(node) && PICTURES.has(node.localName))
       leaves.push(node)
   }

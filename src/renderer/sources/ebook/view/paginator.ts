@@ -169,6 +169,11 @@ export function createPaginator(
     geometry: () => geometry,
     /** Changes whenever text may have moved inside its document. */
     layoutVersion: () => layoutVersion,
+    place: () => place,
+    /** The page will be chosen again when its fonts have come. */
+    isProvisional: () => provisionalPick !== null,
+    /** For whoever has changed the text and cannot wait a frame. */
+    relayOut,
 
     currentPageInfo(): EbookPageInfo | null {
       return shown[0] ? { sectionIndex: shown[0].index, pageIndex, pageCount } : null

@@ -36,7 +36,7 @@ export function usePdfiumHighlightHitTesting(
 
   useEventListener(viewport, 'click', (click) => {
     if (click.button !== 0 || click.defaultPrevented || isContinuousTextSelectionMouseEvent(click)) return
-    openAt(click, 'pdf-content')
+    if (!(click.target instanceof HTMLButtonElement)) openAt(click, 'pdf-content')
   })
 
   return (_annotationId: string, event: ReactMouseEvent, annotationIds: string[]) =>

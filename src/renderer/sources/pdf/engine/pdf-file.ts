@@ -16,6 +16,8 @@ export interface PdfTextRun {
   /** The offset of its first glyph in the page's text. */
   charStart: number
   flow: TextFlow
+  /** In page units. */
+  fontSize?: number
   /** Runs askew over the page, as a watermark does. */
   slanted: boolean
   /** One for each character; null for those that take no room, such as the end of a line. */

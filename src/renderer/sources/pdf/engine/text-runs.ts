@@ -42,6 +42,7 @@ export function orientRuns(runs: readonly DrawnRun[]): PdfTextRun[] {
     charStart: run.charStart,
     glyphs: run.glyphs,
     flow: observedFlow(run) ?? (standsInColumn(runs, index) ? 'down' : flowOf(run.baseline)),
+    fontSize: Math.hypot(run.em.x, run.em.y),
     slanted: isSlanted(run.baseline),
   }))
 }

@@ -73,7 +73,10 @@ export function useDragSelection(input: DragSelectionInput): PdfTextAnchor | nul
 
   useEventListener(canvas, 'pointerdown', (event) => {
     stop()
-    const onText = event.target instanceof Element && event.target.closest(PRESSABLE)
+    const onText =
+      event.target instanceof Element &&
+      event.target.closest(PRESSABLE) &&
+      !event.target.closest('.pdfium-translation-retry')
     if (event.button !== 0 || event.pointerType === 'touch' || !onText) return
     const pageIndex = pointer.pageAt(event)
     const from = pageIndex === null ? null : pointer.spotOn(pageIndex, event)

@@ -1,4 +1,4 @@
-import { memo, useEffect, useEffectEvent, useRef, type Ref } from 'react'
+import { memo, useEffect, useEffectEvent, useRef, type ReactNode, type Ref } from 'react'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { PdfFile, Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { pageImageSize, type PageColumn } from './page-column.ts'
@@ -21,10 +21,12 @@ interface PdfPagesProps extends PageImageProps {
   /** Only these pages exist as elements. */
   firstPageIndex: number
   lastPageIndex: number
+  renderPageOverlay: (pageIndex: number, pageWidth: number) => ReactNode
 }
 
 export const PdfPages = memo(function PdfPages(props: PdfPagesProps) {
-  const { ref, label, column, placement, firstPageIndex, lastPageIndex, ...imageProps } = props
+  const { ref, label, column, placement, firstPageIndex, lastPageIndex, renderPageOverlay, ...imageProps } =
+    props
   return (
     <div className="pdfium-spike-canvas">
       <div ref={ref} className="pdfium-spike-viewport" role="document" aria-label={label} tabIndex={0}>
@@ -42,6 +44,7 @@ export const PdfPages = memo(function PdfPages(props: PdfPagesProps) {
                   pageIndex={pageIndex}
                   {...pageImageSize(box, column.pixelRatio)}
                 />
+                {renderPageOverlay(pageIndex, box.width)}
               </div>
             ))}
           </div>

@@ -1,0 +1,106 @@
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { assistantRuntimeErrorMessage, classifyRawFailure } from '#renderer/common/assistant/failures.ts'
+import type { ArticleTranslation } from '#shared/sources/translation.ts'
+
+/** What is translated at a time. Each has its own texts. */
+export type TranslationContentKind = 'article' | 'chapter' | 'pdfPage'
+
+export function failedSegments(translation: ArticleTranslation | null) {
+  return translation?.segments.filter(({ status }) => status === 'failed') ?? []
+}
+
+function articleTranslationStats(translation: ArticleTranslation) {
+  return {
+    ready: translation.segments.filter(({ status }) => status === 'ready').length,
+    failed: failedSegments(translation).length,
+    total: translation.segments.length,
+  }
+}
+
+export function translationErrorMessage(
+  kind: TranslationContentKind,
+  error: unknown,
+  fallback: 'translationFailed' | 'deleteTranslationFailed',
+): string {
+  const message = assistantRuntimeErrorMessage(error, `readerTranslation.${kind}.${fallback}`)
+  if (/^\w+_NO_TEXT(?:_LAYER)?$/.test(message)) return t(`readerTranslation.${kind}.translationNoText`)
+  const isCode = /^[A-Z]+(?:_[A-Z]+)+$/.test(message)
+  return isCode ? t(`readerTranslation.${kind}.${fallback}`) : message
+}
+
+/** A refused key or a dead server, which a retry alone would not mend. */
+function knownCause(translation: ArticleTranslation): string | undefined {
+  return failedSegments(translation)
+    .values()
+    .map(({ error }) => classifyRawFailure(error, undefined, 'readerTranslation.article.translationFailed'))
+    .find(({ kind }) => kind !== 'unknown')?.message
+}
+
+/** The one notice of a session: its progress, then its outcome. */
+export function createTranslationNotice(
+  kind: TranslationContentKind,
+  revealBlock: (blockId: string) => void,
+) {
+  let id: number | null = null
+
+  function dismiss() {
+    if (id !== null) appToast.dismiss(id)
+    id = null
+  }
+
+  return {
+    dismiss,
+
+    start() {
+      dismiss()
+      id = appToast.progress(t(`readerTranslation.${kind}.translating`), {
+        description: t(`readerTranslation.${kind}.translationInProgressToastDescription`),
+        progress: { value: 0 },
+      })
+    },
+
+    update(translation: ArticleTranslation) {
+      if (id === null || translation.status !== 'translating') return
+      const stats = articleTranslationStats(translation)
+      const completed = stats.ready + stats.failed
+      appToast.updateProgress(id, {
+        title: t(`readerTranslation.${kind}.translating`),
+        description: stats.failed
+          ? t('readerTranslation.common.translationProgressWithFailuresToastDescription', stats)
+          : t('readerTranslation.common.translationProgressToastDescription', stats),
+        progress: { value: stats.total && completed / stats.total, label: `${completed}/${stats.total}` },
+      })
+    },
+
+    finish(translation: ArticleTranslation) {
+      if (id === null) return
+      const stats = articleTranslationStats(translation)
+      const [firstFailed] = failedSegments(translation)
+      if (!firstFailed) {
+        return appToast.complete(id, 'success', t('readerTranslation.common.translationCompleteToast'), {
+          description: t('readerTranslation.common.translationCompleteToastDescription', stats),
+        })
+      }
+      const outcome = t('readerTranslation.common.translationCompleteWithFailuresDescription', stats)
+      appToast.complete(
+        id,
+        'warning',
+        t('readerTranslation.common.translationCompleteWithFailuresToast', stats),
+        {
+          description: [outcome, knownCause(translation)].join(' ').trim(),
+          action: {
+            label: t('readerTranslation.common.translationFailedToastAction'),
+            doneLabel: t('readerTranslation.common.translationFailedToastActionDone'),
+            onClick: () => revealBlock(firstFailed.sourceBlockId),
+          },
+        },
+      )
+    },
+
+    fail(error: unknown) {
+      if (id !== null)
+        appToast.complete(id, 'error', translationErrorMessage(kind, error, 'translationFailed'))
+    },
+  }
+}

@@ -1,0 +1,196 @@
+import { createStore } from 'zustand'
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import {
+  applyArticleTranslationUpdate,
+  normalizeArticleTranslationTargetLanguage,
+  type ArticleTranslation,
+  type ArticleTranslationRequest,
+  type ArticleTranslationScope,
+  type ArticleTranslationUpdate,
+  type TranslationSourceBlock,
+} from '#shared/sources/translation.ts'
+import {
+  createTranslationNotice,
+  failedSegments,
+  translationErrorMessage,
+  type TranslationContentKind,
+} from './progress-notice.ts'
+
+/** What a session cannot know about a reader's page. */
+export interface TranslationSurface {
+  /** The chapter or page in view; none for an article, which is translated whole. */
+  sourceId?: string
+  extractBlocks(): TranslationSourceBlock[] | Promise<TranslationSourceBlock[]>
+  /** Shows the block's translation, and gives the focus to its retry button if it has one. */
+  scrollToBlock(blockId: string): void
+  /** For a reader in which a translation can be highlighted. */
+  annotations?: {
+    idsOn(translation: ArticleTranslation): string[]
+    delete(annotationId: string): Promise<void>
+  }
+}
+
+export interface TranslationState {
+  /** A request of this session is running. */
+  busy: boolean
+  /** The stored translation has come, or it is known that there is none. */
+  loaded: boolean
+  translation: ArticleTranslation | null
+  visible: boolean
+}
+
+export interface TranslationSessionInput {
+  api: VarelithDesktopApi['article']['translation']
+  kind: TranslationContentKind
+  scope: ArticleTranslationScope
+  surface: () => TranslationSurface | null
+}
+
+export type TranslationSession = ReturnType<typeof createTranslationSession>
+
+export const idleTranslationSession: TranslationState = {
+  busy: false,
+  loaded: false,
+  translation: null,
+  visible: false,
+}
+
+export function translationInProgress({ busy, translation }: TranslationState): boolean {
+  return busy || translation?.status === 'translating'
+}
+
+export function translationUpdateMatches(scope: ArticleTranslationScope, update: ArticleTranslationUpdate) {
+  const { articleId, sourceId, targetLanguage } = update.type === 'snapshot' ? update.translation : update
+  return (
+    articleId === scope.articleId &&
+    sourceId === (scope.sourceId ?? sourceId) &&
+    targetLanguage === normalizeArticleTranslationTargetLanguage(scope.targetLanguage)
+  )
+}
+
+/** The translation of one text into one language. Once ended it says nothing more; its requests run on. */
+export function createTranslationSession({ api, kind, scope, surface }: TranslationSessionInput) {
+  const store = createStore(() => idleTranslationSession)
+  const { getState, setState } = store
+  const notice = createTranslationNotice(kind, (blockId) => {
+    setState({ visible: true })
+    requestAnimationFrame(() => surface()?.scrollToBlock(blockId))
+  })
+  let live = false
+
+  function takeIn(translation: ArticleTranslation) {
+    notice.update(translation)
+    setState({ translation, visible: true })
+  }
+
+  async function load() {
+    const stored = await api.getCurrent(scope).catch(() => getState().translation)
+    setState({ loaded: true, translation: stored, visible: stored !== null })
+  }
+
+  /** Notes now which annotations stand on the translation. They are deleted at the first call. */
+  function prepareAnnotationRemoval(): () => Promise<void> {
+    const [annotations, { translation }] = [surface()?.annotations, getState()]
+    const ids = (translation && annotations?.idsOn(translation)) ?? []
+    let removal: Promise<void> | undefined
+    async function remove() {
+      for (const id of ids) await annotations?.delete(id)
+    }
+    return () => (removal ??= remove())
+  }
+
+  async function extractBlocks(): Promise<TranslationSourceBlock[]> {
+    try {
+      return (await surface()?.extractBlocks()) ?? []
+    } catch {
+      return []
+    }
+  }
+
+  async function send(request: ArticleTranslationRequest): Promise<ArticleTranslation> {
+    if (!request.force) return api.translate(request)
+    // Not before the old translation is gone: a request that is refused must cost no annotation.
+    const removeAnnotations = prepareAnnotationRemoval()
+    const stop = api.onUpdated((update) => {
+      if (translationUpdateMatches(scope, update)) removeAnnotations().catch(() => {})
+    })
+    const translation = await api.translate(request).finally(stop)
+    await removeAnnotations()
+    return translation
+  }
+
+  async function translate(options: Pick<ArticleTranslationRequest, 'force' | 'sourceBlockIds'> = {}) {
+    if (translationInProgress(getState())) return
+    const blocks = await extractBlocks()
+    if (!live || getState().busy) return
+    if (blocks.length === 0) return void appToast.error(t(`readerTranslation.${kind}.translationNoText`))
+
+    setState({ busy: true, visible: true })
+    notice.start()
+    try {
+      const sourceBlocks = scope.sourceId ? blocks.map(({ id, text }) => ({ id, text })) : undefined
+      const translation = await send({ ...scope, ...options, sourceBlocks })
+      takeIn(translation)
+      notice.finish(translation)
+    } catch (error) {
+      notice.fail(error)
+      // The run broke off: reading settles the paragraphs that would wait for ever.
+      if (getState().translation?.status === 'translating') await load()
+    } finally {
+      setState({ busy: false })
+    }
+  }
+
+  async function deleteTranslation() {
+    if (getState().busy) return
+    setState({ busy: true })
+    try {
+      await prepareAnnotationRemoval()()
+      await api.deleteCurrent(scope)
+      notice.dismiss()
+      setState({ translation: null, visible: false })
+    } catch (error) {
+      if (live) appToast.error(translationErrorMessage(kind, error, 'deleteTranslationFailed'))
+    } finally {
+      setState({ busy: false })
+    }
+  }
+
+  return {
+    kind,
+    store,
+    deleteTranslation,
+    load,
+    translate,
+    retryBlock: (blockId: string) => translate({ sourceBlockIds: [blockId] }),
+    retryFailed: () =>
+      translate({
+        sourceBlockIds: failedSegments(getState().translation).map(({ sourceBlockId }) => sourceBlockId),
+      }),
+    toggle: () => setState(({ visible }) => ({ visible: !visible })),
+
+    countAnnotations(): number {
+      const { translation } = getState()
+      return (translation && surface()?.annotations?.idsOn(translation).length) ?? 0
+    },
+
+    /** Loads the stored translation and follows its progress. Gives the function that ends the session. */
+    start(): () => void {
+      live = true
+      void load()
+      const stop = api.onUpdated((update) => {
+        const next =
+          translationUpdateMatches(scope, update) &&
+          applyArticleTranslationUpdate(getState().translation, update)
+        if (next) takeIn(next)
+      })
+      return () => {
+        live = false
+        stop()
+        notice.dismiss()
+      }
+    },
+  }
+}

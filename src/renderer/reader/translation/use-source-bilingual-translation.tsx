@@ -1,0 +1,85 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import type { BilingualTranslationOptions } from '#core/page/translation-markup.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
+import { useDesktopEvent } from '#renderer/app/kit/use-desktop-event.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import { translationLanguageTag } from '#shared/sources/translation.ts'
+import type { TranslationContentKind } from './progress-notice.ts'
+import { ReaderTranslationControl } from './translation-control.tsx'
+import {
+  createTranslationSession,
+  idleTranslationSession,
+  translationInProgress,
+  type TranslationSession,
+  type TranslationState,
+  type TranslationSurface,
+} from './translation-session.ts'
+
+export interface SourceTranslationInput {
+  articleId: string
+  contentKind: TranslationContentKind
+  settings: AppSettings | undefined
+  /** Null while the reader shows nothing that can be translated. */
+  surface: TranslationSurface | null
+}
+
+/** The session of the text in view, and its control for the toolbar. The reader draws `shown`. */
+export function useSourceBilingualTranslation({
+  articleId,
+  contentKind: kind,
+  settings,
+  ...input
+}: SourceTranslationInput) {
+  const { t } = useTexts()
+  const surface = useStableCallback(() => input.surface)
+  const [offered, sourceId] = [input.surface !== null, input.surface?.sourceId]
+  const targetLanguage = settings?.bilingualTranslationTargetLanguage
+  const session = useMemo(() => {
+    const scope = { articleId, sourceId, targetLanguage }
+    return offered
+      ? createTranslationSession({ api: getDesktopApi().article.translation, kind, scope, surface })
+      : null
+  }, [articleId, kind, offered, sourceId, surface, targetLanguage])
+  useEffect(() => session?.start(), [session])
+  useDesktopEvent<void>(getDesktopApi().app.onReconnected, () => void session?.load())
+  const state = useSessionState(session)
+
+  const style = settings?.bilingualTranslationStyle
+  const retryLabel = t('readerTranslation.common.retryTranslationSegment')
+  return {
+    ...state,
+    inProgress: translationInProgress(state),
+    shown: state.visible ? state.translation : null,
+    look: useMemo(
+      (): BilingualTranslationOptions => ({
+        language: translationLanguageTag(targetLanguage),
+        retryLabel,
+        style,
+      }),
+      [retryLabel, style, targetLanguage],
+    ),
+    retryBlock: useStableCallback((blockId: string) => void session?.retryBlock(blockId)),
+    control: useMemo(() => session && <ReaderTranslationControl session={session} />, [session]),
+  }
+}
+
+/** Paragraphs can arrive faster than frames: the reader hears of them once in each. */
+function useSessionState(session: TranslationSession | null): TranslationState {
+  const subscribe = useMemo(
+    () => (listener: () => void) => {
+      const soon = createFrameTask(listener)
+      const stop = session?.store.subscribe((state) =>
+        state.translation?.status === 'translating' ? soon.request() : listener(),
+      )
+      return () => {
+        stop?.()
+        soon.cancel()
+      }
+    },
+    [session],
+  )
+  return useSyncExternalStore(subscribe, () => session?.store.getState() ?? idleTranslationSession)
+}

@@ -1,0 +1,71 @@
+import { textNodes } from '#core/page/nodes.ts'
+import {
+  createTranslationWriter,
+  findTranslatedBlock,
+  type BilingualTranslationOptions,
+} from '#core/page/translation-markup.ts'
+import { firstIndexWhere } from '#core/reader/bisect.ts'
+import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
+import type { ArticleTranslation } from '#shared/sources/translation.ts'
+import { forgetPlainPages, rememberPlainPages } from './plain-pages.ts'
+
+/**
+ * Writes a translation into a laid-out section. What arrives for the pages before the one in view waits for the
+ * next turn: it would push the text that is being read down its page.
+ */
+export function createChapterWriter(view: EbookView, section: SectionLayout) {
+  const { paginator } = view
+  const writer = createTranslationWriter(section.document.body)
+  let latest: { shown: ArticleTranslation | null; look?: BilingualTranslationOptions } = { shown: null }
+  let writtenOnPage: number | undefined
+  let isBehind = false
+
+  function rangeOver(node: Node): Range {
+    const range = section.document.createRange()
+    range.selectNode(node)
+    return range
+  }
+
+  function lastPageOf(element: Element): number | null {
+    const text = textNodes(element)
+      .toArray()
+      .findLast(({ data }) => data.trim())
+    const range = rangeOver(text ?? element)
+    if (text) range.setStart(text, text.data.trimEnd().length - 1)
+    return section.pageOf(range)
+  }
+
+  function write(fromPage: number): void {
+    const all = writer.changesFor(latest.shown, latest.look)
+    // They stand in reading order.
+    const first =
+      fromPage === 0
+        ? 0
+        : firstIndexWhere(all, ({ lastElement }) => (lastPageOf(lastElement) ?? fromPage) >= fromPage)
+    isBehind = first > 0
+    if (first === all.length) return
+    if (latest.shown) rememberPlainPages(section, paginator.currentPageInfo()?.pageCount ?? 1)
+    else forgetPlainPages(section)
+    for (const change of all.slice(first)) change.write()
+    paginator.relayOut()
+  }
+
+  return {
+    show(shown: ArticleTranslation | null, look: BilingualTranslationOptions, inProgress: boolean): void {
+      const pageIndex = paginator.currentPageInfo()?.pageIndex ?? 0
+      const keepsPage = shown && pageIndex === writtenOnPage && (inProgress || isBehind)
+      latest = { shown, look }
+      writtenOnPage = pageIndex
+      write(keepsPage ? pageIndex : 0)
+    },
+
+    async showBlock(blockId: string): Promise<void> {
+      write(0)
+      const target = findTranslatedBlock(section.document.body, blockId)
+      if (!target) return
+      await view.goToPage(section.index, () => rangeOver(target))
+      if (target.localName === 'button') target.focus({ preventScroll: true })
+    },
+  }
+}

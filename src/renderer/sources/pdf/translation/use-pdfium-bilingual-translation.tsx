@@ -1,0 +1,99 @@
+import { useCallback, useMemo, useState } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { useDesktopEvent } from '#renderer/app/kit/use-desktop-event.ts'
+import { translationUpdateMatches } from '#renderer/reader/translation/translation-session.ts'
+import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
+import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import {
+  applyArticleTranslationUpdate,
+  normalizeArticleTranslationTargetLanguage,
+  pdfPageSourceId,
+  type ArticleTranslation,
+} from '#shared/sources/translation.ts'
+import { pdfPageTranslationBlocks, type PdfTranslationBlock } from './page-blocks.ts'
+import { PdfiumPageTranslationOverlay } from './page-overlay.tsx'
+
+export interface PdfTranslationInput {
+  articleId: string
+  pageIndex: number
+  settings: AppSettings | undefined
+  texts: PdfPageTexts
+}
+
+/** Translates the current page. The pages that were visited keep their translations while its own is shown. */
+export function usePdfiumBilingualTranslation({
+  articleId,
+  pageIndex,
+  settings,
+  texts,
+}: PdfTranslationInput) {
+  const blocksOf = useMemo(() => createPageBlocks(texts), [texts])
+  const sourceId = pdfPageSourceId(pageIndex)
+  const targetLanguage = normalizeArticleTranslationTargetLanguage(
+    settings?.bilingualTranslationTargetLanguage,
+  )
+  const { control, loaded, retryBlock, translation, visible } = useSourceBilingualTranslation({
+    articleId,
+    contentKind: 'pdfPage',
+    settings,
+    surface: {
+      sourceId,
+      extractBlocks: () => blocksOf(pageIndex),
+      scrollToBlock(blockId) {
+        const retry = document.querySelector<HTMLElement>(
+          `[data-pdfium-translation-block="${CSS.escape(blockId)}"] button`,
+        )
+        retry?.scrollIntoView({ block: 'nearest' })
+        retry?.focus({ preventScroll: true })
+      },
+    },
+  })
+
+  // Both follow a session only once it has loaded, or the overlays would blink at each turn of the page.
+  const [bySource, setBySource] = useState<Partial<Record<string, ArticleTranslation | null>>>({})
+  const [isShown, setShown] = useState(false)
+  if (loaded && (bySource[sourceId] ?? null) !== translation)
+    setBySource({ ...bySource, [sourceId]: translation })
+  if (loaded && isShown !== visible) setShown(visible)
+
+  // A page that was left half done goes on.
+  useDesktopEvent(getDesktopApi().article.translation.onUpdated, (update) => {
+    const about = update.type === 'snapshot' ? update.translation.sourceId : update.sourceId
+    if (about === sourceId || !translationUpdateMatches({ articleId, targetLanguage }, update)) return
+    setBySource((known) => ({
+      ...known,
+      [about]: applyArticleTranslationUpdate(known[about], update) ?? known[about],
+    }))
+  })
+
+  const renderPageOverlay = useCallback(
+    (index: number, pageWidth: number) => {
+      const shown = isShown ? bySource[pdfPageSourceId(index)] : null
+      return (
+        shown?.targetLanguage === targetLanguage && (
+          <PdfiumPageTranslationOverlay
+            blocksOf={blocksOf}
+            pageIndex={index}
+            pageWidth={pageWidth}
+            translation={shown}
+            onRetry={index === pageIndex ? retryBlock : undefined}
+          />
+        )
+      )
+    },
+    [blocksOf, bySource, isShown, pageIndex, retryBlock, targetLanguage],
+  )
+  return { control, renderPageOverlay }
+}
+
+/** Cuts each page once. One that could not be read is tried again. */
+function createPageBlocks(texts: PdfPageTexts) {
+  const cuts = new Map<number, Promise<PdfTranslationBlock[]>>()
+  return (pageIndex: number) =>
+    cuts.getOrInsertComputed(pageIndex, () => {
+      const cut = texts.source(pageIndex).then(pdfPageTranslationBlocks)
+      cut.catch(() => cuts.delete(pageIndex))
+      return cut
+    })
+}

@@ -1,0 +1,89 @@
+import { useEffect, useMemo } from 'react'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
+import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
+import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import {
+  describeAnchor,
+  describePointerForDebug,
+  describeReaderSelection,
+  describeSelectionNode,
+  orError,
+} from './describe.ts'
+
+/** Takes a step's name and, as a function, what else there is to say of it. */
+export type SelectionLog = (event: string, details?: () => object) => void
+
+const isOn = () => readLocalFlag('varelith:reader-selection-debug')
+
+/** Costs nothing until it is switched on by hand, in the local storage. */
+export function logReaderSelectionDebug(event: string, readDetails: () => object): void {
+  if (!isOn()) return
+  const details = orError(readDetails)
+  const record = typeof details === 'string' ? { error: details } : { ...details }
+  console.debug('[reader-selection]', event, record)
+  recordRendererPerformanceTiming(`reader_selection.${event.replace(/[^\w.:-]/g, '_')}`, record)
+}
+
+/** Logs the pointer and the browser's selection, and gives the means to log the reader's own steps. */
+export function useSelectionDebug(app: SourceReaderApp, translationContext: () => object) {
+  const { articleRef, viewportRef } = app.surface
+  const { composer, selectionAction, temporaryBoxes } = app.workspace.selection
+  const log: SelectionLog = useStableCallback((event: string, details?: () => object) =>
+    logReaderSelectionDebug(event, () => ({
+      articleId: app.session.article.id,
+      sourceType: app.session.article.sourceType,
+      ...translationContext(),
+      composerOpen: composer !== null,
+      selectionActionOpen: selectionAction !== null,
+      temporaryBoxCount: temporaryBoxes.length,
+      selection: describeReaderSelection(getSelection(), articleRef.current),
+      ...details?.(),
+    })),
+  )
+
+  function shouldLogSelectionDebug(): boolean {
+    const [selection, article] = [getSelection(), articleRef.current]
+    if (composer ?? selectionAction) return true
+    return Boolean(article && selection?.rangeCount && selection.getRangeAt(0).intersectsNode(article))
+  }
+
+  function logPointer(event: PointerEvent) {
+    const target = event.target instanceof Node ? event.target : null
+    if (!isOn() || !(viewportRef.current?.contains(target) || shouldLogSelectionDebug())) return
+    log(event.type, () => ({
+      button: event.button,
+      buttons: event.buttons,
+      pointer: describePointerForDebug(event, articleRef.current, viewportRef.current),
+      target: describeSelectionNode(target, articleRef.current),
+    }))
+  }
+  useEventListener(window, 'pointerdown', logPointer, { capture: true })
+  useEventListener(window, 'pointerup', logPointer, { capture: true })
+  useEventListener(window, 'pointercancel', logPointer, { capture: true })
+
+  const logChange = useStableCallback(() => shouldLogSelectionDebug() && log('selectionchange'))
+  const changeFrame = useMemo(() => createFrameTask(logChange), [logChange])
+  useEventListener(document, 'selectionchange', () => isOn() && changeFrame.request())
+  useEffect(() => {
+    log('reader-mounted')
+    return () => {
+      changeFrame.cancel()
+      log('reader-unmounted')
+    }
+  }, [changeFrame, log])
+
+  const lifecycle: SourceReaderAdapter['lifecycle'] = {
+    onAskSelection: (anchor) => log('selection:ask', () => ({ anchor: describeAnchor(anchor) })),
+    onBeforeCreateAnnotation: (note, anchor) =>
+      log('composer:create-annotation', () => ({ anchor: describeAnchor(anchor), noteLength: note.length })),
+    onCancelComposer: () => log('composer:cancel'),
+    onClearSelection: () => log('selection:clear-ui'),
+    onOpenComposer: ({ anchor, x, y }) =>
+      log('selection:open-composer', () => ({ anchor: describeAnchor(anchor), position: { x, y } })),
+  }
+  return { lifecycle, log }
+}

@@ -1,0 +1,40 @@
+import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import { TOOLBAR_CLEARANCE, type ReaderElements } from '#renderer/sources/web/article-geometry.ts'
+import { clamp } from '#shared/clamp.ts'
+
+/** A stretch of scroll positions in which the line under the toolbar is part of a translation. */
+interface Band {
+  top: number
+  height: number
+}
+
+/** The article's scrolling as it would be without its translations. The reading place is a share of that. */
+export function measureSourceScroll(elements: ReaderElements) {
+  const { scrollHeight, clientHeight } = elements.viewport
+  const bands = measureBands(elements)
+  const max = Math.max(0, scrollHeight - clientHeight - bands.reduce((sum, { height }) => sum + height, 0))
+  return {
+    max,
+    toSource: (scrollTop: number) =>
+      bands.reduce((at, { top, height }) => at - clamp(scrollTop - top, 0, height), scrollTop),
+    fromSource: (sourceTop: number) =>
+      bands.reduce((at, { top, height }) => (at > top ? at + height : at), sourceTop),
+  }
+}
+
+/** A translation keeps its block's margin below it, so it adds exactly the way from that block's foot to its own. */
+function measureBands({ article, viewport }: ReaderElements): Band[] {
+  const origin = viewport.getBoundingClientRect().top - viewport.scrollTop + TOOLBAR_CLEARANCE
+  const footOf = (element: Element) => element.getBoundingClientRect().bottom - origin
+  const bands: Band[] = []
+  let reached = -Infinity
+  for (const translation of article.querySelectorAll(bilingualTranslationSelector)) {
+    // The cells of a table's row share their height.
+    const top = Math.max(reached, footOf(translation.previousElementSibling ?? translation))
+    const height = footOf(translation) - top
+    if (height <= 0) continue
+    bands.push({ top, height })
+    reached = top + height
+  }
+  return bands
+}

@@ -1,0 +1,74 @@
+import {
+  bilingualTranslationSelector,
+  offsetFromArticleStartIgnoringSelector,
+  prepareTextOffsetRangeResolver,
+  type TextOffsetRangeResolver,
+} from '#core/page/text-offsets.ts'
+import { isTranslationAnchor, translationAround, translationOf } from '#core/page/translation-anchors.ts'
+import { translationBlockIdOf } from '#core/page/translation-markup.ts'
+import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
+
+// An article shows several texts in one: its source, and the translation of each block. Each counts its own offsets.
+
+/** In the translation of the block `segmentId`; without one, in the source. */
+export interface ArticleSpan extends TextSpan {
+  segmentId?: string
+}
+
+/** What a drag has marked. A mix of several texts can be neither quoted nor highlighted. */
+export type Marked = ArticleSpan | 'mixed' | null
+
+export function spanOfAnchor(anchor: TextAnchor): ArticleSpan {
+  const { start, end, segmentId } = anchor
+  return isTranslationAnchor(anchor) ? { start, end, segmentId } : { start, end }
+}
+
+/** The source, or one block's translation; null while that is not shown. */
+export function articleText(
+  article: HTMLElement,
+  source: TextOffsetRangeResolver,
+  segmentId: string | undefined,
+): TextOffsetRangeResolver | null {
+  if (!segmentId) return source
+  const element = translationOf(article, { segmentId })
+  return element && prepareTextOffsetRangeResolver(element)
+}
+
+export function segmentIdAt(node: Node | null | undefined): string | undefined {
+  return translationBlockIdOf(node && translationAround(node))
+}
+
+/** A point inside a translation counts as the end of the source before it. */
+export function sourceOffsetAt(article: Element, node: Node, offset: number): number {
+  return offsetFromArticleStartIgnoringSelector(article, node, offset, bilingualTranslationSelector)
+}
+
+/** A point outside a translation counts as its start or its end. */
+export function offsetInTranslation(translation: Element, node: Node, offset: number): number {
+  const range = document.createRange()
+  range.selectNodeContents(translation)
+  const side = range.comparePoint(node, offset)
+  if (side === 0) range.setEnd(node, offset)
+  return side < 0 ? 0 : range.toString().length
+}
+
+/** By the characters that the range holds: one that ends in the margin before the next text does not touch that. */
+export function markedByRange(article: HTMLElement, range: Range): Marked {
+  const { startContainer, startOffset, endContainer, endOffset } = range
+  const translated = [...article.querySelectorAll(bilingualTranslationSelector)]
+    .filter((element) => range.intersectsNode(element))
+    .map((element) => ({
+      segmentId: translationBlockIdOf(element),
+      start: offsetInTranslation(element, startContainer, startOffset),
+      end: offsetInTranslation(element, endContainer, endOffset),
+    }))
+    .filter(({ start, end }) => end > start)
+  const [first] = translated
+  if (first) {
+    const isAlone = translated.length === 1 && range.toString().trim().length <= first.end - first.start
+    return isAlone ? first : 'mixed'
+  }
+  const start = sourceOffsetAt(article, startContainer, startOffset)
+  const end = sourceOffsetAt(article, endContainer, endOffset)
+  return end > start ? { start, end } : null
+}

@@ -1,0 +1,55 @@
+import { useMemo } from 'react'
+import { isTranslationAnchor } from '#core/page/translation-anchors.ts'
+import { translationBlockEntries } from '#core/page/translation-blocks.ts'
+import { textNodes } from '#core/page/nodes.ts'
+import { acceptsTextOutside, bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import type { Annotation } from '#shared/annotations.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
+
+export interface ReadingOrder {
+  annotations: readonly Annotation[]
+  /** Where an anchor starts in the source. One in a translation stands at the last character of its block. */
+  placeOf: (anchor: TextAnchor) => number
+}
+
+/** The offsets of a highlight in a translation count inside its block, and say nothing of its place in the article. */
+export function useReadingOrder(body: HTMLElement | null, sorted: readonly Annotation[]): ReadingOrder {
+  const needed = sorted.some(({ anchor }) => isTranslationAnchor(anchor))
+  const placeOf = useMemo(() => {
+    const ends = body && needed ? lastOffsetsOfBlocks(body) : null
+    return (anchor: TextAnchor) =>
+      (isTranslationAnchor(anchor) ? ends?.get(anchor.segmentId) : undefined) ?? anchor.start
+  }, [body, needed])
+  return useMemo(
+    () => ({
+      placeOf,
+      annotations: needed ? sorted.toSorted((a, b) => placeOf(a.anchor) - placeOf(b.anchor)) : sorted,
+    }),
+    [needed, placeOf, sorted],
+  )
+}
+
+/** The annotations as the contents count them. */
+export function placedInSource({ annotations, placeOf }: ReadingOrder): Annotation[] {
+  return annotations.map((annotation) => {
+    const { anchor } = annotation
+    return isTranslationAnchor(anchor)
+      ? { ...annotation, anchor: { ...anchor, start: placeOf(anchor) } }
+      : annotation
+  })
+}
+
+function lastOffsetsOfBlocks(body: HTMLElement): Map<string | undefined, number> {
+  const lastOffsets = new Map<Node, number>()
+  let length = 0
+  for (const node of textNodes(body).filter(acceptsTextOutside(bilingualTranslationSelector))) {
+    if (node.data.trim()) lastOffsets.set(node, length + node.data.trimEnd().length - 1)
+    length += node.length
+  }
+  return new Map(
+    translationBlockEntries(body).map(({ block, element }) => [
+      block.id,
+      textNodes(element).reduce((last, node) => lastOffsets.get(node) ?? last, 0),
+    ]),
+  )
+}

@@ -1,0 +1,160 @@
+import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { scrollReaderSurfaceToRect } from '#core/page/selection.ts'
+import { isTranslationAnchor } from '#core/page/translation-anchors.ts'
+import { extractBilingualTranslationBlocks } from '#core/page/translation-blocks.ts'
+import { createTranslationWriter, findTranslatedBlock } from '#core/page/translation-markup.ts'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { TranslationSurface } from '#renderer/reader/translation/translation-session.ts'
+import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
+import { TOOLBAR_CLEARANCE } from '#renderer/sources/web/article-geometry.ts'
+import { describeArticleTranslationDom } from '#renderer/sources/web/diagnostics/describe.ts'
+import { logReaderSelectionDebug } from '#renderer/sources/web/diagnostics/selection-debug.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
+import { useSuccessMarks } from './use-success-marks.ts'
+import '#renderer/reader/translation/translated-blocks.css'
+import './article-translation.css'
+
+export interface WebTranslationInput {
+  body: HTMLElement | null
+  /** Most of the text is not laid out yet. */
+  headOnly: boolean
+  settings: AppSettings | undefined
+  /** Makes a change of the page so that the line being read stays where it is. */
+  keepPlaceThrough: (change: () => void) => void
+  onTextMoved: () => void
+}
+
+export type WebTranslation = ReturnType<typeof useWebBilingualTranslation>
+
+const translationSelectionToastThrottleMs = 2000
+
+/** Writes an article's translation into its live body, block by block as it arrives. */
+export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTranslationInput) {
+  const { body, headOnly, keepPlaceThrough, onTextMoved, settings } = input
+  const { article } = app.session
+  const offered = article.sourceType === 'web'
+  const session = useSourceBilingualTranslation({
+    articleId: article.id,
+    contentKind: 'article',
+    settings,
+    surface: offered ? articleSurface(app, body) : null,
+  })
+  const { look, shown, translation } = session
+  const successBlockIds = useSuccessMarks(translation)
+  const writer = useMemo(() => body && createTranslationWriter(body), [body])
+  const isSelectionDisabled = session.visible && session.inProgress
+
+  const { frozen, reason } = usePointerHold(body)
+  const pendingChanges = () => writer?.changesFor(shown, { ...look, successBlockIds }) ?? []
+
+  const context = () => ({
+    translationVisible: session.visible,
+    hasTranslation: translation !== null,
+    translationStatus: translation?.status ?? null,
+    translationSegmentCount: translation?.segments.length ?? 0,
+    articleHtmlFrozen: frozen,
+    pendingArticleHtml: frozen && pendingChanges().length > 0,
+    translationSelectionDisabled: isSelectionDisabled,
+  })
+  const log = (event: string, details: () => object) =>
+    logReaderSelectionDebug(event, () => ({ articleId: article.id, ...context(), ...details() }))
+
+  const logHold = useEffectEvent(() => {
+    if (reason && (frozen || pendingChanges().length > 0))
+      log(frozen ? 'article-html:freeze' : 'article-html:flush', () => ({
+        reason,
+        htmlChars: body?.innerHTML.length,
+      }))
+  })
+  useLayoutEffect(() => logHold(), [frozen])
+
+  const logWritten = useEffectEvent(() =>
+    log('article-dom:rendered', () => ({
+      contentHtmlChars: body?.innerHTML.length,
+      renderedTranslationStatus: shown?.status ?? null,
+      renderedTranslationSegmentCount: shown?.segments.length ?? 0,
+      dom: describeArticleTranslationDom(app.surface.articleRef.current),
+    })),
+  )
+  useLayoutEffect(() => {
+    const changes = frozen || headOnly ? [] : (writer?.changesFor(shown, { ...look, successBlockIds }) ?? [])
+    if (changes.length === 0) return
+    keepPlaceThrough(() => changes.forEach((change) => change.write()))
+    onTextMoved()
+    logWritten()
+  }, [frozen, headOnly, keepPlaceThrough, look, onTextMoved, shown, successBlockIds, writer])
+
+  const warnedAt = useRef(-Infinity)
+  function showSelectionDisabledToast() {
+    if (performance.now() - warnedAt.current < translationSelectionToastThrottleMs) return
+    warnedAt.current = performance.now()
+    appToast.warning(t('readerTranslation.article.translationSelectionDisabledToast'), {
+      description: t('readerTranslation.article.translationSelectionDisabledToastDescription'),
+    })
+  }
+
+  return {
+    control: session.control,
+    debugContext: context,
+    isSelectionDisabled,
+    retryBlock: session.retryBlock,
+    /** A stored translation will no longer move the text: a scroll that starts now ends where it is meant to. */
+    settled: !offered || (session.loaded && !headOnly),
+    showSelectionDisabledToast,
+  }
+}
+
+function articleSurface({ session, surface }: SourceReaderApp, body: HTMLElement | null): TranslationSurface {
+  return {
+    extractBlocks: () => (body ? extractBilingualTranslationBlocks(body) : []),
+    scrollToBlock(blockId) {
+      const [target, viewport] = [body && findTranslatedBlock(body, blockId), surface.viewportRef.current]
+      if (!target || !viewport) return
+      if (target.matches('button')) target.focus({ preventScroll: true })
+      // A retry button stands at the end of its paragraph, which should be seen too.
+      const block = target.closest('[data-reader-source-block-id]')
+      const shown = block && block.clientHeight < viewport.clientHeight / 2 ? block : target
+      scrollReaderSurfaceToRect(viewport, shown.getBoundingClientRect(), TOOLBAR_CLEARANCE)
+    },
+    annotations: {
+      delete: session.deleteAnnotation,
+      // By the quote too: the translations into other languages name their blocks alike.
+      idsOn({ segments }) {
+        const texts = new Map(segments.map((segment) => [segment.sourceBlockId, segment.translatedText]))
+        return session.annotationsRef.current
+          .filter(
+            ({ anchor }) =>
+              isTranslationAnchor(anchor) && texts.get(anchor.segmentId ?? '')?.includes(anchor.exact),
+          )
+          .map(({ id }) => id)
+      },
+    },
+  }
+}
+
+/** Frozen from a press on the text until its release has been handled: nothing may move under a drag. */
+function usePointerHold(body: HTMLElement | null) {
+  const [state, setState] = useState({ frozen: false, reason: '' })
+  const timer = useRef<number>(undefined)
+  const isInside = ({ target }: Event) => target instanceof Node && Boolean(body?.contains(target))
+
+  function hold(event: Event) {
+    if (!isInside(event)) return
+    window.clearTimeout(timer.current)
+    setState({ frozen: true, reason: event.type })
+  }
+  function release(reason: string) {
+    if (state.frozen) timer.current = window.setTimeout(() => setState({ frozen: false, reason }))
+  }
+  const onPointerEnd = (event: Event) =>
+    release(isInside(event) ? event.type : `${event.type}-outside-article`)
+
+  useEventListener(window, 'pointerdown', hold, { capture: true })
+  useEventListener(window, 'pointerup', onPointerEnd, { capture: true })
+  useEventListener(window, 'pointercancel', onPointerEnd, { capture: true })
+  useEventListener(window, 'blur', () => release('window-blur'))
+  return state
+}
