@@ -19,6 +19,7 @@ import type { ChatActivationSource, ChatPresence } from './chat/chat-presence.ts
 export interface SourceReaderAdapter {
   /** Each is told before the shared reader acts. */
   lifecycle?: {
+    onAskSelection?: (anchor: AnnotationAnchor) => void
     onBeforeCreateAnnotation?: (note: string, anchor: AnnotationAnchor) => void
     onCancelComposer?: () => void
     onClearSelection?: () => void

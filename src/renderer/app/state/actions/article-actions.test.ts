@@ -44,7 +44,11 @@ function openArticle(answer: (argument: unknown) => unknown) {
     onConnection: () => () => {},
   })
   return {
-    actions: createArticleActions(desktop.articleStore, { ...bridge.article, onPatched: vi.fn() }),
+    actions: createArticleActions(desktop.articleStore, {
+      ...bridge.article,
+      onPatched: vi.fn(),
+      translation: { ...bridge.article.translation, onUpdated: vi.fn() },
+    }),
     reader,
     getStore: desktop.getStore,
   }
