@@ -48,6 +48,7 @@ async function read(book: EpubOptions | Uint8Array<ArrayBuffer>, { spread = fals
   })
   await setReaderSettings(app.page, { fontSize: 20, contentWidth: 600 })
   await openBook(app.page, title)
+  return id
 }
 
 async function highlight(quote: string) {
@@ -223,6 +224,84 @@ test('what is too wide or would scroll is fitted to the pages, and formulas keep
   const [first, ...others] = await leafThrough('ArrowRight')
   expect(first).toMatch(/^\(1,2\].*30\+.*box.*Long cell 9/s)
   expect(others.join('')).toContain('Passage 1.9')
+})
+
+const pictures = [
+  { path: 'tall.png', mediaType: 'image/png', data: makePng(900, 1600) },
+  { path: 'wide.png', mediaType: 'image/png', data: makePng(1600, 400) },
+]
+
+test('no page is blank, and no picture leaves its page', async () => {
+  const tall = '<img src="../tall.png" alt=""/>'
+  const bodies = [
+    `<p>${tall}</p>`,
+    `<div id="start"></div><p>&#160;</p><h1 class="new">Title</h1><p>Text.</p>`,
+    `<h1>Plates</h1><div class="plate"><p>${tall}<br/></p></div><p>&#12288;</p><h1 class="new">Next</h1>`,
+    `<p>${tall}</p><div class="end">&#160;</div><h1 class="new">Later</h1><div class="end"/><p><br/></p>`,
+    `<p><img class="own" src="../wide.png" alt=""/></p><p><img class="own" src="../tall.png" alt=""/></p>`,
+    `<div style="height: 100vh; margin: 2em"><p>A motto.</p></div>`,
+  ]
+  const css = `p { margin: 1em 0; text-indent: 2em } .plate { padding: 1em; margin: 2em } .new { page-break-before: always }
+    .end { page-break-after: always } img.own { width: 1000px; max-width: none !important; max-height: none }`
+  await read({ css, resources: pictures, chapters: bodies.map((body) => ({ body })) })
+
+  const pages = []
+  for (const [, count = 0] = await pageNumbers(app.page); pages.length < count;) {
+    await expect.poll(async () => (await pageNumbers(app.page))[0]).toBe(pages.length + 1)
+    const opening = await app.page.locator('.ebook-view-host .ebook-view-opening').boundingBox()
+    const boxes = await Promise.all(
+      (await bookBody(app.page).locator('img').all()).map((img) => img.boundingBox()),
+    )
+    const marks = boxes.map((box) => {
+      if (!box || !opening || box.x < opening.x || box.x >= opening.x + opening.width) return ''
+      const fits = box.x + box.width <= opening.x + opening.width - 40
+      return fits && box.y + box.height <= opening.y + opening.height - 40 ? '▣' : '▣ overflows'
+    })
+    pages.push((await pageText(app.page)).replace(/\s/g, '') + marks.join(''))
+    await app.page.keyboard.press('ArrowRight')
+  }
+  expect(pages).toEqual(['▣', 'TitleText.', 'Plates', '▣', 'Next', '▣', 'Later', '▣', '▣', 'Amotto.'])
+})
+
+test('on dark paper all text is light, and a book’s dark rules go by the paper', async () => {
+  const css = `body.black { color: #000 } a.black, #strong { color: #000 !important }
+    @media screen and (prefers-color-scheme: dark) { img { filter: invert(1) } }`
+  const file = xhtmlPage(
+    `<p>Plain <a class="black" href="#strong">link</a> <b id="strong">bold</b>
+    <i style="color: #000 !important">slanted</i></p><img src="../wide.png" alt=""/>`,
+    `<style>${css}</style>`,
+  ).replace('<body>', '<body class="black">')
+  await app.page.emulateMedia({ colorScheme: 'dark' })
+  onTestFinished(async () => {
+    await app.page.emulateMedia({ colorScheme: null })
+    await setReaderSettings(app.page, { backgroundColor: '#fffdf8' })
+  })
+  await read({ resources: pictures, chapters: [{ file }] })
+  const look = () =>
+    bookBody(app.page).evaluate((body) => [
+      ...new Set([...body.querySelectorAll('p, p *')].map((part) => getComputedStyle(part).color)),
+      ...[...body.querySelectorAll('img')].map((img) => getComputedStyle(img).filter),
+    ])
+
+  await setReaderSettings(app.page, { backgroundColor: '#fffdf8' })
+  await expect.poll(look).toEqual(['rgb(0, 0, 0)', 'none'])
+  await setReaderSettings(app.page, { backgroundColor: '#242019' })
+  await expect.poll(look).toEqual(['rgb(228, 221, 210)', 'invert(1)'])
+})
+
+test('looking up a note outside the reading order leaves the progress where it was', async () => {
+  const id = await read({
+    chapters: [
+      { body: `<p>See <a href="chapter-2.xhtml">the note</a>.</p>${proseParagraphs(40)}` },
+      { body: '<p>Small print.</p>', itemref: 'linear="no"' },
+    ],
+  })
+  await bookBody(app.page).getByRole('link').click()
+  await expectOnPage('Small print.')
+  await closeReader(app.page)
+  await expect
+    .poll(async () => (await app.desktop.article.getForReading(id))?.readingProgress)
+    .toMatchObject({ chapterIndex: 0, chapterProgress: 0 })
 })
 
 test('a press in the book closes an open popover', async () => {

@@ -28,7 +28,7 @@ export function ebookPageSetup(
     --reader-yellow-strong: ${theme.accentStrong};
     --reader-selection: ${theme.selection};
     --reader-line-height: ${readerBodyLineHeight};
-    color-scheme: ${paper.tone};
+    color-scheme: ${paper.tone} !important;
     font-size: ${fontSize}px !important;
   }`
   return {

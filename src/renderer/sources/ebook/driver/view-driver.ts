@@ -3,7 +3,8 @@ import { openBookFile } from '#core/ebook/open-book.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
-import type { EbookPageInfo } from '#renderer/sources/ebook/view/book-positions.ts'
+import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
+import { type EbookPageInfo, isLinear } from '#renderer/sources/ebook/view/book-positions.ts'
 import { createEbookView, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
@@ -51,11 +52,15 @@ export function createViewDriver(input: ViewDriverInput) {
   }
 
   function showBook(book: BookSource, host: HTMLElement): EbookView {
+    let progress = readingProgressRatio(input.savedProgress())
     const shown: EbookView = createEbookView(book, host, input.setup(), {
       relocated({ fraction, pageInfo, plainPage, reason }) {
         tracer.record('relocate', { ...pageInfo, reason })
-        publish({ status: 'ready', page: { view: shown, pageInfo, progress: fraction } })
-        input.onProgress(ebookReadingProgress(plainPage, fraction))
+        // Notes outside the reading order often come last, yet to look one up is not to finish the book.
+        const isAside = !isLinear(book.sections[pageInfo.sectionIndex] ?? {})
+        if (!isAside) progress = fraction
+        publish({ status: 'ready', page: { view: shown, pageInfo, progress } })
+        if (!isAside) input.onProgress(ebookReadingProgress(plainPage, fraction))
       },
       pageTurnStarted(reason) {
         const pageInfo = shown.paginator.currentPageInfo()

@@ -12,7 +12,7 @@ export interface EbookPageInfo {
 
 const ROUNDING_TOLERANCE = 1e-6
 
-export const isLinear = (section: BookSection) => section.linear !== 'no'
+export const isLinear = (section: Pick<BookSection, 'linear'>) => section.linear !== 'no'
 export const isFixed = (section: BookSection) => section.layout === 'pre-paginated'
 
 /** Where each section starts in the book, and then 1. Sections outside the reading order weigh nothing. */

@@ -1,4 +1,5 @@
 import type { PageGeometry } from './page-geometry.ts'
+import { takeOverSchemeQueries } from './scheme-queries.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
 
 export type PageSide = 'left' | 'right' | 'center'
@@ -34,6 +35,7 @@ export function createFixedLayout(
   page.head.firstElementChild?.after(defaults)
   setImportantStyles(page.documentElement, { overflow: 'hidden' })
   frame.classList.add('is-fixed')
+  takeOverSchemeQueries(page)('light')
 
   return {
     ...section,

@@ -1,6 +1,9 @@
 import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
-import { columnStyles, type PageGeometry } from './page-geometry.ts'
+import { hideIdleBlocks } from './idle-blocks.ts'
+import { fitLargePictures } from './large-pictures.ts'
+import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
+import { takeOverSchemeQueries } from './scheme-queries.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
 import { fitWideContent } from './wide-content.ts'
 
@@ -67,6 +70,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
   const backwards = !vertical && direction === 'rtl'
   const sheet = page.createElement('style')
   const places = new Map<number, Range | null>()
+  const showTone = takeOverSchemeQueries(page)
   let leaves: Node[] | undefined
   let arrangedFor = ''
   let pitch = 1
@@ -120,6 +124,16 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
     return rangeOver(leaf, offset ?? 0)
   }
 
+  /** A wrapper as high as the page spills its margins onto one more, where nothing is drawn. */
+  function countPages(): number {
+    const pagesTo = (range: Range) => Math.ceil((extent(range.getBoundingClientRect())[1] - 1) / pitch)
+    const content = page.createRange()
+    content.selectNodeContents(body)
+    const count = Math.max(1, pagesTo(content))
+    const reachesLastPage = (leaf: Node) => pagesTo(rangeOver(leaf)) >= count
+    return count === 1 || listLeaves(body).findLast(reachesLastPage) ? count : count - 1
+  }
+
   const pageOf = (range: Range) => pageOfRect(drawnRects(range)[0] ?? range.getClientRects()[0])
 
   return {
@@ -132,6 +146,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
       const styles = options.styles()
       const key = JSON.stringify(geometry) + styles
       if (key !== arrangedFor) {
+        const isFirst = arrangedFor === ''
         arrangedFor = key
         if (sheet.textContent !== styles) sheet.textContent = styles
         setImportantStyles(root, columnStyles(geometry, vertical))
@@ -140,11 +155,12 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         frame.style.width = `${geometry.width}px`
         frame.style.height = `${geometry.height}px`
         setLength(pitch)
+        showTone(getComputedStyle(root).colorScheme)
+        if (isFirst) hideIdleBlocks(body)
       }
+      fitLargePictures(body, textArea(geometry, vertical), vertical)
       fitWideContent(body, vertical)
-      const content = page.createRange()
-      content.selectNodeContents(body)
-      const count = Math.max(1, Math.ceil((extent(content.getBoundingClientRect())[1] - 1) / pitch))
+      const count = countPages()
       // It never shrinks by itself: a book whose styles ask for the frame's width would make it swing.
       setLength(Math.max(length, count * pitch))
       return count

@@ -33,18 +33,22 @@ export function pageGeometry(
   }
 }
 
+/** The size of one column. */
+export function textArea(page: PageGeometry, vertical: boolean): { width: number; height: number } {
+  const width = vertical ? page.width : page.width / page.columns
+  return { width: width - 2 * page.sideMargin, height: page.height - 2 * page.margin }
+}
+
 /**
  * The styles of a section's root that set it in columns. Further columns overflow it along the lines: to the
  * side, or downwards in vertical writing, where a spread is one wide page.
  */
 export function columnStyles(page: PageGeometry, vertical: boolean): Record<string, string> {
-  const width = vertical ? page.width : page.width / page.columns
-  const textWidth = width - 2 * page.sideMargin
-  const textHeight = page.height - 2 * page.margin
+  const { width: textWidth, height: textHeight } = textArea(page, vertical)
   return {
     '--page-vw': `${textWidth / 100}px`,
     '--page-vh': `${textHeight / 100}px`,
-    width: `${width}px`,
+    width: `${textWidth + 2 * page.sideMargin}px`,
     height: `${page.height}px`,
     padding: `${page.margin}px ${page.sideMargin}px`,
     columns: `${vertical ? textHeight : textWidth}px auto`,

@@ -19,6 +19,8 @@ const ACTIVE_ELEMENTS =
 /** What no prepared page holds. */
 const ARMED_ELEMENTS = `:is(${ACTIVE_ELEMENTS}, object):not(head > meta:first-child), :is(a, area)[*|href]:not([*|href="#"]),
   link:not([rel="stylesheet"], [rel="alternate stylesheet"])`
+/** No sheet could overrule it for dark paper. */
+const INSISTENT_COLOUR = /((?:color|background)\s*:[^;!]*)!\s*important/gi
 
 function create(page: Document, name: string, attributes: Record<string, string> = {}): Element {
   const element = page.createElementNS(XHTML_NAMESPACE, name)
@@ -92,7 +94,8 @@ function replaceCharacterData(page: Document): void {
 function adaptToColumns(page: Document): void {
   for (const style of page.querySelectorAll('style')) style.textContent = adaptBookCss(style.textContent)
   for (const element of page.querySelectorAll('[style]')) {
-    element.setAttribute('style', adaptBookCss(element.getAttribute('style') ?? ''))
+    const style = (element.getAttribute('style') ?? '').replace(INSISTENT_COLOUR, '$1')
+    element.setAttribute('style', adaptBookCss(style))
   }
   for (const aside of page.querySelectorAll('aside')) {
     const type = aside.getAttributeNS(EPUB_NAMESPACE, 'type') ?? aside.getAttribute('epub:type') ?? ''

@@ -1,0 +1,51 @@
+import { isElement, isText } from '#core/page/nodes.ts'
+import { HIDDEN_NOTE } from './prepare-section.ts'
+import { setImportantStyles } from './section-frame.ts'
+
+const DRAWN_WITHOUT_TEXT = 'img, svg, video, audio, hr, table, math, input'
+
+const isEmpty = (element: Element) =>
+  !/\S/.test(element.textContent) && !element.querySelector(DRAWN_WITHOUT_TEXT)
+const breaksAt = (element: Element, side: 'breakBefore' | 'breakAfter') =>
+  getComputedStyle(element)[side] === 'column'
+
+/** Takes away the empty blocks before a page break and at a section's end: they would get a page of their own. */
+export function hideIdleBlocks(body: HTMLElement): void {
+  /** The empty elements since the last thing that is drawn. */
+  let idle: HTMLElement[] = []
+  const changes: [HTMLElement, Record<string, string>][] = []
+  const endPage = () => {
+    for (const element of idle.splice(0)) changes.push([element, { display: 'none' }])
+  }
+
+  function passEmpty(element: HTMLElement): void {
+    if (element.localName === 'br') return void idle.push(element)
+    if (/^(inline|ruby)/.test(getComputedStyle(element).display)) return element.childNodes.forEach(pass)
+    const whole = [element, ...element.querySelectorAll('*')]
+    if (whole.some((part) => getComputedStyle(part).backgroundImage !== 'none')) return void (idle = [])
+    if (whole.some((part) => breaksAt(part, 'breakBefore') || breaksAt(part, 'breakAfter'))) {
+      endPage()
+      // After a full page, a mere marker of a break would itself begin the next one.
+      changes.push([element, { 'break-before': 'column', 'break-after': 'auto', contain: 'strict' }])
+    }
+    idle.push(element)
+  }
+
+  function pass(node: Node): void {
+    if (isText(node) && /\S/.test(node.data)) idle = []
+    if (!isElement(node) || node.hasAttribute(HIDDEN_NOTE)) return
+    if (node.matches(DRAWN_WITHOUT_TEXT)) return passFilled(node, () => (idle = []))
+    if (!isEmpty(node)) return passFilled(node, () => node.childNodes.forEach(pass))
+    if ('style' in node) passEmpty(node as HTMLElement)
+  }
+
+  function passFilled(element: Element, passInside: () => void): void {
+    if (idle.length > 0 && breaksAt(element, 'breakBefore')) endPage()
+    passInside()
+    if (idle.length > 0 && breaksAt(element, 'breakAfter')) endPage()
+  }
+
+  body.childNodes.forEach(pass)
+  endPage()
+  for (const [element, styles] of changes) setImportantStyles(element, styles)
+}

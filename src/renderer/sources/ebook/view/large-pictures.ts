@@ -1,0 +1,49 @@
+const FITTED = 'data-book-fitted'
+
+interface Size {
+  width: number
+  height: number
+}
+
+const sum = (style: CSSStyleDeclaration, names: string[]) =>
+  names.reduce((total, name) => total + Math.max(0, Number.parseFloat(style.getPropertyValue(name)) || 0), 0)
+const edges = (...sides: string[]) =>
+  sides.flatMap((side) => [`margin-${side}`, `padding-${side}`, `border-${side}-width`])
+
+/** What a page leaves for a picture inside the margins of all that holds it. */
+function roomFor(picture: Element, page: Size, vertical: boolean): Size {
+  const own = getComputedStyle(picture)
+  const isInLine = own.display.startsWith('inline')
+  const taken = { width: 0, height: sum(own, ['margin-top', 'margin-bottom']) }
+  if (isInLine) {
+    taken[vertical ? 'height' : 'width'] += own.textIndent.endsWith('px') ? sum(own, ['text-indent']) : 0
+    // The line's descenders.
+    taken[vertical ? 'width' : 'height'] += sum(own, ['font-size'])
+  }
+  for (let box = picture.parentElement; box && box.localName !== 'body'; box = box.parentElement) {
+    const style = getComputedStyle(box)
+    taken.width += sum(style, edges('left', 'right'))
+    taken.height += sum(style, edges('top', 'bottom'))
+  }
+  const left = (axis: keyof Size) => Math.max(page[axis] - taken[axis], page[axis] / 2)
+  return { width: left('width'), height: left('height') }
+}
+
+/** Shrinks the pictures that would overflow their page, or leave a blank one behind in search of more room. */
+export function fitLargePictures(body: HTMLElement, page: Size, vertical: boolean): void {
+  const pictures = [...body.querySelectorAll<HTMLElement | SVGElement>('img, svg:not(svg *), video')]
+  for (const picture of pictures) picture.removeAttribute(FITTED)
+
+  const fits = pictures.flatMap((picture) => {
+    const { width, height } = picture.getBoundingClientRect()
+    if (width <= page.width / 2 && height <= page.height / 2) return []
+    const room = roomFor(picture, page, vertical)
+    if (width <= room.width + 1 && height <= room.height + 1) return []
+    return { picture, width: Math.min(width, room.width), height: Math.min(height, room.height) }
+  })
+  for (const { picture, width, height } of fits) {
+    picture.style.setProperty('--fitted-width', `${width}px`)
+    picture.style.setProperty('--fitted-height', `${height}px`)
+    picture.setAttribute(FITTED, '')
+  }
+}

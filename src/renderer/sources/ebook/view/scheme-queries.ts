@@ -1,0 +1,36 @@
+const SCHEME_QUERY = /\(\s*prefers-color-scheme\s*:\s*([\w-]+)\s*\)/gi
+const [ALWAYS, NEVER] = ['(min-width: 0px)', '(max-resolution: 0dppx)']
+
+type Rules = CSSStyleSheet | CSSRule
+
+/** The rules belong to the section's window, so no `instanceof` knows them. */
+function* mediaListsOf(rules: Rules | null): Generator<MediaList> {
+  if (!rules) return
+  if ('media' in rules) yield rules.media
+  if ('styleSheet' in rules) yield* mediaListsOf((rules as CSSImportRule).styleSheet)
+  if ('cssRules' in rules) for (const rule of readableRules(rules)) yield* mediaListsOf(rule)
+}
+
+function readableRules(holder: Pick<CSSStyleSheet, 'cssRules'>): Iterable<CSSRule> {
+  try {
+    return holder.cssRules
+  } catch {
+    // A sheet that the content policy has refused.
+    return []
+  }
+}
+
+/** Gives the function that answers a book's questions for a dark or light system with the tone of the paper. */
+export function takeOverSchemeQueries(page: Document): (tone: string) => void {
+  const lists = [...page.styleSheets].flatMap((sheet) => [...mediaListsOf(sheet)])
+  const sources = [...page.querySelectorAll<HTMLSourceElement>('source[media]')]
+  const queries = [
+    ...lists.map((list) => ({ asked: list.mediaText, answer: (text: string) => (list.mediaText = text) })),
+    ...sources.map((source) => ({ asked: source.media, answer: (text: string) => (source.media = text) })),
+  ].filter(({ asked }) => asked.search(SCHEME_QUERY) >= 0)
+
+  return (tone) => {
+    for (const { asked, answer } of queries)
+      answer(asked.replace(SCHEME_QUERY, (_, wish: string) => (wish.toLowerCase() === tone ? ALWAYS : NEVER)))
+  }
+}
