@@ -15,6 +15,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
+import { fallbackFonts } from '#core/pdf/fallback-fonts.ts'
 import { appInfo } from '#main/app/environment.ts'
 import { appPath } from '#main/app/paths.ts'
 import { signFeed } from '#main/upkeep/updates/feed.ts'
@@ -88,7 +89,10 @@ function installPackages() {
   const foreign = globSync(join(target, 'node_modules/onnxruntime-node/bin/*/*/*')).filter(
     (path) => !path.endsWith(join(os, cpu)),
   )
-  for (const path of [nodePackage, ...foreign]) rmSync(path, { recursive: true })
+  const spareFonts = globSync(
+    join(target, 'node_modules/@{embedpdf,expo-google-fonts}/**/*.{otf,ttf,png}'),
+  ).filter((path) => !fallbackFonts.some((font) => path.endsWith(join(font))))
+  for (const path of [nodePackage, ...foreign, ...spareFonts]) rmSync(path, { recursive: true })
 }
 
 function writeRelease(keyFile: string) {

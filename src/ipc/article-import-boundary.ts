@@ -43,13 +43,18 @@ export const MAX_TEXT_IMPORT_BATCH_CHARS = 64_000_000
 export const MAX_TEXT_IMPORT_BODY_CHARS = 20_000_000
 export const MAX_WEB_PAGE_BYTES = 5_000_000
 
+/** Why a file of the right kind cannot be opened. */
+export type UnreadableReason = 'locked' | 'damaged'
+
 export class SourceImportError extends Error {
   override name = 'SourceImportError'
   readonly importCode: SourceImportErrorCode
+  readonly reason?: UnreadableReason
 
-  constructor(importCode: SourceImportErrorCode, options?: ErrorOptions) {
+  constructor(importCode: SourceImportErrorCode, options?: ErrorOptions & { reason?: UnreadableReason }) {
     super(importCode, options)
     this.importCode = importCode
+    this.reason = options?.reason
   }
 }
 

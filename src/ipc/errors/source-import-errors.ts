@@ -7,6 +7,7 @@ export async function withSourceImportIpcErrors<Result>(operation: () => Promise
     return await operation()
   } catch (error) {
     if (isDesktopIpcErrorLike(error) || !isSourceImportError(error)) throw error
-    throw new DesktopIpcError(error.importCode, error.importCode, { cause: error })
+    const { importCode, reason } = error
+    throw new DesktopIpcError(importCode, importCode, { cause: error, detail: reason && { reason } })
   }
 }

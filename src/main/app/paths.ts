@@ -22,3 +22,7 @@ export async function findDocumentsPath(): Promise<string> {
   const named = /^XDG_DOCUMENTS_DIR="(.+)"$/m.exec(folders)?.[1]
   return named?.replace(/^\$HOME/, homedir) ?? join(homedir(), 'Documents')
 }
+
+export function pdfFallbackFontPath(font: string): string {
+  return appPath(`node_modules/${font}`)
+}

@@ -1,14 +1,21 @@
 import type { RequestListener, Server } from 'node:http'
+import { FALLBACK_FONT_ROUTE, fallbackFonts } from '#core/pdf/fallback-fonts.ts'
 import type { PageFiles } from '#shell/page-server.ts'
 import { usesDevServer } from '#main/app/environment.ts'
-import { appPath, pdfiumWasmPath } from '#main/app/paths.ts'
+import { appPath, pdfFallbackFontPath, pdfiumWasmPath } from '#main/app/paths.ts'
 
 export function windowFiles(): PageFiles {
   const icon = appPath('resources/icon.png')
+  const fonts = fallbackFonts.map((font) => [FALLBACK_FONT_ROUTE + font, pdfFallbackFontPath(font)] as const)
   return {
     folder: appPath('dist/windows'),
     // The browser asks for the first by itself and makes it the window's icon.
-    extra: { '/favicon.ico': icon, '/icon.png': icon, '/pdfium/pdfium.wasm': pdfiumWasmPath() },
+    extra: {
+      '/favicon.ico': icon,
+      '/icon.png': icon,
+      '/pdfium/pdfium.wasm': pdfiumWasmPath(),
+      ...Object.fromEntries(fonts),
+    },
     dev: usesDevServer() ? serveSources : undefined,
   }
 }

@@ -1,4 +1,5 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import type { PdfForm } from './forms.ts'
 import { memory } from './pdfium-memory.ts'
 
 export interface PagePixels {
@@ -12,18 +13,10 @@ const WITH_ANNOTATIONS = 1
 const RED_FIRST = 16
 const OPAQUE_WHITE = 0xffffffff
 
-const SHIFT_JIS = 128
-const SIMPLIFIED_CHINESE = 134
-const TRADITIONAL_CHINESE = 136
-
-/** Chinese and Japanese files often leave their fonts out; without one in their place such text is blank. */
-export function pdfiumFontFallback(font: string) {
-  return { [SHIFT_JIS]: font, [SIMPLIFIED_CHINESE]: font, [TRADITIONAL_CHINESE]: font }
-}
-
 /** Draws a page `fullHeight` high and keeps its top `height` rows. Null when there is no memory for them. */
 export function drawPagePixels(
   pdfium: WrappedPdfiumModule,
+  form: PdfForm,
   page: number,
   { width, height }: { width: number; height: number },
   fullHeight = height,
@@ -31,7 +24,13 @@ export function drawPagePixels(
   const bitmap = height > 0 ? pdfium.FPDFBitmap_Create(width, height, 1) : 0
   if (!bitmap) return null
   pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, OPAQUE_WHITE)
-  pdfium.FPDF_RenderPageBitmap(bitmap, page, 0, 0, width, fullHeight, 0, RED_FIRST | WITH_ANNOTATIONS)
+  const drawing = [bitmap, page, 0, 0, width, fullHeight, 0, RED_FIRST | WITH_ANNOTATIONS] as const
+  if (form.handle) pdfium.FORM_OnAfterLoadPage(page, form.handle)
+  pdfium.FPDF_RenderPageBitmap(...drawing)
+  if (form.handle) {
+    pdfium.FPDF_FFLDraw(form.handle, ...drawing)
+    pdfium.FORM_OnBeforeClosePage(page, form.handle)
+  }
   const address = pdfium.FPDFBitmap_GetBuffer(bitmap)
   const data = memory(pdfium).slice(address, address + 4 * width * height)
   pdfium.FPDFBitmap_Destroy(bitmap)

@@ -1,4 +1,5 @@
 import { MessageChannel, Worker } from 'node:worker_threads'
+import type { BookErrorCode } from '#core/ebook/book-source.ts'
 import { MAX_EBOOK_IMPORT_BYTES, SourceImportError } from '#ipc/article-import-boundary.ts'
 import { copyInTurns, displayFileName, type SourceFile } from '#main/sources/intake/source-bytes.ts'
 import { workerResourceLimits } from '#main/app/task-worker.ts'
@@ -32,6 +33,12 @@ async function whenWorkerIsFree<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
+/** For a file that is named as a book, the two codes that say no more mean that it is damaged. */
+function refusal(code: BookErrorCode, cause?: Error): SourceImportError {
+  const isDamaged = code === 'EBOOK_IMPORT_INVALID_FILE' || code === 'EBOOK_IMPORT_PARSE_FAILED'
+  return new SourceImportError(code, { cause, reason: isDamaged ? 'damaged' : undefined })
+}
+
 async function readInWorker(file: EbookFile, options: EbookImportOptions): Promise<ParsedEbook> {
   const { performanceLogger, timeoutMs = TIMEOUT_MS, workerUrl = WORKER_URL } = options
   const worker = new Worker(workerUrl, { resourceLimits: workerResourceLimits })
@@ -42,7 +49,7 @@ async function readInWorker(file: EbookFile, options: EbookImportOptions): Promi
   worker.on('message', (message: EbookWorkerMessage) => {
     if (message.type === 'timing') performanceLogger?.(message.event, message.data)
     else if (message.type === 'record') resolve(message.record)
-    else reject(new SourceImportError(message.code, { cause: new Error(message.reason) }))
+    else reject(refusal(message.code, new Error(message.reason)))
   })
   worker.on('error', (cause) => reject(new SourceImportError('EBOOK_IMPORT_PARSE_FAILED', { cause })))
   worker.on('exit', () => reject(new SourceImportError('EBOOK_IMPORT_WORKER_EXITED')))
@@ -67,7 +74,8 @@ export async function importEbookInWorker(
   if (data.byteLength > MAX_EBOOK_IMPORT_BYTES) throw new SourceImportError('EBOOK_IMPORT_FILE_TOO_LARGE')
   const fileName = displayFileName(source.fileName)
   const format = ebookFormatOf(fileName, source.mimeType)
-  if (!format || data.byteLength === 0) throw new SourceImportError('EBOOK_IMPORT_INVALID_FILE')
+  if (!format) throw new SourceImportError('EBOOK_IMPORT_INVALID_FILE')
+  if (data.byteLength === 0) throw refusal('EBOOK_IMPORT_INVALID_FILE')
   return whenWorkerIsFree(async () =>
     readInWorker({ bytes: await copyInTurns(data), fileName, format }, options),
   )

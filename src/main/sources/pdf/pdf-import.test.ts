@@ -47,20 +47,28 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
   )
 
   test.each([
-    ['INVALID_FILE', 'another type', { fileName: 'a.txt', mimeType: 'text/plain' }],
-    ['INVALID_FILE', 'an empty file', { data: new ArrayBuffer(0) }],
-    ['INVALID_FILE', 'a file cut off', { data: makePdf().slice(0, 400) }],
-    ['INVALID_FILE', 'a password', { data: makePdf({ needsPassword: true }) }],
-    ['INVALID_FILE', 'no pages', { data: makePdf({ pages: [] }) }],
-    ['FILE_TOO_LARGE', 'a byte too many', { data: new ArrayBuffer(MAX_PDF_IMPORT_BYTES + 1) }],
-  ])('fails with PDF_IMPORT_%s for %s', async (code, _, file) => {
+    ['INVALID_FILE', 'another type', { fileName: 'a.txt', mimeType: 'text/plain' }, undefined],
+    ['INVALID_FILE', 'an empty file', { data: new ArrayBuffer(0) }, 'damaged'],
+    ['INVALID_FILE', 'a file cut off', { data: makePdf().slice(0, 400) }, 'damaged'],
+    ['INVALID_FILE', 'a password', { data: makePdf({ needsPassword: true }) }, 'locked'],
+    ['INVALID_FILE', 'no pages', { data: makePdf({ pages: [] }) }, 'damaged'],
+    ['FILE_TOO_LARGE', 'a byte too many', { data: new ArrayBuffer(MAX_PDF_IMPORT_BYTES + 1) }, undefined],
+  ])('fails with PDF_IMPORT_%s for %s', async (code, _, file, reason) => {
     const importing = articleRecordFromPdfFile({ data: makePdf(), fileName: 'a.pdf', ...file })
-    await expect(importing).rejects.toMatchObject({ importCode: `PDF_IMPORT_${code}` })
+    await expect(importing).rejects.toMatchObject({ importCode: `PDF_IMPORT_${code}`, reason })
   })
 
-  test('draws Chinese without its font, turned pages and the top of long ones', async () => {
-    const chinese = await thumbnailOf({ lines: [{ text: '潮汐', font: 'simplified', size: 200, y: 400 }] })
-    expect((await chinese.stats()).channels[0]?.mean).toBeLessThan(250)
+  test.each<[string, PdfPage]>([
+    ['Chinese without its font', { lines: [{ text: '潮汐', font: 'simplified', size: 200, y: 400 }] }],
+    ['Korean without its font', { lines: [{ text: '한글', font: 'korean', size: 200, y: 400 }] }],
+    ['Cyrillic without its font', { lines: [{ text: 'AA', font: 'eastern', size: 200, y: 400 }] }],
+    ['Hungarian without its font', { lines: [{ text: 'CC', font: 'eastern', size: 200, y: 400 }] }],
+    ['what was filled into a form', { field: 'MMMM' }],
+  ])('draws %s', async (_, page) => {
+    expect((await (await thumbnailOf(page)).stats()).channels[1]?.mean).toBeLessThan(252)
+  })
+
+  test('draws turned pages and the top of long ones', async () => {
     expect(await (await thumbnailOf({ width: 300, height: 600, rotate: 90 })).metadata()).toMatchObject({
       height: 240,
     })

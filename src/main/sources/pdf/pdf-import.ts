@@ -7,7 +7,7 @@ import {
 } from '#main/sources/intake/source-bytes.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { createPdfReader } from './pdf-reader.ts'
-import type { PdfReading } from './pdf-worker.ts'
+import type { PdfOutcome, PdfReading } from './pdf-worker.ts'
 
 const PDF_ENDING = /\.pdf$/i
 const PDF_TYPE = /^application\/(x-)?pdf$/i
@@ -62,16 +62,17 @@ export async function articleRecordFromPdfFile(
     throw new SourceImportError('PDF_IMPORT_INVALID_FILE')
   if (data.byteLength > MAX_PDF_IMPORT_BYTES) throw new SourceImportError('PDF_IMPORT_FILE_TOO_LARGE')
   const reading = await readPdf(data)
-  if (!reading) throw new SourceImportError('PDF_IMPORT_INVALID_FILE')
+  if (typeof reading === 'string') throw new SourceImportError('PDF_IMPORT_INVALID_FILE', { reason: reading })
   return { article: pdfArticle(reading, fileName, data.byteLength), thumbnail: reading.thumbnail }
 }
 
-const renders = new Map<string, Promise<PdfReading | null>>()
+const renders = new Map<string, Promise<PdfOutcome>>()
 
 /** A JPEG of the first page; null when the file or the page cannot be drawn. */
 export async function renderPdfThumbnailFromBuffer(data: SourceBytes): Promise<Uint8Array | null> {
   const content = await sha256InTurns(data)
   const render = renders.get(content) ?? readPdf(data).finally(() => renders.delete(content))
   renders.set(content, render)
-  return (await render)?.thumbnail ?? null
+  const reading = await render
+  return typeof reading === 'string' ? null : reading.thumbnail
 }

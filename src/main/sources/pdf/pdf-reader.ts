@@ -2,9 +2,9 @@ import { pdfiumWasmPath } from '#main/app/paths.ts'
 import { copyInTurns, type SourceBytes } from '#main/sources/intake/source-bytes.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { oneAtATime } from '#shell/one-at-a-time.ts'
-import type { PdfReading } from './pdf-worker.ts'
+import type { PdfOutcome } from './pdf-worker.ts'
 
-export type PdfReader = (data: SourceBytes) => Promise<PdfReading | null>
+export type PdfReader = (data: SourceBytes) => Promise<PdfOutcome>
 
 const WORKER_URL = new URL('./pdf-worker.ts', import.meta.url)
 
@@ -14,7 +14,7 @@ export function createPdfReader({
   idleMs = 30_000,
   workerUrl = WORKER_URL,
 } = {}): PdfReader {
-  const worker = createTaskWorker<Uint8Array, PdfReading | null>({
+  const worker = createTaskWorker<Uint8Array, PdfOutcome>({
     url: workerUrl,
     workerData: pdfiumWasmPath(),
     timeoutMs,

@@ -31,8 +31,22 @@ const fileErrorKeys: ErrorKeys = {
   PDF_IMPORT_FILE_TOO_LARGE: 'library.import.pdf.oversize',
 }
 
+/** The reason in an error's detail says more than its code. */
+const reasonKeys = new Map<unknown, ErrorKeys>([
+  ['locked', { PDF_IMPORT_INVALID_FILE: 'pdfReader.fileLocked' }],
+  [
+    'damaged',
+    {
+      PDF_IMPORT_INVALID_FILE: 'pdfReader.fileDamaged',
+      EBOOK_IMPORT_INVALID_FILE: 'library.import.ebook.corruptedFile',
+      EBOOK_IMPORT_PARSE_FAILED: 'library.import.ebook.corruptedFile',
+    },
+  ],
+])
+
 function importErrorMessage(error: unknown, keys: ErrorKeys, fallback: TextKey): string {
-  return t((isDesktopIpcErrorLike(error) && keys[error.code]) || fallback)
+  if (!isDesktopIpcErrorLike(error)) return t(fallback)
+  return t(reasonKeys.get(error.detail?.['reason'])?.[error.code] ?? keys[error.code] ?? fallback)
 }
 
 export function articleImportErrorMessage(error: unknown): string {

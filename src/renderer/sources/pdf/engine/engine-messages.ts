@@ -2,7 +2,7 @@ import type { PageImageOptions, PdfBookmark, PdfPageTextGeometry, Size } from '.
 
 /** What the worker does: for each operation, what it is given and what it answers. */
 interface Operations {
-  start: [{ wasmUrl: string; fontUrl: string }, null]
+  start: [{ wasmUrl: string }, null]
   open: [ArrayBuffer, Size[]]
   bookmarks: [null, PdfBookmark[]]
   pageText: [number, string]

@@ -1,6 +1,5 @@
-import { FontFallbackManager } from '@embedpdf/engines/pdfium'
 import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
-import { pdfiumFontFallback } from '#core/pdf/page-pixels.ts'
+import { FALLBACK_FONT_ROUTE, installFallbackFonts } from '#core/pdf/fallback-fonts.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import type { EngineReply, EngineRequest, Input, Operation, Output } from './engine-messages.ts'
 import { openPdfiumFile, type PdfiumFile } from './pdfium-file.ts'
@@ -9,10 +8,10 @@ let pdfium: WrappedPdfiumModule | undefined
 let file: PdfiumFile | undefined
 
 const operations: { [Name in Operation]: (input: Input<Name>) => Output<Name> | Promise<Output<Name>> } = {
-  async start({ wasmUrl, fontUrl }) {
+  async start({ wasmUrl }) {
     pdfium = await init({ locateFile: () => wasmUrl })
     pdfium.PDFiumExt_Init()
-    new FontFallbackManager({ fonts: pdfiumFontFallback(fontUrl) }).initialize(pdfium)
+    installFallbackFonts(pdfium, fetchFont)
     return null
   },
   open(bytes) {
@@ -29,6 +28,20 @@ const operations: { [Name in Operation]: (input: Input<Name>) => Output<Name> | 
     const image = new ImageData(new Uint8ClampedArray(drawn.data.buffer), drawn.width, drawn.height)
     return paper ? printedOn(paper, image) : createImageBitmap(image)
   },
+}
+
+/** PDFium asks in the middle of a page and cannot wait. */
+function fetchFont(font: string): Uint8Array | null {
+  const request = new XMLHttpRequest()
+  request.open('GET', FALLBACK_FONT_ROUTE + font, false)
+  request.responseType = 'arraybuffer'
+  try {
+    request.send()
+  } catch {
+    return null
+  }
+  const bytes: unknown = request.response
+  return request.status === 200 && bytes instanceof ArrayBuffer ? new Uint8Array(bytes) : null
 }
 
 /** Done once here: blended by a style, the pages would be multiplied anew in every frame of a scroll. */

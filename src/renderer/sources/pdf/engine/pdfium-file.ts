@@ -1,13 +1,13 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { openForm } from '#core/pdf/forms.ts'
 import { drawPagePixels } from '#core/pdf/page-pixels.ts'
 import { memory, readWideText, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { wasLocked } from '#core/pdf/refusal.ts'
 import { PDF_FILE_DAMAGED, PDF_FILE_LOCKED, type PdfBookmark, type Size } from './pdf-file.ts'
 import { readPageGeometry, readPageText } from './pdfium-text.ts'
 
 export type PdfiumFile = ReturnType<typeof openPdfiumFile>
 
-const PASSWORD_ERROR = 4
-const UNSUPPORTED_SECURITY_ERROR = 5
 const GO_TO_ACTION = 1
 const MAX_BOOKMARK_DEPTH = 32
 /** For a page that is too damaged to tell its size. */
@@ -16,12 +16,10 @@ const LETTER: Size = { width: 612, height: 792 }
 /** Opens a file for as long as the module lives. */
 export function openPdfiumFile(pdfium: WrappedPdfiumModule, bytes: Uint8Array) {
   const file = pdfium.FPDF_LoadCustomDocument(fileAccess(pdfium, bytes), '')
-  if (!file) {
-    const locked = [PASSWORD_ERROR, UNSUPPORTED_SECURITY_ERROR].includes(pdfium.FPDF_GetLastError())
-    throw new Error(locked ? PDF_FILE_LOCKED : PDF_FILE_DAMAGED)
-  }
+  if (!file) throw new Error(wasLocked(pdfium) ? PDF_FILE_LOCKED : PDF_FILE_DAMAGED)
   const pages = readPageSizes(pdfium, file)
   if (pages.length === 0) throw new Error(PDF_FILE_DAMAGED)
+  const form = openForm(pdfium, file)
 
   /** Null for a damaged page. */
   function withPage<T>(pageIndex: number, work: (page: number) => T): T | null {
@@ -41,7 +39,7 @@ export function openPdfiumFile(pdfium: WrappedPdfiumModule, bytes: Uint8Array) {
     pageGeometry: (pageIndex: number) =>
       withPage(pageIndex, (page) => readPageGeometry(pdfium, page)) ?? { runs: [] },
     pagePixels: (pageIndex: number, size: Size) =>
-      withPage(pageIndex, (page) => drawPagePixels(pdfium, page, size)),
+      withPage(pageIndex, (page) => drawPagePixels(pdfium, form, page, size)),
   }
 }
 

@@ -1,0 +1,96 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { memory } from './pdfium-memory.ts'
+
+/** Where the page server gives the fonts to the reader's worker. */
+export const FALLBACK_FONT_ROUTE = '/pdfium/fonts/'
+
+const STYLES = ['400Regular', '700Bold', '400Regular_Italic', '700Bold_Italic']
+const inAllStyles = (family: string) => STYLES.map((style) => googleFont(family, style))
+
+function googleFont(family: string, style: string, name = family.toLowerCase()): string {
+  return `@expo-google-fonts/${name}/${style}/${family}_${style}.ttf`
+}
+
+/** The first three have the widths of Helvetica, Times and Courier, with Greek, Cyrillic and Hebrew besides. */
+const families = {
+  sans: inAllStyles('Arimo'),
+  serif: inAllStyles('Tinos'),
+  mono: inAllStyles('Cousine'),
+  korean: [googleFont('NanumGothic', '400Regular', 'nanum-gothic')],
+  chinese: ['@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf'],
+}
+
+/** By their paths among the installed packages. */
+export const fallbackFonts = Object.values(families).flat()
+
+/** By the numbers that Windows gives to character sets. Symbols are left to PDFium's own fonts. */
+const familyOfCharset: Partial<Record<number, string[]>> = {
+  2: [],
+  128: families.chinese,
+  129: families.korean,
+  134: families.chinese,
+  136: families.chinese,
+}
+const FIXED_PITCH = 1
+const ROMAN = 16
+const SEMIBOLD = 600
+
+function familyOf(name: string, pitch: number): string[] {
+  if (pitch & FIXED_PITCH || /courier|mono|consolas/i.test(name)) return families.mono
+  if (/arial|helvetica|sans/i.test(name)) return families.sans
+  return pitch & ROMAN || /times|georgia|garamond|serif/i.test(name) ? families.serif : families.sans
+}
+
+/** Gives PDFium fonts for the text of files that leave theirs out, which would be blank beyond Western letters. */
+export function installFallbackFonts(
+  module: WrappedPdfiumModule,
+  load: (font: string) => Uint8Array | null,
+): void {
+  const { pdfium } = module
+  const loaded = new Map<string, Uint8Array | null>()
+  const fontOf = (handle: number) => fallbackFonts[handle - 1] ?? ''
+
+  function mapFont(
+    _self: number,
+    weight: number,
+    italic: number,
+    charset: number,
+    pitch: number,
+    address: number,
+  ): number {
+    const name = pdfium.UTF8ToString(address)
+    const family = familyOfCharset[charset] ?? familyOf(name, pitch)
+    const isBold = weight >= SEMIBOLD || /bold/i.test(name)
+    const isItalic = italic !== 0 || /italic|oblique/i.test(name)
+    const font = family[Number(isBold) + 2 * Number(isItalic)] ?? family[0]
+    if (font && !loaded.has(font)) loaded.set(font, load(font))
+    return font && loaded.get(font) ? fallbackFonts.indexOf(font) + 1 : 0
+  }
+
+  function handOver(bytes: Uint8Array | null | undefined, address: number, room: number): number {
+    if (bytes && address && room >= bytes.length) memory(module).set(bytes, address)
+    return bytes?.length ?? 0
+  }
+
+  const fontData = (_self: number, handle: number, table: number, address: number, room: number) =>
+    table === 0 ? handOver(loaded.get(fontOf(handle)), address, room) : 0
+  // PDFium keeps one copy of a font for each name.
+  const faceName = (_self: number, handle: number, address: number, room: number) =>
+    handOver(new TextEncoder().encode(`${fontOf(handle)}\0`), address, room)
+
+  const info = {
+    version: 1,
+    release: 0,
+    enumFonts: 0,
+    mapFont: pdfium.addFunction(mapFont, 'iiiiiiii'),
+    getFont: 0,
+    getFontData: pdfium.addFunction(fontData, 'iiiiii'),
+    getFaceName: pdfium.addFunction(faceName, 'iiiii'),
+    getFontCharset: 0,
+    deleteFont: 0,
+  }
+  const fields = Object.values(info)
+  const address = pdfium.wasmExports.malloc(4 * fields.length)
+  new Uint32Array(memory(module).buffer, address).set(fields)
+  module.FPDF_SetSystemFontInfo(address)
+}
