@@ -34,14 +34,16 @@ function usesEmbeddedFont(section: Document, fontFamily: string): boolean {
   return [...section.fonts].some((face) => plain(face.family) === plain(fontFamily.split(',')[0]))
 }
 
+const isLeaf = (node: Node) =>
+  isText(node) ? /\S/.test(node.data) : isElement(node) && PICTURES.has(node.localName)
+
 function listLeaves(body: HTMLElement): Node[] {
   const walker = body.ownerDocument.createTreeWalker(body, SHOW_ELEMENT | SHOW_TEXT)
   const leaves: Node[] = []
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     // Translations come and go: a place is kept in the book's own text.
     if (node.parentElement?.closest(bilingualTranslationSelector)) continue
-    if (isText(node) ? /\S/.test(node.data) : isElement(node) && PICTURES.has(node.localName))
-      leaves.push(node)
+    if (isLeaf(node)) leaves.push(node)
   }
   return leaves
 }
@@ -130,8 +132,13 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
     const content = page.createRange()
     content.selectNodeContents(body)
     const count = Math.max(1, pagesTo(content))
-    const reachesLastPage = (leaf: Node) => pagesTo(rangeOver(leaf)) >= count
-    return count === 1 || listLeaves(body).findLast(reachesLastPage) ? count : count - 1
+    const walker = page.createTreeWalker(body, SHOW_ELEMENT | SHOW_TEXT)
+    while (walker.lastChild());
+    for (let node: Node | null = walker.currentNode; node; node = walker.previousNode()) {
+      const isDrawn = isLeaf(node) || (isElement(node) && node.matches(bilingualTranslationSelector))
+      if (isDrawn && pagesTo(rangeOver(node)) >= count) return count
+    }
+    return Math.max(1, count - 1)
   }
 
   const pageOf = (range: Range) => pageOfRect(drawnRects(range)[0] ?? range.getClientRects()[0])
