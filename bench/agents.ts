@@ -2,12 +2,15 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
 import { startApplication } from '#tests/app/support/application.ts'
+import { openBook } from '#tests/app/support/ebook.ts'
 import { connectModelServer } from '#tests/app/support/models.ts'
+import { showLibraryInEnglish } from '#tests/app/support/reader.ts'
 import { makeEpub } from '#tests/fixtures/epub.ts'
 import { makeAnnotation, makeComment } from '#tests/fixtures/library-records.ts'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { takeLongestTurn } from './support/longest-turn.ts'
 import { compareInTurns, reportRatio, reportValue } from './support/measure.ts'
+import { slowestKey } from './support/slowest-key.ts'
 
 const COMPANIONS = 6
 const twoSeconds = { text: Array.from({ length: 100 }, () => '潮水退去，'), paceMs: 20 }
@@ -27,7 +30,7 @@ await using app = await startApplication({
   entry: join(import.meta.dirname, 'support/watched-main-without-keychain.ts'),
 })
 await connectModelServer(app, server)
-const data = makeEpub({ chapters, language: 'zh' }).slice().buffer
+const data = makeEpub({ title: 'Tides', chapters, language: 'zh' }).slice().buffer
 const { id: articleId } = (await app.desktop.article.ebook.importFile({ data, fileName: 'long.epub' }))
   .article
 // In the last chapter, so that the whole book may be read.
@@ -97,3 +100,36 @@ server.fallback = ({ messages }) =>
     ? { ...twoSeconds, text: [...twoSeconds.text, '[此处](#b5000)'] }
     : { toolCalls }
 await reportLongestTurn('six at work in a million characters', () => ask(COMPANIONS), 50)
+
+await showLibraryInEnglish(app)
+await openBook(app.page, 'Tides')
+await app.page.keyboard.press('q')
+const question = app.page.locator('.reader-chat-panel').getByRole('textbox')
+
+/** From the key that sends a question to the frame that shows one more finished answer. */
+async function askInChat(): Promise<number> {
+  await question.fill('说说看')
+  await using shown = await app.page.evaluateHandle(() => {
+    const answers = document.getElementsByClassName('reader-chat-answer')
+    const before = answers.length
+    const { promise: ms, resolve } = Promise.withResolvers<number>()
+    const watch = (sentAt: number) =>
+      requestAnimationFrame(() => {
+        if (answers[before]?.matches('div')) resolve(performance.now() - sentAt)
+        else watch(sentAt)
+      })
+    addEventListener('keydown', ({ timeStamp }) => watch(timeStamp), { capture: true, once: true })
+    return { ms }
+  })
+  await question.press('Enter')
+  return await shown.evaluate(({ ms }) => ms)
+}
+
+server.fallback = twoSeconds
+await compareInTurns('An answer streamed over 2 s is on screen in the chat', askInChat, floor, 1.2, 3)
+
+server.fallback = { ...twoSeconds, text: Array.from({ length: 7 }, () => twoSeconds.text).flat() }
+await question.fill('再说说')
+await question.press('Enter')
+await app.page.locator('.reader-chat-answer.is-streaming').waitFor()
+reportValue('Typing while an answer streams, slowest key to paint', await slowestKey(app.page), 'ms', 50)

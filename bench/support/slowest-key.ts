@@ -1,0 +1,20 @@
+import type { Page } from 'playwright-core'
+import { settled } from '#tests/app/support/reader.ts'
+
+/** Types where the focus is, and gives the longest time from a key to its paint. */
+export async function slowestKey(page: Page): Promise<number> {
+  await using slowKeys = await page.evaluateHandle(() => {
+    // The browser reports no event under 16 ms.
+    const durations = [16]
+    const options = { type: 'event', durationThreshold: 16 }
+    new PerformanceObserver((list) =>
+      durations.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe(options)
+    return durations
+  })
+  await page.keyboard.type('What we remember of a book is mostly what we argued with. '.repeat(3), {
+    delay: 60,
+  })
+  await settled(page)
+  return Math.max(...(await slowKeys.jsonValue()))
+}
