@@ -1,6 +1,8 @@
+import type { SoundEffectId } from '#renderer/app/kit/sounds.ts'
 import type { CurrentArticleSink } from '#renderer/app/state/desktop/article-store.ts'
 import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import { createDistillationSync } from './distillation-sync.ts'
 import {
   articleHasReadableBody,
   articleUpdateCanReplace,
@@ -15,12 +17,14 @@ export interface LibraryNavigationPorts {
   /** What the window last heard of an article. */
   findSummary: (articleId: string) => ArticleSummary | undefined
   onReadFailed: () => void
+  playSound: (id: SoundEffectId) => void
 }
 
 export type LibraryNavigation = ReturnType<typeof createLibraryNavigation>
 
 /** The library's route, with the reads that fill it. A read that was overtaken changes nothing. */
-export function createLibraryNavigation({ readArticle, findSummary, onReadFailed }: LibraryNavigationPorts) {
+export function createLibraryNavigation(ports: LibraryNavigationPorts) {
+  const { readArticle, findSummary, onReadFailed, playSound } = ports
   const listeners = new Set<() => void>()
   let route: ReadingLibraryRouteState = libraryRoute
   let pendingLoad: { articleId?: string; bookId?: string } | null = null
@@ -28,12 +32,14 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
 
   const currentArticle = () => (route.type === 'article' ? route.article : null)
   const isCurrentArticle = (articleId: string) => currentArticle()?.id === articleId
+  const distillations = createDistillationSync({ currentArticle, playSound, read, send })
 
   function send(event: ReadingLibraryRouteEvent) {
     const next = readingLibraryRoute(route, event)
     if (next === route) return
     const previousArticle = currentArticle()
     route = next
+    distillations.onRouteChanged()
     if (currentArticle() !== previousArticle) void refreshArticle()
     for (const listener of listeners) listener()
   }
@@ -73,6 +79,7 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
 
   function returnToLibrary() {
     pendingLoad = null
+    distillations.cancel()
     send({ type: 'return-to-library' })
   }
 
@@ -90,8 +97,7 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
     if (refresh !== latestRefresh || !summary || !articleUpdateCanReplace(article, summary)) return
     try {
       const stored = await readArticle(article.id)
-      if (refresh === latestRefresh && stored && articleUpdateCanReplace(article, stored))
-        replaceArticle(stored)
+      if (refresh === latestRefresh && stored) distillations.acceptExternalArticle(stored)
     } catch (error) {
       console.error('Could not read the open article again', error)
       if (refresh === latestRefresh) onReadFailed()
@@ -114,6 +120,7 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
       return () => void listeners.delete(listener)
     },
     currentArticleSink,
+    distillations,
     isCurrentArticle,
     openArticle,
     openWeReadBook,
@@ -121,6 +128,10 @@ export function createLibraryNavigation({ readArticle, findSummary, onReadFailed
     replaceArticle,
     refreshArticle,
     selectAnnotation: (annotationId: string | null) => send({ type: 'select-annotation', annotationId }),
-    consumeArticleFocus: () => send({ type: 'consume-article-focus' }),
+    consumeArticleFocus() {
+      const annotationId = route.type === 'article' ? route.focusAnnotationId : null
+      send({ type: 'consume-article-focus' })
+      distillations.onFocusedAnnotation(annotationId)
+    },
   }
 }

@@ -24,6 +24,7 @@ function setUp() {
     },
     findSummary: (id) => summaries.get(id),
     onReadFailed,
+    playSound() {},
   })
   async function shown() {
     await new Promise((resolve) => setTimeout(resolve))

@@ -1,4 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
@@ -18,6 +20,7 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
       readArticle: articleActions.readArticle,
       findSummary: (articleId) => desktopStore.getState().store?.articles.find(({ id }) => id === articleId),
       onReadFailed: () => appToast.error(t('library.articleLoadFailed')),
+      playSound: (id) => playAppSoundEffect(id, desktopStore.getState().store?.settings),
     }),
   )
   const [evidenceJump] = useState(() => createEvidenceJump(navigation))
@@ -26,6 +29,7 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
     const registrations = [
       articleStore.registerCurrentArticleSink(navigation.currentArticleSink),
       navigation.subscribeRoute(() => onReadingModeChange(navigation.getRoute().type !== 'library')),
+      getDesktopApi().annotations.onDistillationCommitted(navigation.distillations.onCommitted),
       desktopStore.subscribe(({ store }, previous) => {
         if (store?.articles !== previous.store?.articles) void navigation.refreshArticle()
       }),

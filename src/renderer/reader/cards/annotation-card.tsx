@@ -1,5 +1,5 @@
 import { Layers } from 'lucide-react'
-import { memo, type MouseEvent, type Ref } from 'react'
+import { memo, useState, type MouseEvent, type Ref } from 'react'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationHasPublishedDistillation } from '#core/reader/article-counts.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
@@ -41,10 +41,14 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
   const { annotation, isStackFront } = item
   const labels = useReaderLabels()
 
-  const published = annotationHasPublishedDistillation(annotation)
+  // A thought that is being edited keeps its face in front, whatever is published meanwhile.
+  const [editedId, setEditedId] = useState<string | null>(null)
+  const editing = annotation.comments.some(({ id }) => id === editedId)
+  const published = !editing && annotationHasPublishedDistillation(annotation)
   const showsDistillation = published && Boolean(annotation.distillation?.content.trim())
   const overlay = animation?.overlayDistillation
-  const turning = Boolean(overlay) && animation?.transition !== 'update' && animation?.phase !== 'update'
+  const turning =
+    !editing && Boolean(overlay) && animation?.transition !== 'update' && animation?.phase !== 'update'
   const distillationInFront = turning ? published : showsDistillation
 
   function focusOnClick({ currentTarget, target }: MouseEvent) {
@@ -91,7 +95,9 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
           <AnnotationFace
             {...face}
             agents={agents}
+            editedId={editedId}
             pendingAgents={props.pendingAgents}
+            setEditedId={setEditedId}
             userProfile={userProfile}
             onEditStarted={props.onEditStarted}
           />

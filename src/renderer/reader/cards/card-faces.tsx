@@ -1,5 +1,5 @@
 import { Layers, MessageCircle } from 'lucide-react'
-import { memo, useMemo, useRef, useState, type MouseEvent } from 'react'
+import { memo, useMemo, useRef, type MouseEvent } from 'react'
 import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
@@ -25,14 +25,25 @@ interface FaceProps {
 
 interface AnnotationFaceProps extends FaceProps {
   agents: readonly AuthorAgent[]
+  editedId: string | null
   pendingAgents?: readonly AuthorAgent[]
+  setEditedId: (commentId: string | null) => void
   userProfile: UserProfile
   onEditStarted: (annotationId: string) => void
 }
 
 /** The reader's thought, or the quote when there is none, and who takes part in the discussion. */
 export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFaceProps) {
-  const { actions, agents, annotation, ordinal, pendingAgents = [], userProfile } = props
+  const {
+    actions,
+    agents,
+    annotation,
+    editedId,
+    ordinal,
+    pendingAgents = [],
+    setEditedId,
+    userProfile,
+  } = props
   const labels = useReaderLabels()
   const faceRef = useRef<HTMLDivElement>(null)
   const { comments } = annotation
@@ -42,7 +53,6 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
   )
   const thought = discussion.firstThought
   const editable = thought && isEditableUserComment(thought, userProfile) ? thought : null
-  const [editedId, setEditedId] = useState<string | null>(null)
   const edited = editable?.id === editedId ? editable : null
 
   function startEdit(commentId: string) {
