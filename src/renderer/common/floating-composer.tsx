@@ -29,6 +29,8 @@ interface FloatingComposerProps {
   submitDisabled?: boolean
   submitIcon?: ReactNode
   submitLabel: string
+  /** Where the tooltip has more to say than the label. */
+  submitTooltip?: string
   submitVariant?: 'default' | 'secondary'
   /** Takes the submit button's place. The send key never stops. */
   stop?: { label: string; icon: ReactNode; onStop: () => void }
@@ -127,7 +129,12 @@ export function FloatingComposer(props: FloatingComposerProps) {
             </Button>
           ) : (
             <ReaderTooltip
-              content={<SubmitShortcutTooltipContent label={submitLabel} shortcut={messageSendShortcut} />}
+              content={
+                <SubmitShortcutTooltipContent
+                  label={props.submitTooltip ?? submitLabel}
+                  shortcut={messageSendShortcut}
+                />
+              }
               side="bottom"
             >
               <Button

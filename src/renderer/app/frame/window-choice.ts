@@ -8,6 +8,12 @@ const annotationWindows = new Map<string | null, () => Promise<() => ReactNode>>
       (await import('#renderer/annotation-windows/discussion/discussion-window.tsx'))
         .createAnnotationDiscussionWindow,
   ],
+  [
+    annotationWindowRoutes.distillation,
+    async () =>
+      (await import('#renderer/annotation-windows/distillation/distillation-window.tsx'))
+        .createAnnotationSedimentationWindow,
+  ],
 ])
 
 /** Starts loading the annotation window that the page's address names. Nothing in the main window. */

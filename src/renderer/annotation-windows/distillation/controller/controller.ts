@@ -1,0 +1,50 @@
+import { createStore } from 'zustand'
+import { createDraftActions } from './draft.ts'
+import { createOrganizeActions } from './organize.ts'
+import { createPreviewActions } from './preview.ts'
+import { createPublicationActions } from './publication.ts'
+import { createReviewActions } from './review.ts'
+import { createDistillationSaves } from './saves.ts'
+import { isBlank, type DistillationPorts, type DistillationState, type DraftPreview } from './state.ts'
+import { storedDraft } from './stored-draft.ts'
+
+type Loaded = Pick<DistillationState, 'article' | 'annotation' | 'reviewers' | 'uiLanguage'>
+
+export type DistillationController = ReturnType<typeof createDistillationController>
+
+/** The state of a distillation window and all that can be done in it. Each action checks for itself whether it may run. */
+export function createDistillationController(loaded: Loaded, ports: DistillationPorts) {
+  const { article, annotation, reviewers } = loaded
+  const { commit, requestReview } = ports
+  const stored = storedDraft(ports.storage, { articleId: article.id, annotationId: annotation.id })
+  const initialDraft = stored.read() ?? annotation.distillation?.content ?? ''
+  stored.write(initialDraft)
+
+  const store = createStore<DistillationState>(() => ({
+    ...loaded,
+    unsavedRounds: [],
+    reviewer: reviewers[0],
+    activeOperation: null,
+    draft: initialDraft,
+    draftEditing: isBlank(initialDraft),
+    hoveredDraftAnchor: null,
+    preview: null,
+    organize: null,
+    reviewDraft: '',
+    reviewNotice: '',
+  }))
+
+  const saves = createDistillationSaves(store, ports)
+  const draft = createDraftActions(store, stored)
+  const previews = createPreviewActions(store, draft, onDecided)
+  const review = createReviewActions(store, { draft, previews, saves, requestReview })
+  const organize = createOrganizeActions(store, { previews, requestReview })
+  const publication = createPublicationActions(store, { saves, stored, commit })
+
+  function onDecided(preview: DraftPreview): void {
+    const source = preview.source === 'review' ? review : organize
+    source.recordDecisions(preview)
+  }
+
+  return { store, draft, previews, review, organize, publication }
+}

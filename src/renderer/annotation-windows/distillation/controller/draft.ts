@@ -1,0 +1,36 @@
+import type { DraftRange } from '#core/distillation/draft-match.ts'
+import { planDistillationProposalDraftAnchor } from '#core/distillation/proposal-planner.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { DistillationProposal } from '#shared/annotations.ts'
+import { isBlank, type DistillationStore } from './state.ts'
+import type { StoredDraft } from './stored-draft.ts'
+
+export type DraftActions = ReturnType<typeof createDraftActions>
+
+export function createDraftActions({ getState, setState }: DistillationStore, stored: StoredDraft) {
+  let selection: DraftRange | undefined
+
+  function write(draft: string, draftEditing: boolean) {
+    setState({ draft, draftEditing, hoveredDraftAnchor: null })
+    if (!stored.write(draft)) setState({ reviewNotice: t('common.saveFailed') })
+  }
+
+  return {
+    change: (draft: string) => write(draft, true),
+    /** With the outcome of a preview. A caret from before would now stand in other words. */
+    replace(draft: string) {
+      if (draft !== getState().draft) selection = undefined
+      write(draft, isBlank(draft))
+    },
+    toggleEditing: () => setState({ draftEditing: !getState().draftEditing, hoveredDraftAnchor: null }),
+    selection: () => selection,
+    recordSelection: (range: DraftRange) => void (selection = range),
+    enterProposalAnchor: (proposal: DistillationProposal) => {
+      const { draft, preview } = getState()
+      if (preview) return
+      const anchor = planDistillationProposalDraftAnchor(draft, proposal)
+      setState({ hoveredDraftAnchor: anchor.ok ? anchor : null })
+    },
+    leaveProposalAnchor: () => setState({ hoveredDraftAnchor: null }),
+  }
+}

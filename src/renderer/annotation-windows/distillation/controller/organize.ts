@@ -1,0 +1,70 @@
+import { t } from '#renderer/app/texts/i18n.ts'
+import { runOperation } from './operation.ts'
+import type { PreviewActions } from './preview.ts'
+import { beginRound, streamReply } from './review-stream.ts'
+import {
+  canAskReviewer,
+  openProposals,
+  type DistillationPorts,
+  type DistillationStore,
+  type DraftPreview,
+  type OrganizeState,
+} from './state.ts'
+
+export function createOrganizeActions(
+  store: DistillationStore,
+  {
+    previews,
+    requestReview,
+  }: { previews: PreviewActions; requestReview: DistillationPorts['requestReview'] },
+) {
+  const { getState, setState } = store
+
+  function updateCard(update: (card: OrganizeState) => Partial<OrganizeState>) {
+    const { organize } = getState()
+    if (organize) setState({ organize: { ...organize, ...update(organize) } })
+  }
+
+  function previewProposals({ showFailure = true } = {}) {
+    const { organize } = getState()
+    if (!organize) return
+    const { message, decisions } = organize
+    const proposals = openProposals(message, decisions)
+    const { opened, notice } = previews.open({ source: 'organize', messageId: message.id, proposals })
+    if (opened) setState({ reviewNotice: '' })
+    if (opened || showFailure) updateCard(() => ({ notice }))
+  }
+
+  async function run() {
+    const state = getState()
+    const { reviewer: agent } = state
+    if (!agent || !canAskReviewer(state)) return
+    const round = beginRound(state, agent, '')
+
+    await runOperation(store, 'organize', async () => {
+      setState({ organize: { agent, message: round.reply, decisions: {}, notice: '' } })
+      await streamReply(requestReview, { mode: 'organize_discussion', agent, round, state }, (update) =>
+        updateCard(({ message }) => ({ message: update(message), notice: '' })),
+      )
+      const { organize, draft, preview } = getState()
+      // A preview that the reader opened during the run holds their decisions.
+      if (organize?.message.status === 'done' && draft === state.draft && preview?.source !== 'organize')
+        previewProposals({ showFailure: false })
+    })
+  }
+
+  return {
+    run,
+    previewProposals,
+    close: () =>
+      setState(({ preview }) => ({
+        organize: null,
+        preview: preview?.source === 'organize' ? null : preview,
+      })),
+    recordDecisions: ({ decisions }: DraftPreview) =>
+      updateCard((card) => ({
+        decisions: { ...card.decisions, ...decisions },
+        notice: Object.values(decisions).includes('accepted') ? t('sedimentation.organizeAddedToDraft') : '',
+      })),
+  }
+}

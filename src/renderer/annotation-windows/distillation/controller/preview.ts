@@ -1,0 +1,85 @@
+import { composeDistillationProposalDraftChangeSetEntries } from '#core/distillation/change-set.ts'
+import type { DraftRange } from '#core/distillation/draft-match.ts'
+import {
+  planDistillationProposalChangeSet,
+  type ProposalFailureReason,
+} from '#core/distillation/proposal-planner.ts'
+import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
+import type { DistillationProposal } from '#shared/annotations.ts'
+import type { DraftActions } from './draft.ts'
+import {
+  undecidedChangeIds,
+  type DistillationStore,
+  type DraftPreview,
+  type DraftPreviewDecision,
+} from './state.ts'
+
+interface PreviewRequest extends Pick<DraftPreview, 'source' | 'messageId'> {
+  proposals: DistillationProposal[]
+  /** Without it the first change takes the focus. */
+  focusedProposalId?: string
+  selection?: DraftRange
+}
+
+export type PreviewActions = ReturnType<typeof createPreviewActions>
+
+const failureTexts: Record<ProposalFailureReason, TextKey> = {
+  missing_insert_content: 'sedimentation.proposalErrors.missingInsertContent',
+  duplicate_insert: 'sedimentation.proposalErrors.duplicateInsert',
+  insert_anchor_not_found: 'sedimentation.proposalErrors.insertAnchorNotFound',
+  missing_replace_target: 'sedimentation.proposalErrors.missingReplaceTarget',
+  missing_delete_target: 'sedimentation.proposalErrors.missingDeleteTarget',
+  target_not_found: 'sedimentation.proposalErrors.targetNotFound',
+  target_ambiguous: 'sedimentation.proposalErrors.targetAmbiguous',
+  conflicting_changes: 'sedimentation.proposalErrors.conflictingChanges',
+}
+
+export function createPreviewActions(
+  { getState, setState }: DistillationStore,
+  draft: DraftActions,
+  onDecided: (preview: DraftPreview) => void,
+) {
+  /** Answers with the notice to show: that the preview is open, or why it is not. */
+  function open({ source, messageId, proposals, focusedProposalId, selection }: PreviewRequest) {
+    if (proposals.length === 0) return { opened: false, notice: '' }
+    const plan = planDistillationProposalChangeSet(getState().draft, proposals, selection)
+    if (!plan.ok) return { opened: false, notice: t(failureTexts[plan.reason]) }
+    const { changeSet } = plan
+    const focus = { proposalId: focusedProposalId ?? changeSet.changes[0]?.proposalId }
+    setState({ preview: { source, messageId, changeSet, decisions: {}, focus }, hoveredDraftAnchor: null })
+    return { opened: true, notice: t('sedimentation.previewReady') }
+  }
+
+  function focusChange(proposalId: string | undefined) {
+    const { preview } = getState()
+    if (preview && proposalId) setState({ preview: { ...preview, focus: { proposalId } } })
+  }
+
+  function navigate(direction: -1 | 1) {
+    const { preview } = getState()
+    if (!preview) return
+    const ids = undecidedChangeIds(preview)
+    const index = ids.indexOf(preview.focus.proposalId ?? '')
+    focusChange(index < 0 ? ids[0] : ids.at((index + direction) % ids.length))
+  }
+
+  function decide(proposalId: string, decision: DraftPreviewDecision) {
+    const { preview } = getState()
+    const ids = preview ? undecidedChangeIds(preview) : []
+    if (!preview || !ids.includes(proposalId)) return
+    const decisions = { ...preview.decisions, [proposalId]: decision }
+    if (ids.length > 1) {
+      const focus = { proposalId: ids[(ids.indexOf(proposalId) + 1) % ids.length] }
+      setState({ preview: { ...preview, decisions, focus } })
+      return
+    }
+
+    const { baseDraft, changes } = preview.changeSet
+    const kept = changes.filter((change) => decisions[change.proposalId] === 'accepted')
+    setState({ preview: null })
+    draft.replace(composeDistillationProposalDraftChangeSetEntries(baseDraft, kept))
+    onDecided({ ...preview, decisions })
+  }
+
+  return { open, focusChange, navigate, decide }
+}

@@ -1,0 +1,60 @@
+import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
+import type { AnnotationDistillation } from '#shared/annotations.ts'
+import { runOperation } from './operation.ts'
+import { distillationSaveErrorMessage, type DistillationSaves } from './saves.ts'
+import {
+  canPublish,
+  canUnpublish,
+  isPublished,
+  type DistillationPorts,
+  type DistillationStore,
+} from './state.ts'
+import type { StoredDraft } from './stored-draft.ts'
+
+export function createPublicationActions(
+  store: DistillationStore,
+  parts: { saves: DistillationSaves; stored: StoredDraft; commit: DistillationPorts['commit'] },
+) {
+  const { getState, setState } = store
+  const { saves, stored, commit } = parts
+
+  /** After the commit the main process closes this window. */
+  function saveAndCommit(
+    transition: DistillationCommittedEvent['transition'],
+    save: () => Promise<AnnotationDistillation>,
+  ) {
+    const { article, annotation } = getState()
+    return runOperation(store, transition, async () => {
+      try {
+        const distillation = await save()
+        await commit({ articleId: article.id, annotationId: annotation.id, distillation, transition })
+      } catch (error) {
+        setState({ reviewNotice: distillationSaveErrorMessage(error) })
+      }
+    })
+  }
+
+  async function publish() {
+    if (!canPublish(getState())) return
+    const { draft } = getState()
+    await saveAndCommit(isPublished(getState()) ? 'update' : 'publish', async () => {
+      const published = await saves.save(({ publishedAt }, now) => ({
+        status: 'published',
+        content: draft.trim(),
+        publishedAt: publishedAt || now,
+      }))
+      // What was typed during the save is not in it.
+      if (getState().draft === draft) stored.remove()
+      return published
+    })
+  }
+
+  async function unpublish() {
+    if (!canUnpublish(getState())) return
+    await saveAndCommit('unpublish', () =>
+      saves.save(({ content }) => ({ status: 'unpublished', content: content || getState().draft.trim() })),
+    )
+  }
+
+  return { publish, unpublish }
+}

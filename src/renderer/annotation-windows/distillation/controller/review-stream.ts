@@ -1,0 +1,107 @@
+import {
+  appendReviewItemToMessage,
+  createReviewSession,
+  type ReviewRound,
+} from '#core/distillation/review-rounds.ts'
+import { annotationAgentAuthorRef } from '#core/reader/authors.ts'
+import type { DistillationReviewStreamRequest } from '#ipc/schemas/distillation-review.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { assistantRuntimeErrorMessage } from '#renderer/common/assistant/failures.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type {
+  DistillationReviewItem,
+  DistillationReviewMessage,
+  DistillationReviewSession,
+} from '#shared/annotations.ts'
+import { hashText, makeId } from '#shared/ids.ts'
+import { shownSessions, type DistillationPorts, type DistillationState } from './state.ts'
+
+export type ReplyUpdate = (reply: DistillationReviewMessage) => DistillationReviewMessage
+
+interface ReviewAsk {
+  mode: 'review' | 'organize_discussion'
+  agent: AgentPublicIdentity
+  round: ReviewRound
+  /** The window at the moment of asking. */
+  state: DistillationState
+}
+
+const READER = { kind: 'user', username: 'reader' } as const
+
+/** The reader's words, if any, and the reply that is waited for. */
+export function beginRound(state: DistillationState, agent: AgentPublicIdentity, words: string): ReviewRound {
+  const createdAt = new Date().toISOString()
+  const message = (content: string) => ({ id: makeId('distillation_review_message'), content, createdAt })
+  const sessions = shownSessions(state.annotation.distillation?.reviewSessions, state.unsavedRounds)
+  return {
+    session:
+      sessions.find(({ agentId }) => agentId === agent.id) ??
+      createReviewSession(agent, createdAt, makeId('distillation_review')),
+    request: words ? { ...message(words), author: READER } : undefined,
+    reply: { ...message(''), author: annotationAgentAuthorRef(agent), status: 'pending' },
+  }
+}
+
+/** Grows the round's reply item by item and leaves it done or failed. */
+export async function streamReply(
+  requestReview: DistillationPorts['requestReview'],
+  ask: ReviewAsk,
+  updateReply: (update: ReplyUpdate) => void,
+): Promise<void> {
+  const source = {
+    sourceDraftHash: hashText(ask.state.draft),
+    sourceReviewSessionId: ask.round.session.id,
+    sourceReviewMessageId: ask.round.reply.id,
+    sourceAgentId: ask.agent.id,
+  }
+  const withItem = (reply: DistillationReviewMessage, item: DistillationReviewItem) =>
+    appendReviewItemToMessage(reply, item, source)
+
+  try {
+    const { content, items = [] } = await requestReview(reviewPayload(ask), (event) => {
+      if (event.type === 'item') updateReply((reply) => withItem(reply, event.item))
+    })
+    updateReply((reply) => ({ ...items.reduce(withItem, reply), content, status: 'done' }))
+  } catch (error) {
+    const errorMessage = assistantRuntimeErrorMessage(error, 'sedimentation.reviewFailed')
+    updateReply((reply) => ({ ...reply, status: 'failed', errorMessage }))
+  }
+}
+
+function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationReviewStreamRequest {
+  const { article, annotation, draft, uiLanguage } = state
+  const words = mode === 'review' ? round.request?.content : t('sedimentation.organizeDiscussionInstruction')
+  return {
+    agentId: agent.id,
+    agentUsername: agent.username,
+    uiLanguage,
+    reviewMessageId: round.reply.id,
+    distillationReviewMode: mode,
+    instruction: draft,
+    distillationDraft: draft,
+    distillationReviewRequest: words ?? t('sedimentation.reviewPrompt.defaultReviewRequest'),
+    distillationReviewTranscript: distillationReviewTranscript(round.session),
+    // The reviewer reads the text through its tools, from the main process's own copy.
+    article: { id: article.id, title: article.title, url: article.canonicalUrl || article.url, text: '' },
+    annotation: {
+      ...annotation,
+      anchor: { ...annotation.anchor },
+      author: { ...annotation.author },
+      comments: annotation.comments.map((comment) => ({ ...comment, author: { ...comment.author } })),
+    },
+    userComment: {
+      id: round.request?.id ?? makeId('distillation_review_request'),
+      author: READER,
+      content: words ?? t('sedimentation.reviewPrompt.defaultRequest'),
+      createdAt: round.reply.createdAt,
+    },
+  }
+}
+
+function distillationReviewTranscript({ messages }: DistillationReviewSession): string {
+  const line = ({ author, content }: DistillationReviewMessage) => {
+    const role = t(`sedimentation.reviewPrompt.${author.kind === 'user' ? 'userRole' : 'assistantRole'}`)
+    return t('sedimentation.reviewPrompt.transcriptLine', { role, content })
+  }
+  return messages.map(line).join('\n')
+}

@@ -1,0 +1,81 @@
+import { sessionsWithRound } from '#core/distillation/review-rounds.ts'
+import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { AnnotationDistillation } from '#shared/annotations.ts'
+import type { DistillationPorts, DistillationStore } from './state.ts'
+
+type Change = (stored: AnnotationDistillation, now: string) => Partial<AnnotationDistillation>
+
+export type DistillationSaves = ReturnType<typeof createDistillationSaves>
+
+export function isDistillationConflict(error: unknown): boolean {
+  return isDesktopIpcErrorLike(error) && error.code === 'ANNOTATION_DISTILLATION_CONFLICT'
+}
+
+export function distillationSaveErrorMessage(error: unknown): string {
+  return t(isDistillationConflict(error) ? 'sedimentation.saveConflict' : 'common.saveFailed')
+}
+
+/** The window's writes, one after the other, so that they conflict only with those of others. */
+export function createDistillationSaves({ getState, setState }: DistillationStore, ports: DistillationPorts) {
+  let queue: Promise<unknown> = Promise.resolve()
+  /** For each version that this window has overwritten, the one it wrote. */
+  const successors = new Map<string | null, string>()
+
+  const heldVersion = () => getState().annotation.distillation?.updatedAt ?? null
+
+  function afterOwnSaves(version: string | null): string | null {
+    const next = successors.get(version)
+    return next ? afterOwnSaves(next) : version
+  }
+
+  async function write(change: Change, basedOn: string | null) {
+    const { article, annotation, unsavedRounds } = getState()
+    const expected = afterOwnSaves(basedOn)
+    // The time is also the version, so it has to move even when the clock does not.
+    const now = new Date(Math.max(Date.now(), (Date.parse(expected ?? '') || 0) + 1)).toISOString()
+    const ended = unsavedRounds.filter(({ reply }) => reply.status !== 'pending')
+    const stored: AnnotationDistillation = { status: 'unpublished', content: '', ...annotation.distillation }
+    for (const round of ended)
+      stored.reviewSessions = sessionsWithRound(stored.reviewSessions ?? [], round, now)
+    const distillation = { ...stored, ...change(stored, now), updatedAt: now }
+
+    const patch = await ports.saveDistillation({
+      articleId: article.id,
+      annotationId: annotation.id,
+      distillation,
+      expectedDistillationUpdatedAt: expected,
+      updatedAt: now,
+    })
+    if (!patch) throw new Error('The annotation no longer exists')
+
+    successors.set(expected, now)
+    setState((state) => ({
+      annotation: { ...state.annotation, distillation, updatedAt: now },
+      unsavedRounds: state.unsavedRounds.filter((round) => !ended.includes(round)),
+    }))
+    ports.onSaved()
+    return distillation
+  }
+
+  async function showStored() {
+    const article = await ports.readArticle(getState().article.id).catch(() => null)
+    const annotation = article?.annotations.find(({ id }) => id === getState().annotation.id)
+    if (article && annotation) setState({ article, annotation })
+  }
+
+  /** Stores the change, with every round that has ended. Fails if someone else has written since `basedOn`. */
+  function save(change: Change, basedOn = heldVersion()): Promise<AnnotationDistillation> {
+    const saved = queue
+      .then(() => write(change, basedOn))
+      .catch(async (error: unknown) => {
+        console.warn('[distillation] save failed', error)
+        if (isDistillationConflict(error)) await showStored()
+        throw error
+      })
+    queue = saved.catch(() => {})
+    return saved
+  }
+
+  return { heldVersion, save }
+}

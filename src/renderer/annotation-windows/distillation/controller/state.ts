@@ -1,0 +1,92 @@
+import type { StoreApi } from 'zustand'
+import type { DistillationProposalChangeSet } from '#core/distillation/change-set.ts'
+import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
+import { sessionsWithRound, type ReviewRound } from '#core/distillation/review-rounds.ts'
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import type { AnnotationInArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
+import type { DistillationReviewMessage, DistillationReviewSession } from '#shared/annotations.ts'
+import type { UiLanguage } from '#shared/settings-types.ts'
+
+export type DistillationOperation = DistillationCommittedEvent['transition'] | 'review' | 'organize'
+export type DraftPreviewDecision = 'accepted' | 'rejected'
+/** By the id of the proposal; one that is not listed is undecided. */
+export type DraftPreviewDecisions = Partial<Record<string, DraftPreviewDecision>>
+
+/** Proposals shown inside the draft, until each is kept or discarded. */
+export interface DraftPreview {
+  source: 'review' | 'organize'
+  messageId: string
+  changeSet: DistillationProposalChangeSet
+  decisions: DraftPreviewDecisions
+  /** A new object at each request, so that the same change can be located twice. */
+  focus: { proposalId: string | undefined }
+}
+
+/** A run that organizes the discussion. Nothing of it is saved. */
+export interface OrganizeState {
+  agent: AgentPublicIdentity
+  message: DistillationReviewMessage
+  decisions: DraftPreviewDecisions
+  notice: string
+}
+
+/** `annotation` is always as the store has it; what is still on its way there stands beside it. */
+export interface DistillationState extends AnnotationInArticle {
+  unsavedRounds: ReviewRound[]
+  uiLanguage: UiLanguage
+  reviewers: AgentPublicIdentity[]
+  reviewer: AgentPublicIdentity | undefined
+  activeOperation: DistillationOperation | null
+  draft: string
+  draftEditing: boolean
+  hoveredDraftAnchor: DraftAnchor | null
+  preview: DraftPreview | null
+  organize: OrganizeState | null
+  reviewDraft: string
+  reviewNotice: string
+}
+
+export type DistillationStore = StoreApi<DistillationState>
+
+export interface DistillationPorts {
+  saveDistillation: VarelithDesktopApi['article']['saveAnnotationDistillation']
+  readArticle: VarelithDesktopApi['article']['getForReading']
+  commit: VarelithDesktopApi['annotations']['sedimentation']['commit']
+  requestReview: VarelithDesktopApi['agent']['requestDistillationReviewStream']
+  onSaved: () => void
+  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+}
+
+export const isBlank = (text: string) => text.trim() === ''
+
+const isFree = ({ activeOperation, preview }: DistillationState) => !activeOperation && !preview
+
+export const isPublished = ({ annotation }: DistillationState) =>
+  annotation.distillation?.status === 'published'
+export const canPublish = (state: DistillationState) => isFree(state) && !isBlank(state.draft)
+export const canUnpublish = (state: DistillationState) => isPublished(state) && !state.activeOperation
+export const canAskReviewer = (state: DistillationState) => isFree(state) && state.reviewer !== undefined
+
+export function shownSessions(
+  stored: DistillationReviewSession[] | undefined,
+  unsavedRounds: ReviewRound[],
+): DistillationReviewSession[] {
+  return unsavedRounds.reduce((sessions, round) => sessionsWithRound(sessions, round), stored ?? [])
+}
+
+export function previewHolds(preview: DraftPreview | null, proposalId: string): boolean {
+  return preview?.changeSet.changes.some((change) => change.proposalId === proposalId) ?? false
+}
+
+export function undecidedChangeIds({ changeSet, decisions }: DraftPreview): string[] {
+  return changeSet.changes.map(({ proposalId }) => proposalId).filter((id) => !decisions[id])
+}
+
+export function openProposals(
+  { proposals = [] }: DistillationReviewMessage,
+  decided: DraftPreviewDecisions = {},
+) {
+  return proposals.filter(({ id, status }) => status === 'pending' && !decided[id])
+}

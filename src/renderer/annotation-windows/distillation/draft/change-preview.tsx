@@ -1,0 +1,123 @@
+import { ArrowDown, ArrowUp, Check, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { draftPieces, type DistillationProposalChange } from '#core/distillation/change-set.ts'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
+import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
+import {
+  undecidedChangeIds,
+  type DraftPreview,
+} from '#renderer/annotation-windows/distillation/controller/state.ts'
+import './change-preview.css'
+
+const ACTIONS = 'annotation-sedimentation-draft-preview-change-actions'
+
+const steps = [
+  { direction: -1, label: 'sedimentation.previousChange', Icon: ArrowUp },
+  { direction: 1, label: 'sedimentation.nextChange', Icon: ArrowDown },
+] as const
+
+const choices = [
+  { decision: 'accepted', label: 'sedimentation.keepProposalChange', Icon: Check, variant: 'default' },
+  { decision: 'rejected', label: 'sedimentation.discardProposalChange', Icon: X, variant: 'secondary' },
+] as const
+
+/** The draft as it will read if every change that is left is kept. */
+export function DraftChangePreviewLayer({ preview }: { preview: DraftPreview }) {
+  const { t } = useTexts()
+  const { navigate } = useDistillationController().previews
+  const { changeSet, decisions, focus } = preview
+  const text = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const selector = `[data-proposal-id="${CSS.escape(focus.proposalId ?? '')}"]`
+    const change = text.current?.querySelector<HTMLElement>(selector)
+    if (!change) return
+    change.focus({ preventScroll: true })
+    const target = change.querySelector(`.${ACTIONS}`) ?? change
+    target.scrollIntoView({ block: 'center' })
+  }, [focus])
+
+  const visible = changeSet.changes.filter(({ proposalId }) => decisions[proposalId] !== 'rejected')
+  return (
+    <section
+      className="annotation-sedimentation-draft-preview"
+      aria-label={t('sedimentation.draftChangePreview')}
+    >
+      <nav aria-label={t('sedimentation.changeNavigation')}>
+        <span role="status">
+          {t('sedimentation.pendingChanges', { count: undecidedChangeIds(preview).length })}
+        </span>
+        {steps.map(({ direction, label, Icon }) => (
+          <ReaderTooltip key={label} content={t(label)} side="bottom">
+            <IconButton aria-label={t(label)} onClick={() => navigate(direction)}>
+              <Icon size={15} />
+            </IconButton>
+          </ReaderTooltip>
+        ))}
+      </nav>
+      <div ref={text} className="annotation-sedimentation-draft-preview-text" dir="auto">
+        {draftPieces(changeSet.baseDraft, visible).map((piece, index) =>
+          typeof piece === 'string' ? (
+            <AssistantReferenceText key={index} text={piece} />
+          ) : (
+            <DraftChangePreviewChange
+              key={piece.proposalId}
+              change={piece}
+              kept={piece.proposalId in decisions}
+            />
+          ),
+        )}
+      </div>
+    </section>
+  )
+}
+
+function DraftChangePreviewChange({ change, kept }: { change: DistillationProposalChange; kept: boolean }) {
+  const { t } = useTexts()
+  const { decide } = useDistillationController().previews
+  const { proposalId, deletedText, insertedText } = change
+  // The line feeds around an insert stand outside its mark, or the buttons would drop to the next line.
+  const [lead = '', tail = ''] = insertedText ? insertedText.split(insertedText.trim()) : []
+  return (
+    <>
+      {lead}
+      <span
+        className="annotation-sedimentation-draft-preview-change"
+        data-proposal-id={proposalId}
+        tabIndex={-1}
+      >
+        {deletedText && (
+          <del className="annotation-sedimentation-draft-preview-delete">
+            <AssistantReferenceText text={deletedText} />
+          </del>
+        )}
+        {insertedText && (
+          <ins className="annotation-sedimentation-draft-preview-insert">
+            <AssistantReferenceText text={insertedText.trim()} />
+          </ins>
+        )}
+        {kept ? (
+          <span className="annotation-sedimentation-draft-preview-kept">
+            <Check size={12} />
+            {t('sedimentation.keptProposalChange')}
+          </span>
+        ) : (
+          <span className={ACTIONS}>
+            {choices.map(({ decision, label, Icon, variant }) => (
+              <ReaderTooltip key={decision} content={t(label)}>
+                <Button aria-label={t(label)} variant={variant} onClick={() => decide(proposalId, decision)}>
+                  <Icon size={13} strokeWidth={2.4} />
+                </Button>
+              </ReaderTooltip>
+            ))}
+          </span>
+        )}
+      </span>
+      {tail}
+    </>
+  )
+}

@@ -1,0 +1,86 @@
+import { useMemo, useRef, type SyntheticEvent } from 'react'
+import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
+import { renderSafeMarkdown } from '#core/page/safe-markdown.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import {
+  useDistillation,
+  useDistillationController,
+} from '#renderer/annotation-windows/distillation/controller/context.ts'
+import '#renderer/annotation-windows/window/message-body.css'
+
+export function DraftDocument() {
+  const draft = useDistillation((state) => state.draft)
+  const html = useMemo(() => ({ __html: renderSafeMarkdown(draft) }), [draft])
+  return (
+    <div
+      ref={takeLostFocus}
+      className="annotation-sedimentation-draft-document annotation-discussion-markdown"
+      dir="auto"
+      tabIndex={0}
+      dangerouslySetInnerHTML={html}
+    />
+  )
+}
+
+export function DraftField() {
+  const { t } = useTexts()
+  const { change, recordSelection } = useDistillationController().draft
+  const draft = useDistillation((state) => state.draft)
+  const anchor = useDistillation((state) => state.hoveredDraftAnchor)
+  const frame = useRef<HTMLDivElement>(null)
+
+  const noteSelection = ({ currentTarget: field }: SyntheticEvent<HTMLTextAreaElement>) =>
+    recordSelection({ start: field.selectionStart, end: field.selectionEnd })
+
+  return (
+    <div ref={frame} className="annotation-sedimentation-draft-field">
+      {anchor && <DraftAnchorHighlightLayer anchor={anchor} draft={draft} />}
+      <textarea
+        ref={focusAtEnd}
+        aria-label={t('sedimentation.draftTitle')}
+        dir="auto"
+        placeholder={t('sedimentation.draftPlaceholder')}
+        value={draft}
+        onChange={(event) => {
+          change(event.target.value)
+          noteSelection(event)
+        }}
+        onClick={noteSelection}
+        onKeyUp={noteSelection}
+        onScroll={({ currentTarget: { scrollLeft, scrollTop } }) =>
+          frame.current?.style.setProperty('--draft-scroll', `${-scrollLeft}px ${-scrollTop}px`)
+        }
+      />
+    </div>
+  )
+}
+
+/** A field cannot mark its own text, so the draft is set once more behind it, in no colour. */
+function DraftAnchorHighlightLayer({ anchor, draft }: { anchor: DraftAnchor; draft: string }) {
+  const { t } = useTexts()
+  const shape = anchor.anchorKind === 'text' ? 'mark' : 'point'
+  return (
+    <section
+      className="annotation-sedimentation-draft-anchor"
+      aria-label={t('sedimentation.draftAnchorHighlight')}
+    >
+      <div dir="auto" aria-hidden>
+        {draft.slice(0, anchor.range.start)}
+        <mark className={`annotation-sedimentation-draft-anchor-${shape} is-${anchor.status}`}>
+          {anchor.text}
+        </mark>
+        {draft.slice(anchor.range.end)}
+      </div>
+    </section>
+  )
+}
+
+function focusAtEnd(field: HTMLTextAreaElement | null) {
+  field?.setSelectionRange(field.value.length, field.value.length)
+  field?.focus()
+}
+
+/** As when the preview's last button has just gone. */
+function takeLostFocus(element: HTMLElement | null) {
+  if (document.activeElement === document.body) element?.focus({ focusVisible: false })
+}

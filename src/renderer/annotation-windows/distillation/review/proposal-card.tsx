@@ -1,0 +1,79 @@
+import { useEffect, type ReactNode } from 'react'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
+import type { DistillationProposal } from '#shared/annotations.ts'
+import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
+import './review-items.css'
+
+interface ProposalListProps {
+  proposals: DistillationProposal[]
+  children: (proposal: DistillationProposal) => ReactNode
+}
+
+export function ProposalList({ proposals, children }: ProposalListProps) {
+  const { t } = useTexts()
+  if (proposals.length === 0) return null
+  return (
+    <section className="annotation-sedimentation-proposals" aria-label={t('sedimentation.proposals')}>
+      {proposals.map(children)}
+    </section>
+  )
+}
+
+interface ProposalCardProps {
+  proposal: DistillationProposal
+  showsDiff: boolean
+  /** What can be done with it, or what has been. */
+  children: ReactNode
+}
+
+/** While the pointer or the focus is on it, the draft shows where it points. */
+export function ProposalCard({ proposal, showsDiff, children }: ProposalCardProps) {
+  const { t } = useTexts()
+  const { enterProposalAnchor, leaveProposalAnchor } = useDistillationController().draft
+  const { kind, status, title, rationale } = proposal
+  // A card that goes from under the pointer reports no leaving.
+  useEffect(() => leaveProposalAnchor, [leaveProposalAnchor])
+
+  return (
+    <article
+      className={`annotation-sedimentation-proposal is-${status} is-${kind}`}
+      onPointerEnter={() => enterProposalAnchor(proposal)}
+      onPointerLeave={leaveProposalAnchor}
+      onFocus={() => enterProposalAnchor(proposal)}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) leaveProposalAnchor()
+      }}
+    >
+      <small>{t(`sedimentation.proposalKind.${kind}`)}</small>
+      <strong dir="auto">
+        <AssistantReferenceText text={title} />
+      </strong>
+      {rationale && (
+        <p dir="auto">
+          <AssistantReferenceText text={rationale} />
+        </p>
+      )}
+      {showsDiff && <ProposalDiffPreview proposal={proposal} />}
+      <footer>{children}</footer>
+    </article>
+  )
+}
+
+function ProposalDiffPreview({ proposal }: { proposal: DistillationProposal }) {
+  const { kind, content = '', targetText = '', replacementText = '' } = proposal
+  return (
+    <blockquote className="proposal-diff" dir="auto">
+      {kind !== 'insert' && (
+        <del>
+          <AssistantReferenceText text={targetText} />
+        </del>
+      )}
+      {kind !== 'delete' && (
+        <ins>
+          <AssistantReferenceText text={kind === 'insert' ? content : replacementText} />
+        </ins>
+      )}
+    </blockquote>
+  )
+}

@@ -1,0 +1,111 @@
+import { MessageCircleQuestion, Send } from 'lucide-react'
+import { useMemo } from 'react'
+import { reviewTimelineMessages } from '#core/distillation/review-rounds.ts'
+import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
+import {
+  useDistillation,
+  useDistillationController,
+} from '#renderer/annotation-windows/distillation/controller/context.ts'
+import { canAskReviewer, shownSessions } from '#renderer/annotation-windows/distillation/controller/state.ts'
+import type { Participants } from '#renderer/annotation-windows/distillation/window-store.ts'
+import { ReviewTimelineMessage } from './timeline-message.tsx'
+import '#renderer/annotation-windows/window/mention-composer.css'
+import './review-panel.css'
+
+export function ReviewPanel({ participants }: { participants: Participants }) {
+  const { t } = useTexts()
+  const notice = useDistillation((state) => state.reviewNotice)
+  return (
+    <aside className="annotation-sedimentation-review-panel" aria-label={t('sedimentation.reviewPanel')}>
+      <header>
+        <h2>{t('sedimentation.reviewTitle')}</h2>
+        <p role="status" className={classNames(notice && 'is-notice')}>
+          {notice || t('sedimentation.reviewHint')}
+        </p>
+      </header>
+      <SedimentationReviewTimeline participants={participants} />
+      <ReviewComposer />
+    </aside>
+  )
+}
+
+function SedimentationReviewTimeline({ participants }: { participants: Participants }) {
+  const { t } = useTexts()
+  const sessions = useDistillation(({ annotation }) => annotation.distillation?.reviewSessions)
+  const rounds = useDistillation((state) => state.unsavedRounds)
+  const timeline = useMemo(() => reviewTimelineMessages(shownSessions(sessions, rounds)), [sessions, rounds])
+
+  if (timeline.length === 0) {
+    return (
+      <div className="annotation-sedimentation-review-empty">
+        <MessageCircleQuestion size={22} />
+        <strong>{t('sedimentation.noReviewTitle')}</strong>
+        <p>{t('sedimentation.noReviewDescription')}</p>
+      </div>
+    )
+  }
+
+  // Changes when the conversation grows, but not when a proposal is decided.
+  const extent = timeline
+    .map(({ key, message }) => [key, message.content.length, message.items?.length])
+    .join('|')
+  return (
+    <section className="annotation-sedimentation-review-list" aria-label={t('sedimentation.reviewSessions')}>
+      {timeline.map(({ key, message }) => (
+        <ReviewTimelineMessage key={key} message={message} participants={participants} />
+      ))}
+      <i key={extent} ref={scrollListToEnd} hidden />
+    </section>
+  )
+}
+
+function scrollListToEnd(marker: HTMLElement | null) {
+  const list = marker?.parentElement
+  list?.scrollTo({ top: list.scrollHeight })
+}
+
+function ReviewComposer() {
+  const { t } = useTexts()
+  const { review } = useDistillationController()
+  const text = useDistillation((state) => state.reviewDraft)
+  const reviewers = useDistillation((state) => state.reviewers)
+  const reviewer = useDistillation((state) => state.reviewer)
+  const reviewing = useDistillation((state) => state.activeOperation === 'review')
+  const maySubmit = useDistillation(canAskReviewer)
+
+  return (
+    <FloatingComposer
+      className="mention-composer annotation-sedimentation-review-composer"
+      accessory={
+        <AgentAvatarStack
+          agents={reviewers}
+          activeAgentIds={reviewer && [reviewer.id]}
+          ariaLabel={t('sedimentation.reviewAgents')}
+          className={classNames(
+            'annotation-sedimentation-review-composer-accessory',
+            reviewing && 'is-reviewing',
+          )}
+          revealLabelOnDoubleClick={false}
+          onAgentClick={review.selectAgent}
+        />
+      }
+      messageSendShortcut="mod-enter"
+      submitDisabled={!maySubmit}
+      submitIcon={<Send size={14} />}
+      submitLabel={t('sedimentation.send')}
+      submitTooltip={t('sedimentation.sendReviewRequest')}
+      submitVariant="secondary"
+      textarea={{
+        'aria-label': t('sedimentation.reviewTitle'),
+        placeholder: t('sedimentation.reviewPlaceholder'),
+        rows: 2,
+        value: text,
+        onChange: (event) => review.change(event.target.value),
+      }}
+      onSubmit={review.submit}
+    />
+  )
+}

@@ -1,0 +1,83 @@
+import { createStore } from 'zustand'
+import { bindAnnotationWindowArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/agents/public-agents.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { AnnotationIds } from '#shared/annotations.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { normalizeUiLanguage } from '#shared/settings-types.ts'
+import type { UserProfile } from '#shared/user-profile.ts'
+import { createDistillationController, type DistillationController } from './controller/controller.ts'
+
+/** Who may appear in the review. The agents include those that were switched off since they wrote. */
+export interface Participants {
+  agents: AgentPublicIdentity[]
+  user: UserProfile
+}
+
+export type SedimentationWindowStatus =
+  | { type: 'loading' }
+  | { type: 'ready'; controller: DistillationController; participants: Participants }
+  /** `unsaved` is what the reader had written when the annotation went. */
+  | { type: 'missing'; unsaved: string }
+  | { type: 'error'; message: string }
+
+export type SedimentationWindowStore = ReturnType<typeof createSedimentationWindowStore>
+
+const TITLE_LENGTH = 34
+
+/** Loads the annotation and follows it for as long as the page lives. */
+export function createSedimentationWindowStore(ids: AnnotationIds) {
+  const bridge = getDesktopApi()
+  const store = createStore<{ status: SedimentationWindowStatus }>(() => ({ status: { type: 'loading' } }))
+  const show = (status: SedimentationWindowStatus) => store.setState({ status })
+
+  const binding = bindAnnotationWindowArticle(bridge, ids, {
+    loaded(found, { agents, settings, user }) {
+      const uiLanguage = normalizeUiLanguage(settings.uiLanguage)
+      const controller = createDistillationController(
+        { ...found, uiLanguage, reviewers: publicReviewAgents(agents, uiLanguage) },
+        {
+          saveDistillation: bridge.article.saveAnnotationDistillation,
+          readArticle: bridge.article.getForReading,
+          commit: bridge.annotations.sedimentation.commit,
+          requestReview: bridge.agent.requestDistillationReviewStream,
+          onSaved: () => binding.noteOwnChange(),
+          storage: localStorage,
+        },
+      )
+      const participants = {
+        agents: publicPersonaAgents(agents, uiLanguage),
+        user: annotationUserProfile(found.annotation, found.article, user),
+      }
+      show({ type: 'ready', controller, participants })
+    },
+    patched(found) {
+      const { status } = store.getState()
+      if (status.type === 'ready') status.controller.store.setState(found)
+    },
+    missing() {
+      const { status } = store.getState()
+      if (status.type === 'missing') return
+      show({ type: 'missing', unsaved: status.type === 'ready' ? writtenText(status.controller) : '' })
+    },
+    failed: (error) =>
+      show({ type: 'error', message: errorMessageOrFallback(error, t('sedimentation.loadFailed')) }),
+  })
+  return store
+}
+
+export function sedimentationWindowTitle(status: SedimentationWindowStatus): string {
+  const quote = status.type === 'ready' ? status.controller.store.getState().annotation.anchor.exact : ''
+  const letters = Array.from(quote.replace(/\s+/g, ' ').trim())
+  if (letters.length === 0) return t('sedimentation.title')
+  const title = letters.slice(0, TITLE_LENGTH).join('') + (letters.length > TITLE_LENGTH ? '...' : '')
+  return t('sedimentation.windowTitle', { title })
+}
+
+function writtenText({ store }: DistillationController): string {
+  const { draft, reviewDraft } = store.getState()
+  return `${draft}\n\n${reviewDraft}`.trim()
+}
