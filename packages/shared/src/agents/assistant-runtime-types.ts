@@ -94,7 +94,7 @@ export interface AssistantRunEvent {
   steps: AssistantRuntimeProgressStep[]
   /** When done or failed. A run goes on while it has further deliveries. */
   settledDeliveryIds?: string[]
-  /** When done: the published comment or chat message. */
+  /** The published comment or chat message; named just before it is saved, while the run still goes. */
   commentId?: string
   error?: AssistantRunFailureReason
   errorDetail?: string

@@ -74,6 +74,14 @@ export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) 
       void publishProgress(run)
     },
 
+    /** Before the answer is saved: a window that reads it before the run has ended must know them for one. */
+    nameAnswer(articleId: string, { forkId }: ChannelRun, commentId: string): void {
+      const run = working.get(runKeyFor(articleId, forkId))
+      if (!run) return
+      run.latest = { ...run.latest, commentId }
+      publishRun(run.latest)
+    },
+
     /** Without a text of its own, the event carries what the windows were last shown. */
     end(
       articleId: string,
@@ -84,7 +92,8 @@ export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) 
       const blank = blankEvent(articleId, channelRun)
       const run = working.get(blank.runKey)
       if (!othersRemain) stop(blank.runKey)
-      publishRun({ ...(run?.latest ?? blank), status: end.error ? 'failed' : 'done', ...definedFields(end) })
+      const { commentId: _named, ...shown } = run?.latest ?? blank
+      publishRun({ ...shown, status: end.error ? 'failed' : 'done', ...definedFields(end) })
       if (!run || !othersRemain) return
       run.latest = blank
       publishRun(blank)

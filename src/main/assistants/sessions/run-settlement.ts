@@ -102,6 +102,7 @@ export function createRunSettlement({ agents, reading, sources, events, withData
       createdAt: new Date().toISOString(),
       ...(steps.length > 0 && { assistantProgress: { steps } }),
     }
+    events.nameAnswer(articleId, run, id)
     const isSaved = await sources.publishReply(articleId, run.channel, reply)
 
     const main = await findMainConversation(store, run.agentId)

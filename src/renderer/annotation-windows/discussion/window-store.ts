@@ -102,7 +102,15 @@ export function createDiscussionWindowStore(ids: AnnotationIds) {
     ended: (status: Exclude<DiscussionWindowStatus, ReadyDiscussion>) => show(status),
     assistantRunsReceived: (events: AssistantRunEvent[], initial: boolean) => {
       const { status, assistantRuns } = store.getState()
-      show(status, mergeAssistantRuns(assistantRuns, events, { articleId: ids.articleId, scope }, initial))
+      // An agent's next answer comes under the same key, maybe before the saved one has been read.
+      const isFollowed = ({ runKey, status: end }: LiveAssistantRun) =>
+        end === 'done' && events.some((event) => event.runKey === runKey && event.status === 'running')
+      const runs = assistantRuns.some(isFollowed)
+        ? assistantRuns.map((run) =>
+            isFollowed(run) ? { ...run, runKey: `${run.runKey}:${run.commentId}` } : run,
+          )
+        : assistantRuns
+      show(status, mergeAssistantRuns(runs, events, { articleId: ids.articleId, scope }, initial))
     },
   }
 }
