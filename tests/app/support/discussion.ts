@@ -45,7 +45,12 @@ export function openDiscussion(
   return discussionOpenedBy(app, () => app.desktop.annotations.discussion.open(ids))
 }
 
-/** As the menu does it; a headless window has no title bar. */
-export function minimizeDiscussion(page: Page): Promise<void> {
-  return page.evaluate(() => window.varelithDesktop?.menu.run('minimize'))
+/** A commit sends the article's other windows into their capsules; a headless window has no title bar. */
+export function minimizeDiscussions(app: Application, articleId: string) {
+  return app.desktop.annotations.sedimentation.commit({
+    articleId,
+    annotationId: 'another',
+    distillation: undefined,
+    transition: 'update',
+  })
 }

@@ -1,0 +1,224 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { AnnotationIds } from '#shared/annotations.ts'
+import { makeComment, minute } from '#tests/fixtures/library-records.ts'
+import { startModelServer } from '#tests/fixtures/model-server.ts'
+import { importDiscussedText, openDiscussion } from './support/discussion.ts'
+import { connectModelServer } from './support/models.ts'
+import { showLibraryInEnglish } from './support/reader.ts'
+import { remoteBridge } from './support/remote-bridge.ts'
+import { useApplication } from './support/use-application.ts'
+
+const app = useApplication()
+const server = await startModelServer()
+const refusal = { raw: { status: 401, body: { error: { message: 'Incorrect API key' } } } }
+let ids: AnnotationIds
+let page: Page
+
+beforeAll(async () => {
+  await connectModelServer(app, server)
+  await showLibraryInEnglish(app)
+  const earlier = Array.from({ length: 40 }, (_, index) =>
+    makeComment(`reply_${index}`, { replyTo: 'long', createdAt: minute(3 + index) }),
+  )
+  const comments = [makeComment('long'), ...earlier, makeComment('short')]
+  ;[ids = { articleId: '', annotationId: '' }] = await importDiscussedText(app, 'Essay', [comments])
+  page = await openDiscussion(app, ids)
+})
+beforeEach(() => server.reset())
+afterAll(() => server.close())
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const replyBox = () => page.getByRole('textbox', { name: 'Reply' })
+const bubble = (text: string) => page.locator('.annotation-discussion-bubble-row', { hasText: text })
+const thought = (text: string) => page.locator('.annotation-discussion-idea', { hasText: text })
+const stored = async () => (await app.desktop.article.getForReading(ids.articleId))?.annotations[0]
+const storedTexts = async () => (await stored())?.comments.map(({ content }) => content)
+const distanceToEnd = () =>
+  page
+    .locator('.annotation-discussion-thread-scroll')
+    .evaluate(({ scrollHeight, scrollTop, clientHeight }) =>
+      Math.round(scrollHeight - scrollTop - clientHeight),
+    )
+
+async function reply(text: string) {
+  await page.locator('.annotation-discussion-composer textarea:read-write').fill(text)
+  await page.keyboard.press('Enter')
+}
+
+/** Runs `work` while the window's saves of a comment fail, or find its annotation gone. */
+async function whileSavesFail(how: 'error' | 'gone', work: () => Promise<void>) {
+  const mend = await page.evaluateHandle((outcome) => {
+    const article = Object(window.varelithDesktop?.article)
+    const { saveComment } = article
+    article.saveComment = async () =>
+      outcome === 'gone' ? null : Promise.reject(new Error('The disk is full'))
+    return () => void Object.assign(article, { saveComment })
+  }, how)
+  await work()
+  await mend.evaluate((run) => run())
+}
+
+test('an answer grows at the end of the thread, and is there exactly once from its first word on', async () => {
+  const rest = Promise.withResolvers<void>()
+  server.queue({
+    text: ['Poems answer ', 'back, as Gideon Frost ', 'knows.'],
+    interrupt: { after: 2, by: rest.promise },
+  })
+  const counts = await page.evaluateHandle(() => {
+    const seen: number[] = []
+    new MutationObserver(() => {
+      const { length } = document.querySelectorAll('.annotation-discussion-bubble-row.is-assistant')
+      if (length !== (seen.at(-1) ?? 0)) seen.push(length)
+    }).observe(document.body, { childList: true, subtree: true })
+    return seen
+  })
+
+  await page.keyboard.type('And poems, `@JuneHartley`? @ju')
+  await page.keyboard.press('Enter')
+  expect(await replyBox().inputValue()).toBe('And poems, `@JuneHartley`? @JuneHartley ')
+  await page.keyboard.press('Enter')
+  await bubble('Poems answer').and(page.locator('.is-pending')).waitFor()
+  await expect.poll(distanceToEnd).toBe(0)
+
+  await page.locator('.annotation-discussion-thread-scroll').evaluate((scroller) => scroller.scrollTo(0, 0))
+  await button('Scroll to bottom').waitFor()
+  rest.resolve()
+  await bubble('knows.').and(page.locator(':not(.is-pending)')).waitFor()
+  expect(await distanceToEnd()).toBeGreaterThan(500)
+  await button('Scroll to bottom').click()
+  await expect.poll(distanceToEnd).toBe(0)
+
+  expect(await counts.jsonValue()).toEqual([1])
+  expect(server.requests).toHaveLength(1)
+  expect(await page.locator('.annotation-discussion-mention-chip').allTextContents()).toEqual([
+    '@JuneHartley',
+    'Gideon Frost',
+  ])
+})
+
+test('a failed answer keeps the reply, and can be asked for again', async () => {
+  server.queue(refusal, 'Now I can.')
+  await reply('@GideonFrost and you?')
+  await page.getByRole('alert').getByText('@GideonFrost API key is invalid').waitFor()
+  await button('Retry').click()
+  await bubble('Now I can.').waitFor()
+  await expect
+    .poll(async () => (await storedTexts())?.slice(-2))
+    .toEqual(['@GideonFrost and you?', 'Now I can.'])
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
+test.each([
+  ['error', 'The disk is full'],
+  ['gone', 'Save failed.'],
+] as const)('a reply whose save ends in "%s" comes back into the box', (how, message) =>
+  whileSavesFail(how, async () => {
+    await reply('  Worth keeping ')
+    await page.getByRole('alert').getByText(message).waitFor()
+    expect(await replyBox().inputValue()).toBe('  Worth keeping ')
+    expect(await bubble('Worth keeping').count()).toBe(0)
+  }),
+)
+
+test('an edit outlasts a failed save and a look at another thought', async () => {
+  const editor = page.getByRole('textbox', { name: 'Edit this message' })
+  await bubble('words of reply_39').getByRole('button', { name: 'Edit this message' }).click()
+  await editor.fill('Second thoughts')
+  await whileSavesFail('error', async () => {
+    await button('Save').click()
+    await page.getByText('The disk is full').last().waitFor()
+  })
+  await thought('words of short').click()
+  await thought('words of long').click()
+  await editor.press('ControlOrMeta+Enter')
+  await expect.poll(storedTexts).toContain('Second thoughts')
+  await editor.waitFor({ state: 'detached' })
+})
+
+test('a confirmed deletion is carried out though the thread is left at once; the colour is saved', async () => {
+  await bubble('Second thoughts').getByRole('button', { name: 'Delete this reply' }).click()
+  await button('Delete reply').click()
+  await thought('words of short').getByRole('button').first().dispatchEvent('click')
+  await expect.poll(storedTexts).not.toContain('Second thoughts')
+
+  const swatch = page.getByRole('radio', { name: 'Highlight color 3' })
+  await swatch.click()
+  await swatch.and(page.locator('[aria-checked="true"]')).waitFor()
+  expect(await swatch.getAttribute('style')).toContain((await stored())?.color)
+})
+
+test('several companions write thoughts; the dialog stays until the one that failed has too', async () => {
+  server.queue('A first view', refusal, 'A second view')
+  await button('Add thought').click()
+  await page.getByRole('tab', { name: 'Ask assistants' }).click()
+  const box = page.getByRole('textbox', { name: 'Instructions for assistants' })
+  await box.fill('Disagree with it')
+  expect(await button('Add').isDisabled()).toBe(true)
+  for (const name of ['@Maya Brooks', '@Iris Chen'])
+    await page.getByRole('dialog').getByRole('button', { name }).click()
+  await box.press('Enter')
+
+  await page.getByText('1 assistants done, 1 failed').waitFor()
+  await page.mouse.click(5, 5)
+  await button('Retry').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await page.locator('.annotation-discussion-idea.is-selected').textContent()).toContain(
+    'A second view',
+  )
+
+  server.queue('I stand by it.')
+  await reply('Why?')
+  await bubble('I stand by it.').and(page.locator(':not(.is-pending)')).waitFor()
+  expect(await page.locator('.is-assistant header strong').allTextContents()).toSatisfy(
+    ([a, b]: string[]) => a === b,
+  )
+})
+
+test('a pinned thought comes first, and a deleted one takes its replies along', async () => {
+  const choose = async (text: string, item: string) => {
+    await thought(text).getByRole('button', { name: 'More thought actions' }).click()
+    await page.getByRole('menuitem', { name: item }).click()
+    await page.locator('[role="menu"]').waitFor({ state: 'hidden' })
+  }
+  await choose('words of short', 'Pin to top')
+  await choose('A second view', 'Delete this thought')
+  await button('Delete thought').click()
+  await bubble('words of short').waitFor()
+  expect(await storedTexts()).not.toContain('I stand by it.')
+})
+
+test('a draft that is handed over opens the dialog, but never replaces what stands in it', async () => {
+  const hand = (thoughtDraft: string, to = ids) =>
+    app.desktop.annotations.discussion.open({ ...to, thoughtDraft })
+  expect(await hand(' From the library ')).toMatchObject({ reused: true })
+  const box = page.getByRole('textbox', { name: 'Thought content' })
+  await box.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('!')
+  await hand('Another')
+  await page.getByText('This draft was not loaded').waitFor()
+  expect(await box.inputValue()).toBe('From the library!')
+  await expect(hand('Lost', { ...ids, annotationId: 'gone' })).rejects.toThrow(
+    'Reading source is unavailable',
+  )
+  await box.press('Enter')
+  await bubble('From the library!').waitFor()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+test('the window can do only what its role allows', async () => {
+  const own = remoteBridge(() => page)
+  const refused = { code: 'IPC_SENDER_NOT_AUTHORIZED' }
+  await expect(own.article.delete(ids.articleId)).rejects.toMatchObject(refused)
+  await expect(own.store.saveSettings({ uiLanguage: 'ja' })).rejects.toMatchObject(refused)
+  await expect(own.annotations.discussion.closeArticle(ids)).rejects.toMatchObject(refused)
+  await expect(app.desktop.annotations.discussion.consumeThoughtDraft()).rejects.toMatchObject(refused)
+})
+
+test('what was being typed is still there when the highlight is deleted elsewhere', async () => {
+  await replyBox().fill('Half a sentence')
+  await app.desktop.article.deleteAnnotation(ids)
+  await page.getByText('This annotation discussion could not be found').waitFor()
+  expect(await page.getByRole('textbox', { name: 'Unsent reply' }).inputValue()).toBe('Half a sentence')
+  expect(await page.title()).toBe('Annotation discussion')
+})
