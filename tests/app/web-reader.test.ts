@@ -182,12 +182,40 @@ it('follows the table of contents, which knows the chapter being read', async ()
   await app.page.keyboard.press('Escape')
 })
 
-it('finds words and marks them', async () => {
+it('finds words and marks them, and does not go back to them with a new layout', async () => {
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('paragraph 251 OPENS')
   await expectInView('Paragraph 251 opens')
   const mark = await app.page.locator('.reader-highlight.is-search').boundingBox()
   expect(mark?.y).toBeCloseTo((await locateText(body(), 'Paragraph 251 opens')).rects[0]?.y ?? 0, 0)
+
+  await body().locator('p').nth(100).scrollIntoViewIfNeeded()
+  await settled(app.page)
+  await app.resize(1000, 820)
+  await settled(app.page)
+  expect(await topOf('Paragraph 251 opens')).toBeGreaterThan(5000)
+  await app.resize(1180, 820)
+  await app.page.keyboard.press('Escape')
+})
+
+it('takes the composer along when its passage moves', async () => {
+  const paragraph = body().locator('p').nth(252)
+  await paragraph.evaluate((element) => element.scrollIntoView())
+  await settled(app.page)
+  await selectText(body(), paragraphOpening(252))
+  await app.page.keyboard.press('a')
+  await settled(app.page)
+  const composer = app.page.locator('.reader-composer')
+  const gap = async () => ((await composer.boundingBox())?.y ?? 0) - (await topOf(paragraphOpening(252)))
+  const before = await gap()
+  for (const height of ['4000px', '']) {
+    await body()
+      .locator('p')
+      .first()
+      .evaluate(({ style }, to) => (style.height = to), height)
+    await settled(app.page)
+    await expect.poll(gap).toBeCloseTo(before, -1)
+  }
   await app.page.keyboard.press('Escape')
 })
 

@@ -48,7 +48,7 @@ export interface SourceReaderAdapter {
   }
   search: {
     text: string
-    /** Brings a match into view and gives its boxes. A new function is asked again for the active match. */
+    /** Brings a match into view and gives its boxes. A new function is asked again with the same object, for its boxes only. */
     revealSearchMatch: (
       match: ReaderSearchMatch,
     ) => readonly HighlightBox[] | Promise<readonly HighlightBox[]>
@@ -255,8 +255,6 @@ export interface SelectionAction extends ComposerRequest {
   adjustable?: boolean
   /** The end that follows the pointer during a drag. */
   draggingHandle?: SelectionHandle
-  /** The selected text starts at the right, and so does its start handle. */
-  rightToLeft?: boolean
   /** The lines run downwards. */
   vertical?: boolean
 }
@@ -265,6 +263,8 @@ export interface ComposerRequest {
   x: number
   y: number
   anchor: AnnotationAnchor
+  /** The selected text starts at the right, and so does its start handle. */
+  rightToLeft?: boolean
 }
 
 /** The open choice among the highlights under one click. */

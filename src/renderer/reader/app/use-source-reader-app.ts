@@ -1,9 +1,10 @@
-import { useRef, useState } from 'react'
-import { createUserAnnotation } from '#core/reader/annotations.ts'
+import { useState } from 'react'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { ReaderArticleActions, SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
 import { createChatPresence } from '#renderer/reader/chat/chat-presence.ts'
-import type { ComposerRequest, SelectionAction } from '#renderer/reader/contract.ts'
+import { composerDraft, dropComposerDraft } from '#renderer/reader/composer/composer-draft.ts'
+import { saveThought } from '#renderer/reader/composer/save-thought.ts'
+import type { SelectionAction } from '#renderer/reader/contract.ts'
 import { useReadingRelations } from '#renderer/reader/relations/relations-controller.ts'
 import { useSourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
 import { useRecentAnnotationFeedback } from '#renderer/reader/session/use-recent-annotation-feedback.ts'
@@ -55,6 +56,7 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
   const surface = useSourceReaderSurface()
   const panels = useSourceReaderPanels(article.id)
   const selection = useSourceSelectionComposer({
+    articleId: article.id,
     canvasRef: surface.canvasRef,
     onRequestSelectionCopy: surface.requestSelectionCopy,
   })
@@ -70,36 +72,27 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
   const [chatPresence] = useState(createChatPresence)
   const relations = useReadingRelations(article.id)
   const latestSelection = useStableCallback(() => selection)
-  const submitted = useRef(new WeakSet<ComposerRequest>())
-
-  /** The new annotation's id; null when the request was saved before or its article is no longer open. */
-  async function saveOnce(request: ComposerRequest, note: string): Promise<string | null> {
-    if (submitted.current.has(request)) return null
-    submitted.current.add(request)
-    const annotation = createUserAnnotation(request.anchor, userProfile, note)
-    try {
-      await session.saveAnnotation(annotation)
-    } catch (error) {
-      submitted.current.delete(request)
-      throw error
-    }
-    return session.isCurrentArticle(article.id) ? annotation.id : null
-  }
 
   /** Saves the open composer. */
   async function createAnnotation(note: string) {
     const { composer } = selection
-    const annotationId = composer && (await saveOnce(composer, note))
-    if (!annotationId) return
-    markAnnotationCreated(annotationId)
-    // Opening closes the composer, and must not close one in which the next thought was begun meanwhile.
-    if ((latestSelection().composer ?? composer) === composer) openAnnotation(annotationId)
+    if (!composer) return
+    const { annotationId, isNew } = await saveThought(session, userProfile, composer, note)
+    const draft = composerDraft(article.id)
+    // What was typed while the save waited stays in the composer, and so does the next thought.
+    if (draft?.request === composer && draft.note.trim() === note.trim()) dropComposerDraft(article.id)
+    if (!session.isCurrentArticle(article.id)) return
+    if (isNew) markAnnotationCreated(annotationId)
+    if (!composerDraft(article.id) && (latestSelection().composer ?? composer) === composer)
+      openAnnotation(annotationId)
   }
 
   /** Saves a selection without a thought. True when it was still the current one by then. */
   async function quickHighlightSelection(action: SelectionAction): Promise<boolean> {
-    const annotationId = await saveOnce(action, '')
-    if (!annotationId || latestSelection().selectionAction?.anchor !== action.anchor) return false
+    const { annotationId, isNew } = await saveThought(session, userProfile, action, '')
+    const isCurrent =
+      session.isCurrentArticle(article.id) && latestSelection().selectionAction?.anchor === action.anchor
+    if (!isNew || !isCurrent) return false
     window.getSelection()?.removeAllRanges()
     markAnnotationCreated(annotationId)
     openAnnotation(annotationId)

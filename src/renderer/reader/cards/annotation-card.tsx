@@ -1,5 +1,5 @@
 import { Layers } from 'lucide-react'
-import { memo, useState, type MouseEvent, type Ref } from 'react'
+import { memo, type MouseEvent, type Ref } from 'react'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationHasPublishedDistillation } from '#core/reader/article-counts.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
@@ -10,6 +10,7 @@ import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import type { CardActions } from './card-actions.ts'
 import { AnnotationFace, DistillationFace } from './card-faces.tsx'
+import { useIsEdited } from './thought-edits.ts'
 import './cards.css'
 import './distillation-turn.css'
 
@@ -31,7 +32,6 @@ interface AnnotationCardProps extends CardContext {
   ordinal?: number
   pendingAgents?: readonly AuthorAgent[]
   ref: Ref<HTMLElement>
-  onEditStarted: (annotationId: string) => void
 }
 
 const CONTROLS = 'button, textarea, input, a, [role="button"]'
@@ -42,8 +42,7 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
   const labels = useReaderLabels()
 
   // A thought that is being edited keeps its face in front, whatever is published meanwhile.
-  const [editedId, setEditedId] = useState<string | null>(null)
-  const editing = annotation.comments.some(({ id }) => id === editedId)
+  const editing = useIsEdited(annotation.comments)
   const published = !editing && annotationHasPublishedDistillation(annotation)
   const showsDistillation = published && Boolean(annotation.distillation?.content.trim())
   const overlay = animation?.overlayDistillation
@@ -95,11 +94,8 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
           <AnnotationFace
             {...face}
             agents={agents}
-            editedId={editedId}
             pendingAgents={props.pendingAgents}
-            setEditedId={setEditedId}
             userProfile={userProfile}
-            onEditStarted={props.onEditStarted}
           />
         )}
         {(turning || distillationInFront) && <DistillationFace {...face} overlay={overlay} />}

@@ -1,12 +1,12 @@
 import { Layers, MessageCircle } from 'lucide-react'
-import { memo, useMemo, useRef, type MouseEvent } from 'react'
+import { memo, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
-import type { Annotation } from '#shared/annotations.ts'
+import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import type { CardActions } from './card-actions.ts'
 import { cardDiscussion } from './card-discussion.ts'
@@ -14,6 +14,7 @@ import { CardMenu } from './card-menu.tsx'
 import { DiscussionSummary } from './discussion-summary.tsx'
 import { ReaderRelativeTime } from './relative-time.tsx'
 import { ThoughtEditor } from './thought-editor.tsx'
+import { setThoughtEdit, useThoughtEdit } from './thought-edits.ts'
 
 interface FaceProps {
   actions: CardActions
@@ -25,25 +26,13 @@ interface FaceProps {
 
 interface AnnotationFaceProps extends FaceProps {
   agents: readonly AuthorAgent[]
-  editedId: string | null
   pendingAgents?: readonly AuthorAgent[]
-  setEditedId: (commentId: string | null) => void
   userProfile: UserProfile
-  onEditStarted: (annotationId: string) => void
 }
 
 /** The reader's thought, or the quote when there is none, and who takes part in the discussion. */
 export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFaceProps) {
-  const {
-    actions,
-    agents,
-    annotation,
-    editedId,
-    ordinal,
-    pendingAgents = [],
-    setEditedId,
-    userProfile,
-  } = props
+  const { actions, agents, annotation, ordinal, pendingAgents = [], userProfile } = props
   const labels = useReaderLabels()
   const faceRef = useRef<HTMLDivElement>(null)
   const { comments } = annotation
@@ -53,21 +42,23 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
   )
   const thought = discussion.firstThought
   const editable = thought && isEditableUserComment(thought, userProfile) ? thought : null
-  const edited = editable?.id === editedId ? editable : null
+  const edit = useThoughtEdit(editable?.id)
+  // An edit that comes back with its page must not take the keys that turn pages.
+  const [startedHere, setStartedHere] = useState(false)
 
-  function startEdit(commentId: string) {
-    setEditedId(commentId)
-    props.onEditStarted(annotation.id)
+  function startEdit({ id, content }: Comment) {
+    setThoughtEdit(id, edit ?? { draft: content, saving: false })
+    setStartedHere(true)
     // A card that grows can join a stack, and only the active one is sure to stay in front there.
     if (!props.active) actions.onFocusAnnotation(annotation.id)
   }
 
-  function endEdit() {
+  function endEdit({ id }: Comment) {
     const face = faceRef.current
     if (face?.contains(document.activeElement) || document.activeElement === document.body) {
       face?.querySelector<HTMLElement>('.reader-note-menu-button')?.focus({ preventScroll: true })
     }
-    setEditedId(null)
+    setThoughtEdit(id, null)
   }
 
   const openDiscussion = discussionOpener(props)
@@ -80,14 +71,17 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
         <CardMenu
           {...menuProps(props)}
           label={labels.openHighlightActions}
-          onEdit={editable ? () => startEdit(editable.id) : undefined}
+          onEdit={editable ? () => startEdit(editable) : undefined}
         />
       </header>
-      {edited ? (
+      {editable && edit ? (
         <ThoughtEditor
-          content={edited.content}
-          onClose={endEdit}
-          onSave={(content) => actions.onEditComment(annotation.id, edited.id, content)}
+          content={editable.content}
+          edit={edit}
+          takesFocus={startedHere}
+          onChange={(next) => setThoughtEdit(editable.id, next)}
+          onClose={() => endEdit(editable)}
+          onSave={(content) => actions.onEditComment(annotation.id, editable.id, content)}
         />
       ) : (
         <CardText quote={!thought} text={thought?.content ?? annotation.anchor.exact} />

@@ -1,3 +1,5 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { selectionActionPosition } from '#core/page/selection.ts'
 import type { Size, VisibleArea } from '#renderer/reader/view/visible-area.ts'
 import { clamp } from '#shared/clamp.ts'
 
@@ -9,6 +11,12 @@ export interface ComposerPosition {
 
 const GAP = 10
 const PADDING = 12
+
+/** Where a passage ends, by its last line. */
+export function composerPoint({ left, top, width, height }: HighlightBox, rightToLeft = false) {
+  const end = { right: rightToLeft ? left : left + width, bottom: top + height }
+  return selectionActionPosition(end, { left: 0, top: 0, width: Infinity })
+}
 
 /** Below its point where there is room, else above it; always inside the visible area. */
 export function composerPosition(

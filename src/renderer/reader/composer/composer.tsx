@@ -1,14 +1,20 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import type { ComposerRequest } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { visibleCanvasArea } from '#renderer/reader/view/visible-area.ts'
 import type { MessageSendShortcut } from '#shared/settings-types.ts'
-import { composerPosition } from './composer-position.ts'
+import { composerDraft, keepComposerDraft } from './composer-draft.ts'
+import { composerPoint, composerPosition } from './composer-position.ts'
 import './composer.css'
 
 interface ComposerProps {
+  articleId: string
+  /** The marked passage; none while it is on another page. */
+  boxes: readonly HighlightBox[]
   messageSendShortcut: MessageSendShortcut
   onCancel: () => void
   /** The note as typed; empty for a bare highlight. */
@@ -36,6 +42,8 @@ export function AnimatedComposer({
 }
 
 function Composer({
+  articleId,
+  boxes,
   closing,
   messageSendShortcut,
   request,
@@ -43,25 +51,45 @@ function Composer({
   onSave,
 }: ComposerProps & { closing: boolean; request: ComposerRequest }) {
   const labels = useReaderLabels()
-  const [note, setNote] = useState('')
+  const [note, setNote] = useState(composerDraft(articleId)?.note ?? '')
   const cardRef = useRef<HTMLDivElement>(null)
+
+  const point = useRef<{ x: number; y: number }>(request)
+  const place = useStableCallback(() => {
+    const card = cardRef.current
+    if (!card) return
+    const size = { width: card.offsetWidth, height: card.offsetHeight }
+    const { left, top, placement } = composerPosition(point.current, size, visibleCanvasArea(card))
+    Object.assign(card.style, { left: `${left}px`, top: `${top}px` })
+    card.dataset.placement = placement
+  })
+
+  useLayoutEffect(() => {
+    const lastLine = boxes.at(-1)
+    if (lastLine) point.current = composerPoint(lastLine, request.rightToLeft)
+    if (!closing) place()
+  }, [boxes, closing, place, request])
 
   useLayoutEffect(() => {
     const card = cardRef.current
     if (!card) return undefined
-    const place = () => {
-      const size = { width: card.offsetWidth, height: card.offsetHeight }
-      const { left, top, placement } = composerPosition(request, size, visibleCanvasArea(card))
-      Object.assign(card.style, { left: `${left}px`, top: `${top}px` })
-      card.dataset.placement = placement
-    }
-    place()
-    card.querySelector('textarea')?.focus({ preventScroll: true })
+    const surface = card.closest('.reader-surface') ?? document.documentElement
+    focusAtEnd(card.querySelector('textarea'))
     const sizes = new ResizeObserver(place)
     sizes.observe(card)
-    sizes.observe(card.closest('.reader-surface') ?? document.documentElement)
-    return () => sizes.disconnect()
-  }, [request])
+    sizes.observe(surface)
+    // Nothing else can be marked meanwhile; whoever tries, far from the composer, is shown why.
+    surface.addEventListener('click', place)
+    return () => {
+      sizes.disconnect()
+      surface.removeEventListener('click', place)
+    }
+  }, [place])
+
+  function write(text: string) {
+    setNote(text)
+    keepComposerDraft(articleId, { request, note: text })
+  }
 
   return (
     <div
@@ -80,11 +108,16 @@ function Composer({
           'aria-label': labels.thoughtContent,
           placeholder: labels.thoughtPlaceholder,
           value: note,
-          onChange: (event) => setNote(event.target.value),
+          onChange: (event) => write(event.target.value),
         }}
         onCancel={onCancel}
         onSubmit={() => void onSave(note)}
       />
     </div>
   )
+}
+
+function focusAtEnd(field: HTMLTextAreaElement | null) {
+  field?.focus({ preventScroll: true })
+  field?.setSelectionRange(field.value.length, field.value.length)
 }

@@ -1,4 +1,4 @@
-import { memo, useCallback, useRef, useState, type Ref } from 'react'
+import { memo, useRef, type Ref } from 'react'
 import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
 import { AnnotationCard, type CardContext } from '#renderer/reader/cards/annotation-card.tsx'
 import type { ReaderAgents } from '#renderer/reader/contract.ts'
@@ -25,15 +25,9 @@ export const AnnotationRail = memo(function AnnotationRail({ ref, ...props }: An
   const layerRef = useRef<HTMLDivElement>(null)
   const band = useVisibleBand(layerRef, items.length > 0 ? props.boxes : null)
 
-  // A card holds its draft, so once edited it stays however far the reader scrolls.
-  const [editedIds, setEditedIds] = useState<ReadonlySet<string>>(new Set())
-  const keepCard = useCallback((id: string) => setEditedIds((ids) => new Set(ids).add(id)), [])
-
   const hasRail = layout.mode !== 'stacked'
   const isDrawn = (item: AnnotationRailItem) =>
-    item.annotation.id === activeId ||
-    editedIds.has(item.annotation.id) ||
-    (hasRail && isInBand(item, band, item.height))
+    item.annotation.id === activeId || (hasRail && isInBand(item, band, item.height))
 
   return (
     <aside ref={ref} className="reader-annotation-rail" aria-label={labels.annotationRail}>
@@ -56,7 +50,6 @@ export const AnnotationRail = memo(function AnnotationRail({ ref, ...props }: An
               ordinal={props.ordinals.get(id)}
               pendingAgents={props.pendingAgents.get(id)}
               userProfile={props.userProfile}
-              onEditStarted={keepCard}
             />
           )
         })}

@@ -52,6 +52,7 @@ const stackTabWidth = 138
 const STACK_TAB_MARGIN = 40
 /** On a narrow rail, tabs any closer would cover each other's numbers. */
 const MIN_STACK_TAB_STEP = 34
+const FRONT_Z = 40
 const UNCLIPPED_BOTTOM = -80
 const { groupGap, stackTopOffset } = defaultRailSpacing
 
@@ -122,7 +123,7 @@ function railCards(
   return members.map(({ annotation, rect, desiredTop, height }, position) => {
     const depth = railStackDepth(position, frontIndex)
     const level = Math.min(depth, maxStackDepth)
-    const restingZ = depth === 0 ? 40 : 10 + members.length - depth
+    const restingZ = depth === 0 ? FRONT_Z : Math.max(1, Math.min(10 + members.length, FRONT_Z) - depth)
     return {
       annotation,
       anchorTop: rect?.top ?? desiredTop,

@@ -31,6 +31,16 @@ it.each([
   expect(layoutAt(width)).toMatchObject(expected)
 })
 
+it('keeps every card of a tall stack behind its front', () => {
+  const annotations = Array.from({ length: 100 }, (_, n) => note(`n${n}`))
+  const boxes = annotations.map(({ id }) => box(id, 200))
+  const items = buildAnnotationRailItems(annotations, boxes, null, new Map(), layoutAt(1300))
+  const [front = 0, ...back] = items
+    .toSorted((a, b) => a.stackIndex - b.stackIndex)
+    .map(({ style }) => style.zIndex)
+  expect(Math.max(...back)).toBeLessThan(front)
+})
+
 describe('on two rails', () => {
   const annotations = [note('a', 30), note('b', 10, 60), note('c', 50), note('d'), note('e')]
   const boxes = [

@@ -49,8 +49,16 @@ export function selectionReducer(state: SelectionState, event: SelectionEvent): 
   }
 }
 
-export function composerRequest({ x, y, anchor }: SelectionAction, canvasWidth = 0): ComposerRequest {
-  return { x: Math.min(x, Math.max(4, (canvasWidth || FALLBACK_CANVAS_WIDTH) - COMPOSER_RESERVE)), y, anchor }
+export function composerRequest(
+  { x, y, anchor, rightToLeft }: SelectionAction,
+  canvasWidth = 0,
+): ComposerRequest {
+  return {
+    x: Math.min(x, Math.max(4, (canvasWidth || FALLBACK_CANVAS_WIDTH) - COMPOSER_RESERVE)),
+    y,
+    anchor,
+    rightToLeft,
+  }
 }
 
 function resolve<T extends object | null>(update: Update<T>, current: T): T {

@@ -11,6 +11,7 @@ import { ReaderFloatingToolbar } from '#renderer/reader/toolbar/floating-toolbar
 import { ReaderToolbar } from '#renderer/reader/toolbar/reader-toolbar.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { ReaderSurfaceView } from './reader-surface.tsx'
+import { useFocusReturn } from './use-focus-return.ts'
 import { useReaderLayout } from './use-reader-layout.ts'
 import { useReaderShellInteractions } from './use-reader-shell-interactions.ts'
 import './article.css'
@@ -53,6 +54,7 @@ export function ReaderAppView({ ref, ...props }: ReaderAppViewProps) {
     tocFloats,
   })
 
+  useFocusReturn(canvasRef)
   // Keys scroll the text only while the focus is inside it, and whatever closes leaves the focus nowhere.
   const panelHasFocus = Boolean(
     props.selection.composer || props.selection.highlightChoice || toolbar.search?.open || overlays,

@@ -153,6 +153,8 @@ export function ReaderSurfaceView({
             />
           )}
           <AnimatedComposer
+            articleId={article.id}
+            boxes={temporaryBoxes}
             composer={composer}
             messageSendShortcut={settings.messageSendShortcut}
             onCancel={actions.selection.onCancelComposer}

@@ -2,12 +2,14 @@ import { useEffect, useEffectEvent, type PointerEvent, type RefObject } from 're
 import { annotationIdsAtHighlightPoint } from '#core/page/highlight-boxes.ts'
 import { selectionActionShortcut } from '#renderer/app/kit/shortcuts.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { composerDraft } from '#renderer/reader/composer/composer-draft.ts'
 import type { ElementRef, ReaderAppViewProps } from '#renderer/reader/contract.ts'
 import type { SelectionMenuHandle } from '#renderer/reader/selection/selection-menu.tsx'
 import { isChatKey, isReaderKey } from './reader-keys.ts'
 
 const HIGHLIGHT_POINTER_PRESERVE_PADDING = 8
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
+const CLOSE_THEMSELVES = '.ui-popup, [aria-expanded="true"][aria-haspopup]'
 const KEEPS_SELECTION = '.reader-selection-menu, .reader-selection-handle'
 const KEEPS_CHOICE = '.reader-highlight-choice-menu, .reader-highlight'
 const KEEPS_ACTIVE_ANNOTATION = `${TEXT_FIELDS}, ${KEEPS_SELECTION}, ${KEEPS_CHOICE}, button, a, [role="button"],
@@ -15,7 +17,7 @@ const KEEPS_ACTIVE_ANNOTATION = `${TEXT_FIELDS}, ${KEEPS_SELECTION}, ${KEEPS_CHO
 
 /** The reader's keys, and what a press elsewhere closes. Gives the root's handler for presses. */
 export function useReaderShellInteractions(
-  { actions, annotations, chat, selection, settings }: Omit<ReaderAppViewProps, 'ref'>,
+  { actions, annotations, article, chat, selection, settings }: Omit<ReaderAppViewProps, 'ref'>,
   view: {
     canvasRef: ElementRef
     hasRail: boolean
@@ -38,11 +40,14 @@ export function useReaderShellInteractions(
   }, [activeIsHidden, activeId])
 
   /** Escape closes one thing at a time, the latest opened first. */
-  function dismissal() {
-    if (composer) return actions.selection.onCancelComposer
+  function dismissal({ target }: KeyboardEvent) {
     if (selectionAction) return actions.selection.onClearSelection
     if (highlightChoice) return actions.selection.onCloseHighlightChoice
     if (view.tocFloats) return actions.shell.onCloseResponsivePanels
+    if (composer)
+      return target instanceof Element && target.closest(CLOSE_THEMSELVES)
+        ? null
+        : actions.selection.onCancelComposer
     // Without a rail the active note covers a corner of the text.
     return activeId && !view.hasRail ? clearActiveAnnotation : null
   }
@@ -59,7 +64,7 @@ export function useReaderShellInteractions(
 
   useEventListener(window, 'keydown', (event) => {
     if (!isReaderKey(event)) return
-    const run = event.key === 'Escape' ? dismissal() : selectionCommand(event)
+    const run = event.key === 'Escape' ? dismissal(event) : selectionCommand(event)
     if (!run) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -76,7 +81,8 @@ export function useReaderShellInteractions(
   return function handlePointerDown(event: PointerEvent<HTMLElement>) {
     const { currentTarget: root, target } = event
     if (!(target instanceof Element) || isOnScrollBar(target, event)) return
-    if (composer && !target.closest('.reader-composer')) actions.selection.onCancelComposer()
+    if (composer && !composerDraft(article.id) && !target.closest('.reader-composer'))
+      actions.selection.onCancelComposer()
     if (highlightChoice && !target.closest(KEEPS_CHOICE)) actions.selection.onCloseHighlightChoice()
     if (selectionAction && !target.closest(KEEPS_SELECTION)) actions.selection.onClearSelection()
     // The reader's menus and dialogs stand outside its root.
@@ -91,7 +97,7 @@ export function useReaderShellInteractions(
   }
 }
 
-/** Scrolling must not cost the thought that is being written. */
+/** Scrolling closes nothing. */
 function isOnScrollBar(target: Element, { nativeEvent }: PointerEvent): boolean {
   return target.matches('.reader-surface') && nativeEvent.offsetX >= target.clientWidth
 }

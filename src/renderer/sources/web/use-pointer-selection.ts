@@ -13,6 +13,8 @@ import { markedByRange, type ArticleSpan, type Marked } from './translation/text
 export interface PointerSelectionTarget {
   /** A translation is arriving. */
   disabled: boolean
+  /** Leaves the pointer to the browser. */
+  paused: boolean
   log: SelectionLog
   preview: (span: ArticleSpan | null) => void
   /** False when the span is refused. */
@@ -72,7 +74,7 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
     selectedByLastPress.current = false
     const article = articleRef.current
     const pressed = event.target
-    if (!article || event.button !== 0 || !(pressed instanceof Element)) return
+    if (!article || target.paused || event.button !== 0 || !(pressed instanceof Element)) return
     const onHighlight = pressed.closest('.reader-highlight')
     if (!onHighlight && (!article.contains(pressed) || isOnHorizontalScrollBar(event, pressed))) return
 
@@ -98,7 +100,7 @@ export function usePointerSelection({ articleRef }: SourceReaderSurface, target:
 
   function release(point: ClientPoint & { button: number; detail: number }) {
     const [article, held] = [articleRef.current, gesture.current]
-    if (point.button !== 0) return
+    if (point.button !== 0 || target.paused) return
     if (!article) return target.log('mouseup:missing-elements')
     target.log('mouseup:start')
     const dragged = held && follow({ ...held, pointer: point }, article)

@@ -83,18 +83,20 @@ export function useWebNavigation(
       scrollReaderSurfaceToRect(elements.viewport, heading.getBoundingClientRect(), TOOLBAR_CLEARANCE)
   }
 
-  const lastMatch = useRef('')
+  const visited = useRef(new WeakSet<ReaderSearchMatch>())
   const revealSearchMatch = useCallback(
-    ({ id, start, end }: ReaderSearchMatch) => {
+    (match: ReaderSearchMatch) => {
       const elements = readerElements(surface)
-      const range = outline.range(start, end)
+      const range = outline.range(match.start, Math.min(match.end, outline.text.length))
       if (!elements || !range) return []
-      // A match is measured again whenever a table scrolls, and must not pull it back then.
-      if (lastMatch.current !== `${start}:${end}`) scrollSidewaysTo(range)
-      lastMatch.current = `${start}:${end}`
-      const [first] = range.getClientRects()
-      if (first) scrollReaderSurfaceToRect(elements.viewport, first, TOOLBAR_CLEARANCE)
-      return createRangeMeasure(elements)(range, `${id}_${layoutVersion}`)
+      // A match is measured again with every new layout, and must not pull the reader back then.
+      if (!visited.current.has(match)) {
+        visited.current.add(match)
+        scrollSidewaysTo(range)
+        const [first] = range.getClientRects()
+        if (first) scrollReaderSurfaceToRect(elements.viewport, first, TOOLBAR_CLEARANCE)
+      }
+      return createRangeMeasure(elements)(range, `${match.id}_${layoutVersion}`)
     },
     [layoutVersion, outline, surface],
   )

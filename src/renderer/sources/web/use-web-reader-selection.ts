@@ -93,6 +93,7 @@ export function useWebReaderSelection(
 
   const pointer = usePointerSelection(surface, {
     disabled: translation.isSelectionDisabled,
+    paused: Boolean(selection.composer),
     log,
     select: (span) => select(span, undefined, log),
     refuse(reason) {
@@ -104,9 +105,7 @@ export function useWebReaderSelection(
       const boxes = span && boxesOf(span, PREVIEW_MARK)
       selection.setTemporaryBoxes((shown) => boxes ?? (shown[0]?.annotationId === PREVIEW_MARK ? [] : shown))
     },
-    clear() {
-      if (!selection.composer) selection.clearSelection()
-    },
+    clear: selection.clearSelection,
   })
 
   useKeyboardSelection(surface, {
@@ -124,7 +123,7 @@ export function useWebReaderSelection(
       if (!select(spanOfAnchor(selectionAction.anchor))) selection.clearSelection()
     } else if (composer) selection.setTemporaryBoxes(boxesOf(spanOfAnchor(composer.anchor), SELECTION_MARK))
   })
-  useEffect(() => followText(), [layoutVersion])
+  useEffect(() => followText(), [layoutVersion, outline])
 
   const adjustment = useRef<SelectionAdjustment & { segmentId?: string }>(null)
 

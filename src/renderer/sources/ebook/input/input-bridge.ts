@@ -99,12 +99,20 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: 'mouse', detail: 1 }))
   }
 
+  /** The reader's own selection is copied by the window, too. */
+  function passOnCopy(event: ClipboardEvent) {
+    if (sections.some(hasSelection)) return
+    const copy = { clipboardData: event.clipboardData, bubbles: true, cancelable: true }
+    if (!view.element.dispatchEvent(new ClipboardEvent('copy', copy))) event.preventDefault()
+  }
+
   listenToPointer(view.element, (point) => point)
   view.element.addEventListener('mouseleave', () => input().hover(null), options)
   for (const section of sections) {
     listenToPointer(section.document, (point) => pointInWindow(section.frame, point))
     listenToSelection(section)
     section.document.addEventListener('keydown', passOnKey, options)
+    section.document.addEventListener('copy', passOnCopy, options)
     // The browser would show its own menu, or open the dropped file.
     for (const type of ['contextmenu', 'dragover', 'drop'])
       section.document.addEventListener(type, (event) => event.preventDefault(), options)

@@ -39,7 +39,7 @@ export function usePdfSelection({ layout, selection, userId, ...input }: PdfSele
     onSelection: (anchor) => selection.openSelectionAction({ x: 0, y: 0, anchor, adjustable: true }, noBoxes),
   })
 
-  const anchor = dragged ?? (selectionAction ?? composer)?.anchor
+  const anchor = composer?.anchor ?? dragged ?? selectionAction?.anchor
   const boxes = useMemo(() => {
     if (!anchor || !isPdfTextAnchor(anchor)) return noBoxes
     const mark = { annotationId: SELECTION_ID, contributorId: userId, color: SELECTION_COLOR }

@@ -1,0 +1,49 @@
+import { useRef } from 'react'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import type { ElementRef } from '#renderer/reader/contract.ts'
+
+const READING_BUTTONS = `:is(.reader-toolbar, .reader-floating-toolbar:not(.is-searching), .reader-toc,
+  .reader-footnotes) :is(button, a), button.reader-highlight`
+
+/**
+ * A button that has the focus keeps the reading keys to itself, so one pressed by pointer gives it back to the
+ * text: at once, or when the popup that it opened has closed. Whoever goes on by keyboard keeps it.
+ */
+export function useFocusReturn(textRef: ElementRef): void {
+  const clicked = useRef<Element>(null)
+
+  // Deferred, so that a popup which the click opens or closes has had its say.
+  function giveBack() {
+    const button = clicked.current
+    if (!button) return
+    requestAnimationFrame(() => {
+      const focused = document.activeElement
+      const isIdle =
+        (focused === button || focused === document.body) &&
+        !button.matches('[aria-haspopup][aria-expanded="true"]')
+      if (isIdle && clicked.current === button) textRef.current?.focus({ preventScroll: true })
+    })
+  }
+
+  function onClick({ detail, target }: MouseEvent) {
+    const button = detail > 0 && target instanceof Element && target.closest(READING_BUTTONS)
+    if (!button) return
+    clicked.current = button
+    giveBack()
+  }
+
+  useEventListener(window, 'click', onClick, { capture: true })
+  useEventListener(window, 'focusin', ({ target }) => target === clicked.current && giveBack())
+  useEventListener(
+    window,
+    'pointerdown',
+    ({ target }) => {
+      // Pressing a button focuses it too, and its click is still to come.
+      if (target instanceof Node && clicked.current?.contains(target)) clicked.current = null
+    },
+    { capture: true },
+  )
+  useEventListener(window, 'keydown', ({ key }) => key === 'Escape' || (clicked.current = null), {
+    capture: true,
+  })
+}
