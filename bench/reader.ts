@@ -1,9 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { renderTextHtml } from '#main/sources/text/text-html.ts'
 import { createApplication } from '#tests/app/support/application.ts'
 import {
   closeReader,
+  locateText,
   openItem,
-  selectText,
+  selectionMenu,
   settled,
   showLibraryInEnglish,
 } from '#tests/app/support/reader.ts'
@@ -16,32 +18,65 @@ import {
   webArticle,
 } from '#tests/fixtures/web-articles.ts'
 import { compareInTurns, median, reportValue } from './support/measure.ts'
+import { novelLines } from './support/novel.ts'
 import { preparePlainPage } from './support/plain-page.ts'
 
-const HIGHLIGHTS = 1000
-const TITLE = 'A long article'
-const html = longText(HIGHLIGHTS)
-const highlights = Array.from({ length: HIGHLIGHTS }, (_, n) =>
-  highlightOn(
-    html,
-    paragraphOpening(n),
-    n % 2 ? `A thought on paragraph ${n}, long enough for a second line.` : '',
-  ),
-)
+interface Sample {
+  title: string
+  html: string
+  quotes: string[]
+  /** Of the plain page's time. */
+  openingAim: number
+  rounds: number
+}
+
+const lines = novelLines(50_000)
+const samples: Sample[] = [
+  {
+    title: 'An article: 300,000 characters, 1,000 highlights',
+    html: longText(1000),
+    quotes: Array.from({ length: 1000 }, (_, n) => paragraphOpening(n)),
+    openingAim: 2,
+    rounds: 5,
+  },
+  {
+    title: 'A novel: 2.5 million characters, 50,000 lines, 200 highlights',
+    html: await renderTextHtml({ format: 'plain', body: lines.join('\n') }),
+    quotes: lines.filter((_, n) => n % 250 === 1).map((line) => line.slice(0, 12)),
+    openingAim: 0.3,
+    rounds: 1,
+  },
+]
 
 await using app = createApplication()
-storeArticles(app.userData, [webArticle(TITLE, html, highlights)])
+storeArticles(
+  app.userData,
+  samples.map(({ title, html, quotes }) => {
+    const thought = (n: number) => (n % 2 ? `A thought on passage ${n}, long enough for a second line.` : '')
+    return webArticle(
+      title,
+      html,
+      quotes.map((quote, n) => highlightOn(html, quote, thought(n))),
+    )
+  }),
+)
 await app.start()
 await showLibraryInEnglish(app)
 const { page } = app
 
-await measureOpening()
-await openItem(page, TITLE)
-await measureScrolling()
-await measureTyping()
+for (const sample of samples) {
+  console.log(sample.title)
+  await measureOpening(sample)
+  await openItem(page, sample.title)
+  await measureScrolling()
+  await measureSelecting()
+  await measureTyping()
+  await page.keyboard.press('Escape')
+  await closeReader(page)
+}
 
 /** From the click on the card to the first frame that shows text, highlights and notes. */
-async function measureOpening(): Promise<void> {
+async function measureOpening({ title, html, openingAim, rounds }: Sample): Promise<void> {
   async function openInReader() {
     await sleep(1000)
     await using opened = await page.evaluateHandle(() => ({
@@ -55,7 +90,7 @@ async function measureOpening(): Promise<void> {
         addEventListener('click', ({ timeStamp }) => watch(timeStamp), { capture: true, once: true })
       }),
     }))
-    await openItem(page, TITLE)
+    await openItem(page, title)
     const ms = await opened.evaluate((measured) => measured.ms)
     await closeReader(page)
     return ms
@@ -63,24 +98,32 @@ async function measureOpening(): Promise<void> {
 
   await using plain = await preparePlainPage()
   using site = await startWebSite((_request, response) =>
-    response.end(`<!doctype html><body style="max-width: 750px; font: 20px/1.78 serif">${html}<script>
+    response.end(`<!doctype html><meta charset="utf-8"><body style="max-width: 750px; font: 20px/1.78 serif">${html}<script>
       requestAnimationFrame(() => setTimeout(() => fetch(location.hash.slice(1) + '/?' + performance.now(), { mode: 'no-cors' })))
     </script>`),
   )
   const visit = `new Promise(() => setTimeout(() => (location.href = '${site.url}/#' + location.origin), 1000))`
 
-  reportValue('First opening, with code and fonts to load', await openInReader(), 'ms')
+  reportValue('First opening', await openInReader(), 'ms')
   const floor = { name: 'the same HTML in a plain page', measure: () => plain.run(visit) }
-  await compareInTurns('Open 300,000 characters, 1,000 highlights', openInReader, floor, 2, 5)
+  await compareInTurns('Opening', openInReader, floor, openingAim, rounds)
 }
 
-async function measureScrolling(): Promise<void> {
-  await using frames = await page.evaluateHandle(() => {
+function watchFrames() {
+  return page.evaluateHandle(() => {
     const times: number[] = []
     const note = (time: number) => times.push(time) < 5000 && requestAnimationFrame(note)
     requestAnimationFrame(note)
     return times
   })
+}
+
+function frameLengths(times: number[]): number[] {
+  return times.slice(1).map((time, i) => time - (times[i] ?? time))
+}
+
+async function measureScrolling(): Promise<void> {
+  await using frames = await watchFrames()
   await page.mouse.move(400, 400)
   for (const [turns, pixels] of [
     [200, 100],
@@ -90,18 +133,29 @@ async function measureScrolling(): Promise<void> {
     for (let turn = 0; turn < turns; turn++) await page.mouse.wheel(0, pixels)
   }
   await settled(page)
-  const times = await frames.jsonValue()
-  const lengths = times.slice(1).map((time, i) => time - (times[i] ?? time))
+  const lengths = frameLengths(await frames.jsonValue())
   reportValue('Scrolling, median frame', median(lengths), 'ms')
   reportValue(`Scrolling, longest of ${lengths.length} frames`, Math.max(...lengths), 'ms', 50)
 }
 
-async function measureTyping(): Promise<void> {
-  const body = page.locator('.reader-article-body')
-  const paragraph = body.locator('p').nth(500)
+/** Far into the text, where most of it lies before the selection. */
+async function measureSelecting(): Promise<void> {
+  const paragraph = page.locator('.reader-article-body p').nth(-100)
   await paragraph.evaluate((element) => element.scrollIntoView({ block: 'center' }))
   await settled(page)
-  await selectText(paragraph, (await paragraph.innerText()).slice(100, 160).trim())
+  const { from, to } = await locateText(paragraph, (await paragraph.textContent())?.slice(2, 22).trim() ?? '')
+
+  await using frames = await watchFrames()
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(to.x, to.y + 200, { steps: 40 })
+  await page.mouse.up()
+  await selectionMenu(page).waitFor()
+  await settled(page)
+  reportValue('Selecting, longest frame', Math.max(...frameLengths(await frames.jsonValue())), 'ms', 50)
+}
+
+async function measureTyping(): Promise<void> {
   await page.keyboard.press('a')
   await page.locator('.reader-composer').getByRole('textbox').click()
   await settled(page)
