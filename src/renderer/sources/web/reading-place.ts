@@ -33,7 +33,9 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
   function returnToPlace() {
     knownHeight = article.offsetHeight
     if (!wantedTop) return
-    viewport.scrollTop = wantedTop()
+    const top = wantedTop()
+    // Any assignment ends a smooth scroll, also one that has not moved yet.
+    if (Math.abs(viewport.scrollTop - top) >= 1) viewport.scrollTop = top
     restingTop = viewport.scrollTop
   }
   // At once, so that the first highlights and cards to be drawn are those of this place.
