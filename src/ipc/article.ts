@@ -11,6 +11,7 @@ import type {
   ArticleReadingProgressResult,
   ArticleUpsertPatch,
 } from '#shared/library.ts'
+import type { ReadingActivity } from '#shared/reading-activity.ts'
 import type {
   Article,
   ArticleLibraryPage,
@@ -30,6 +31,7 @@ export interface ArticleChannels {
   'article:get-site-icon': (articleId: string) => string
   'article:list-library': (request: ArticleLibraryRequest) => ArticleLibraryPage
   'article:stats-summaries': () => ArticleSummary[]
+  'article:reading-activity': () => ReadingActivity
   'article:delete': (articleId: string) => { articleId: string }
   'article:delete-annotation': (ids: AnnotationIds) => ArticleUpsertPatch | null
   'article:delete-comment': (ids: CommentIds) => ArticleUpsertPatch | null
@@ -65,6 +67,7 @@ export const articleIpcInvokeDescriptors = {
     roles: mainOnly,
     validation: noArgs,
   },
+  'article:reading-activity': { route: ['article', 'readActivity'], roles: mainOnly, validation: noArgs },
   'article:delete': { route: ['article', 'delete'], roles: mainOnly, validation: 'schema' },
   'article:delete-annotation': {
     route: ['article', 'deleteAnnotation'],

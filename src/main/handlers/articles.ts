@@ -38,6 +38,7 @@ export function registerArticleIpc(
     (await storeArticles()).listLibraryArticles(request),
   )
   handleDesktopIpc('article:stats-summaries', async () => (await storeArticles()).readArticleStatsSummaries())
+  handleDesktopIpc('article:reading-activity', async () => (await storeArticles()).readReadingActivity())
 
   handleDesktopIpc('article:save-annotation', async (sender, input) =>
     publish(sender, (await storeArticles()).saveArticleAnnotation(input)),

@@ -24,7 +24,7 @@ import {
   saveArticleReadingProgressRows,
   selectArticleChatAssistantRows,
 } from './articles/reading-state.ts'
-import { readArticleStatsSummaryRows } from './articles/statistics.ts'
+import { readArticleStatsSummaryRows, readLibraryActivity } from './articles/statistics.ts'
 import { readArticleUpsertPatch } from './articles/summaries.ts'
 import {
   deleteArticleTranslationRows,
@@ -122,6 +122,11 @@ export async function listLibraryArticles(request: ArticleLibraryRequest): Promi
 export const readArticleStatsSummaries = inReadingWorker(
   import.meta.resolve('./articles/statistics.ts'),
   readArticleStatsSummaryRows,
+)
+
+export const readReadingActivity = inReadingWorker(
+  import.meta.resolve('./articles/statistics.ts'),
+  readLibraryActivity,
 )
 
 /**

@@ -1,35 +1,44 @@
+import type {
+  ReadingActivity,
+  ReadingActivityDay,
+  ReadingPeriodCounts,
+  ReadingStats,
+} from '#shared/reading-activity.ts'
 import { articleActivityDates, type CountedArticle } from './article-counts.ts'
 
-export interface ReadingPeriodCounts {
-  articles: number
-  annotations: number
-  thoughts: number
-  /** Discussion comments. */
-  comments: number
-  aiComments: number
-  distillations: number
-}
-
-export interface ReadingStats {
-  today: ReadingPeriodCounts
-  week: ReadingPeriodCounts
-  total: ReadingPeriodCounts
-}
-
-export interface ReadingActivityDay extends ReadingPeriodCounts {
-  /** The local date, as 2026-03-07. */
-  date: string
-  /** Month and day, as 3/7. */
-  label: string
-  score: number
-  /** 0 to 4, relative to the busiest day. */
-  level: number
-}
-
 type DatedArticle = CountedArticle & { updatedAt: string }
+type LibraryItem = DatedArticle & { createdAt: string }
 type Activity = [kind: keyof ReadingPeriodCounts, time: string, amount: number]
 
 const TOP_LEVEL = 4
+
+export function summarizeReadingActivity(
+  articles: readonly LibraryItem[],
+  now = new Date(),
+): ReadingActivity {
+  return {
+    stats: computeReadingStats(articles, now),
+    activityDays: computeReadingActivityDays(articles, 70, now),
+    activityStartDate: firstActivityDate(articles) || localDateKey(now),
+  }
+}
+
+/** Empty when no item has a readable time. */
+function firstActivityDate(articles: readonly LibraryItem[]): string {
+  const earliest = articles
+    .flatMap(({ createdAt, updatedAt, annotations = [] }) => [
+      createdAt,
+      updatedAt,
+      ...annotations.flatMap(({ createdAt, distillation, comments }) => [
+        createdAt,
+        distillation?.publishedAt || distillation?.updatedAt || '',
+        ...comments.map((comment) => comment.createdAt),
+      ]),
+    ])
+    .map(Date.parse)
+    .reduce((least, time) => (time < least ? time : least), Infinity)
+  return earliest === Infinity ? '' : localDateKey(new Date(earliest))
+}
 
 export function countReadingStats(
   articles: readonly DatedArticle[],
@@ -61,11 +70,11 @@ export function computeReadingActivityDays(
   const calendar = Array.from({ length: days }, (_, i): ReadingActivityDay => {
     const day = midnight(now, days - 1 - i)
     const label = `${day.getMonth() + 1}/${day.getDate()}`
-    return { date: localDate(day), label, ...noCounts(), score: 0, level: 0 }
+    return { date: localDateKey(day), label, ...noCounts(), score: 0, level: 0 }
   })
   const byDate = new Map(calendar.map((day) => [day.date, day]))
   for (const [kind, time, amount] of articles.flatMap(activitiesOf)) {
-    const day = byDate.get(localDate(new Date(time)))
+    const day = byDate.get(localDateKey(new Date(time)))
     if (day) day[kind] += amount
   }
 
@@ -108,7 +117,7 @@ function midnight(now: Date, daysAgo: number): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
 }
 
-function localDate(time: Date): string {
+function localDateKey(time: Date): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0')
   return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`
 }

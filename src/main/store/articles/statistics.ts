@@ -1,9 +1,11 @@
+import { summarizeReadingActivity } from '#core/reader/reading-stats.ts'
 import { parseStoredJson } from '#main/db/columns.ts'
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
 import { rowToArticleSummary } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
 import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
+import type { ReadingActivity } from '#shared/reading-activity.ts'
 import type { ArticleActivityDates, ArticleSummary } from '#shared/sources/article-types.ts'
 import { readArticleSummaryCounts } from './counts.ts'
 import { readArticleSummaryRowsForStore } from './summaries.ts'
@@ -47,6 +49,15 @@ export function readArticleStatsSummaryRows(db: StoreDatabase): ArticleSummary[]
     ...rowToArticleSummary(row, counts.get(row.id)),
     activityDates: dates.get(row.id) ?? emptyActivityDates(),
   }))
+}
+
+/** Counted where it is read: the dates of a large library are too many to hand to a window. */
+export function readLibraryActivity(db: StoreDatabase): ReadingActivity {
+  const dates = readArticleActivityDates(db)
+  const items = executorOf(db).all<{ id: string; createdAt: string; updatedAt: string }>(
+    'select id, created_at as createdAt, updated_at as updatedAt from articles',
+  )
+  return summarizeReadingActivity(items.map((item) => ({ ...item, activityDates: dates.get(item.id) })))
 }
 
 export function readArticleActivityDates(

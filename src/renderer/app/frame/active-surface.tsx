@@ -36,6 +36,19 @@ export function ActiveSurface({ store, session, readerTheme }: ActiveSurfaceProp
         )}
       </LazyScreen>
     ),
+    stats: (
+      <LazyScreen module={preloadEntries.stats}>
+        {({ ReadingStatsPanel }) => (
+          <ReadingStatsPanel
+            agents={store.agents}
+            activity={session.statsActivity}
+            readFailed={session.statsReadFailed}
+            navigationStartedAt={session.statsNavigationStartedAt}
+            onRefresh={session.actions.refreshStats}
+          />
+        )}
+      </LazyScreen>
+    ),
     settings: (
       <LazyScreen module={preloadEntries.settingsPanels}>
         {({ SettingsSurface }) => <SettingsSurface store={store} session={session} />}

@@ -12,11 +12,15 @@ export function IdleModulePreload() {
   return null
 }
 
+async function loadStatsChart() {
+  return (await preloadEntries.stats.load()).preloadReadingStatsDeferredModules()
+}
+
 function preloadIdleModules() {
   idlePreloadStarted = true
   recordStartupTiming('secondary_modules.preload_start')
   recordStartupTiming('secondary_modules.preload_scheduled')
   const entries = Object.values(preloadEntries)
   for (const entry of entries) entry.markScheduled()
-  void scheduleIdlePreloadQueue([loadAppIsland, ...entries.map((entry) => entry.load)])
+  void scheduleIdlePreloadQueue([loadAppIsland, ...entries.map((entry) => entry.load), loadStatsChart])
 }

@@ -37,6 +37,7 @@ export function createMainWindow() {
   const queryClient = createAppQueryClient()
   const sessionStore = createAppSessionStore(desktopStore, {
     moduleStatus,
+    readStatsActivity: bridge.article.readActivity,
     syncWeRead: () => syncWeReadLibraryState(bridge.weRead.sync),
     onWeReadStateSynced: (state) =>
       applyWeReadLibraryState(queryClient, state, () => isStoreLocked(desktopStore.getState().store)),

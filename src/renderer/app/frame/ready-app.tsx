@@ -1,4 +1,4 @@
-import { Brain, Library, UsersRound } from 'lucide-react'
+import { Brain, ChartColumn, Library, UsersRound } from 'lucide-react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
 import { useAppSession } from '#renderer/app/state/session/session-context.tsx'
@@ -52,6 +52,12 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
           icon={<UsersRound />}
           label={t('nav.agents')}
           onClick={session.actions.openAgents}
+        />
+        <SettingsNavButton
+          active={session.surface === 'stats'}
+          icon={<ChartColumn />}
+          label={t('nav.stats')}
+          onClick={session.actions.openStats}
         />
         <AppUpdateCard />
         <NavActions user={store.user} session={session} />

@@ -28,6 +28,7 @@ export const preloadEntries = {
     () => import('#renderer/settings/profile/profile-dialog.tsx'),
   ),
   agents: createPreloadEntry('agents', () => import('#renderer/settings/agents/agent-settings.tsx')),
+  stats: createPreloadEntry('stats', () => import('#renderer/statistics/reading-stats-panel.tsx')),
 }
 
 export function moduleStatus(key: string) {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { createPreloadEntry } from '#renderer/app/state/modules/preload-entry.ts'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { SettingsSection } from '#renderer/app/state/session/session-state.ts'
 import { DataManagementSettings } from '#renderer/settings/data/data-settings.tsx'
@@ -8,6 +9,12 @@ import { ShortcutSettings } from '#renderer/settings/shortcuts/shortcut-settings
 import { DataSourcesPanel } from '#renderer/settings/weread/data-sources-panel.tsx'
 import type { DesktopStore } from '#shared/library.ts'
 import { LazyScreen, preloadEntries } from './screens.tsx'
+
+/** For developers only, so idle time does not load it. */
+const tracePanelModule = createPreloadEntry(
+  'settings-traces',
+  () => import('#renderer/settings/traces/trace-panel.tsx'),
+)
 
 /** The settings' frame with the sections that load along with it. */
 export function SettingsSurface({ store, session }: { store: DesktopStore; session: AppSession }) {
@@ -22,6 +29,13 @@ export function SettingsSurface({ store, session }: { store: DesktopStore; sessi
     dataSources: <DataSourcesPanel />,
     shortcuts: <ShortcutSettings />,
     data: <DataManagementSettings />,
+    aiTrace: (
+      <LazyScreen module={tracePanelModule}>
+        {({ AiTraceSettingsPanel }) => (
+          <AiTraceSettingsPanel agents={store.agents} providers={store.providers} />
+        )}
+      </LazyScreen>
+    ),
     about: (
       <LazyScreen module={preloadEntries.settingsAbout}>
         {({ AboutSettings }) => (

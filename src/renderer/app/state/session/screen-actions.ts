@@ -6,7 +6,7 @@ import {
 import type { DesktopStoreAccess } from '#renderer/app/state/desktop/store-access.ts'
 import type { PreloadStatus } from '#renderer/app/state/modules/preload-entry.ts'
 import { updateDialogReducer } from '#renderer/app/state/updates/update-dialog.ts'
-import type { ArticleSummary } from '#shared/sources/article-types.ts'
+import type { ReadingActivity } from '#shared/reading-activity.ts'
 import { elementDialogSourceRect } from './dialog-origin.ts'
 import type { AppSurface } from './navigation.ts'
 import { navigate, sliceDispatcher } from './session-slices.ts'
@@ -17,7 +17,7 @@ import {
 } from './session-state.ts'
 
 export interface ScreenSessionPorts {
-  readStatsSummaries?: () => Promise<readonly ArticleSummary[]>
+  readStatsActivity: () => Promise<ReadingActivity>
   /** How far the module of a screen has loaded, for the timing log. */
   moduleStatus?: (key: string) => PreloadStatus | undefined
 }
@@ -26,10 +26,9 @@ export interface ScreenSessionPorts {
 export function createScreenSessionActions(
   session: AppSessionStoreApi,
   getStore: DesktopStoreAccess['getStore'],
-  { readStatsSummaries, moduleStatus = () => undefined }: ScreenSessionPorts,
+  { readStatsActivity, moduleStatus = () => undefined }: ScreenSessionPorts,
 ): ScreenSessionActions {
   const open = (surface: AppSurface) => navigate(session, { type: 'open-surface', surface })
-  const heldArticles = () => getStore()?.articles ?? []
   const recordNavigation = (key: string, statuses: object = { status: moduleStatus(key) }) =>
     recordStartupTiming('secondary_modules.navigation', { key, ...statuses })
   const settingsStatuses = () => ({
@@ -39,8 +38,10 @@ export function createScreenSessionActions(
   })
 
   async function refreshStats() {
-    const summaries = await readStatsSummaries?.().catch(() => null)
-    session.setState({ statsArticles: summaries ?? heldArticles() })
+    session.setState({ statsReadFailed: false })
+    const statsActivity = await readStatsActivity().catch(() => null)
+    const lockedMeanwhile = session.getState().statsNavigationStartedAt === null
+    if (!lockedMeanwhile) session.setState(statsActivity ? { statsActivity } : { statsReadFailed: true })
   }
 
   const actions: ScreenSessionActions = {
@@ -52,14 +53,14 @@ export function createScreenSessionActions(
     openStats() {
       session.setState({ statsNavigationStartedAt: performance.now() })
       recordStatsTiming('navigation_click', {
-        articleCount: (session.getState().statsArticles ?? heldArticles()).length,
+        articleCount: session.getState().statsActivity?.stats.total.articles ?? 0,
         rendererElapsedMs: rendererPerformanceElapsedMs(0),
         preloadStatus: moduleStatus('stats'),
       })
       open('stats')
       return refreshStats()
     },
-    refreshStatsArticles: () => void refreshStats(),
+    refreshStats: () => void refreshStats(),
     openSettings() {
       recordNavigation('settings', settingsStatuses())
       open('settings')

@@ -29,7 +29,8 @@ export function useAppSession(input: {
       state.profileDialogOpen ||
       state.updateDialog.dialog !== null,
     onboardingFlowKey: state.onboardingFlowKey,
-    statsArticles: state.statsArticles,
+    statsActivity: state.statsActivity,
+    statsReadFailed: state.statsReadFailed,
     statsNavigationStartedAt: state.statsNavigationStartedAt,
     modelSettingsDialogOpen: state.modelSettingsDialogOpen,
     profileDialogOpen: state.profileDialogOpen,

@@ -5,7 +5,7 @@ import type {
 } from '#renderer/app/state/library/query-session.ts'
 import type { UpdateDialogEvent, UpdateDialogState } from '#renderer/app/state/updates/update-dialog.ts'
 import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
-import type { ArticleSummary } from '#shared/sources/article-types.ts'
+import type { ReadingActivity } from '#shared/reading-activity.ts'
 import type { DialogSourceRect } from './dialog-origin.ts'
 import type { AppNavigationState, EvidenceSourceTarget, LibraryImportKind } from './navigation.ts'
 
@@ -57,7 +57,7 @@ export interface ScreenSessionActions {
   openReadingMemory: () => void
   openAgents: () => void
   openStats: () => Promise<void>
-  refreshStatsArticles: () => void
+  refreshStats: () => void
   openSettings: () => void
   openSettingsSection: (section: SettingsSection, anchor?: SettingsAnchor) => void
   changeSettingsSection: (section: SettingsSection) => void
@@ -85,7 +85,8 @@ export interface AppSessionState {
   requestedSettingsSection: SettingsSection
   onboardingForced: boolean
   onboardingFlowKey: number
-  statsArticles: readonly ArticleSummary[] | null
+  statsActivity: ReadingActivity | null
+  statsReadFailed: boolean
   statsNavigationStartedAt: number | null
   modelSettingsDialogOpen: boolean
   profileDialogOpen: boolean

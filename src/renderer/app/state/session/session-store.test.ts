@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { summarizeReadingActivity } from '#core/reader/reading-stats.ts'
 import type { WeReadState } from '#shared/sources/weread.ts'
 import { desktopStoreWith, snapshot, sessionPorts } from '#tests/fixtures/window-state.ts'
 import { sourceAwareDialogStyle } from './dialog-origin.ts'
@@ -83,4 +84,19 @@ it.each([
   expect(Object.values(sourceAwareDialogStyle(source, { innerWidth: 1000, innerHeight: 800 }))).toEqual(
     values,
   )
+})
+
+it('keeps its statistics when a refresh fails, and takes none that arrive after a lock', async () => {
+  const activity = summarizeReadingActivity([])
+  const readStatsActivity = vi.fn(async () => activity)
+  const { getState, actions } = startSession({ readStatsActivity })
+  await actions.openStats()
+  readStatsActivity.mockRejectedValueOnce(new Error('busy'))
+  await actions.openStats()
+  expect(getState()).toMatchObject({ statsActivity: activity, statsReadFailed: true })
+
+  const opening = actions.openStats()
+  actions.resetForLock()
+  await opening
+  expect(getState()).toMatchObject({ statsActivity: null, statsReadFailed: false })
 })

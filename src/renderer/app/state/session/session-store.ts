@@ -18,7 +18,8 @@ export interface AppSessionOptions extends LibrarySessionPorts, ScreenSessionPor
 
 const clearedByLock = {
   pendingRevealPassage: null,
-  statsArticles: null,
+  statsActivity: null,
+  statsReadFailed: false,
   statsNavigationStartedAt: null,
   modelSettingsDialogOpen: false,
   profileDialogOpen: false,

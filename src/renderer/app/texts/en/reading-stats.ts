@@ -3,6 +3,7 @@ import type { Texts } from '#renderer/app/texts/zh-CN.ts'
 export const readingStats = {
   title: 'Stats',
   refresh: 'Refresh',
+  readFailed: 'Failed to read your reading stats.',
   viewTabs: 'Stats view',
   sourceTabs: 'Stats source',
   views: {

@@ -3,6 +3,7 @@ import type { Texts } from '#renderer/app/texts/zh-CN.ts'
 export const readingStats = {
   title: '統計',
   refresh: '更新',
+  readFailed: '読書統計を読み込めませんでした。',
   viewTabs: '統計の表示',
   sourceTabs: '統計の取得元',
   views: {

@@ -1,0 +1,59 @@
+import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react'
+import { useId } from 'react'
+import { DayPicker, type ChevronProps } from 'react-day-picker'
+import { enUS, ja, zhCN } from 'react-day-picker/locale'
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/app/kit/popover.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { formatDay } from '#renderer/common/diagnostics/format.ts'
+import { defaultRange, type DayRange } from './trace-filters.ts'
+import './calendar.css'
+
+const calendarLocales = { 'zh-CN': zhCN, en: enUS, ja }
+
+export function DateRangePicker({
+  value,
+  onChange,
+}: {
+  value: DayRange
+  onChange: (range: DayRange) => void
+}) {
+  const { t, language } = useTexts()
+  const id = useId()
+  const days = [value.from, value.to].filter((day) => day !== undefined)
+  const lastDay = days.at(-1) ?? defaultRange().to
+  return (
+    <div className="trace-filter">
+      <span id={`${id}-label`}>{t('diagnostics.timeRange')}</span>
+      <Popover>
+        <PopoverTrigger
+          id={id}
+          aria-labelledby={`${id}-label ${id}`}
+          className="ui-input ui-select-trigger settings-select"
+        >
+          <CalendarDays size={15} />
+          <span>{value.from ? days.map(formatDay).join(' - ') : t('diagnostics.chooseTimeRange')}</span>
+        </PopoverTrigger>
+        <PopoverContent
+          align="start"
+          className="trace-calendar"
+          aria-label={t('diagnostics.chooseTimeRange')}
+        >
+          <DayPicker
+            mode="range"
+            numberOfMonths={2}
+            showOutsideDays
+            locale={calendarLocales[language]}
+            defaultMonth={new Date(lastDay.getFullYear(), lastDay.getMonth() - 1)}
+            selected={value}
+            onSelect={(range) => onChange(range ?? defaultRange())}
+            components={{ Chevron }}
+          />
+        </PopoverContent>
+      </Popover>
+    </div>
+  )
+}
+
+function Chevron({ orientation }: ChevronProps) {
+  return orientation === 'left' ? <ChevronLeft size={16} /> : <ChevronRight size={16} />
+}

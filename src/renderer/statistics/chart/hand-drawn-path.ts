@@ -1,0 +1,37 @@
+interface Point {
+  x: number
+  y: number
+}
+
+type ChartPoint = { x: number | null; y: number | null }
+
+const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+const svgPoint = ({ x, y }: Point) => `${x.toFixed(2)} ${y.toFixed(2)}`
+
+export function toInkPoints(points: readonly ChartPoint[]): Point[] {
+  return points.flatMap(({ x, y }) => (typeof x === 'number' && typeof y === 'number' ? [{ x, y }] : []))
+}
+
+/** A line through the points that wobbles between them, always alike for the same seed and pass. */
+export function buildHandDrawnPath(points: readonly Point[], seed: number, pass: number): string {
+  return points
+    .map((end, index) => {
+      const start = points[index - 1]
+      if (!start) return `M ${svgPoint(end)}`
+      const [dx, dy] = [end.x - start.x, end.y - start.y]
+      const bend = (share: number, salt: number) => ({
+        x: start.x + share * dx + jitter(salt, clamp(Math.abs(dx) * 0.03, 1.4, 3.6)),
+        y: start.y + share * dy + jitter(salt + 1, clamp(Math.abs(dy) * 0.04, 2.1, 4.2)),
+      })
+      const base = seed * 101 + pass * 37 + index * 17
+      return [bend(0.34, base + 1), bend(0.68, base + 3), end]
+        .map((point) => `L ${svgPoint(point)}`)
+        .join(' ')
+    })
+    .join(' ')
+}
+
+function jitter(salt: number, amplitude: number): number {
+  const noise = Math.sin(salt * 12.9898) * 43758.5453
+  return (noise - Math.floor(noise) - 0.5) * 2 * amplitude
+}

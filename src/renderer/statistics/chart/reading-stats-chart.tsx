@@ -1,0 +1,153 @@
+import { memo, useMemo, useState } from 'react'
+import {
+  CartesianGrid,
+  Line,
+  LineChart,
+  ReferenceArea,
+  Tooltip,
+  XAxis,
+  YAxis,
+  type LineDrawShapeProps,
+} from 'recharts'
+import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { ReadingStatsViewData } from '#renderer/statistics/local/view-data.ts'
+import { StatsCard } from '#renderer/statistics/stats-card.tsx'
+import {
+  buildChartData,
+  CHART_DAYS,
+  chartSeries,
+  type ChartSeries,
+  type StatsChartDay,
+} from './chart-data.ts'
+import { HandDrawnCurve } from './hand-drawn-curve.tsx'
+
+export interface ReadingStatsChartProps {
+  data: ReadingStatsViewData
+  onReady: () => void
+}
+
+const isUnstarted = (row: StatsChartDay) => row.recordStatus === 'unstarted'
+
+function descriptionKey(recordedDays: number) {
+  if (recordedDays >= CHART_DAYS) return 'descriptionMature'
+  return recordedDays < 7 ? 'descriptionEarly' : 'descriptionBuilding'
+}
+
+export function ReadingStatsChart({ data, onReady }: ReadingStatsChartProps) {
+  const { t } = useTexts()
+  const [mode, setMode] = useState<'recorded' | 'window'>('recorded')
+  const days = useMemo(() => buildChartData(data), [data])
+  const rows = useMemo(
+    () => (mode === 'window' ? days : days.filter((day) => !isUnstarted(day))),
+    [days, mode],
+  )
+  const isYoung = days.some(isUnstarted)
+  const count = data.recordedDays
+
+  return (
+    <StatsCard
+      ref={() => onReady()}
+      title={t(`readingStats.chart.${isYoung ? 'trendTitle' : 'windowTitle'}`)}
+      description={t(`readingStats.chart.${descriptionKey(count)}`, { count })}
+    >
+      <div className="stats-chart-toolbar">
+        <div className="stats-chart-legend" aria-hidden>
+          {chartSeries.map((series) => (
+            <SeriesName key={series.key} series={series} />
+          ))}
+        </div>
+        {isYoung && (
+          <SegmentedControl
+            aria-label={t('readingStats.chart.range')}
+            value={mode}
+            options={[
+              { value: 'recorded', label: t('readingStats.chart.recordedDays', { count }) },
+              { value: 'window', label: t('readingStats.chart.window') },
+            ]}
+            onValueChange={setMode}
+          />
+        )}
+      </div>
+      <div className="stats-chart">
+        <TrendLines key={mode} rows={rows} />
+      </div>
+    </StatsCard>
+  )
+}
+
+const TrendLines = memo(function TrendLines({ rows }: { rows: StatsChartDay[] }) {
+  const { t } = useTexts()
+  const unstarted = rows.filter(isUnstarted)
+  return (
+    <LineChart
+      responsive
+      accessibilityLayer
+      data={rows}
+      margin={{ left: 0, right: 8, top: 8 }}
+      aria-label={t('readingStats.chart.trendTitle')}
+    >
+      {unstarted.length > 0 && (
+        <ReferenceArea
+          x1={unstarted[0]?.label}
+          x2={unstarted.at(-1)?.label}
+          stroke="none"
+          ifOverflow="visible"
+          label={{ value: t('readingStats.chart.unstarted'), position: 'insideTopLeft', offset: 12 }}
+        />
+      )}
+      <CartesianGrid vertical={false} strokeDasharray="2 8" />
+      <XAxis dataKey="label" axisLine={false} tickLine={false} tickMargin={10} minTickGap={16} />
+      <YAxis axisLine={false} tickLine={false} width="auto" allowDecimals={false} />
+      <Tooltip
+        filterNull={false}
+        isAnimationActive={false}
+        content={({ active, label }) =>
+          active && <StatsChartTooltip day={rows.find((row) => row.label === label)} />
+        }
+      />
+      {chartSeries.map(({ key, color, seed }) => (
+        <Line
+          key={key}
+          dataKey={key}
+          type="linear"
+          className="stats-handdrawn-stroke"
+          dot={false}
+          activeDot={{ r: 5, stroke: 'none' }}
+          stroke={color}
+          animationDuration={900}
+          shape={(props: LineDrawShapeProps) => <HandDrawnCurve {...props} seed={seed} />}
+        />
+      ))}
+    </LineChart>
+  )
+})
+
+function StatsChartTooltip({ day }: { day: StatsChartDay | undefined }) {
+  const { t } = useTexts()
+  if (!day) return null
+  return (
+    <div className="stats-chart-tooltip" role="status">
+      <b>{day.label}</b>
+      {isUnstarted(day) ? (
+        <p>{t('readingStats.chart.unstarted')}</p>
+      ) : (
+        chartSeries.map((series) => (
+          <p key={series.key}>
+            <SeriesName series={series} />
+            <b>{day[series.key]}</b>
+          </p>
+        ))
+      )}
+    </div>
+  )
+}
+
+function SeriesName({ series: { key, color } }: { series: ChartSeries }) {
+  const { t } = useTexts()
+  return (
+    <span className="stats-series" style={{ '--series-color': color }}>
+      {t(`readingStats.metrics.${key}`)}
+    </span>
+  )
+}

@@ -1,0 +1,79 @@
+import {
+  CalendarHeart,
+  Highlighter,
+  Layers,
+  MessageCircle,
+  Sprout,
+  TrendingUp,
+  UsersRound,
+} from 'lucide-react'
+import { useDeferredValue } from 'react'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { StatsChartSkeleton, StatsChartSlot } from '#renderer/statistics/chart/chart-slot.tsx'
+import type { StatsLoadPhase } from '#renderer/statistics/load-phases.ts'
+import { PlaceholderBars, StatsCard } from '#renderer/statistics/stats-card.tsx'
+import { StatsActivityCard } from './activity-card.tsx'
+import { StatsFirstPaintOverview } from './overview.tsx'
+import type { ReadingStatsViewData } from './view-data.ts'
+import './local.css'
+
+interface LocalReadingStatsProps {
+  data: ReadingStatsViewData | null
+  onPhase: (phase: StatsLoadPhase) => void
+}
+
+const insightIcons = {
+  start: <Sprout />,
+  trend: <TrendingUp />,
+  peak: <CalendarHeart />,
+  depth: <Layers />,
+  discussion: <MessageCircle />,
+  highlight: <Highlighter />,
+  ai: <UsersRound />,
+}
+
+/** The overview comes with the first frame; chart, stamps and insights follow without holding it up. */
+export function LocalReadingStats({ data, onPhase }: LocalReadingStatsProps) {
+  const { t } = useTexts()
+  const deferred = useDeferredValue(data, null)
+  return (
+    <>
+      <StatsFirstPaintOverview data={data} />
+      {data && data === deferred ? (
+        <>
+          <section className="stats-columns" ref={() => onPhase('deferred_content_start')}>
+            <StatsChartSlot data={data} onReady={() => onPhase('chart_ready')} />
+            <StatsActivityCard stamps={data} />
+          </section>
+          <StatsCard
+            ref={() => onPhase('content_ready')}
+            title={t('readingStats.insights.title')}
+            description={t('readingStats.insights.description')}
+          >
+            <div className="stats-insights">
+              {data.insights.map(({ id, text }) => (
+                <p key={id}>
+                  {insightIcons[id]}
+                  {text}
+                </p>
+              ))}
+            </div>
+          </StatsCard>
+        </>
+      ) : (
+        <StatsDeferredSkeleton />
+      )}
+    </>
+  )
+}
+
+function StatsDeferredSkeleton() {
+  return (
+    <section className="stats-columns" aria-busy>
+      <StatsChartSkeleton />
+      <div className="stats-card">
+        <PlaceholderBars />
+      </div>
+    </section>
+  )
+}

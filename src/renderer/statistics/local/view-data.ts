@@ -1,0 +1,78 @@
+import {
+  BADGE_DAYS,
+  collectStamps,
+  dayInteractions,
+  type ActivityStamp,
+  type StampCollection,
+} from '#core/reader/reading-stamps.ts'
+import { currentAppI18nLanguage, t } from '#renderer/app/texts/i18n.ts'
+import type { ReadingActivity, ReadingActivityDay, ReadingPeriodCounts } from '#shared/reading-activity.ts'
+import type { UiLanguage } from '#shared/settings-types.ts'
+
+export interface ReadingInsight {
+  id: 'start' | 'trend' | 'peak' | 'depth' | 'discussion' | 'highlight' | 'ai'
+  text: string
+}
+
+export interface ReadingStatsViewData extends ReadingActivity, StampCollection {
+  insights: ReadingInsight[]
+}
+
+const statsViewDataCache = new WeakMap<
+  ReadingActivity,
+  { language: UiLanguage; data: ReadingStatsViewData }
+>()
+
+/** The same record for as long as activity and language stay the same. */
+export function getReadingStatsViewData(activity: ReadingActivity): ReadingStatsViewData {
+  const language = currentAppI18nLanguage()
+  const cached = statsViewDataCache.get(activity)
+  if (cached?.language === language) return cached.data
+  const stamps = collectStamps(activity)
+  const data = {
+    ...activity,
+    ...stamps,
+    insights: buildReadingInsights(stamps.peakDay, activity.stats.total),
+  }
+  statsViewDataCache.set(activity, { language, data })
+  return data
+}
+
+function buildReadingInsights(
+  peak: ReadingActivityDay | undefined,
+  totals: ReadingPeriodCounts,
+): ReadingInsight[] {
+  if (!peak) {
+    return [
+      { id: 'start', text: t('readingStats.insights.start') },
+      { id: 'trend', text: t('readingStats.insights.trend') },
+    ]
+  }
+  const insightIds = { distillations: 'depth', thoughts: 'discussion', annotations: 'highlight' } as const
+  const deepest = (['distillations', 'thoughts'] as const).find((kind) => totals[kind] > 0) ?? 'annotations'
+  const count = totals.aiComments
+  return [
+    {
+      id: 'peak',
+      text: t('readingStats.insights.peak', { label: peak.label, count: dayInteractions(peak) }),
+    },
+    { id: insightIds[deepest], text: t(`readingStats.insights.${deepest}`, { count: totals[deepest] }) },
+    { id: 'ai', text: t(`readingStats.insights.${count > 0 ? 'aiComments' : 'aiEmpty'}`, { count }) },
+  ]
+}
+
+/** `label` is read aloud, `title` shown on hover. */
+export function activityStampText(stamp: ActivityStamp, form: 'label' | 'title'): string {
+  const { date, status, distillations, thoughts, annotations } = stamp
+  if (status === 'unstarted' || status === 'today')
+    return t(`readingStats.activity.${form}.${status}`, { date })
+  const special = stamp.special ? t(`readingStats.activity.${form}.special`, { count: stamp.streak }) : ''
+  return t(`readingStats.activity.${form}.recorded`, { date, distillations, thoughts, annotations, special })
+}
+
+export function activityMapDescription({ litStampCount: count, currentStreak }: StampCollection): string {
+  if (count === 0) return t('readingStats.activity.map.empty')
+  return currentStreak > 0 && currentStreak < BADGE_DAYS
+    ? t('readingStats.activity.map.remaining', { count, remaining: BADGE_DAYS - currentStreak })
+    : t('readingStats.activity.map.collected', { count })
+}
