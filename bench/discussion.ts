@@ -12,7 +12,7 @@ const MESSAGES = 200
 const PARAGRAPH =
   'Knowing the words by heart is **not** the same as having finished with them, as `June` said. '
 
-await using app = await startApplication({ entry: appPath('tests/app/support/own-keychain-main.ts') })
+await using app = await startApplication({ entry: appPath('bench/support/watched-main-without-keychain.ts') })
 await using server = await startModelServer()
 await connectModelServer(app, server)
 const comments = Array.from({ length: MESSAGES }, (_, index) =>

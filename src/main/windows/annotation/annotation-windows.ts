@@ -145,11 +145,16 @@ function handOver(entry: AnnotationWindowEntry, draft: string): void {
 /** A hidden discussion window shows as a capsule in the main window. */
 function linkToCapsule(page: ShellWindow, ids: AnnotationIds): DiscussionMotion {
   const identity = { ...ids, windowId: page.id }
-  const report = (minimized: boolean) =>
+  let hasCapsule = false
+  function report(minimized: boolean) {
+    // Said twice, it would move the capsule to the list's end while the window flies towards it.
+    if (minimized && hasCapsule) return
+    hasCapsule = minimized
     sendTo(getMainWindow(), 'annotation-discussion:window-state', {
       type: 'upsert',
       window: { ...identity, minimized },
     })
+  }
   // These never start a transition: a single restore can be reported as show, hide, show.
   for (const event of ['ready', 'show', 'hide'] as const) page.on(event, () => report(!page.visible))
   page.on('closed', () =>

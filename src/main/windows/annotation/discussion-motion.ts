@@ -46,6 +46,12 @@ export function createDiscussionMotion(page: MovingWindow, options: DiscussionMo
   const windowId = page.id
   let running: Transition | undefined
 
+  // A hidden page can take a second to give its picture, which a press on its capsule should not wait for.
+  let picture: Promise<Buffer | null> | undefined
+  const capture = () => page.capture().catch(() => null)
+
+  page.on('hide', () => void (picture ??= capture()))
+  page.on('show', () => (picture = undefined))
   page.on('closed', () => running?.skipping.abort())
 
   /** Starts a transition or turns the running one round; completes when the window has settled. */
@@ -74,6 +80,7 @@ export function createDiscussionMotion(page: MovingWindow, options: DiscussionMo
     if (transition.host) await animate(transition, transition.host)
     transition.phase = 'settling'
     await settle(transition.direction)
+    if (page.visible) picture = undefined
     running = undefined
     send(transition, transition.host, { type: 'cancel' })
     transition.ended.resolve()
@@ -83,8 +90,9 @@ export function createDiscussionMotion(page: MovingWindow, options: DiscussionMo
     const { signal } = transition.skipping
     const onTimeout = () =>
       logInfo('discussion.transition.capture_timeout', { ...logged(transition), visible: page.visible })
+    if (page.visible || !picture) picture = capture()
     const [image, measured, places] = await Promise.all([
-      bounded(page.capture(), signal, onTimeout),
+      bounded(picture, signal, onTimeout),
       exchange(transition, page, { type: 'measure' }, 'measured'),
       bounded(Promise.all([page.contentBounds(), host.contentBounds()]), signal),
     ])

@@ -1,3 +1,5 @@
+import { textLanguage } from '#renderer/common/item-display.ts'
+
 const COPY_GAP = 32
 const PIXELS_PER_SECOND = 24
 const SHORTEST_TURN_SECONDS = 8
@@ -28,7 +30,7 @@ function bindQuoteScroll(title: HTMLElement) {
 /** A quote too long for its line runs round; its second copy closes the ring. */
 export function CapsuleQuote({ quote }: { quote: string }) {
   return (
-    <span ref={bindQuoteScroll} className="annotation-discussion-capsule-title">
+    <span ref={bindQuoteScroll} className="annotation-discussion-capsule-title" lang={textLanguage(quote)}>
       <span className="annotation-discussion-capsule-quote-track" style={{ gap: COPY_GAP }}>
         <span>{quote}</span>
         <span aria-hidden>{quote}</span>

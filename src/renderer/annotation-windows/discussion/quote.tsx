@@ -3,6 +3,7 @@ import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
 import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import { useDiscussion } from './discussion-context.ts'
 import type { ReadyDiscussion } from './window-store.ts'
 
@@ -54,7 +55,9 @@ export function DiscussionQuote({
           ))}
         </div>
       </header>
-      <p dir="auto">{annotation.anchor.exact}</p>
+      <p dir="auto" lang={textLanguage(annotation.anchor.exact)}>
+        {annotation.anchor.exact}
+      </p>
     </section>
   )
 }

@@ -13,6 +13,7 @@ import { elementWindowSourceRect } from '#renderer/app/kit/source-rect.ts'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
 import { logFailure } from './failures.ts'
 import type { DiscussionThread } from './threads.ts'
@@ -136,7 +137,7 @@ function ThoughtListItem({ discussion, thread, isSelected, onSelect }: ThoughtLi
       >
         <AvatarBadge avatar={persona.avatar} fallback={persona.fallback} />
         <strong>{persona.nickname}</strong>
-        <span className="annotation-discussion-idea-text" dir="auto">
+        <span className="annotation-discussion-idea-text" dir="auto" lang={textLanguage(root.content)}>
           {root.content}
         </span>
         <small>

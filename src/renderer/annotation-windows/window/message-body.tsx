@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useStreamingWordReveal } from '#renderer/app/kit/word-reveal.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { MentionAgent } from '#renderer/common/assistant/mentions.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { renderDiscussionMessageMarkdown } from './message-html.ts'
 import './message-body.css'
@@ -30,6 +31,7 @@ export function MessageMarkdown({
       ref={reveal}
       className="annotation-discussion-markdown"
       dir="auto"
+      lang={textLanguage(content)}
       dangerouslySetInnerHTML={html}
     />
   )
