@@ -65,10 +65,8 @@ export function readerViewProps(app: SourceReaderApp, input: SourceReaderViewInp
   }
 }
 
-function relationsOverlay({ relations: { state, ...relations }, surface }: SourceReaderApp) {
-  return (
-    state && createElement(ReadingRelationsPanel, { ...relations, state, returnFocus: surface.canvasRef })
-  )
+function relationsOverlay({ relations: { state, ...relations } }: SourceReaderApp) {
+  return state && createElement(ReadingRelationsPanel, { ...relations, state })
 }
 
 function notesExport({ session }: SourceReaderApp, { userProfile }: SourceReaderViewInput): NotesExport {

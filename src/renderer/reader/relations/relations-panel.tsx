@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useRef, useState, type Ref, type RefObject, type SyntheticEvent } from 'react'
+import { useRef, useState, type Ref, type SyntheticEvent } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import {
   Dialog,
@@ -40,7 +40,6 @@ interface Session {
 }
 
 interface RelationsPanelProps extends Session {
-  returnFocus: RefObject<HTMLElement | null>
   onOpenEvidenceSource: OpenEvidenceSource
 }
 
@@ -62,12 +61,8 @@ function failureKey(state: Session['state']) {
   return judgment?.state === 'local' ? localFailureKeys[judgment.reason] : null
 }
 
-export function ReadingRelationsPanel({
-  state,
-  controller,
-  returnFocus,
-  onOpenEvidenceSource,
-}: RelationsPanelProps) {
+/** When it closes, the reader's view gives the focus back to the text. */
+export function ReadingRelationsPanel({ state, controller, onOpenEvidenceSource }: RelationsPanelProps) {
   const { t } = useTexts()
   const { phase, request, result, remote } = state
   const judgment = shownJudgment(state)
@@ -89,11 +84,7 @@ export function ReadingRelationsPanel({
     <Dialog open onOpenChange={controller.close}>
       <DialogPortal>
         <DialogOverlay />
-        <DialogContent
-          className="reading-relations memory-scope"
-          initialFocus={title}
-          finalFocus={returnFocus}
-        >
+        <DialogContent className="reading-relations memory-scope" initialFocus={title} finalFocus={false}>
           <header>
             <div>
               <DialogTitle ref={title} tabIndex={-1}>

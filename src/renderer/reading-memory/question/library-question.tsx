@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
 import { isRoundBusy } from '#renderer/common/reading-memory/evidence-round.ts'
 import { useRoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
+import { useStepChange } from '#renderer/common/reading-memory/use-step-change.ts'
 import { PageHeader } from '#renderer/reading-memory/page.tsx'
 import type { Collection } from '#shared/library.ts'
 import { ScopeContext } from './context-summary.tsx'
@@ -32,6 +34,12 @@ export function ReadingLibraryQuestion({
   const { state, history, contextState } = view
   const askButton = useRef<HTMLButtonElement>(null)
   const focus = useRoundFocus(state, () => askButton.current?.focus({ preventScroll: true }))
+  const questions = useRef<HTMLElement>(null)
+  // A result pushes the scope out of view. The consent shows itself by taking the focus.
+  useStepChange(state?.result, (result) => {
+    if (result && state?.remote !== 'privacy')
+      questions.current?.scrollIntoView({ behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
+  })
 
   return (
     <div className="library-question memory-stack">
@@ -50,7 +58,11 @@ export function ReadingLibraryQuestion({
         <ScopeContext scope={scope} view={view} onReload={controller.reloadContext} />
       </div>
       {history.length > 0 && (
-        <nav className="library-question-history" aria-label={t('readingMemory.library.historyLabel')}>
+        <nav
+          ref={questions}
+          className="library-question-history"
+          aria-label={t('readingMemory.library.historyLabel')}
+        >
           <span className="memory-label">{t('readingMemory.library.historyLabel')}</span>
           {history.map(({ request }) => (
             <Button

@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
@@ -6,7 +5,6 @@ import { PrivacyConsent, providerValues, recipientText } from '#renderer/common/
 import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import type { RoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
-import { useStepChange } from '#renderer/common/reading-memory/use-step-change.ts'
 import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
 import { citedSections } from './cited-claims.ts'
 import { ReadingLibraryAnswer } from './library-answer.tsx'
@@ -53,13 +51,6 @@ export function QuestionOutcome({
   const provider =
     remote !== 'history' && !result?.providerChanged && evidence.length > 0 ? result?.provider : null
 
-  const view = useRef<HTMLDivElement>(null)
-  useStepChange(result, () =>
-    view.current?.firstElementChild?.scrollIntoView({
-      block: remote === 'privacy' || remote === 'judging' ? 'nearest' : 'center',
-    }),
-  )
-
   const retry = provider && failure === localFailureKeys.failed && (
     <Button variant="secondary" size="sm" onClick={() => onAnswer(false)}>
       {t('readingMemory.library.retryAnswer')}
@@ -67,7 +58,7 @@ export function QuestionOutcome({
   )
 
   return (
-    <div ref={view} className="library-question-outcome memory-stack">
+    <div className="library-question-outcome memory-stack">
       <section aria-label={t('readingMemory.library.submittedQuestion')}>
         <h3 className="memory-label">{t('readingMemory.library.submittedQuestion')}</h3>
         <p className="memory-title" lang={textLanguage(request.question)}>
