@@ -8,6 +8,7 @@ import { makeAnnotation, makeComment, minute } from '#tests/fixtures/library-rec
 import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
 import { highlightOn, longText, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
+import { discussionOpenedBy } from './support/discussion.ts'
 import { addBook, openBook, selectInBook } from './support/ebook.ts'
 import { connectModelServer } from './support/models.ts'
 import { importPdf, openPdfItem, pdfPage, pointsOn } from './support/pdf-reader.ts'
@@ -75,8 +76,14 @@ it('pages, searches and exports distillations, and tells when their passage is g
   await button('Next').click()
   await expect.poll(listed).toEqual(['Lesson 0.'])
 
-  await app.desktop.article.deleteAnnotation({ articleId: 'Lessons', annotationId: 'd0' })
-  await button('Previous').click()
+  // Withdrawn in another window: the last page is gone.
+  const ids = { articleId: 'Lessons', annotationId: 'd0' }
+  await app.desktop.article.deleteAnnotation(ids)
+  await app.desktop.annotations.sedimentation.commit({
+    ...ids,
+    distillation: undefined,
+    transition: 'unpublish',
+  })
   await expect.poll(listed).toHaveLength(12)
   await app.page.getByRole('searchbox').fill(' lesson 7 ')
   await expect.poll(listed).toEqual(['Lesson 7.'])
@@ -105,8 +112,7 @@ it('without a provider finds evidence in the chosen sources, and leads to its pa
   await expect.poll(() => notes(region('Evidence from this scope'))).toEqual(['Haste harms'])
   await button('Configure provider').waitFor()
   await button('Back to source').click()
-  const passage = app.page.getByText('The keeper took his time.')
-  await expect.poll(() => passage.evaluate((p) => p.getBoundingClientRect().bottom < innerHeight)).toBe(true)
+  await shows('The keeper took his time.')
 })
 
 it('sends nothing before the consent, shows only cited claims, and hands one on as a thought', async () => {
@@ -139,9 +145,7 @@ it('sends nothing before the consent, shows only cited claims, and hands one on 
 
   await button('Save as thought').click()
   await app.page.getByRole('radio', { name: 'Letters' }).check()
-  const opening = app.page.context().waitForEvent('page')
-  await button('Open draft').click()
-  const discussion = await opening
+  const discussion = await discussionOpenedBy(app, () => button('Open draft').click())
   await expect.poll(() => discussion.getByRole('textbox').first().inputValue()).toBe('You distrust haste.')
   await discussion.close()
 })
