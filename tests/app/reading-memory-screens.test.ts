@@ -112,7 +112,8 @@ it('without a provider finds evidence in the chosen sources, and leads to its pa
   await expect.poll(() => notes(region('Evidence from this scope'))).toEqual(['Haste harms'])
   await button('Configure provider').waitFor()
   await button('Back to source').click()
-  await shows('The keeper took his time.')
+  const passage = app.page.getByText('The keeper took his time.')
+  await expect.poll(() => passage.evaluate((p) => p.getBoundingClientRect().bottom < innerHeight)).toBe(true)
 })
 
 it('sends nothing before the consent, shows only cited claims, and hands one on as a thought', async () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ReadingMemoryStatusSnapshot } from '#shared/reading-memory-model.ts'
 import type { Judged, ReadingRelationsResult } from '#shared/reading-memory-requests.ts'
 import { makeFound, makeJudged } from '#tests/fixtures/evidence-results.ts'
@@ -6,8 +6,11 @@ import { readingMemoryActiveProgress } from './active-progress.ts'
 import { createEvidenceRound, type RoundState } from './evidence-round.ts'
 
 const bridge = { confirmPrivacy: vi.fn<() => Promise<void>>(), recordUsage: vi.fn<(key: string) => void>() }
-vi.stubGlobal('window', { varelithDesktop: { readingMemory: bridge } })
-beforeEach(() => void vi.resetAllMocks())
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.stubGlobal('window', { varelithDesktop: { readingMemory: bridge } })
+})
+afterEach(() => void vi.unstubAllGlobals())
 
 function startRound(found: ReadingRelationsResult) {
   const ports = {

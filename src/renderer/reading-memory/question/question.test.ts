@@ -1,9 +1,11 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { ReadingLibrarySearchRequest } from '#shared/reading-memory-requests.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import { makeEvidence, makeFound } from '#tests/fixtures/evidence-results.ts'
 import { citedSections, formatReadingLibraryAnswerMarkdown } from './cited-claims.ts'
 import { createReadingLibraryQuestionController } from './question-controller.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
 
 it('copies only the claims whose citations all stand, each citation on one line', () => {
   const { source } = makeEvidence('')

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { readingMemoryErrors, type ReadingReviewQueueItem } from '#shared/reading-memory-requests.ts'
 import { makeEvidence, makeJudged } from '#tests/fixtures/evidence-results.ts'
 import { createReadingReviewController } from './review-controller.ts'
@@ -27,6 +27,8 @@ async function startReview() {
   await review.start(item)
   return { api, review, stage: () => review.getState().stage }
 }
+
+afterEach(() => void vi.unstubAllGlobals())
 
 it('retries a reveal with the frozen answer, and a save with the same event', async () => {
   const { api, review } = await startReview()
