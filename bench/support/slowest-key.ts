@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
 import { settled } from '#tests/app/support/reader.ts'
 
+const SENTENCE = 'What we remember of a book is mostly what we argued with. '
+
 /** Types where the focus is, and gives the longest time from a key to its paint. */
-export async function slowestKey(page: Page): Promise<number> {
+export async function slowestKey(page: Page, text = SENTENCE.repeat(3)): Promise<number> {
   await using slowKeys = await page.evaluateHandle(() => {
     // The browser reports no event under 16 ms.
     const durations = [16]
@@ -12,9 +14,7 @@ export async function slowestKey(page: Page): Promise<number> {
     ).observe(options)
     return durations
   })
-  await page.keyboard.type('What we remember of a book is mostly what we argued with. '.repeat(3), {
-    delay: 60,
-  })
+  await page.keyboard.type(text, { delay: 60 })
   await settled(page)
   return Math.max(...(await slowKeys.jsonValue()))
 }

@@ -166,6 +166,18 @@ it('turns the card for a publication, stamps it for an update and turns it back'
   expect(await messages()).toHaveLength(2)
 })
 
+it('lets an edit on the card finish before a publication replaces it', async () => {
+  await app.page.getByRole('button', { name: 'Open highlight actions' }).click()
+  await app.page.getByText('Edit thought').click()
+  const thought = app.page.getByRole('textbox', { name: 'Thought content' })
+  await thought.fill('Half a thought')
+  await open()
+  await commitBy(texts.publish)
+  expect(await thought.inputValue()).toBe('Half a thought')
+  await thought.press('Control+Enter')
+  await app.page.locator('.reader-note', { hasText: 'Argue to remember.' }).waitFor()
+})
+
 it('hangs up on the reviewer when the window closes', async () => {
   await open()
   server.reset()

@@ -108,11 +108,15 @@ function DraftChangePreviewChange({ change, kept }: { change: DistillationPropos
         ) : (
           <span className={ACTIONS}>
             {choices.map(({ decision, label, Icon, variant }) => (
-              <ReaderTooltip key={decision} content={t(label)}>
-                <Button aria-label={t(label)} variant={variant} onClick={() => decide(proposalId, decision)}>
-                  <Icon size={13} strokeWidth={2.4} />
-                </Button>
-              </ReaderTooltip>
+              <Button
+                key={decision}
+                title={t(label)}
+                aria-label={t(label)}
+                variant={variant}
+                onClick={() => decide(proposalId, decision)}
+              >
+                <Icon size={13} strokeWidth={2.4} />
+              </Button>
             ))}
           </span>
         )}

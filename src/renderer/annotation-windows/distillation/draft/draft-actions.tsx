@@ -38,7 +38,7 @@ export function DraftActions() {
   const editLabel = t(editing ? 'sedimentation.finishEditing' : 'sedimentation.editDraft')
   const publishLabel = t(published ? 'sedimentation.updatePublish' : 'sedimentation.publish')
   return (
-    <div className="annotation-sedimentation-document-actions">
+    <>
       <MarkdownExportMenu
         buildMarkdown={() => draftMarkdown(store.getState())}
         buttonClassName="ui-icon-button"
@@ -50,31 +50,33 @@ export function DraftActions() {
           {editing ? <Check size={15} /> : <Pencil size={15} />}
         </IconButton>
       </ReaderTooltip>
-      {published && (
+      <div className="annotation-sedimentation-document-actions">
+        {published && (
+          <SecondaryAction
+            description={t('sedimentation.unpublishTooltip')}
+            disabled={!mayUnpublish}
+            icon={Undo2}
+            label={t('sedimentation.unpublish')}
+            onClick={publication.unpublish}
+          />
+        )}
         <SecondaryAction
-          description={t('sedimentation.unpublishTooltip')}
-          disabled={!mayUnpublish}
-          icon={Undo2}
-          label={t('sedimentation.unpublish')}
-          onClick={publication.unpublish}
+          description={t('sedimentation.organizeTooltip')}
+          disabled={!mayOrganize}
+          icon={Sparkles}
+          label={t('sedimentation.organizeDiscussion')}
+          onClick={() => setConfirming(true)}
         />
-      )}
-      <SecondaryAction
-        description={t('sedimentation.organizeTooltip')}
-        disabled={!mayOrganize}
-        icon={Sparkles}
-        label={t('sedimentation.organizeDiscussion')}
-        onClick={() => setConfirming(true)}
-      />
-      <ReaderTooltip
-        content={<SubmitShortcutTooltipContent label={publishLabel} shortcut="mod-enter" />}
-        side="bottom"
-      >
-        <Button disabled={!mayPublish} onClick={publication.publish}>
-          <Check size={14} />
-          {publishLabel}
-        </Button>
-      </ReaderTooltip>
+        <ReaderTooltip
+          content={<SubmitShortcutTooltipContent label={publishLabel} shortcut="mod-enter" />}
+          side="bottom"
+        >
+          <Button disabled={!mayPublish} onClick={publication.publish}>
+            <Check size={14} />
+            {publishLabel}
+          </Button>
+        </ReaderTooltip>
+      </div>
       <OrganizeDiscussionConfirmDialog
         open={confirming}
         disabled={!mayOrganize}
@@ -84,7 +86,7 @@ export function DraftActions() {
           void organize.run()
         }}
       />
-    </div>
+    </>
   )
 }
 
