@@ -90,8 +90,11 @@ async function measureApplication(userData: string): Promise<void> {
   reportValue('The review queue with vectors', await time(() => review.queue(), 1), 'ms')
   await reportLongestTurn('reading that queue', application)
 
-  const start = performance.now()
-  await model.remove()
-  reportValue('Deleting model and index', performance.now() - start, 'ms')
-  await reportLongestTurn('deleting them', application)
+  const deletions = { 'deleting model and index': model.remove, 'forgetting the evidence': index.rebuild }
+  for (const [doing, run] of Object.entries(deletions)) {
+    const start = performance.now()
+    await run()
+    reportValue(`The time for ${doing}`, performance.now() - start, 'ms')
+    await reportLongestTurn(doing, application)
+  }
 }

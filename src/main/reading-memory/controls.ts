@@ -73,10 +73,8 @@ export function createReadingMemoryControls({
     await Promise.all([cancelDownload(), inTurn(step)])
   }
 
-  async function rebuild(): Promise<void> {
-    await semanticIndex.rebuild()
-    onProjectionRebuild()
-  }
+  /** A quit or an update does not wait for its end. What is gone by then is projected again all the same. */
+  const rebuild = () => semanticIndex.rebuild(isRunning).finally(onProjectionRebuild)
 
   async function removeModel(): Promise<void> {
     await semanticIndex.suspend()

@@ -21,7 +21,7 @@ const onOpenConnection =
 export const runReadingMemoryEvidenceProjectionBatch = onOpenConnection(
   batch.runReadingMemoryEvidenceProjectionBatch,
 )
-export const resetReadingEvidenceProjection = onOpenConnection(evidence.resetReadingEvidenceProjection)
+export const resetSomeReadingEvidence = onOpenConnection(evidence.resetSomeReadingEvidence)
 
 export const materializeReadingEvidenceCandidates = onOpenConnection(
   search.materializeReadingEvidenceCandidates,

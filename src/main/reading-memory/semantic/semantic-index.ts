@@ -1,7 +1,8 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { forgetPolledReads } from '#main/store/reading-memory/polled-read.ts'
 import { readReadingEvidenceProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
 import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vector-reads.ts'
-import { resetReadingEvidenceProjection } from '#main/store/store-reading-memory.ts'
+import { resetSomeReadingEvidence } from '#main/store/store-reading-memory.ts'
 import { readingMemoryModelVectorDimension } from '#shared/reading-memory-model.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import type {
@@ -26,8 +27,8 @@ export interface SemanticIndex {
   resumeIndexing(): void
   /** Forgets the vectors. */
   clear(): Promise<void>
-  /** Forgets the projected evidence too. */
-  rebuild(): Promise<void>
+  /** Forgets the projected evidence too, in portions for as long as that is wanted. */
+  rebuild(isWanted?: () => boolean): Promise<void>
   /** Stops indexing, searching and the model's process until `resume`. */
   suspend(): Promise<void>
   resume(): Promise<void>
@@ -70,8 +71,6 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
     indexer.clearFailure()
     indexer.schedule()
   }
-
-  const deleteOwnVectors = () => deleteVectors(modelLifecycle.getState().internalId)
 
   async function readStatus(scope: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus> {
     const { internalId: modelVersion } = modelLifecycle.getState()
@@ -124,12 +123,11 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
       indexingPaused = false
       indexer.schedule()
     },
-    clear: () => maintain(() => deleteOwnVectors().finally(forgetPolledReads)),
-    rebuild: () =>
+    clear: () =>
+      maintain(() => deleteVectors(modelLifecycle.getState().internalId).finally(forgetPolledReads)),
+    rebuild: (isWanted = () => true) =>
       maintain(async () => {
-        // They are most of the bytes, and can go without holding up the event loop.
-        await deleteOwnVectors()
-        await withDatabase(() => resetReadingEvidenceProjection())
+        while (isWanted() && (await withDatabase(() => resetSomeReadingEvidence()))) await nextTurn()
         forgetPolledReads()
         indexer.clearFailure()
       }),

@@ -21,6 +21,9 @@ export interface ThreadKey {
 /** The most rows that a search for maintenance work looks at in one turn of the event loop. */
 const rowsPerWalk = 20_000
 
+const receiptsPerDeletion = 50
+const jobsPerDeletion = 1000
+
 const isThread = `target_type = 'annotation_thread' and target_id = ?`
 
 export function replaceReadingEvidenceThreadInTransaction(
@@ -103,10 +106,28 @@ export function deleteOrphanedReadingEvidenceReceipts(
   return { count: orphans.length, next: last?.targetId }
 }
 
+/**
+ * One turn's share of a reset, which at once would take seconds; tells whether more is left. Jobs go after the
+ * receipts, so that wherever this is broken off, every thread is current, queued or due for the backfill.
+ */
+export function resetSomeReadingEvidence(executor: SqliteExecutor): boolean {
+  const fillsPortion = (table: string, count: number) =>
+    executor.run(`delete from ${table} where rowid in (select rowid from ${table} limit ${count})`)
+      .changes === count
+  try {
+    if (fillsPortion('reading_memory_evidence_receipts', receiptsPerDeletion)) return true
+    if (fillsPortion('reading_memory_projection_jobs', jobsPerDeletion)) return true
+  } catch {
+    // A damaged full-text table refuses deletions. It is made anew below.
+  }
+  resetReadingEvidenceProjection(executor)
+  return false
+}
+
 /** Forgets all that was derived from the threads. Afterwards each of them is backfilled. */
 export function resetReadingEvidenceProjection(executor: SqliteExecutor): void {
   executor.transaction(() => {
-    // Making the full-text table anew is many times faster than emptying it row by row.
+    // Made anew, the full-text table keeps nothing of the deleted rows.
     const [table, trigger] = executor.all<{ sql: string }>(
       `select sql from sqlite_schema
        where name in ('reading_memory_evidence_fts', 'reading_memory_evidence_deleted') order by type`,

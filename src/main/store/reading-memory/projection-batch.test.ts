@@ -5,7 +5,7 @@ import { runReadingMemoryEvidenceProjectionBatch as runBatch } from '#main/store
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { makeThought, projectEvidence, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
 import { makeAnnotation, makeArticle } from '#tests/fixtures/library-records.ts'
-import { resetReadingEvidenceProjection } from './evidence-store.ts'
+import { resetReadingEvidenceProjection, resetSomeReadingEvidence } from './evidence-store.ts'
 import { wholeMaintenance } from './projection-batch.ts'
 
 freshLibraryPerTest()
@@ -43,6 +43,21 @@ test('a job that is out of date is queued anew, and then does what its thread ne
   expect(runBatch({ maintenance: {} })).toMatchObject({ refreshedJobCount: 2, hasImmediateWork: true })
   expect(runBatch({ maintenance: {} })).toMatchObject({ completedJobCount: 2, nextJobAvailableAt: null })
   expect(indexed()).toEqual(['quote of changed', 'third quote of changed'])
+})
+
+test('a reset goes in portions, and one that is broken off loses no edit', () => {
+  const executor = getSqliteExecutor()
+  const notes = (text: string) => Array.from({ length: 120 }, (_, n) => makeThought(`n${n}`, text))
+  saveProjectedArticle('a', ...notes('Before'))
+  saveArticle(makeArticle('a', { annotations: notes('After') }))
+
+  expect(resetSomeReadingEvidence(executor)).toBe(true)
+  expect(projected()).toHaveLength(70)
+  projectEvidence()
+  expect(indexed().filter((text) => String(text).includes('After'))).toHaveLength(120)
+
+  while (resetSomeReadingEvidence(executor));
+  expect([...projected(), ...indexed()]).toEqual([])
 })
 
 test('an unreadable thread is set aside with back-off, and the others go on', () => {
