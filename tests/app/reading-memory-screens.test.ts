@@ -65,7 +65,7 @@ async function openTab(name: string) {
 }
 
 async function ask(question: string) {
-  await shows('saved judgments')
+  await shows(/\d saved judgment/)
   await app.page.getByRole('textbox', { name: 'Your question' }).fill(question)
   await app.page.keyboard.press('Enter')
 }
@@ -106,7 +106,7 @@ it('without a provider finds evidence in the chosen sources, and leads to its pa
   await button('Choose sources').click()
   await app.page.getByRole('checkbox', { name: 'Essay' }).check()
   await button('Use selected sources').click()
-  await shows('1 sources · 1 saved judgments')
+  await shows(/^1 source · 1 saved judgment$/)
   await ask('haste')
 
   await expect.poll(() => notes(region('Evidence from this scope'))).toEqual(['Haste harms'])

@@ -73,7 +73,8 @@ function LibraryContextSummary({ context }: { context: ReadingLibraryContext }) 
           <p>
             <b>{scopeName}</b>
             <span>
-              {t('readingMemory.library.counts', { sources: sourceCount, judgments: judgmentCount })}
+              {t('readingMemory.library.sourceCount', { count: sourceCount })} ·{' '}
+              {t('readingMemory.library.judgmentCount', { count: judgmentCount })}
             </span>
           </p>
           {provider && <p className="memory-hint">{recipientText(provider)}</p>}

@@ -70,11 +70,11 @@ function QueueSummary({ result, count }: { result: ReadingReviewQueueResult; cou
       </div>
       <div className="memory-hint">
         <p>
-          {t('readingMemory.review.candidateCoverage', {
-            eligible: coverage.eligibleAssetCount,
-            time: coverage.timeCandidateCount,
-            semantic: coverage.semanticCandidateCount,
-          })}
+          {[
+            t('readingMemory.review.eligibleCount', { count: coverage.eligibleAssetCount }),
+            t('readingMemory.review.timeCandidateCount', { count: coverage.timeCandidateCount }),
+            t('readingMemory.review.semanticCandidateCount', { count: coverage.semanticCandidateCount }),
+          ].join(' · ')}
         </p>
         {mode === 'semantic' && (
           <p>

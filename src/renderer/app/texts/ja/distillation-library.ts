@@ -9,6 +9,7 @@ export const distillationLibrary = {
   clearSearch: '検索をクリア',
   loading: '蒸留を読み込んでいます',
   resultCount: '{{count}} 件の蒸留が見つかりました',
+  resultCount_other: '{{count}} 件の蒸留が見つかりました',
   emptyTitle: '公開された蒸留はまだありません',
   emptyDescription: '注釈からの蒸留を完了して公開すると、ここで確認できます。',
   noResultsTitle: '「{{query}}」の結果はありません',

@@ -7,6 +7,7 @@ export const distillationLibrary = {
   clearSearch: '清除搜索',
   loading: '正在加载沉淀',
   resultCount: '找到 {{count}} 条沉淀',
+  resultCount_other: '找到 {{count}} 条沉淀',
   emptyTitle: '这里还没有已发布的沉淀',
   emptyDescription: '在阅读批注中完成沉淀并发布后，它会出现在这里。',
   noResultsTitle: '没有找到“{{query}}”',
