@@ -22,6 +22,8 @@ export interface ReplacementOptions {
   prepare?: (safetyCopy: string | undefined) => void | Promise<void>
   /** Folders below `root` that take the place of their namesakes in the data folder, together with the database. */
   folders?: { root: string; names: string[] }
+  /** Entries of the data folder that go with the old library. */
+  obsolete?: string[]
 }
 
 /**
@@ -30,7 +32,7 @@ export interface ReplacementOptions {
  */
 export async function replaceDatabaseFile(
   source: string,
-  { prepare, folders }: ReplacementOptions = {},
+  { prepare, ...others }: ReplacementOptions = {},
 ): Promise<string | undefined> {
   const live = getDatabasePath()
   if (isSameFile(source, live)) throw new Error('DATA_MANAGEMENT_RESTORE_SOURCE_IS_CURRENT_DATABASE')
@@ -43,7 +45,7 @@ export async function replaceDatabaseFile(
       const safetyCopy = existsSync(live) ? await writeSafetyCopy(live) : undefined
       await stageCandidate(source, candidate)
       await prepare?.(safetyCopy)
-      swap(live, candidate, folders, discarded)
+      swap(live, candidate, others, discarded)
       return safetyCopy
     })
   } finally {
@@ -105,7 +107,7 @@ async function stageCandidate(source: string, candidate: string): Promise<void> 
 function swap(
   live: string,
   candidate: string,
-  folders: ReplacementOptions['folders'],
+  { folders, obsolete = [] }: ReplacementOptions,
   discarded: string[],
 ): void {
   const wasOpen = opens()
@@ -115,6 +117,7 @@ function swap(
     setDatabaseState('replacing')
     closeDatabase()
     if (folders) moveFoldersIn(folders, dirname(live), replacement)
+    for (const name of obsolete) replacement.setAside(name)
     // The log first: while the database lies aside, any log at its place counts as the new one's.
     replacement.setAside(`${basename(live)}-wal`)
     replacement.setAside(basename(live))

@@ -232,6 +232,7 @@ describe('a restore ends with one whole library', { timeout: 180_000 }, () => {
   ])('when killed at any step of one that $outcome', async ({ sql, found }) => {
     const backup = await backupOf('new')
     editDatabase(backup, sql)
+    mkdirSync(inData('assistant-sessions'))
     // A kill leaves the files as they are at that moment.
     const killed: string[] = []
     {
@@ -247,6 +248,7 @@ describe('a restore ends with one whole library', { timeout: 180_000 }, () => {
       closeDatabase()
       process.env['VARELITH_USER_DATA_DIR'] = folder
       libraries.add(wholeLibrary())
+      expect(existsSync(inData('assistant-sessions'))).toBe(wholeLibrary() === 'old')
       await startData().start?.()
       expect(leftovers()).toEqual([])
     }

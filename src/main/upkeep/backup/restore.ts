@@ -1,6 +1,7 @@
 import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { logError, logInfo } from '#main/app/logger.ts'
+import { ASSISTANT_SESSIONS_FOLDER } from '#main/app/paths.ts'
 import type { Subsystems } from '#main/app/subsystem.ts'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
 import { getDataDirectoryPath, withDatabaseLease } from '#main/db/connection.ts'
@@ -34,13 +35,16 @@ export interface Restored {
   store: DesktopStore
 }
 
+/** Left behind by a kill, the old library's open runs would be finished into the new one. */
+const obsolete = [ASSISTANT_SESSIONS_FOLDER]
+
 let isRestoring = false
 
 export async function restoreDatabase(file: string, { subsystems, signal }: RestorePorts): Promise<Restored> {
   await validateDatabaseBackupFile(file)
   return runRestore(subsystems, async () => {
     await subsystems.run('beforeDatabaseRestore')
-    return (await replaceDatabaseFile(file, { prepare: () => signal.throwIfAborted() })) ?? ''
+    return (await replaceDatabaseFile(file, { prepare: () => signal.throwIfAborted(), obsolete })) ?? ''
   })
 }
 
@@ -59,6 +63,7 @@ export function restoreFullBackup(folder: string, { subsystems, signal }: Restor
         prepare: (safetyCopy) =>
           writeFullBackup(safetyBackup, (path) => copyLibraryAsItIs(path, safetyCopy), signal),
         folders: { root: staging, names: assetDirectories },
+        obsolete,
       })
       return safetyBackup
     } finally {
