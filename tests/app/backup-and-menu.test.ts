@@ -2,11 +2,14 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
+import { importDiscussedText, openDiscussion } from './support/discussion.ts'
 import { fillLibrary } from './support/library.ts'
+import { itemCard } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 
 const app = useApplication({ env: { LC_ALL: 'en_US.UTF-8' } })
 const outside = mkdtempSync(join(tmpdir(), 'varelith-test-'))
+const backup = join(outside, 'backup.sqlite')
 afterAll(() => rmSync(outside, { recursive: true }))
 
 const shows = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
@@ -64,11 +67,25 @@ it('cuts and pastes by mouse, from the menu and at a right click in a dialog', a
   await address.waitFor({ state: 'detached' })
 })
 
-it('restores from the screen that says the library cannot be opened', async () => {
-  const backup = join(outside, 'backup.sqlite')
+it('leaves no reader and no discussion of the old library open after a restore', async () => {
   app.answerNextDialog(backup)
   await chooseFromMenu('File', 'Back Up Database...')
   await expect.poll(() => readdirSync(outside)).toContain('backup.sqlite')
+  const [ids = { articleId: '', annotationId: '' }] = await importDiscussedText(app, 'Came later', [[]])
+  await app.page.reload()
+
+  const choice = Promise.withResolvers<string>()
+  app.answerNextDialog(choice.promise)
+  await chooseFromMenu('File', 'Restore Database...')
+  const discussion = await openDiscussion(app, ids)
+  await itemCard(app.page, 'Came later').click()
+  await app.page.locator('.reader-app').waitFor()
+  choice.resolve(backup)
+  await Promise.all([discussion.waitForEvent('close'), shows('Tide tables')])
+  await expect.poll(() => app.page.content()).not.toContain('Came later')
+})
+
+it('restores from the screen that says the library cannot be opened', async () => {
   await app.quit()
   writeFileSync(join(app.userData, 'varelith.sqlite'), 'This was a library once. '.repeat(400))
   await app.start()

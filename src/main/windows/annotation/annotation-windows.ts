@@ -86,6 +86,10 @@ export function createAnnotationWindows(roles: RendererRoleRegistry) {
   const closeWhere = (test: (entry: AnnotationWindowEntry) => boolean) =>
     inTurn(async () => where(test).filter(close).length)
 
+  async function closeAll(): Promise<void> {
+    await closeWhere(() => true)
+  }
+
   /** Clears the view for the card that is about to turn. */
   async function completeDistillation(
     event: DistillationCommittedEvent,
@@ -117,9 +121,8 @@ export function createAnnotationWindows(roles: RendererRoleRegistry) {
       closeWhere(({ kind, articleId }) => kind === 'discussion' && articleId === id),
     respondToTransition: (sender: ShellWindow, response: DiscussionTransitionResponse) =>
       where(({ page }) => page.id === response.windowId)[0]?.motion?.respond(sender, response),
-    async onLocked() {
-      await closeWhere(() => true)
-    },
+    onLocked: closeAll,
+    onDatabaseRestored: closeAll,
   }
 }
 

@@ -56,8 +56,11 @@ export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindo
   return together([
     bindLibraryQueryEvents(desktopStore, queryClient, sessionStore),
     bindUpdateDialogEvents(queryClient, sessionStore),
-    desktopStore.subscribe(({ store }, { store: previous }) => {
-      if (store && store !== previous) followStore(stores, store, previous)
+    desktopStore.subscribe(({ store, libraryGeneration }, previous) => {
+      if (store && store !== previous.store) followStore(stores, store, previous.store)
+      if (libraryGeneration === previous.libraryGeneration || isLocked()) return
+      actions.resetForRestore()
+      void queryClient.invalidateQueries()
     }),
     events.onMenuCommand?.(unlessLocked(actions.runMenuCommand)),
     events.onRevealPassage?.(unlessLocked(actions.revealPassage)),

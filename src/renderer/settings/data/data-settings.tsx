@@ -48,11 +48,11 @@ const pathIcons = { dataDir: HardDrive, logFile: FileText, databaseFile: Databas
 
 export function DataManagementSettings() {
   const { t } = useTexts()
-  const { retentionDays, applyStore, receiveStore } = useDesktopStore(
-    ({ store, applyStore, receiveStore }) => ({
+  const { retentionDays, applyStore, receiveRestoredStore } = useDesktopStore(
+    ({ store, applyStore, receiveRestoredStore }) => ({
       retentionDays: store?.settings.logRetentionDays ?? logRetentionOptions[0],
       applyStore,
-      receiveStore,
+      receiveRestoredStore,
     }),
   )
   const paths = useQuery({ queryKey: ['data', 'paths'], queryFn: () => getDesktopApi().data.getPaths() })
@@ -67,7 +67,7 @@ export function DataManagementSettings() {
     setConfirmAction(undefined)
     setStatus('')
     setBusyAction(action)
-    await runDataAction(action, receiveStore)
+    await runDataAction(action, receiveRestoredStore)
     setBusyAction(undefined)
   }
 

@@ -19,7 +19,7 @@ export function createMenuRequests(desktopStore: DesktopStoreApi): AppSessionOpt
     'restore-database': () =>
       void data
         .restoreDatabase()
-        .then((result) => result.canceled || desktopStore.getState().receiveStore(result.store))
+        .then((result) => result.canceled || desktopStore.getState().receiveRestoredStore(result.store))
         .catch(tellOfFailed('restore')),
   }
 }

@@ -22,11 +22,14 @@ export interface DesktopStoreState extends DesktopStoreAccess {
   settingsSyncSnapshot: Pick<DesktopStore, 'user' | 'settings'> | null
   /** Grows whenever the catalog's pages may have changed. */
   libraryCatalogRevision: number
+  /** Grows when a restore has put another library in this one's place. */
+  libraryGeneration: number
   articleStore: ArticleStore
   applySettingsPatch: (patch: Partial<DesktopStore>) => DesktopStore
   /** Never fails: a failure becomes `loadError`, and the answer is null. */
   refreshStore: () => Promise<DesktopStore | null>
   receiveStore: (store: DesktopStore) => void
+  receiveRestoredStore: (store: DesktopStore) => void
   receiveArticlePatch: (patch: ArticleStorePatch) => void
   receiveCollectionPatch: (patch: CollectionStorePatch) => void
   receiveLibraryPinPatch: (patch: LibraryPinPatch) => void
@@ -76,6 +79,7 @@ export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi 
       loadError: null,
       settingsSyncSnapshot: null,
       libraryCatalogRevision: 0,
+      libraryGeneration: 0,
       articleStore,
       getStore,
       applyStore,
@@ -87,6 +91,10 @@ export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi 
         return result.ok ? result.store : null
       },
       receiveStore,
+      receiveRestoredStore(store) {
+        receiveStore(store)
+        set({ libraryGeneration: get().libraryGeneration + 1 })
+      },
       receiveArticlePatch(patch) {
         if (articleStore.commit(articleStorePatchCommit(patch))) set({ loadError: null })
       },

@@ -64,5 +64,5 @@ export function createLibrarySessionActions(session: AppSessionStoreApi, ports: 
     actions.openLibraryImport(kind)
   }
 
-  return { actions, startImport }
+  return { actions, startImport, closeReader: () => view?.showHome() }
 }

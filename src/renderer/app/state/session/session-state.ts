@@ -74,6 +74,8 @@ export interface ScreenSessionActions {
 export interface AppSessionActions extends LibrarySessionActions, ScreenSessionActions {
   runMenuCommand: (command: AppMenuCommand) => void
   resetForLock: () => void
+  /** Lets go of what was read from the library that has been replaced. */
+  resetForRestore: () => void
 }
 
 /** The main window's passing state: none of it outlives the page. */

@@ -30,8 +30,8 @@ export function createAppSessionStore(
   desktopStore: DesktopStoreApi,
   options: AppSessionOptions,
 ): AppSessionStoreApi {
-  return createStore<AppSessionState>((set, _get, session) => {
-    const { actions: library, startImport } = createLibrarySessionActions(session, options)
+  return createStore<AppSessionState>((set, get, session) => {
+    const { actions: library, startImport, closeReader } = createLibrarySessionActions(session, options)
     const screens = createScreenSessionActions(session, desktopStore.getState().getStore, options)
 
     const menu: MenuHandlers = {
@@ -67,6 +67,10 @@ export function createAppSessionStore(
           navigate(session, { type: 'reset-transients' })
           set(clearedByLock)
           screens.dispatchUpdateDialog({ type: 'closed' })
+        },
+        resetForRestore() {
+          closeReader()
+          if (get().navigation.surface === 'stats') screens.refreshStats()
         },
       },
     }
