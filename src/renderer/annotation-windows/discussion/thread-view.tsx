@@ -13,7 +13,7 @@ import type { ReadyDiscussion } from './window-store.ts'
 import './thread-view.css'
 
 /** More than fill the window. A long thread opens with these; the earlier ones follow without holding up keys. */
-const FIRST_MESSAGES = 24
+const FIRST_MESSAGES = 16
 
 export function DiscussionThreadView({
   discussion,
