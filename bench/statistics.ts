@@ -18,6 +18,13 @@ using quietWindow = await takeOverWindow(app)
 // The modules load in idle time, as they do while someone looks at the shelves.
 await pause(4000)
 
+// The reading memory is working through this new library meanwhile, and its turns count too.
+await takeLongestTurn(app)
+await pause(6000)
+const before = await takeLongestTurn(app)
+reportValue('Longest turn of the main loop on the shelves', before.ms, 'ms')
+reportValue('  its processor time', before.processorMs, 'ms')
+
 for (const round of ['first', 'second', 'third']) {
   await takeLongestTurn(app)
   const { shownMs, longestFrameMs } = await quietWindow.run(openStatistics)
@@ -54,7 +61,7 @@ async function openStatistics() {
   follow('统计')
   await framesUntil(() => document.querySelector('.stats-handdrawn-stroke path'))
   const shownMs = performance.now() - startedAt
-  await framesUntil(() => performance.now() - startedAt > 6000)
+  await framesUntil(() => performance.now() - startedAt > shownMs + 5000)
   follow('阅读库')
   await new Promise((resolve) => setTimeout(resolve, 1000))
   return { shownMs, longestFrameMs }

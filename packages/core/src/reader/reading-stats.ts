@@ -40,25 +40,19 @@ function firstActivityDate(articles: readonly LibraryItem[]): string {
   return earliest === Infinity ? '' : localDateKey(new Date(earliest))
 }
 
-export function countReadingStats(
-  articles: readonly DatedArticle[],
-  since?: Date | null,
-): ReadingPeriodCounts {
-  const counts = noCounts()
-  for (const [kind, time, amount] of articles.flatMap(activitiesOf)) {
-    if (!since || Date.parse(time) >= since.getTime()) counts[kind] += amount
-  }
-  return counts
-}
-
 /** Days are local, and a week begins on Monday. */
 export function computeReadingStats(articles: readonly DatedArticle[], now = new Date()): ReadingStats {
   const daysSinceMonday = (now.getDay() + 6) % 7
-  return {
-    today: countReadingStats(articles, midnight(now, 0)),
-    week: countReadingStats(articles, midnight(now, daysSinceMonday)),
-    total: countReadingStats(articles),
+  const todayStart = midnight(now, 0).getTime()
+  const weekStart = midnight(now, daysSinceMonday).getTime()
+  const stats = { today: noCounts(), week: noCounts(), total: noCounts() }
+  for (const [kind, time, amount] of articles.values().flatMap(activitiesOf)) {
+    const at = Date.parse(time)
+    if (at >= todayStart) stats.today[kind] += amount
+    if (at >= weekStart) stats.week[kind] += amount
+    stats.total[kind] += amount
   }
+  return stats
 }
 
 /** The activity calendar up to today, oldest day first. */
@@ -73,8 +67,10 @@ export function computeReadingActivityDays(
     return { date: localDateKey(day), label, ...noCounts(), score: 0, level: 0 }
   })
   const byDate = new Map(calendar.map((day) => [day.date, day]))
-  for (const [kind, time, amount] of articles.flatMap(activitiesOf)) {
-    const day = byDate.get(localDateKey(new Date(time)))
+  const windowStart = midnight(now, days - 1).getTime()
+  for (const [kind, time, amount] of articles.values().flatMap(activitiesOf)) {
+    const at = Date.parse(time)
+    const day = at >= windowStart && byDate.get(localDateKey(new Date(at)))
     if (day) day[kind] += amount
   }
 

@@ -21,11 +21,18 @@ import {
   type StatsChartDay,
 } from './chart-data.ts'
 import { HandDrawnCurve } from './hand-drawn-curve.tsx'
+import { useDeferredSize, type Size } from './use-deferred-size.ts'
 
 export interface ReadingStatsChartProps {
   data: ReadingStatsViewData
   onReady: () => void
 }
+
+const mutedText = 'var(--app-text-muted)'
+const plainAxis = { axisLine: false, tickLine: false, tick: { fill: mutedText } }
+
+/** The top tick is rounded up and may have a digit more than the highest value. */
+const valueAxisWidth = (highest: number) => Math.max(24, 10 + 7 * String(2 * highest).length)
 
 const isUnstarted = (row: StatsChartDay) => row.recordStatus === 'unstarted'
 
@@ -37,6 +44,7 @@ function descriptionKey(recordedDays: number) {
 export function ReadingStatsChart({ data, onReady }: ReadingStatsChartProps) {
   const { t } = useTexts()
   const [mode, setMode] = useState<'recorded' | 'window'>('recorded')
+  const [size, measure] = useDeferredSize()
   const days = useMemo(() => buildChartData(data), [data])
   const rows = useMemo(
     () => (mode === 'window' ? days : days.filter((day) => !isUnstarted(day))),
@@ -69,19 +77,21 @@ export function ReadingStatsChart({ data, onReady }: ReadingStatsChartProps) {
           />
         )}
       </div>
-      <div className="stats-chart">
-        <TrendLines key={mode} rows={rows} />
+      <div ref={measure} className="stats-chart">
+        {size && <TrendLines key={mode} rows={rows} {...size} />}
       </div>
     </StatsCard>
   )
 }
 
-const TrendLines = memo(function TrendLines({ rows }: { rows: StatsChartDay[] }) {
+const TrendLines = memo(function TrendLines({ rows, width, height }: { rows: StatsChartDay[] } & Size) {
   const { t } = useTexts()
+  const highest = Math.max(...rows.flatMap((row) => chartSeries.map(({ key }) => row[key] ?? 0)))
   const unstarted = rows.filter(isUnstarted)
   return (
     <LineChart
-      responsive
+      width={width}
+      height={height}
       accessibilityLayer
       data={rows}
       margin={{ left: 0, right: 8, top: 8 }}
@@ -93,12 +103,17 @@ const TrendLines = memo(function TrendLines({ rows }: { rows: StatsChartDay[] })
           x2={unstarted.at(-1)?.label}
           stroke="none"
           ifOverflow="visible"
-          label={{ value: t('readingStats.chart.unstarted'), position: 'insideTopLeft', offset: 12 }}
+          label={{
+            fill: mutedText,
+            value: t('readingStats.chart.unstarted'),
+            position: 'insideTopLeft',
+            offset: 12,
+          }}
         />
       )}
       <CartesianGrid vertical={false} strokeDasharray="2 8" />
-      <XAxis dataKey="label" axisLine={false} tickLine={false} tickMargin={10} minTickGap={16} />
-      <YAxis axisLine={false} tickLine={false} width="auto" allowDecimals={false} />
+      <XAxis dataKey="label" {...plainAxis} tickMargin={10} minTickGap={16} />
+      <YAxis {...plainAxis} width={valueAxisWidth(highest)} allowDecimals={false} interval={0} />
       <Tooltip
         filterNull={false}
         isAnimationActive={false}
