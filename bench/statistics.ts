@@ -34,6 +34,10 @@ for (const round of ['first', 'second', 'third']) {
   reportValue('  longest turn of the main loop', turn.ms, 'ms', 50)
   reportValue('  its processor time', turn.processorMs, 'ms')
   reportValue('  longest frame', longestFrameMs, 'ms', 100)
+  await quietWindow.run(() =>
+    [...document.querySelectorAll('button')].find((link) => link.textContent === '阅读库')?.click(),
+  )
+  await pause(2000)
 }
 
 /** So that map and chart are full. */
@@ -46,8 +50,6 @@ function moveNotesToRecentDays(userData: string) {
 
 /** Runs in the page, until the fresh figures have come and their lines are drawn. */
 async function openStatistics() {
-  const follow = (label: string) =>
-    [...document.querySelectorAll('button')].find((link) => link.textContent === label)?.click()
   let longestFrameMs = 0
   async function framesUntil(isDone: () => unknown) {
     while (!isDone()) {
@@ -58,11 +60,10 @@ async function openStatistics() {
   }
 
   const startedAt = performance.now()
-  follow('统计')
+  const links = [...document.querySelectorAll('button')]
+  links.find((link) => link.textContent === '统计')?.click()
   await framesUntil(() => document.querySelector('.stats-handdrawn-stroke path'))
   const shownMs = performance.now() - startedAt
   await framesUntil(() => performance.now() - startedAt > shownMs + 5000)
-  follow('阅读库')
-  await new Promise((resolve) => setTimeout(resolve, 1000))
   return { shownMs, longestFrameMs }
 }

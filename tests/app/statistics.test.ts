@@ -53,6 +53,7 @@ it('starts with an empty map, and shows stamps and lines for what was read since
   await sees('Read 6 more days to light')
 
   await app.page.getByRole('radio', { name: 'Last 21 days' }).click()
+  await app.page.locator('.stats-handdrawn-stroke circle').last().waitFor()
   await app.page.getByRole('application').focus()
   await app.page.keyboard.press('ArrowRight')
   await app.page.getByRole('status').getByText('Not started').waitFor()

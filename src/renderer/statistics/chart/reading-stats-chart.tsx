@@ -1,4 +1,4 @@
-import { memo, useMemo, useState } from 'react'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
 import {
   CartesianGrid,
   Line,
@@ -86,6 +86,8 @@ export function ReadingStatsChart({ data, onReady }: ReadingStatsChartProps) {
 
 const TrendLines = memo(function TrendLines({ rows, width, height }: { rows: StatsChartDay[] } & Size) {
   const { t } = useTexts()
+  // Axes and lines together would make the chart's first frame a long one.
+  const drawnSeries = useDeferredValue<readonly ChartSeries[]>(chartSeries, [])
   const highest = Math.max(...rows.flatMap((row) => chartSeries.map(({ key }) => row[key] ?? 0)))
   const unstarted = rows.filter(isUnstarted)
   return (
@@ -121,7 +123,7 @@ const TrendLines = memo(function TrendLines({ rows, width, height }: { rows: Sta
           active && <StatsChartTooltip day={rows.find((row) => row.label === label)} />
         }
       />
-      {chartSeries.map(({ key, color, seed }) => (
+      {drawnSeries.map(({ key, color, seed }) => (
         <Line
           key={key}
           dataKey={key}
