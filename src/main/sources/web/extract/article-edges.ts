@@ -1,25 +1,41 @@
-import { isElement } from '#core/page/nodes.ts'
+import { isElement, isText } from '#core/page/nodes.ts'
 import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, isHeading, rename, textOf } from './dom.ts'
 import { allOriginal } from './page-index.ts'
-import { datePattern } from './furniture-names.ts'
-import { measureElements } from './measure.ts'
+import { authorBoxOpening, datePattern, standfirstName } from './furniture-names.ts'
+import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
+import { teaserTests } from './teasers.ts'
 
-const standfirstName =
-  /standfirst|\bintro|sub-?(?:title|head)|\b(?:dek|deck|lead|lede|summary|chapo|abstract)\b/i
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
+const MAX_AUTHOR_BOX_WEIGHT = 900
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
-  const headings = allOriginal(page, 'h1, h2, h3').filter((heading) => comparable(textOf(heading)) === wanted)
-  return headings.find(({ localName }) => localName === 'h1') ?? headings[0]
+  const isTitle = (element: Element) => comparable(textOf(element)) === wanted
+  // Papers word a headline one way for the page and another way for those who link to it.
+  const sharesWording = (share: number) => (heading: Element) => {
+    const shown = comparable(textOf(heading))
+    const pieces = Array.from({ length: shown.length - 3 }, (_, index) => shown.slice(index, index + 4))
+    return (
+      pieces.filter((piece) => wanted.includes(piece)).length > Math.max(shown.length, wanted.length) * share
+    )
+  }
+  const headings = allOriginal(page, 'h1, h2, h3')
+  const mainHeadings = headings.filter(({ localName }) => localName === 'h1')
+  return (
+    mainHeadings.find(isTitle) ??
+    mainHeadings.find(sharesWording(0.5)) ??
+    headings.find(isTitle) ??
+    allOriginal(page, '[class*=tit i]:is(h4, div, p), [id*=title i]:is(div, p)').find(isTitle) ??
+    mainHeadings.find(sharesWording(0.2))
+  )
 }
 
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
 export function collectOpening(
   heading: Element | undefined,
-  { excerpt = '', leadImageUrl }: PageFacts,
+  { byline, excerpt = '', leadImageUrl }: PageFacts,
 ): Node[] {
   const opening: Element[] = []
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
@@ -35,16 +51,25 @@ export function collectOpening(
       (standfirstName.test(names) || comparable(text) === comparable(excerpt))
     const isPicture =
       element.localName === 'figure'
-        ? element.querySelector('img:not(.inline)') !== null
+        ? element.querySelector('img:not(.inline)') !== null &&
+          !(byline && textOf(element).startsWith(byline))
         : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
     if (isStandfirst || isPicture) opening.push(element)
-    else if (text.length > MAX_META_WEIGHT) break
+    else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
   }
   return opening.slice(0, 2).map((found) => found.cloneNode(true))
 }
 
-/** Lets an article begin with its opening and not with its title, date and author, which the reader shows itself. */
+const hasLooseText = (element: Element) =>
+  [element.firstChild, element.nextSibling].some(
+    (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
+  )
+
+/**
+ * Lets an article begin with its opening and not with its title, date and author, which the reader shows itself,
+ * and end with its last words.
+ */
 export function trimEdges(article: Element, opening: Node[], { title, byline }: PageFacts): void {
   const measure = measureElements(article)
   const names = [title, byline ?? ''].map(comparable)
@@ -82,6 +107,7 @@ export function trimEdges(article: Element, opening: Node[], { title, byline }: 
     return false
   }
   trimStart(article)
+  trimEnd(article, byline, measure)
 
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
   const missing = opening.filter(isElement).filter((element) => {
@@ -89,6 +115,67 @@ export function trimEdges(article: Element, opening: Node[], { title, byline }: 
     return image ? !sources.has(sourceOf(image)) : !text.includes(textOf(element).slice(0, 60))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
+}
+
+function trimEnd(article: Element, byline: string | undefined, measure: Measures): void {
+  const { leadsToOtherPage } = teaserTests(article.ownerDocument, measure)
+
+  function isAuthorBox(box: Element): boolean {
+    const { text, pictures } = measure(box)
+    if (
+      text > Math.min(MAX_AUTHOR_BOX_WEIGHT, measure(article).text / 3) ||
+      !box.matches('div, section, aside')
+    )
+      return false
+    const [first] = childrenOf(box).filter((child) => measure(child).text > 0)
+    const startsWithName = byline && comparable(textOf(box)).startsWith(comparable(byline))
+    const profile = box.querySelector('a:is([rel~=author], [href*="/author/"], [href*="/authors/"])')
+    return (
+      authorBoxOpening.test(textOf(box)) ||
+      Boolean(profile && textOf(box).startsWith(textOf(profile))) ||
+      Boolean(startsWithName && (pictures > 0 || comparable(textOf(first)) === comparable(byline)))
+    )
+  }
+
+  /** A few words in a box of their own, where the text is set in paragraphs. */
+  function isLeftOver(box: Element): boolean {
+    const { text, prose, pictures, linked, links } = measure(box)
+    if (
+      prose > 0 ||
+      pictures > 0 ||
+      text > MAX_META_WEIGHT ||
+      box.querySelector('pre, code, table, math, dl')
+    )
+      return false
+    const before = box.previousElementSibling
+    if (before && (isHeading(before) || /[:：]$/.test(textOf(before)))) return false
+    if (links === 1 && linked >= text - 2 && box.matches('p, div'))
+      return leadsToOtherPage(box.querySelector('a'))
+    return (
+      box.matches('div, aside, footer') &&
+      !box.querySelector('p, li') &&
+      article.querySelector('p ~ p') !== null
+    )
+  }
+
+  function trim(parent: Element): boolean {
+    for (let node = parent.lastChild; node;) {
+      const child = node
+      node = node.previousSibling
+      if (!isElement(child)) {
+        if (child.nodeName === '#text' && textOf(child)) return true
+      } else if (measure(child).text < measure(article).text / 3 && (isAuthorBox(child) || isLeftOver(child)))
+        child.remove()
+      else if (
+        child.matches('div, section, article, main')
+          ? trim(child)
+          : measure(child).text > 0 || measure(child).pictures > 0
+      )
+        return true
+    }
+    return false
+  }
+  trim(article)
 }
 
 const standsAlone = (element: Element) =>

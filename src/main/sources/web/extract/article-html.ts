@@ -26,6 +26,8 @@ const keptAttributes = [
   'value',
   'lang',
   'dir',
+  'data-icon',
+  'data-shown-width',
 ]
 
 /** Stands between paragraphs while a container is written. A parsed page never holds this character. */

@@ -14,12 +14,13 @@ export const isHeading = (element: Element): boolean => /^h[1-6]$/.test(element.
 /** A list that stays as it is while the page changes. */
 export function all(root: ParentNode, selector: string): Element[] {
   // The selector engine takes several times as long as a walk, and that again for each name.
-  if (!/^[a-z][a-z\d-]*(?:, [a-z][a-z\d-]*)*$/.test(selector)) return [...root.querySelectorAll(selector)]
+  if (!/^(?:\*|[a-z][a-z\d-]*(?:, [a-z][a-z\d-]*)*)$/.test(selector))
+    return [...root.querySelectorAll(selector)]
   const names = new Set(selector.split(', '))
   const found: Element[] = []
   function visit(parent: ParentNode) {
     for (let child = parent.firstElementChild; child; child = child.nextElementSibling) {
-      if (names.has(child.localName)) found.push(child)
+      if (selector === '*' || names.has(child.localName)) found.push(child)
       visit(child)
     }
   }
@@ -87,3 +88,13 @@ export function outermostWrapper(element: Element, isTrimming = (text: string) =
   }
   return outer
 }
+
+/** Whether it begins after the other has ended. */
+export const follows = (element: Element, other: Element | undefined): boolean =>
+  other?.compareDocumentPosition(element) === element.DOCUMENT_POSITION_FOLLOWING
+
+const isWords = (node: Node | null) =>
+  node?.nodeName === '#text' && /[\p{L}\p{N}]/u.test(node.nodeValue ?? '')
+
+export const isInSentence = (element: Element): boolean =>
+  [element.previousSibling, element.nextSibling].some(isWords)

@@ -18,6 +18,9 @@ test.each(Object.entries(webPages))('keeps the article and drops the rest: %s', 
 
 const picture = (file: string) => `<p><img src="${SITE}/${file}" alt=""></p>`
 const code = (text: string) => `<pre><code class="language-js">${text}</code></pre>`
+const figure = (file: string, caption: string) =>
+  `<figure><img src="${SITE}/${file}" alt=""><figcaption>${caption}</figcaption></figure>`
+const icon = (alt: string) => `<img src="${SITE}/a.png" alt="${alt}" class="inline" data-icon="">`
 const x = '<math><mi>x</mi></math>'
 
 test.each([
@@ -80,6 +83,23 @@ test.each([
     '<div class="reader-app">a<br><br>b <i onclick="x()">c</i> <a href="javascript:x()">d</a></div>',
     '<p>a</p><p>b <i>c</i> d</p>',
   ],
+  ['<div><img src="/a.png"><p class="wp-caption-text">The quay.</p></div>', figure('a.png', 'The quay.')],
+  ['<p><img src="/a.png"></p><p style="text-align: center">码头</p>', figure('a.png', '码头')],
+  ['<p><img src="/a.png"></p><p>It rained.</p>', `${picture('a.png')}<p>It rained.</p>`],
+  [
+    `<div class="gallery">${figure('a.png', '<p>The quay at low… more</p><p>The quay at low water</p>')}
+      ${figure('b.png', 'Ann').repeat(2)}${figure('c.png', 'Ann')}</div>`,
+    figure('a.png', 'The quay at low water') + figure('b.png', 'Ann') + figure('c.png', 'Ann'),
+  ],
+  [
+    '<p>So <img src="/a.png" alt="🙂"> or <img src="/a.png" style="height: 1em"></p>',
+    `<p>So ${icon('🙂')} or ${icon('')}</p>`,
+  ],
+  [
+    '<div><h2>成因</h2><span>播报</span><a>编辑</a></div><div>加载中...</div><div>关注者 1,024</div>',
+    '<h2>成因</h2>',
+  ],
+  ['<p>请点<b>收藏</b>按钮</p><ul><li>编辑</li></ul>', '<p>请点<b>收藏</b>按钮</p><ul><li>编辑</li></ul>'],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
   expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(
@@ -103,10 +123,42 @@ test.each([
     '<meta name="theme-color" content="url(x)"><meta property="og:image" content="javascript:x">',
     { themeColor: undefined, leadImageUrl: undefined },
   ],
+  ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
+  ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<link rel="canonical" href="/tides#top">', { canonicalUrl: `${SITE}/tides` }],
   ['<link rel="canonical" href="/">', { canonicalUrl: `${SITE}/2024/tides` }],
 ])('reads the facts of %s', (markup, facts) => {
   expect(extract(markup).facts).toMatchObject(facts)
+})
+
+const shared = (title: string) => `<meta property="og:title" content="${title}">`
+
+test.each([
+  ['潮汐的秘密', '<title>潮汐的秘密_经济_宏观频道首页_港口网</title>'],
+  ['潮汐的秘密', shared('潮汐的秘密_经济_宏观频道首页')],
+  ['潮汐的秘密', `${shared('港口网')}<title>潮汐的秘密 - 港口网</title><h1>港口网</h1>`],
+  ['潮汐的秘密', '<title>港口新闻网</title><h3>导航</h3><div class="tit">潮汐的秘密</div>'],
+  ['船长说"潮汐"来了', `${shared('船长说"潮汐"来了')}<title>船长说"潮汐"来了_港口网</title>`],
+  ['港口发布 Tide 15', '<title>港口发布 Tide 15_IT之家</title>'],
+  ['歼-20飞过港口', '<title>歼-20飞过港口-军事-港口网</title>'],
+  ['深度|潮汐的秘密——写给水手', shared('深度|潮汐的秘密——写给水手')],
+  ['详解 tide_table 的用法', '<title>详解 tide_table 的用法</title>'],
+  ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
+])('finds the title %s in %s', (title, markup) => {
+  expect(extract(markup + proseParagraphs(2)).facts.title).toBe(title)
+})
+
+test('the address of one answer gives that answer, its author and an address of its own', () => {
+  const answer = (id: number, length: number) =>
+    `<div class="answer" id="answer-${id}"><a rel="author">Sailor ${id}</a><div class="post-text">${proseParagraphs(length, id)}</div></div>`
+  const page = `<link rel="canonical" href="/question/1"><h1>Why?</h1>${answer(7, 9)}${answer(8, 2)}`
+  const { contentHtml, facts } = extract(page, '/question/1/answer/8')
+  expect(contentHtml.match(/Passage [\d.]+\d/g)).toEqual(['Passage 8.1', 'Passage 8.2'])
+  expect(facts).toMatchObject({
+    title: 'Why?',
+    byline: 'Sailor 8',
+    canonicalUrl: `${SITE}/question/1/answer/8`,
+  })
 })
 
 test.each(['/?p=7', '/#/tides'])('%s is not the front page that it declares', (path) => {

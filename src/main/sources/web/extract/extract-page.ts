@@ -6,20 +6,24 @@ import { SOFT_HYPHEN } from '#core/page/reading-aids.ts'
 import { sanitizeArticleContentHtml } from '#core/page/sanitize.ts'
 import { withLineFeeds } from '#main/sources/intake/line-feeds.ts'
 import { isChallengePage, isScriptPlaceholder, textWeight } from '#main/sources/web/page-signs.ts'
+import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
 import { collectOpening, findTitleHeading, trimEdges } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { normalizeBoxes } from './boxes.ts'
+import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { decodePage } from './decode-page.ts'
 import { oneLine, textOf } from './dom.ts'
 import { allOriginal } from './page-index.ts'
 import { normalizeFormulas } from './formulas.ts'
-import { removeNamedFurniture, removeUnnamedFurniture, removeUnseen } from './furniture.ts'
+import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { normalizePictures } from './pictures.ts'
+import { removeUnnamedFurniture } from './unnamed-furniture.ts'
+import { removeUnseen } from './unseen.ts'
 
 export interface PageSource {
   /** The bytes as they were sent, or the markup that a browser has left. */
@@ -50,13 +54,15 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const { window } = new JSDOM('<!doctype html>', { url, virtualConsole: new VirtualConsole() })
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = removeNameShadows(new window.DOMParser().parseFromString(markup, 'text/html'))
-  const facts = readPageFacts(page, url)
+  const part = findAddressedPart(page, url)
+  const facts = readPageFacts(page, url, part)
   const hasEmptyRoot = allOriginal(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
     (root) => !textOf(root),
   )
   const language = languageAttributes(page)
 
   normalizeFormulas(page)
+  if (part) page.body.replaceChildren(part.element)
   normalizePictures(page, isPrivate)
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
@@ -95,7 +101,8 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
   removeNamedFurniture(page.body, titleHeading)
-  removeUnnamedFurniture(page.body)
+  removeUnnamedFurniture(page.body, titleHeading)
+  normalizeCaptions(page.body)
   const opening = collectOpening(titleHeading, facts)
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
   trimEdges(body, opening, facts)

@@ -19,6 +19,17 @@ export const furnitureName = wordsOf(`
   toc table-of-contents editsection edit-?(?:link|page|this) headerlink
   robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
+/** Furniture that has sentences of its own. */
+export const wordyName = wordsOf(`
+  related\\w* recommend\\w* recirc\\w* trending popular teasers? promos? promotion sponsor(?:ed)? sidebar footer masthead
+  bio author\\w* newsletters? subscri\\w+ sign-?up cta donate modal popup popover tooltip feedback ambox toc`)
+
+/** Furniture that is never taken for the text, however little else there is. */
+export const noticeName = wordsOf('cookies?\\w* consent gdpr copyright disclaimer footer bio author\\w*')
+
+export const standfirstName =
+  /standfirst|\bintro|sub-?(?:title|head)|\b(?:dek|deck|lead|lede|summary|chapo|abstract)\b/i
+
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
 
 /** Classes that tell a state or a topic of what they are on, and the utilities of style frameworks. */
@@ -44,6 +55,7 @@ export const furnitureHeading = new RegExp(
     '(?:you (?:may|might) (?:also )?(?:like|enjoy|be interested in))',
     'read (?:more|next|also)|more|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
+    '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.s picks?|top (?:stories|news)|what to read next|keep reading',
     'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사',
@@ -62,10 +74,26 @@ export const furnitureLine = new RegExp(
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     'subscribe(?: now)?|member-only story|(?:follow|like) us on .{0,60}|(?:click here to )?(?:sign up|subscribe) (?:for|to) .{0,60}newsletter.{0,80}',
     '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
+    '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
+    '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
     '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
   ].join('|')})[\\s.:：…]*$`,
   'i',
 )
+
+const control = anyOf(`
+  播报 编辑 (?:正在)?加载中? 加载更多 关注者? 已关注 被浏览 关注问题 写回答 邀请回答 好问题 [点已]?赞同? 人赞同了该(?:回答|文章) 喜欢 收藏 分享到?
+  转发 举报 (?:添加|条)?评论 展开(?:全文|全部|阅读全文)? 收起 (?:显示|阅读)全[文部] 打印(?:本页)? 关闭(?:窗口)? 字号 字体 纠错 打赏 赞赏 听全文
+  扫一扫 复制链接 [上下]一[张页] 查看[原大]图 いいね 読み込み中 もっと見る
+  loading kudos followers? (?:hide|show)\\scaption (?:show|read|see)\\s(?:more|less) (?:previous|next)\\s(?:slide|image|photo)
+  view\\s(?:gallery|photos) full\\s?screen copy\\slink (?:image|photo|slide)\\s\\d+\\s?(?:of|/)`)
+const counter = '[\\d\\s\\u200b.,万+:：|·…()（）[\\]【】]*'
+
+/** One or several labels of buttons, with their numbers. */
+export const controlLabels = new RegExp(`^${counter}(?:(?:${control})${counter}){1,9}$`, 'i')
+
+export const authorBoxOpening =
+  /^(?:about the (?:authors?|writer)|written by|作者(?:简介|簡介|介绍)|关于作者|この記事を書いた人|著者プロフィール|über den autor|à propos de l.auteur|sobre el autor)/i
 
 /** A day as pages write it, in figures or with the month's name. */
 export const datePattern =

@@ -1,15 +1,14 @@
-import { isText } from '#core/page/nodes.ts'
 import {
   all,
   childrenOf,
   classOf,
   comparable,
+  follows,
   HEADINGS,
   isBlock,
-  isHeading,
+  isInSentence,
   nameSet,
   removeWhere,
-  rename,
   textOf,
 } from './dom.ts'
 import { allOriginal } from './page-index.ts'
@@ -17,29 +16,22 @@ import {
   bodyName,
   commentsName,
   describingClass,
-  furnitureHeading,
-  furnitureLine,
   furnitureName,
+  noticeName,
   notesName,
+  wordyName,
 } from './furniture-names.ts'
-import { type Measure, measureElements } from './measure.ts'
+import { holdsRunningText } from './lead-text.ts'
+import { type Measures, measureElements } from './measure.ts'
+import { cardLinks } from './teasers.ts'
 
-const neverShown = nameSet(`
-  script style link template noscript svg canvas iframe object embed video audio button input select textarea
-  dialog map`)
 const furnitureRoles = nameSet(`
   navigation banner contentinfo complementary search dialog alertdialog menu menubar toolbar tablist tooltip`)
 /** These are named after what they say, not after what they are. */
 const namedByContent = nameSet('h1 h2 h3 h4 h5 h6 dt dd pre code math tr td th figcaption blockquote')
-const cardLinks = ':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img:not(.inline))'
-const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
-const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
-/** Shows on wide screens what a hiding class hides on narrow ones. */
-const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
-const MAX_LABEL_WEIGHT = 100
 const MIN_ARTICLE_PROSE = 500
-const MIN_HEADLINE_WEIGHT = 35
-const MAX_TEASER_WEIGHT = 600
+/** More than a standfirst. */
+const MIN_TEXT_PROSE = 300
 /** With more of a page's text than this, the comments are what the page is for. */
 const MAX_SHARE_OF_COMMENTS = 0.97
 
@@ -49,27 +41,6 @@ export function isMarkedAsBody(element: Element): boolean {
     .toLowerCase()
     .split(/\s+/)
     .some((name) => bodyName.test(name))
-}
-
-/** Removes what a reader would not see. Text that only waits for a script to show it stays. */
-export function removeUnseen(body: Element): void {
-  for (const term of allOriginal(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
-  removeWhere(body, ({ localName }) => neverShown.has(localName))
-  const measure = measureElements(body)
-  removeWhere(body, (element) => {
-    const isHidden =
-      hidingStyle.test(element.getAttribute('style') ?? '') ||
-      (hidingClass.test(classOf(element)) &&
-        !showingClass.test(classOf(element)) &&
-        !measure(element).pictures) ||
-      (element.hasAttribute('hidden') && element.getAttribute('hidden') !== 'until-found') ||
-      (element.getAttribute('aria-hidden') === 'true' && !measure(element).pictures)
-    if (isHidden && measure(element).prose <= measure(body).prose / 2) return true
-    if (isHidden) element.removeAttribute('style')
-    element.removeAttribute('hidden')
-    element.removeAttribute('aria-hidden')
-    return false
-  })
 }
 
 function namesOf(element: Element, withId: boolean): string {
@@ -96,25 +67,16 @@ export function sectionsNamedByHeading(body: Element): Set<Element> {
   return new Set(sections.length > 2 ? sections : [])
 }
 
+type Names = (element: Element) => string
+
 /** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
 export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): void {
   const sections = sectionsNamedByHeading(body)
-  const namesFor = (element: Element) =>
+  const namesFor: Names = (element) =>
     namedByContent.has(element.localName) ? '' : namesOf(element, !sections.has(element))
 
-  const pageLength = textOf(body).length
   // First, because there may be more of them than of the article.
-  removeWhere(
-    body,
-    (element) =>
-      isBlock(element) &&
-      commentsName.test(namesFor(element)) &&
-      !element.contains(titleHeading ?? null) &&
-      !element.querySelector('h1, main') &&
-      element.localName !== 'main' &&
-      ![element, ...all(element, 'div, section')].some(isMarkedAsBody) &&
-      textOf(element).length < pageLength * MAX_SHARE_OF_COMMENTS,
-  )
+  removeComments(body, titleHeading, namesFor)
 
   const measure = measureElements(body)
   const articleTexts = allOriginal(body.ownerDocument, 'div, section, article').filter(
@@ -125,143 +87,151 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     articleTexts.every(
       (text) => articleTexts[0]?.contains(text) && !text.contains(element) && !element.contains(text),
     )
-  removeWhere(body, (element) => {
-    const { localName } = element
-    const { prose, text, pictures } = measure(element)
+
+  function isSuspect(element: Element): boolean {
+    const { prose, text } = measure(element)
     const isMajor =
-      prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && localName !== 'nav')
+      prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && element.localName !== 'nav')
     if (isMajor && !standsBesideArticle(element)) return false
-    if (prose > MIN_ARTICLE_PROSE && titleHeading && element.contains(titleHeading)) return false
-    if (localName === 'nav' || furnitureRoles.has(element.getAttribute('role') ?? '')) return true
-    const names = namesFor(element)
-    if (notesName.test(names)) return false
-    if (localName === 'footer') return !element.closest('blockquote, figure')
-    if (!furnitureName.test(names)) return false
-    if (localName === 'table' && element.querySelector('th') && !/nav|sidebar/.test(names)) return false
-    if (names.includes('embed') && element.querySelector('blockquote')) return false
-    // A picture that opens larger on a click.
-    if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
-    if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
-    // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
-    const isWord = !isBlock(element) && (isInSentence(element) || element.parentElement?.matches('p, td, dd'))
-    return (
-      !isWord || (/sr-only|hidden|screen-?reader|noprint|share|timestamp/.test(names) && localName !== 'a')
-    )
+    if (prose > 0 && titleHeading && element.contains(titleHeading)) return false
+    return isFurniture(element, namesFor(element), measure)
+  }
+
+  const suspectsIn = (parent: Element): Element[] =>
+    childrenOf(parent).flatMap((child) => (isSuspect(child) ? [child] : suspectsIn(child)))
+  const suspects = suspectsIn(body)
+  const doubtful = suspects.filter(
+    (element) =>
+      isWriting(element, measure) &&
+      !isFurnitureByKind(element) &&
+      !noticeName.test(namesFor(element)) &&
+      !standsBesideArticle(element) &&
+      (!titleHeading || follows(element, titleHeading)),
+  )
+  const spared = new Set(partsOfText({ suspects, doubtful, titleHeading, body }, namesFor, measure))
+  for (const element of suspects.flatMap((one) => (spared.has(one) ? suspectsIn(one) : [one]))) {
+    // The title stays, for it tells where the text begins.
+    if (titleHeading && element.contains(titleHeading)) element.replaceWith(titleHeading)
+    else element.remove()
+  }
+  // The scorer would take them for what they are called, too.
+  for (const element of spared) element.setAttribute('class', 'text')
+}
+
+function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
+  const pageLength = textOf(body).length
+  const isNamed = (element: Element) => isBlock(element) && commentsName.test(namesFor(element))
+  let measured: Measures | undefined
+
+  /** An opinion piece is called a comment too, and a text may be "open for comments". */
+  function isTextUnderTitle(element: Element): boolean {
+    const mayBeText = element.textContent.length > MIN_TEXT_PROSE / 3 && all(element, 'p, br, div').length > 2
+    if (!mayBeText || !titleHeading || !follows(element, titleHeading)) return false
+    const next = element.nextElementSibling
+    const isOneOfThread =
+      /^comments?$/.test(element.id) ||
+      (next && classOf(next).split(' ')[0] === classOf(element).split(' ')[0] && isNamed(next)) ||
+      all(element, 'div, section, article, li').some((inner) => isNamed(inner) && inner.querySelector('p'))
+    if (isOneOfThread) return false
+    const measure = (measured ??= measureElements(body))
+    return holdsRunningText(element, measure) && !hasTextBetween(titleHeading, element, measure)
+  }
+
+  removeWhere(body, (element) => {
+    const isComments =
+      isNamed(element) &&
+      !element.contains(titleHeading ?? null) &&
+      !element.querySelector('h1, main') &&
+      element.localName !== 'main' &&
+      ![element, ...all(element, 'div, section')].some(isMarkedAsBody) &&
+      textOf(element).length < pageLength * MAX_SHARE_OF_COMMENTS
+    if (!isComments || !isTextUnderTitle(element)) return isComments
+    element.setAttribute('class', 'text')
+    return false
   })
 }
 
-const isWords = (node: Node | null) => node !== null && isText(node) && /[\p{L}\p{N}]/u.test(node.data)
+function hasTextBetween(start: Element, end: Element, measure: Measures): boolean {
+  let prose = 0
+  for (let at: Element | null = end; at && !at.contains(start); at = at.parentElement) {
+    for (let before = at.previousElementSibling; before; before = before.previousElementSibling) {
+      prose += measure(before).prose
+      if (prose >= MIN_TEXT_PROSE) return true
+      if (before.contains(start)) break
+    }
+  }
+  return false
+}
 
-const isInSentence = (element: Element) => [element.previousSibling, element.nextSibling].some(isWords)
+const isFurnitureByKind = (element: Element) =>
+  element.localName === 'nav' ||
+  furnitureRoles.has(element.getAttribute('role') ?? '') ||
+  (element.localName === 'footer' &&
+    !notesName.test(namesOf(element, true)) &&
+    !element.closest('blockquote, figure'))
+
+function isFurniture(element: Element, names: string, measure: Measures): boolean {
+  if (isFurnitureByKind(element)) return true
+  const { localName } = element
+  const { prose, text, pictures } = measure(element)
+  if (localName === 'footer' || notesName.test(names)) return false
+  if (!furnitureName.test(names)) return false
+  if (localName === 'table' && element.querySelector('th') && !/nav|sidebar/.test(names)) return false
+  if (names.includes('embed') && element.querySelector('blockquote')) return false
+  // A picture that opens larger on a click.
+  if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
+  if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
+  // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
+  const isWord = !isBlock(element) && (isInSentence(element) || element.parentElement?.matches('p, td, dd'))
+  return !isWord || (/sr-only|hidden|screen-?reader|noprint|share|timestamp/.test(names) && localName !== 'a')
+}
+
+function isWriting(element: Element, measure: Measures): boolean {
+  const { prose, text, linked } = measure(element)
+  if (prose <= text / 2 || linked >= text / 3) return false
+  return holdsRunningText(element, measure) || !element.querySelector(`form, ${cardLinks}`)
+}
+
+interface Accused {
+  body: Element
+  titleHeading: Element | undefined
+  suspects: Element[]
+  /** Those of them that read like the article. */
+  doubtful: Element[]
+}
+
+/** What a word in its name does not condemn: without it too little would be left under the title. */
+function partsOfText(
+  { body, titleHeading, suspects, doubtful }: Accused,
+  namesFor: Names,
+  measure: Measures,
+): Element[] {
+  const proseOf = (elements: Element[]) => elements.reduce((sum, element) => sum + measure(element).prose, 0)
+  let home = titleHeading ?? body
+  while (home !== body && measure(home).prose < MIN_ARTICLE_PROSE) home = home.parentElement ?? body
+  const near = doubtful.filter((element) => home.contains(element))
+  const left = measure(home).prose - proseOf(suspects.filter((element) => home.contains(element)))
+  if (left < MIN_TEXT_PROSE && proseOf(near) > left * 2) return near
+
+  return [...Map.groupBy(doubtful, (element) => `${element.localName} ${classOf(element)}`).values()].flatMap(
+    (kin) => {
+      // Advertisements, bars and menus have no paragraphs.
+      if (
+        !kin.some((element) => wordyName.test(namesFor(element))) &&
+        kin.some((element) => holdsRunningText(element, measure))
+      )
+        return kin
+      const isMajor = proseOf(kin) > left && kin.length > 1 && kin.every((element) => near.includes(element))
+      const areCards = kin.every(
+        (element) => measure(element).links > 0 && measure(element).prose < MIN_TEXT_PROSE,
+      )
+      return isMajor && !areCards ? kin : []
+    },
+  )
+}
 
 /** Some sites give every paragraph of the text a name, such as that of the plan that pays for it. */
 function isOneOfMany(paragraph: Element): boolean {
   const kin = paragraph.parentElement ? childrenOf(paragraph.parentElement) : []
   return kin.filter((other) => other.localName === 'p' && classOf(other) === classOf(paragraph)).length > 2
-}
-
-const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
-
-/** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
-export function removeUnnamedFurniture(article: Element): void {
-  const measure = measureElements(article)
-  const { hostname } = new URL(article.ownerDocument.URL)
-  const isMinor = (element: Element) =>
-    measure(element).prose <= measure(article).prose * 0.3 &&
-    measure(element).text < measure(article).text / 2
-
-  function leadsAway(element: Element): boolean {
-    const { links, prose, text } = measure(element)
-    return (
-      links > 0 &&
-      (isMostlyLinks(measure(element)) ||
-        (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
-    )
-  }
-
-  /** A card for another page of the site: its linked title or picture, and a few lines. */
-  function isTeaser(card: Element): boolean {
-    const { text, linked } = measure(card)
-    const link = linked > 0 && text < MAX_TEASER_WEIGHT && card.querySelector(cardLinks)?.closest('a')
-    const target = link ? URL.parse(link.getAttribute('href') ?? '') : null
-    return target?.hostname === hostname && !/\.(jpe?g|png|gif|webp)$/i.test(target.pathname)
-  }
-
-  function isTeaserList(list: Element): boolean {
-    const cards = childrenOf(list).filter((child) => measure(child).text > 0 && !isHeading(child))
-    return cards.length > 1 && cards.every(isTeaser)
-  }
-
-  /** Headlines of the same site, set between two paragraphs of which the first does not announce them. */
-  function isPlug(line: Element): boolean {
-    const { text, linked, links, pictures } = measure(line)
-    const isHeadline =
-      links > 0 && pictures === 0 && linked >= links * MIN_HEADLINE_WEIGHT && text <= linked + 10
-    if (!isHeadline || !line.matches(links === 1 ? 'p, div, ul' : 'ul')) return false
-    const [before, after] = [line.previousElementSibling, line.nextElementSibling]
-    const isInText =
-      before &&
-      after &&
-      measure(before).prose > 0 &&
-      measure(after).prose > 0 &&
-      !/[:：]$/.test(textOf(before))
-    const target = URL.parse(line.querySelector('a[href]')?.getAttribute('href') ?? '')
-    return (
-      Boolean(isInText) &&
-      target?.hostname === hostname &&
-      !line.querySelector('code') &&
-      !/\.(?!s?html?$)\w+$/.test(target.pathname)
-    )
-  }
-
-  /** Links that no heading makes a part of the text. */
-  function isLinkBar(box: Element): boolean {
-    const { prose, links } = measure(box)
-    if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
-      return false
-    const above = box.querySelector('li') && box.previousElementSibling
-    const isUnderHeading =
-      above && textOf(above) === textOf(above.localName === 'h2' ? above : (above.querySelector('h2') ?? box))
-    return !isUnderHeading && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
-  }
-
-  /** All that is left of a player or of a drawing. */
-  function isOrphanCaption(figure: Element): boolean {
-    const caption = figure.localName === 'figure' && figure.querySelector('figcaption')
-    return Boolean(caption && measure(caption).text === measure(figure).text && !figure.querySelector('img'))
-  }
-
-  const labelled = new Set<Element>()
-  removeWhere(article, (element) => {
-    if (labelled.has(element) || isOrphanCaption(element)) return true
-    const { localName } = element
-    const { text, prose, pictures, links } = measure(element)
-    if (!isBlock(element) || !isMinor(element) || element.closest('table, pre, figure, blockquote, li, dl'))
-      return false
-    if (localName === 'form' || isTeaserList(element) || isPlug(element)) return true
-    if (
-      localName === 'aside' &&
-      (isMostlyLinks(measure(element)) || prose === 0) &&
-      !notesName.test(classOf(element))
-    )
-      return pictures === 0 || links > 0
-
-    const label = text < MAX_LABEL_WEIGHT * 2 ? textOf(element) : ''
-    if (!pictures && !isHeading(element) && furnitureLine.test(label)) return true
-    if (furnitureHeading.test(label)) {
-      if (isMostlyLinks(measure(element)) && !isHeading(element)) return true
-      for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
-        if (measure(next).text > 0 && !leadsAway(next)) break
-        if (measure(next).text > 0) labelled.add(element)
-        if (labelled.has(element)) labelled.add(next)
-      }
-      return labelled.has(element) || !element.nextElementSibling
-    }
-    if (
-      !element.matches('div, section, aside, header, article') ||
-      notesName.test(`${classOf(element)} ${element.id}`)
-    )
-      return false
-    return isLinkBar(element)
-  })
 }

@@ -21,6 +21,8 @@ const sentenceEnd = /[.!?:。！？：…]["'”’」）)]?\s*$/
 
 const nothing = (): Measure => ({ text: 0, linked: 0, prose: 0, links: 0, pictures: 0 })
 
+const NOTHING = Object.freeze(nothing())
+
 /** Measures all elements under `root` in one pass. Later changes to them are not followed. */
 export function measureElements(root: Element): Measures {
   const measures = new Map<Element, Measure>()
@@ -35,13 +37,14 @@ export function measureElements(root: Element): Measures {
     let own = ''
     for (let node = element.firstChild; node; node = node.nextSibling) {
       if (isText(node)) {
-        const weight = textWeight(node.data)
+        const { data } = node
+        const weight = /\S/.test(data) ? textWeight(data) : 0
         measure.text += weight
         if (isInLink || isLink) measure.linked += weight
-        else own += node.data
+        else own += data
       } else if (isElement(node)) {
         own += visit(node, isInLink || isLink)
-        const inner = measures.get(node) ?? nothing()
+        const inner = measures.get(node) ?? NOTHING
         measure.text += inner.text
         measure.linked += inner.linked
         measure.prose += inner.prose
@@ -58,5 +61,5 @@ export function measureElements(root: Element): Measures {
   }
 
   visit(root, false)
-  return (element) => measures.get(element) ?? nothing()
+  return (element) => measures.get(element) ?? NOTHING
 }

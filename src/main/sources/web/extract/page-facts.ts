@@ -3,9 +3,10 @@ import { resolveHttpUrl, resolveImageUrl } from '#core/reader/urls.ts'
 import { canonicalAddress } from '#main/sources/web/article-address.ts'
 import { isRecord, recordField, stringField, uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import { all, oneLine, textOf } from './dom.ts'
+import type { AddressedPart } from './addressed-part.ts'
+import { firstName, shownByline } from './byline.ts'
+import { oneLine } from './dom.ts'
 import { allOriginal } from './page-index.ts'
-import { datePattern } from './furniture-names.ts'
 import { articleTitle } from './page-title.ts'
 
 export type PageFacts = Pick<
@@ -14,17 +15,8 @@ export type PageFacts = Pick<
 >
 
 const MAX_FACT_LENGTH = 1000
-const MAX_BYLINE_LENGTH = 100
 const MAX_EMBEDDED_ICON_LENGTH = 100_000
 const colour = /^(#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})|(rgb|hsl)a?\([\d\s.,%/]+\))$/i
-const bylineElements = [
-  '[itemprop~=author] [itemprop~=name]',
-  '[rel~=author]',
-  '#js_name',
-  '.p-author, .author-name, .byline-name, .byline__name',
-  '.byline, .author, #author, [itemprop~=author]',
-  '[class*=byline i], .meta-author, .post-author, .entry-author',
-]
 
 /** Sites escape these texts twice as often as once. */
 const tidy = (text: unknown) =>
@@ -32,8 +24,8 @@ const tidy = (text: unknown) =>
     .slice(0, MAX_FACT_LENGTH)
     .toWellFormed()
 
-/** What a page says about itself. */
-export function readPageFacts(page: Document, url: string): PageFacts {
+/** What a page says about itself, or about the part of it that the address names. */
+export function readPageFacts(page: Document, url: string, part?: AddressedPart): PageFacts {
   const metas = Map.groupBy(allOriginal(page, 'meta[content]:not([media*=dark])'), (element) =>
     (element.getAttribute('property') ?? element.getAttribute('name') ?? '').toLowerCase(),
   )
@@ -46,7 +38,6 @@ export function readPageFacts(page: Document, url: string): PageFacts {
     ...meta('og:title'),
     linked['headline'],
     ...meta('twitter:title', 'dc.title', 'citation_title'),
-    allOriginal(page, 'title:not(svg *)')[0]?.textContent,
   ]
   const authors = [
     namesOf(linked['author']),
@@ -54,16 +45,21 @@ export function readPageFacts(page: Document, url: string): PageFacts {
     ...meta('author', 'dc.creator', 'parsely-author', 'article:author', 'og:article:author', 'byl'),
   ]
   const canonical = allOriginal(page, 'link[rel~=canonical i]')[0]?.getAttribute('href')
+  // Under the address of their question, two answers would be duplicates.
+  const ownCanonical = part && !canonical?.includes(part.key) ? null : canonical
 
   return {
-    canonicalUrl: canonicalAddress(canonical && resolveHttpUrl(canonical, page.baseURI), url),
+    canonicalUrl: canonicalAddress(ownCanonical && resolveHttpUrl(ownCanonical, page.baseURI), url),
     title: articleTitle(page, {
       declared: declaredTitles.map(tidy),
+      tab: tidy(allOriginal(page, 'title:not(svg *)')[0]?.textContent),
       siteName,
       hostname: new URL(url).hostname,
     }),
-    byline: withoutBy(first(...authors.filter((name) => !/^https?:/.test(name))) ?? shownByline(page)),
-    excerpt: first(...meta('og:description', 'description', 'twitter:description'), linked['description']),
+    byline: (part ? undefined : firstName(authors.map(tidy))) ?? shownByline(page, part?.element),
+    excerpt: part
+      ? undefined
+      : first(...meta('og:description', 'description', 'twitter:description'), linked['description']),
     siteName,
     siteIconUrl: iconAddress(page, url),
     leadImageUrl: resolveHttpUrl(meta('og:image', 'twitter:image').find(Boolean), page.baseURI) ?? undefined,
@@ -95,28 +91,6 @@ function namesOf(people: unknown): string {
   const names = [people].flat().map((person) => stringField(recordField(person, 'name') ?? person))
   return uniqueNonEmptyStrings(names).join(', ')
 }
-
-function shownByline(page: Document): string | undefined {
-  return bylineElements
-    .flatMap((selector) => allOriginal(page, selector))
-    .filter((element) => !element.closest('[id^=comment], [class^=comment], .footnotes, .references'))
-    .map(nameIn)
-    .find((text) => text && text.length < MAX_BYLINE_LENGTH)
-}
-
-/** Without the date and the job title that stand beside the name. */
-function nameIn(byline: Element): string {
-  const [first, ...others] = all(byline, 'a')
-    .map(textOf)
-    .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))
-  const [line = ''] = textOf(byline).split(datePattern)
-  if (first && others.length === 0 && withoutBy(line)?.startsWith(first)) return first
-  return /\d:\d\d|^by$/i.test(line) ? '' : line.replace(/(?:\s+on)?[\s|,·•/-]*$/, '')
-}
-
-const withoutBy = (byline?: string) =>
-  byline?.replace(/^(?:(?:(?:written|posted) )?by:? |(?:par|por) |(?:作者|文|著者)\s?[:：/|｜]\s?)/i, '') ||
-  undefined
 
 /** The icon nearest to 64 pixels, which is sharp in a list and small to store. */
 function iconAddress(page: Document, url: string): string | undefined {

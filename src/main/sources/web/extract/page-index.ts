@@ -13,10 +13,12 @@ export function allOriginal(page: Document, selector: string): Element[] {
   const index = indexes.get(page) ?? indexOf(page)
   indexes.set(page, index)
   const needs = needsOf(selector)
-  const mayMatch = (entry: Entry) =>
+  const mayMatch = ({ element, tag: ownTag, attributes }: Entry) =>
     needs.some(
-      ({ tag, attribute }) =>
-        (!tag || tag === entry.tag) && (!attribute || entry.attributes.includes(attribute)),
+      ({ tag, attribute, word }) =>
+        (!tag || tag === ownTag) &&
+        (!attribute ||
+          (attributes.includes(attribute) && element.getAttribute(attribute)?.toLowerCase().includes(word))),
     )
   return index
     .filter((entry) => mayMatch(entry) && entry.element.isConnected && entry.element.matches(selector))
@@ -31,18 +33,22 @@ function indexOf(page: Document): Entry[] {
   }))
 }
 
-/** For each alternative of a selector, a tag and an attribute without which no element matches it. */
-function needsOf(selector: string): { tag?: string; attribute?: string }[] {
-  const outline = selector.replace(/\[([\w-]+)[^\]]*\]/g, '[$1]').replace(/\([^()]*\)/g, '')
+interface Needs {
+  tag?: string
+  attribute?: string
+  /** What the attribute's value holds, in small letters. */
+  word: string
+}
+
+/** For each alternative of a selector, what an element can't match it without. */
+function needsOf(selector: string): Needs[] {
+  const outline = selector
+    .replace(/\[([\w-]+)(?:[~^$*|]?="?([\w-]*))?[^\]]*\]/g, '[$1=$2]')
+    .replace(/\([^()]*\)/g, '')
   return outline.split(/\s*,\s*/).map((alternative) => {
     const subject = alternative.split(/[\s>+~]+/).at(-1) ?? ''
-    return {
-      tag: /^[\w-]+/.exec(subject)?.[0],
-      attribute: subject.includes('.')
-        ? 'class'
-        : subject.includes('#')
-          ? 'id'
-          : /\[(.+?)\]/.exec(subject)?.[1],
-    }
+    const [, sign, word = ''] = /(\.|#|(?<=\[)[\w-]+)=?([\w-]*)/.exec(subject) ?? []
+    const attribute = sign === '.' ? 'class' : sign === '#' ? 'id' : sign
+    return { tag: /^[\w-]+/.exec(subject)?.[0], attribute, word: word.toLowerCase() }
   })
 }

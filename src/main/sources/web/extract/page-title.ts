@@ -1,19 +1,42 @@
+import { textWeight } from '#main/sources/web/page-signs.ts'
 import { comparable, textOf } from './dom.ts'
 import { allOriginal } from './page-index.ts'
 
-const separator =
-  /\s+[|\-–—·•»«/\\>~:]\s+|\s*(?:[|｜]|::\s|——|--)\s*|(?<=[^\0-\x7f])\s?[_-]|[_-](?=[^\0-\x7f][^\s]{1,14}$)/g
+const square = '[\\u2018-\\u201d\\u3000-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef]'
+const squareText = /[\u3040-\u9fff\uac00-\ud7af]/
+const separator = new RegExp(
+  [
+    '\\s+[|\\-–—·•»«/\\\\>~:_]\\s+',
+    '\\s*(?:[|｜丨]|::\\s|——|--)\\s*',
+    // Not the hyphen of a type such as 歼-20, nor the line in a name from a program.
+    `(?<=${square})\\s?(?:_|[-－—](?!\\d+(?![\\da-z])))\\s?`,
+    `[_-](?=${square})`,
+    `(?<=${square}.{0,40}[^_\\s])_(?=[A-Z\\d][A-Za-z\\d]*(?:${square}|$))`,
+  ].join('|'),
+  'g',
+)
+/** How the names of sites and of their sections end. */
+const placeName =
+  /(?:[网網]站?|[频頻]道|首[页頁]|中心|[日晚时時周快][报報]|新[闻聞]|资讯|博客|[论論][坛壇]|社区|专栏|百科|门户|在线|之家|政府|\.(?:com|cn|net|org))[)）]?$/i
+const homeLinks = 'a[href="/"], a[rel~=home]'
+const quote = /^\s?["']/
+const MAX_TITLE_LENGTH = 300
+const MAX_PLACE_WEIGHT = 36
+const MAX_PLACE_NAME_WEIGHT = 60
+const MIN_PARAGRAPH_WEIGHT = 120
 
 export interface TitleSources {
   /** What the page says of itself, the most trusted first. */
   declared: string[]
+  /** The text of the browser's tab. */
+  tab: string
   siteName?: string
   hostname: string
 }
 
 /** Each stretch of a title that begins at its start or ends at its end, and stops at a separator. */
 function endsOf(title: string): { heads: string[]; tails: string[] } {
-  const cuts = [...title.matchAll(separator)]
+  const cuts = [...title.matchAll(separator)].filter(({ index }) => index > 0)
   return {
     heads: cuts.map(({ index }) => title.slice(0, index)).toReversed(),
     tails: cuts.map(({ index, 0: found }) => title.slice(index + found.length)),
@@ -21,32 +44,107 @@ function endsOf(title: string): { heads: string[]; tails: string[] } {
 }
 
 /** The article's own title, without the name of its site or section. */
-export function articleTitle(page: Document, { declared, siteName = '', hostname }: TitleSources): string {
-  const host = comparable(hostname.replace(/^www\./, ''))
-  const siteNames = new Set([comparable(siteName), host, ...hostname.split('.').slice(0, -1).map(comparable)])
-  const isSite = (text: string) =>
-    siteNames.has(comparable(text).replace(/^(the|www)/, '')) || siteNames.has(comparable(text))
+export function articleTitle(page: Document, sources: TitleSources): string {
+  const { tab, hostname } = sources
+  const declared = [...sources.declared, tab].filter(Boolean)
+  const isSite = siteNameTest(page, sources)
+  const headings = allOriginal(
+    page,
+    'h1, h2, h3, [class*=tit i]:is(h4, div, p, span, td), [id*=title i], [itemprop~=headline]',
+  ).filter((heading) => {
+    const text = textOf(heading)
+    return text && text.length < MAX_TITLE_LENGTH && !isSite(text) && !heading.querySelector(homeLinks)
+  })
+  const shown = new Map(headings.map((heading) => [comparable(textOf(heading)), heading]))
 
-  const headings = allOriginal(page, 'h1, h2, [class*=title i]:is(h3, div, span, td), [itemprop~=headline]')
-    .filter((heading) => !heading.querySelector('a[href="/"], a[rel~=home]'))
-    .map(textOf)
-    .filter((text) => text.length < 300 && !isSite(text))
-  const shown = new Set(headings.map(comparable))
-
-  const title = declared.find((text) => text && !isSite(text))
-  if (!title) return textOf(page.querySelector('h1')) || declared.find(Boolean) || headings[0] || hostname
+  /** A quotation mark that the page has not escaped ends the attribute. */
+  const isCut = (text: string) =>
+    [...declared, ...headings.map(textOf)].some(
+      (whole) => whole.startsWith(text) && quote.test(whole.slice(text.length)),
+    )
+  const isPlace = (text: string) => isSite(text) || (isPlaceName(text) && !shown.has(comparable(text)))
+  const title = declared.find((text) => !text.split(separator).every(isPlace) && !isCut(text))
+  if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname
 
   const { heads, tails } = endsOf(title)
   const longTails = tails.filter((tail) => tail.length >= title.length / 3 || isSite(heads.at(-1) ?? ''))
-  const asShown = [title, ...heads, ...longTails].find((text) => shown.has(comparable(text)))
-  if (asShown) return asShown
+  const middles = tails
+    .flatMap((tail) => endsOf(tail).heads)
+    .filter(({ length }) => length > title.length / 2)
+  const asShown = [title, ...heads, ...longTails, ...middles].find((text) => shown.has(comparable(text)))
+  if (asShown) return squareText.test(asShown) ? withoutChain(asShown, isSite, isSite) : asShown
 
+  if (squareText.test(title)) {
+    const isLink = (text: string) => isPlaceName(text) || isSite(text)
+    const bare = withoutChain(title, isLink, (text, mark) => mark === '_' || title === tab || isLink(text))
+    if (bare !== title) return bare
+  }
   const [withoutLast, first, withoutFirst, last] = [heads[0], heads.at(-1), tails[0], tails.at(-1)]
   if (!withoutLast || !first || !withoutFirst || !last) return title
   if (isSite(last)) return heads.findLast((head) => head.length > title.length * 0.6) ?? withoutLast
-  if (isSite(first)) return withoutFirst
+  if (isSite(first) || isPlaceName(first)) return withoutFirst
   // Only the text of the browser's tab ends with the site's name as a rule.
-  return title === textOf(page.querySelector('title')) && last.length <= withoutLast.length
-    ? withoutLast
-    : title
+  return title === tab && last.length <= withoutLast.length ? withoutLast : title
+}
+
+const isPlaceName = (text: string) =>
+  placeName.test(text) && textWeight(text) <= MAX_PLACE_WEIGHT && !/[，：！？、“《]/.test(text)
+
+function siteNameTest(page: Document, { declared, tab, siteName = '', hostname }: TitleSources) {
+  const logos = allOriginal(page, `${homeLinks}, a[href$="//${hostname}/"], [class~=logo], #logo`)
+  const { heads, tails } = endsOf(tab)
+  const last = tails.at(-1) ?? ''
+  // Declared as the title of every page, while the tab names the article before it.
+  const isTabEnd =
+    declared.includes(last) && textWeight(last) < textWeight(heads.at(-1) ?? '') && isPlaceName(last)
+  const names = new Set(
+    [
+      siteName,
+      hostname,
+      hostname.replace(/^www\./, ''),
+      ...hostname.split('.').slice(0, -1),
+      ...logos.map((logo) => textOf(logo) || logo.querySelector('img')?.alt || ''),
+      isTabEnd ? last : '',
+    ].map(comparable),
+  )
+  return (text: string) =>
+    names.has(comparable(text).replace(/^(the|www)/, '')) || names.has(comparable(text))
+}
+
+/** Chinese sites hang the whole way to an article on its title: 标题_栏目_频道_网站. */
+function withoutChain(
+  title: string,
+  isPlace: (link: string) => boolean,
+  mayEnd: (link: string, mark: string) => boolean,
+): string {
+  let rest = title
+  let chainMark = ''
+  for (const { index, 0: found } of [...title.matchAll(separator)].toReversed()) {
+    const [head, link, mark] = [title.slice(0, index), rest.slice(index + found.length), found.trim()]
+    const limit = placeName.test(link) || mark === '_' ? MAX_PLACE_NAME_WEIGHT : MAX_PLACE_WEIGHT
+    const isShort = textWeight(link) <= limit && (mark === '_' || link.length < head.length)
+    const isLink = chainMark ? mark === chainMark || mark === '_' : mayEnd(link, mark)
+    const isAllOfIt = head.split(separator).every(isPlace)
+    if (isAllOfIt || !(isPlace(link) || (isShort && isLink))) break
+    rest = head
+    chainMark = mark
+  }
+  return rest
+}
+
+/** On a page that declares only its site: the heading over its text. */
+function headlineAmong(headings: Element[], page: Document): Element | undefined {
+  const paragraph = allOriginal(page, 'p').find((one) => textWeight(one.textContent) > MIN_PARAGRAPH_WEIGHT)
+  const above = headings.filter(
+    (heading) =>
+      paragraph && paragraph.compareDocumentPosition(heading) === heading.DOCUMENT_POSITION_PRECEDING,
+  )
+  const named = (tag: string) => (heading: Element) => heading.localName === tag
+  return (
+    above.findLast(named('h1')) ??
+    headings.find(named('h1')) ??
+    above.findLast(named('h2')) ??
+    above.findLast((heading) => !/\d[-:/年]\d/.test(textOf(heading))) ??
+    headings[0]
+  )
 }

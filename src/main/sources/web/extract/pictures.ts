@@ -1,6 +1,6 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
-import { all, classOf, unwrap } from './dom.ts'
+import { all, classOf, isInSentence, textOf, unwrap } from './dom.ts'
 import { allOriginal } from './page-index.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
@@ -20,9 +20,15 @@ const lazyAttributes = [
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
   /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]*|[/_-](?:blank|pixel|transparent|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
-const inlineClass = /emoji|smiley|emoticon|\bicon\b|\blatex\b|\bmath\b|-inline\b/i
+const formulaClass = /\blatex\b|\bmath\b/i
+const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
+const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
+const iconFile = /(?:\b|_)(?:fav)?ico(?:ns?)?(?:\b|_)/i
+const emojiText = /^(?:\p{RGI_Emoji}|:[\w+\-]+:|[:;]-?[\(\)DP]|\[\p{Script=Han}{1,3}\])$/v
 const MIN_EMBEDDED_LENGTH = 400
 const MAX_INLINE_SIZE = 40
+const MAX_EMBLEM_SIZE = 100
+const PIXELS_PER_EM = 16
 const WIDTH_THAT_SUFFICES = 1400
 
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
@@ -31,7 +37,7 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const image of all(page, 'img, amp-img')) {
     const address = addressOf(image, page.baseURI)
     const url = address?.startsWith('http') ? URL.parse(address) : null
-    const [width, height] = ['width', 'height'].map((side) => Number(image.getAttribute(side) || Number.NaN))
+    const [width, height] = ['width', 'height'].map((side) => declaredLength(image, side))
     const size = Math.max(width || height || 0, height || width || 0)
     const isCounter = (width === 0 || (size > 0 && size <= 2)) && !image.hasAttribute('data-src')
     if (!address || isCounter || (url && !mayBePrivate && hasPrivateHost(url))) {
@@ -41,9 +47,15 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
     const picture = page.createElement('img')
     picture.setAttribute('src', address)
     picture.setAttribute('alt', image.getAttribute('alt') ?? '')
-    const isSmall = size > 2 && size <= MAX_INLINE_SIZE
-    if (isSmall || inlineClass.test(classOf(image)) || image.hasAttribute('eeimg'))
-      picture.className = 'inline'
+    const isFormula = formulaClass.test(classOf(image)) || image.hasAttribute('eeimg')
+    const isIcon =
+      !isFormula &&
+      ((size > 0 && size <= MAX_INLINE_SIZE) || (size <= MAX_EMBLEM_SIZE && looksLikeIcon(image, url)))
+    if (isIcon || isFormula || /-inline\b/.test(classOf(image))) picture.className = 'inline'
+    // The reader shows no class and no size of a page's own.
+    if (isIcon) picture.setAttribute('data-icon', '')
+    else if (width && size <= MAX_EMBLEM_SIZE)
+      picture.setAttribute('data-shown-width', String(Math.round(width)))
     if (
       /avatar/i.test(classOf(image)) ||
       image.matches('[style*="display:none"], [style*="display: none"]:not([data-src])')
@@ -56,6 +68,26 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   // Pictures that open larger on a click.
   for (const button of allOriginal(page, 'button'))
     if (button.querySelector('img:not(.inline)')) unwrap(button)
+}
+
+/** In pixels; not a number where the page leaves it to the file or to the column. */
+function declaredLength(image: Element, side: string): number {
+  const styled = new RegExp(`(?:^|;)\\s*${side}\\s*:\\s*([^;!]+)`, 'i').exec(
+    image.getAttribute('style') ?? '',
+  )?.[1]
+  const [, amount, unit] =
+    /^([\d.]+)(px|r?em)?$/.exec((styled ?? image.getAttribute(side) ?? '').trim()) ?? []
+  const length = Number(amount) * (unit?.endsWith('em') ? PIXELS_PER_EM : 1)
+  // Lazy loaders fold a picture up until it has arrived.
+  return styled && length <= 2 ? Number(image.getAttribute(side) || Number.NaN) : length
+}
+
+function looksLikeIcon(image: Element, url: URL | null): boolean {
+  const path = url?.pathname ?? ''
+  if (iconClass.test(classOf(image)) || emojiText.test(image.getAttribute('alt') ?? '')) return true
+  const line =
+    image.parentElement?.matches('a, span') && !textOf(image.parentElement) ? image.parentElement : image
+  return isInSentence(line) && (emojiFile.test(path) || iconFile.test(path))
 }
 
 /** The picture for browsers without scripts takes the place of the one beside it that waits for them. */

@@ -1,0 +1,49 @@
+import { all, classOf, isBlock } from './dom.ts'
+import { measureElements } from './measure.ts'
+
+const answerAddress =
+  /[/?&](?:answers?|repl(?:y|ies))(?:[_-]?id)?[/=]([a-z]*\d\w*)|\/questions?\/\d+\/[^/]+\/(\d+)/i
+
+export interface AddressedPart {
+  element: Element
+  /** What tells it from the others in the address. */
+  key: string
+}
+
+/** The one answer that an address names, on a page that shows others too. */
+export function findAddressedPart(page: Document, url: string): AddressedPart | undefined {
+  const { pathname, search } = new URL(url)
+  const [, named, numbered] = answerAddress.exec(pathname + search) ?? []
+  const key = named ?? numbered
+  if (!key) return undefined
+
+  const measure = measureElements(page.body)
+  const holdsKey = new RegExp(`(?<![a-z\\d])${key}(?![a-z\\d])`, 'i')
+  const isMark = (element: Element) =>
+    [...element.attributes].some(({ name, value }) =>
+      /^(?:href|content)$/.test(name)
+        ? answerAddress.exec(value)?.includes(key)
+        : (/^(?:id|name|data-.*id)$/.test(name) || (name.startsWith('data-') && key.length > 4)) &&
+          holdsKey.test(value),
+    )
+  const elements = all(page.body, '*')
+  const textAround = (mark: Element | null): Element | null =>
+    !mark || (isBlock(mark) && measure(mark).prose > 0) ? mark : textAround(mark.parentElement)
+  const hasKin = (part: Element) =>
+    elements.some(
+      (other) =>
+        other.localName === part.localName &&
+        classOf(other).split(' ')[0] === classOf(part).split(' ')[0] &&
+        measure(other).prose > 0 &&
+        !other.contains(part) &&
+        !part.contains(other),
+    )
+
+  const marks = elements.filter(isMark)
+  const boxes = marks.filter((mark) => isBlock(mark) && measure(mark).prose > 0)
+  const parts = (boxes.length > 0 ? boxes : marks.flatMap((mark) => textAround(mark) ?? []))
+    .filter((part) => measure(part).prose < measure(page.body).prose)
+    .toSorted((one, other) => measure(other).prose - measure(one).prose)
+  const element = parts.find(hasKin) ?? parts[0]
+  return element && { element, key }
+}

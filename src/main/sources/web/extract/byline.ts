@@ -1,0 +1,66 @@
+import { all, textOf } from './dom.ts'
+import { datePattern } from './furniture-names.ts'
+import { allOriginal } from './page-index.ts'
+import { isHidden } from './unseen.ts'
+
+const MAX_SHOWN_LENGTH = 100
+const bylineElements = [
+  '[itemprop~=author] [itemprop~=name]',
+  '[rel~=author]',
+  '#js_name',
+  '.p-author, .author-name, .byline-name, .byline__name',
+  '.byline, .author, #author, [itemprop~=author]',
+  '[class*=byline i], .meta-author, .post-author, .entry-author',
+]
+/** Where the authors of other texts are named. */
+const elsewhere =
+  '[id^=comment], [class^=comment], .footnotes, .references, blockquote, [class^=related], [class^=recommend], .sidebar, #sidebar'
+const opener =
+  /^(?:(?:(?:written|posted) )?by(?::\s?|\s)|(?:par|por) |(?:本文)?(?:作者|文|著者)\s?[:：/|｜]\s?)/i
+const nextField =
+  /\s*(?:[|｜]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
+const notAName = new RegExp(
+  [
+    '^\\P{L}*$|\\d{4}|\\d:\\d\\d',
+    // What a template was to replace.
+    '[{}<>$%=]|\\[[!#@a-z]|^[a-z]+[._][a-z._]*(?:name|author)$',
+    '^https?:|^www\\.|^\\S+\\.(?:com|net|org|cn|fr|es|de|uk|jp)$',
+    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|default|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
+  ].join('|'),
+  'iu',
+)
+
+/** The first name that is one. No byline is better than a wrong one. */
+export function firstName(candidates: string[]): string | undefined {
+  return candidates
+    .map((text) => text.replace(opener, '').replace(nextField, ''))
+    .find((text) => !notAName.test(text))
+}
+
+/** The author that a page shows, or that one part of it does. */
+export function shownByline(page: Document, part?: Element): string | undefined {
+  return firstName(
+    bylineElements
+      .flatMap((selector) => allOriginal(page, selector))
+      .filter((element) => (part ? part.contains(element) : !element.closest(elsewhere)) && isShown(element))
+      .map(nameIn)
+      .filter((text) => text.length < MAX_SHOWN_LENGTH),
+  )
+}
+
+const isShown = (element: Element | null): boolean =>
+  !element || element.localName === 'body' || (!isHidden(element) && isShown(element.parentElement))
+
+/** Without the date and the job title that stand beside the name. */
+function nameIn(element: Element): string {
+  if (element.localName === 'meta') return element.getAttribute('content')?.trim() ?? ''
+  const byline = element.ownerDocument.importNode(element, true)
+  for (const inner of all(byline, '*'))
+    if (isHidden(inner) || inner.matches('script, style, button')) inner.remove()
+  const [first, ...others] = all(byline, 'a')
+    .map(textOf)
+    .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))
+  const [line = ''] = textOf(byline).split(datePattern)
+  if (first && others.length === 0 && line.replace(opener, '').startsWith(first)) return first
+  return line.replace(/(?:\s+on)?[\s|,·•/-]*$/, '')
+}

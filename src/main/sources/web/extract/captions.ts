@@ -1,0 +1,136 @@
+import { isElement, isText } from '#core/page/nodes.ts'
+import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
+import { type Measures, measureElements } from './measure.ts'
+
+const captionName =
+  /caption|cutline|credit|l[eé]gende|bildunterschrift|pie-?(?:de-?)?foto|(?:img|image|photo|pic|picture|media)[_-]{0,2}(?:desc|te?xt|title|alt|info|note|source)/i
+const pictureBoxName = /image|img|photo|picture|figure|thumb|caption|\bpic/i
+const galleryName = /gallery|slide|carousel|swiper|lightbox/i
+const captionOpening =
+  /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
+const MAX_CAPTION_WEIGHT = 700
+/** Of a caption that only its place and its type give away. */
+const MAX_UNNAMED_WEIGHT = 150
+const MIN_TWIN_LENGTH = 10
+
+/** Makes a figure of each picture and the caption under it, and keeps one of what a gallery holds twice. */
+export function normalizeCaptions(body: Element): void {
+  const pictures = all(body, 'img')
+  if (pictures.length === 0) return
+  const measure = measureElements(body)
+  for (const picture of pictures) {
+    if (!measure(picture).pictures || picture.closest('table, li, h1, h2, h3')) continue
+    const holder = holderOf(picture, measure)
+    const captions: Element[] = []
+    for (let next = nextWithText(holder); next; next = nextWithText(next)) {
+      if (!isNamedCaption(next, measure) && (captions[0] || !looksLikeCaption(next, holder, measure))) break
+      captions.push(next)
+    }
+    const ownFigure = picture.closest('figure')
+    if (!captions[0] || ownFigure?.querySelector('figcaption')) continue
+    const caption = body.ownerDocument.createElement('figcaption')
+    captions[0].before(caption)
+    caption.append(...captions)
+    if (ownFigure?.contains(caption)) continue
+    const figure = body.ownerDocument.createElement('figure')
+    holder.before(figure)
+    const link = picture.closest('a')
+    figure.append(link && holder.contains(link) ? link : picture, caption)
+    if (!figure.contains(holder)) holder.remove()
+  }
+  removeRepeats(body)
+}
+
+/** The picture with all that wraps it alone. */
+function holderOf(element: Element, measure: Measures): Element {
+  const parent = element.parentElement
+  const isAlone =
+    parent && parent.localName !== 'body' && !measure(parent).text && measure(parent).pictures === 1
+  return isAlone ? holderOf(parent, measure) : element
+}
+
+/** The next element, unless loose words or a picture come first. */
+function nextWithText(element: Element): Element | undefined {
+  for (let node = element.nextSibling; node; node = node.nextSibling) {
+    if (isText(node) && node.data.trim()) return undefined
+    if (!isElement(node)) continue
+    if (node.localName === 'img' || all(node, 'img').some((image) => !image.hasAttribute('class')))
+      return undefined
+    if (textOf(node)) return node.localName === 'figcaption' ? undefined : node
+  }
+  return undefined
+}
+
+function isNamedCaption(element: Element, measure: Measures): boolean {
+  const { text } = measure(element)
+  if (text > MAX_CAPTION_WEIGHT) return false
+  const named = [element, ...all(element, '*')].filter((one) => captionName.test(classOf(one)))
+  return (
+    named.some((one) => measure(one).text > text / 2) ||
+    (text < MAX_UNNAMED_WEIGHT * 2 && captionOpening.test(textOf(element)))
+  )
+}
+
+function looksLikeCaption(element: Element, holder: Element, measure: Measures): boolean {
+  const { text, linked } = measure(element)
+  const box = holder.parentElement
+  if (!box || linked > text / 2 || text > MAX_CAPTION_WEIGHT) return false
+  const parts = [element, ...all(element, '*')]
+  if (parts.some((part) => part.matches(`${HEADINGS}, pre, li, table, blockquote`))) return false
+  const isAloneWithPicture = measure(box).text === text && measure(box).pictures === 1
+  if (isAloneWithPicture && (box.localName === 'figure' || pictureBoxName.test(classOf(box)))) return true
+
+  const isSet = (way: string) => parts.some((part) => measure(part).text >= text - 2 && part.matches(way))
+  if (text > MAX_UNNAMED_WEIGHT || !(isBlock(element) || isAloneWithPicture) || isSet('b, strong'))
+    return false
+  const centred = 'center, [align=center i], [style*="text-align:center" i], [style*="text-align: center" i]'
+  // A poem is centred line after line.
+  if (isSet(centred)) return !nextWithText(element)?.matches(centred)
+  return isSet('em, i, small') || (isAloneWithPicture && measure(element).prose === 0)
+}
+
+/** Galleries hold a picture for the strip and for the stage, and its caption folded and unfolded. */
+function removeRepeats(body: Element): void {
+  const sources = new Set<string | null>()
+  const captions = new Set<string>()
+  let hasNewPicture = false
+  for (const element of all(body, 'img, figcaption, div, p, span')) {
+    if (element.localName === 'img') {
+      const source = element.getAttribute('src')
+      if (element.hasAttribute('class')) continue
+      if (!sources.has(source) || !isInGallery(element)) hasNewPicture = true
+      else element.remove()
+      sources.add(source)
+    } else if (isInnermostCaption(element) && element.isConnected) {
+      const text = comparable(textOf(element))
+      if (captions.has(text) && !hasNewPicture) element.remove()
+      captions.add(text)
+      hasNewPicture = false
+    }
+  }
+  for (const caption of all(body, 'figcaption')) removeFoldedTwin(caption)
+}
+
+const isCaption = (element: Element) =>
+  element.localName === 'figcaption' || /caption/i.test(classOf(element))
+
+const isInnermostCaption = (element: Element) =>
+  isCaption(element) && !all(element, '*').some((inner) => inner.localName === 'img' || isCaption(inner))
+
+const isInGallery = ({ parentElement }: Element): boolean =>
+  parentElement !== null &&
+  parentElement.localName !== 'body' &&
+  (galleryName.test(classOf(parentElement)) || isInGallery(parentElement))
+
+function removeFoldedTwin(caption: Element): void {
+  const parts = all(caption, 'div, p, span')
+  for (const part of parts) {
+    const start = comparable(textOf(part).replace(/(?:…|\.\.\.).{0,12}$/, ''))
+    const isRepeated = (other: Element) =>
+      caption.contains(other) &&
+      !other.contains(part) &&
+      !part.contains(other) &&
+      comparable(textOf(other)).startsWith(start)
+    if (start.length >= MIN_TWIN_LENGTH && parts.some(isRepeated)) part.remove()
+  }
+}

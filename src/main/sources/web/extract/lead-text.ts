@@ -1,0 +1,47 @@
+import { childrenOf, classOf, follows, isBlock } from './dom.ts'
+import { standfirstName } from './furniture-names.ts'
+import type { Measures } from './measure.ts'
+
+const MIN_PARAGRAPHS = 3
+const MIN_PROSE = 300
+/** Of a text whose paragraphs are only lines in one box. */
+const MIN_UNDIVIDED_PROSE = 700
+const apartFromText = new Set(['aside', 'blockquote', 'dl', 'figure', 'header', 'ol', 'table', 'ul'])
+
+/** Whether several paragraphs stand in the box itself, as in a text and not in a card or a notice. */
+export function isRunningText(box: Element, measure: Measures): boolean {
+  const { prose } = measure(box)
+  if (prose < MIN_PROSE) return false
+  const children = childrenOf(box)
+  const paragraphs = children.filter((child) => isParagraph(child, measure))
+  const proseOf = (elements: Element[]) => elements.reduce((sum, element) => sum + measure(element).prose, 0)
+  return (
+    (paragraphs.length >= MIN_PARAGRAPHS && proseOf(paragraphs) >= MIN_PROSE) ||
+    (prose - proseOf(children) >= MIN_UNDIVIDED_PROSE && children.some(({ localName }) => localName === 'br'))
+  )
+}
+
+export const holdsRunningText = (box: Element, measure: Measures): boolean =>
+  measure(box).prose >= MIN_PROSE &&
+  (isRunningText(box, measure) || childrenOf(box).some((child) => holdsRunningText(child, measure)))
+
+/** A block of sentences, also in wrappers that hold nothing else. */
+function isParagraph(element: Element, measure: Measures): boolean {
+  const { prose, text, linked } = measure(element)
+  if (prose === 0 || linked > text / 2 || apartFromText.has(element.localName)) return false
+  const [inner, ...more] = childrenOf(element).filter((child) => isBlock(child) && measure(child).text > 0)
+  if (inner) return more.length === 0 && measure(inner).text >= text - 2 && isParagraph(inner, measure)
+  return element.localName === 'p' || element.firstElementChild?.localName !== 'a'
+}
+
+/** The box of the first running text after the title. Whatever else is kept, this is the article. */
+export function findLeadText(titleHeading: Element | undefined, measure: Measures): Element | undefined {
+  if (!titleHeading?.isConnected) return undefined
+  const search = (box: Element): Element | undefined => {
+    if (measure(box).prose < MIN_PROSE || apartFromText.has(box.localName)) return undefined
+    const isAfter = follows(box, titleHeading) && !standfirstName.test(classOf(box))
+    if (!isAfter && !box.contains(titleHeading)) return undefined
+    return isRunningText(box, measure) ? box : childrenOf(box).values().map(search).find(Boolean)
+  }
+  return search(titleHeading.ownerDocument.body)
+}

@@ -1,0 +1,127 @@
+import { all, childrenOf, classOf, follows, HEADINGS, isHeading, textOf } from './dom.ts'
+import type { Measures } from './measure.ts'
+
+export const cardLinks = ':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img:not(.inline))'
+const MIN_HEADLINE_WEIGHT = 35
+const MIN_CARD_HEADLINE_WEIGHT = 20
+const MAX_TEASER_WEIGHT = 600
+const MIN_CARDS_IN_ROW = 3
+const pointer = /^[[(（【]?([\p{L}' ’]{2,24})\s?(?:[:：|»›→]|>>)/u
+const citing =
+  /source|via|download|link|credit|quelle|reference|docs?|example|来源|原文|参考|下载|出处|链接|出典/i
+
+/** What a site puts into and after an article to lead its reader to another. */
+export function teaserTests(page: Document, measure: Measures) {
+  const siteOf = (hostname: string) =>
+    /[^.]+\.(?:(?:com?|org|net|gov|edu|ac)\.)?[^.]+$/.exec(hostname)?.[0] ?? hostname
+  const site = siteOf(new URL(page.URL).hostname)
+
+  function leadsToOtherPage(link: Element | null | undefined): boolean {
+    const target = URL.parse(link?.getAttribute('href') ?? '')
+    return (
+      target !== null &&
+      siteOf(target.hostname) === site &&
+      !/\.(?!s?html?$|php$|aspx?$|ece$|cms$)[a-z]\w{1,3}$/i.test(target.pathname)
+    )
+  }
+
+  /** A card for another page of the site: its linked title or picture, and a few lines. */
+  function isTeaser(card: Element): boolean {
+    const { text, linked } = measure(card)
+    return (
+      linked > 0 && text < MAX_TEASER_WEIGHT && leadsToOtherPage(card.querySelector(cardLinks)?.closest('a'))
+    )
+  }
+
+  /** The same, with a headline that is no more than a link on a line of its own. */
+  function isPlainTeaser(card: Element): boolean {
+    const { text, linked } = measure(card)
+    if (!linked || text >= MAX_TEASER_WEIGHT || card.localName === 'dl' || card.querySelector('code'))
+      return false
+    const link =
+      card.localName === 'a'
+        ? card
+        : all(card, 'a').find((one) => measure(one).text >= MIN_CARD_HEADLINE_WEIGHT)
+    const isOwnLine =
+      link &&
+      [link.previousSibling, link.nextSibling].every((node) => node?.nodeName !== '#text' || !textOf(node))
+    return Boolean(isOwnLine) && linked < text && leadsToOtherPage(link) && !card.querySelector('li li, ul')
+  }
+
+  function isTeaserList(list: Element): boolean {
+    const cards = childrenOf(list).filter((child) => measure(child).text > 0 && !isHeading(child))
+    return cards.length > 1 && cards.every(isTeaser)
+  }
+
+  /** The cards of one kind that close a box after the text, however many they are, with their heading. */
+  function closingCards(box: Element, leadText: Element): Element[] {
+    if (measure(box).links < MIN_CARDS_IN_ROW || box.localName === 'p') return []
+    const children = childrenOf(box).filter((child) => measure(child).text > 0)
+    const kindOf = (card: Element) => `${card.localName} ${classOf(card).split(' ')[0]}`
+    const isCard = (card: Element) =>
+      card.localName !== 'p' &&
+      measure(card).text < MAX_TEASER_WEIGHT &&
+      !isHeading(card) &&
+      !card.contains(leadText) &&
+      (isTeaser(card) ||
+        isPlainTeaser(card) ||
+        (card.localName === 'a' && card.querySelector(HEADINGS) !== null && leadsToOtherPage(card)))
+    const lastText = children.findLastIndex((child) => measure(child).prose > 0 && !isCard(child))
+    const cards = Map.groupBy(children.slice(lastText + 1).filter(isCard), kindOf)
+      .values()
+      .find((kin) => kin.length >= MIN_CARDS_IN_ROW)
+    if (!cards?.[0] || follows(leadText, box)) return []
+    const above = cards[0].previousElementSibling ?? box.previousElementSibling
+    const isAnnounced = above && measure(above).prose > 0 && /[:：]$/.test(textOf(above))
+    const isInsideText = box !== leadText && leadText.contains(box) && hasTextAfter(box, leadText)
+    if (isAnnounced || isInsideText) return []
+    return above && isHeading(above) && above.localName !== 'h1' && lastText + 2 >= children.indexOf(cards[0])
+      ? [above, ...cards]
+      : cards
+  }
+
+  function hasTextAfter(element: Element, within: Element): boolean {
+    for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
+      if (measure(next).prose > 0) return true
+    }
+    const parent = element.parentElement
+    return parent !== null && parent !== within && hasTextAfter(parent, within)
+  }
+
+  /** Headlines of the same site, set between two paragraphs of which the first does not announce them. */
+  function isPlug(line: Element): boolean {
+    const { text, linked, links, pictures } = measure(line)
+    const isHeadline =
+      links > 0 && pictures === 0 && linked >= links * MIN_HEADLINE_WEIGHT && text <= linked + 10
+    if (!isHeadline || !line.matches(links === 1 ? 'p, div, ul' : 'ul')) return false
+    const [before, after] = [line.previousElementSibling, line.nextElementSibling]
+    const isInText =
+      before &&
+      after &&
+      measure(before).prose > 0 &&
+      measure(after).prose > 0 &&
+      !/[:：]$/.test(textOf(before))
+    return Boolean(isInText) && leadsToOtherPage(line.querySelector('a[href]')) && !line.querySelector('code')
+  }
+
+  /** "Also:" or its like in any language, and a headline. Several in a row are a list that the author made. */
+  function isPointer(line: Element): boolean {
+    const hasShape = (element: Element | null) => {
+      if (!element) return false
+      const { text, linked, links } = measure(element)
+      if (links !== 1 || linked < MIN_CARD_HEADLINE_WEIGHT || text > linked + 30) return false
+      const label = pointer.exec(textOf(element))?.[1]
+      const link = element.querySelector('a[href]')
+      const isOutsideLink = label && (!textOf(link).startsWith(label) || label === label.toUpperCase())
+      return (
+        Boolean(isOutsideLink) &&
+        !citing.test(label ?? '') &&
+        leadsToOtherPage(link) &&
+        !element.querySelector('code')
+      )
+    }
+    return hasShape(line) && !hasShape(line.previousElementSibling) && !hasShape(line.nextElementSibling)
+  }
+
+  return { isTeaserList, closingCards, isPlug, isPointer, leadsToOtherPage }
+}

@@ -1,0 +1,116 @@
+import {
+  childrenOf,
+  classOf,
+  HEADINGS,
+  isBlock,
+  isHeading,
+  isInSentence,
+  removeWhere,
+  textOf,
+} from './dom.ts'
+import { controlLabels, furnitureHeading, furnitureLine, notesName } from './furniture-names.ts'
+import { findLeadText } from './lead-text.ts'
+import { type Measure, measureElements } from './measure.ts'
+import { cardLinks, teaserTests } from './teasers.ts'
+
+const MAX_LABEL_WEIGHT = 100
+
+const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
+
+/** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
+export function removeUnnamedFurniture(article: Element, titleHeading: Element | undefined): void {
+  const measure = measureElements(article)
+  const { closingCards, isPlug, isPointer, isTeaserList } = teaserTests(article.ownerDocument, measure)
+  const leadText = findLeadText(titleHeading, measure)
+  const isMinor = (element: Element) =>
+    measure(element).prose <= measure(article).prose * 0.3 &&
+    measure(element).text < measure(article).text / 2
+
+  function leadsAway(element: Element): boolean {
+    const { links, prose, text } = measure(element)
+    return (
+      links > 0 &&
+      (isMostlyLinks(measure(element)) ||
+        (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
+    )
+  }
+
+  /** Links that no heading makes a part of the text. */
+  function isLinkBar(box: Element): boolean {
+    const { prose, links } = measure(box)
+    if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
+      return false
+    const above = box.querySelector('li') && box.previousElementSibling
+    const isUnderHeading =
+      above && textOf(above) === textOf(above.localName === 'h2' ? above : (above.querySelector('h2') ?? box))
+    return !isUnderHeading && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
+  }
+
+  /** All that is left of a player or of a drawing. */
+  function isOrphanCaption(figure: Element): boolean {
+    const caption = figure.localName === 'figure' && figure.querySelector('figcaption')
+    return Boolean(caption && measure(caption).text === measure(figure).text && !figure.querySelector('img'))
+  }
+
+  /** The words on buttons and counters, which pages build of any element. */
+  function isControl(element: Element): boolean {
+    const { text, pictures } = measure(element)
+    if (text === 0 || text > MAX_LABEL_WEIGHT || pictures > 0 || !controlLabels.test(textOf(element)))
+      return false
+    if (
+      !element.matches('div, span, a, p, section') ||
+      element.closest('table, pre, code, li, dl, blockquote')
+    )
+      return false
+    if (isBlock(element)) return !element.querySelector(HEADINGS)
+    const line = element.parentElement
+    if (!line || (isInSentence(element) && !isHeading(line))) return false
+    return isHeading(line)
+      ? measure(line).text > text && element !== line.firstChild
+      : line.matches('div, section') && measure(line).prose === 0
+  }
+
+  const labelled = new Set<Element>()
+  function isFurniture(element: Element): boolean {
+    if (labelled.has(element) || isOrphanCaption(element)) return true
+    const { localName } = element
+    const { text, prose, pictures, links } = measure(element)
+    if (!isBlock(element)) return isControl(element)
+    const isInStructure = () => element.closest('table, pre, figure, blockquote, li, dl')
+    const cards = leadText ? closingCards(element, leadText) : []
+    if (cards.length > 0 && !isInStructure()) for (const card of cards) card.remove()
+    if (isControl(element)) return true
+    if (element === titleHeading || !isMinor(element) || isInStructure()) return false
+    if (localName === 'form' || isTeaserList(element) || isPlug(element) || isPointer(element)) return true
+    if (
+      localName === 'aside' &&
+      (isMostlyLinks(measure(element)) || prose === 0) &&
+      !notesName.test(classOf(element))
+    )
+      return pictures === 0 || links > 0
+
+    const label = text < MAX_LABEL_WEIGHT * 2 ? textOf(element) : ''
+    if (!pictures && !isHeading(element) && furnitureLine.test(label)) return true
+    if (furnitureHeading.test(label)) {
+      if (isMostlyLinks(measure(element)) && !isHeading(element)) return true
+      for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
+        if (measure(next).text > 0 && !leadsAway(next)) break
+        if (measure(next).text > 0) labelled.add(element)
+        if (labelled.has(element)) labelled.add(next)
+      }
+      return labelled.has(element) || !element.nextElementSibling
+    }
+    if (
+      !element.matches('div, section, aside, header, article') ||
+      notesName.test(`${classOf(element)} ${element.id}`)
+    )
+      return false
+    return isLinkBar(element)
+  }
+
+  removeWhere(article, (element) => {
+    if (!isFurniture(element)) return false
+    if (titleHeading && element.contains(titleHeading)) element.before(titleHeading)
+    return true
+  })
+}

@@ -1,0 +1,46 @@
+import { classOf, isInSentence, nameSet, removeWhere, rename } from './dom.ts'
+import { measureElements } from './measure.ts'
+import { allOriginal } from './page-index.ts'
+
+const neverShown = nameSet(`
+  script style link template noscript svg canvas iframe object embed video audio button input select textarea
+  dialog map`)
+const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
+const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
+/** Shows on wide screens what a hiding class hides on narrow ones. */
+const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
+const MIN_ARTICLE_PROSE = 500
+
+const hasHidingClass = (element: Element) =>
+  hidingClass.test(classOf(element)) && !showingClass.test(classOf(element))
+
+const isTakenOut = (element: Element) =>
+  hidingStyle.test(element.getAttribute('style') ?? '') ||
+  (element.hasAttribute('hidden') && element.getAttribute('hidden') !== 'until-found')
+
+export const isHidden = (element: Element): boolean => isTakenOut(element) || hasHidingClass(element)
+
+/** Removes what a reader would not see. Text that only waits for a script to show it stays. */
+export function removeUnseen(body: Element): void {
+  for (const term of allOriginal(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
+  removeWhere(body, ({ localName }) => neverShown.has(localName))
+  const measure = measureElements(body)
+  removeWhere(body, (element) => {
+    const { prose, pictures } = measure(element)
+    const isUnseen =
+      isTakenOut(element) ||
+      (!pictures && (hasHidingClass(element) || element.getAttribute('aria-hidden') === 'true'))
+    if (isUnseen) {
+      const isArticle =
+        prose > measure(body).prose / 2 ||
+        (prose > MIN_ARTICLE_PROSE &&
+          element.querySelector('h1') === body.querySelector('h1') &&
+          element.querySelector('h1'))
+      if (!isArticle) return true
+      element.removeAttribute('style')
+    }
+    element.removeAttribute('hidden')
+    element.removeAttribute('aria-hidden')
+    return false
+  })
+}
