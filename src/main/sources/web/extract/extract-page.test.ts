@@ -99,7 +99,7 @@ test.each([
     '<div><h2>成因</h2><span>播报</span><a>编辑</a></div><div>加载中...</div><div>关注者 1,024</div>',
     '<h2>成因</h2>',
   ],
-  ['<p>请点<b>收藏</b>按钮</p><ul><li>编辑</li></ul>', '<p>请点<b>收藏</b>按钮</p><ul><li>编辑</li></ul>'],
+  ['<h2>我的<span>收藏</span></h2><ul><li>编辑</li></ul>', '<h2>我的收藏</h2><ul><li>编辑</li></ul>'],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
   expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(

@@ -62,12 +62,14 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
       element.closest('table, pre, code, li, dl, blockquote')
     )
       return false
-    if (isBlock(element)) return !element.querySelector(HEADINGS)
+    if (isBlock(element)) return !element.querySelector(`${HEADINGS}, b, strong`)
+    // Within a line, the same words may be those of a heading.
     const line = element.parentElement
-    if (!line || (isInSentence(element) && !isHeading(line))) return false
-    return isHeading(line)
-      ? measure(line).text > text && element !== line.firstChild
-      : line.matches('div, section') && measure(line).prose === 0
+    if (!line) return false
+    if (isHeading(line))
+      return measure(line).text > text && /edit|btn|button|audio|tts/i.test(classOf(element))
+    const isButton = element.localName === 'a' || line.querySelector(HEADINGS) !== null
+    return isButton && !isInSentence(element) && line.matches('div, section') && measure(line).prose === 0
   }
 
   const labelled = new Set<Element>()
