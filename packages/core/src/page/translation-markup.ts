@@ -186,7 +186,6 @@ function createTranslationSkeleton(articleDocument: Document, sourceText: string
   const skeleton = create(articleDocument, 'span', { class: `${CLASS}-skeleton`, 'aria-hidden': 'true' })
   const sourceLines = Math.ceil(normalizeAnchorQuote(sourceText).length / SKELETON_LINE_LENGTH)
   const lines = clamp(sourceLines, 1, MAX_SKELETON_LINES)
-  skeleton.style.setProperty('--lines', String(lines))
   for (let line = 1; line <= lines; line++) {
     const last = line === lines ? ' is-last' : ''
     skeleton.append(create(articleDocument, 'span', { class: `${CLASS}-skeleton-line${last}` }))

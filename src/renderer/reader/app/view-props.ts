@@ -114,6 +114,7 @@ function selectionActions(app: SourceReaderApp, adapter: SourceReaderAdapter): R
   const { selection } = app.workspace
   return {
     onAskSelection({ anchor }, source = 'pointer') {
+      lifecycle?.onAskSelection?.(anchor)
       app.chat.presence.ask(adapter.questionContext(anchor), source)
       lifecycle?.onClearSelection?.()
       selection.clearSelection()

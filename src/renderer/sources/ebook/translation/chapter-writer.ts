@@ -5,6 +5,7 @@ import {
   type BilingualTranslationOptions,
 } from '#core/page/translation-markup.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
+import { createWaitingWatch } from '#renderer/reader/translation/waiting-in-sight.ts'
 import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
@@ -17,6 +18,7 @@ import { forgetPlainPages, rememberPlainPages } from './plain-pages.ts'
 export function createChapterWriter(view: EbookView, section: SectionLayout) {
   const { paginator } = view
   const writer = createTranslationWriter(section.document.body)
+  const watchWaiting = createWaitingWatch(section.document.body)
   let latest: { shown: ArticleTranslation | null; look?: BilingualTranslationOptions } = { shown: null }
   let writtenOnPage: number | undefined
   let isBehind = false
@@ -48,6 +50,7 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
     if (latest.shown) rememberPlainPages(section, paginator.currentPageInfo()?.pageCount ?? 1)
     else forgetPlainPages(section)
     for (const change of all.slice(first)) change.write()
+    watchWaiting()
     paginator.relayOut()
   }
 

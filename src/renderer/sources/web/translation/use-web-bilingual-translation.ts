@@ -9,6 +9,7 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { TranslationSurface } from '#renderer/reader/translation/translation-session.ts'
 import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
+import { createWaitingWatch } from '#renderer/reader/translation/waiting-in-sight.ts'
 import { TOOLBAR_CLEARANCE } from '#renderer/sources/web/article-geometry.ts'
 import { describeArticleTranslationDom } from '#renderer/sources/web/diagnostics/describe.ts'
 import { logReaderSelectionDebug } from '#renderer/sources/web/diagnostics/selection-debug.ts'
@@ -45,6 +46,7 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
   const { look, shown, translation } = session
   const successBlockIds = useSuccessMarks(translation)
   const writer = useMemo(() => body && createTranslationWriter(body), [body])
+  const watchWaiting = useMemo(() => body && createWaitingWatch(body), [body])
   const isSelectionDisabled = session.visible && session.inProgress
 
   const { frozen, reason } = usePointerHold(body)
@@ -83,9 +85,10 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
     const changes = frozen || headOnly ? [] : (writer?.changesFor(shown, { ...look, successBlockIds }) ?? [])
     if (changes.length === 0) return
     keepPlaceThrough(() => changes.forEach((change) => change.write()))
+    watchWaiting?.()
     onTextMoved()
     logWritten()
-  }, [frozen, headOnly, keepPlaceThrough, look, onTextMoved, shown, successBlockIds, writer])
+  }, [frozen, headOnly, keepPlaceThrough, look, onTextMoved, shown, successBlockIds, watchWaiting, writer])
 
   const warnedAt = useRef(-Infinity)
   function showSelectionDisabledToast() {

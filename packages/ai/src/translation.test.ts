@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { batchBlocks, parseTranslationResults } from './translation.ts'
+
+const item = '{"id": " a ", "translation": " 甲 [1] "}'
+
+it.each([
+  ['a fenced array', `\`\`\`JSON\n[${item}]\n\`\`\``],
+  ['prose around it', `Here you are: [${item}] Anything else?`],
+  [
+    'items that are of no use',
+    `[null, {"id": "b", "translation": " "}, {"id": 3, "translation": "丙"}, ${item}]`,
+  ],
+])('reads a reply with %s', (_name, reply) => {
+  expect(parseTranslationResults(reply)).toEqual([{ id: 'a', translation: '甲 [1]' }])
+})
+
+it('tells a reply without an array from one that is not JSON', () => {
+  expect(parseTranslationResults('{"translations": []}')).toEqual([])
+  expect(() => parseTranslationResults('I cannot do that.')).toThrow('AI_JSON_ARRAY_PARSE_FAILED')
+})
+
+it('sends a block that is too long alone', () => {
+  const blocks = [3, 7, 11, 1, 1].map((length) => ({ text: 'x'.repeat(length) }))
+  expect(batchBlocks(blocks, 10).map((batch) => batch.map(({ text }) => text.length))).toEqual([
+    [3, 7],
+    [11],
+    [1, 1],
+  ])
+})

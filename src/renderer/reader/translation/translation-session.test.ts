@@ -1,0 +1,66 @@
+import { expect, it, vi } from 'vitest'
+import type { ArticleTranslation, ArticleTranslationUpdate } from '#shared/sources/translation.ts'
+import { createTranslationSession } from './translation-session.ts'
+
+const stored: ArticleTranslation = {
+  id: 'translation',
+  articleId: 'article',
+  sourceId: 'article',
+  sourceContentHash: '',
+  targetLanguage: 'English',
+  promptVersion: 1,
+  status: 'ready',
+  segments: [],
+  createdAt: '',
+  updatedAt: '',
+}
+
+async function startSession() {
+  const listeners = new Set<(update: ArticleTranslationUpdate) => void>()
+  const answer = Promise.withResolvers<ArticleTranslation>()
+  const api = {
+    getCurrent: vi.fn(async () => stored),
+    translate: vi.fn(() => answer.promise),
+    deleteCurrent: async () => stored,
+    onUpdated(listener: (update: ArticleTranslationUpdate) => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+  const annotations = { idsOn: () => ['note'], delete: vi.fn(async () => {}) }
+  const session = createTranslationSession({
+    api,
+    kind: 'article',
+    scope: { articleId: 'article', targetLanguage: 'en' },
+    surface: () => ({ annotations, extractBlocks: () => [{ id: 'a', text: 'A' }], scrollToBlock() {} }),
+  })
+  session.start()
+  await vi.waitUntil(() => session.store.getState().loaded)
+  const send = (change: Partial<ArticleTranslation>) =>
+    listeners.forEach((listener) => listener({ type: 'snapshot', translation: { ...stored, ...change } }))
+  return { annotations, answer, api, send, session }
+}
+
+it('deletes no note for a new translation that is refused, whatever other translations do meanwhile', async () => {
+  const { annotations, answer, api, send, session } = await startSession()
+  const asked = session.translate({ force: true })
+  await vi.waitUntil(() => api.translate.mock.calls.length)
+  send({ targetLanguage: '日本語' })
+  send({ articleId: 'other' })
+  answer.reject(new Error('No key'))
+  await asked
+  expect(annotations.delete).not.toHaveBeenCalled()
+  expect(session.store.getState()).toMatchObject({ busy: false, translation: stored })
+})
+
+it('does not wait for ever on a run that broke off', async () => {
+  const { annotations, answer, api, send, session } = await startSession()
+  const asked = session.translate({ force: true })
+  await vi.waitUntil(() => api.translate.mock.calls.length)
+  send({ status: 'translating' })
+  api.getCurrent.mockResolvedValue({ ...stored, status: 'failed' })
+  answer.reject(new Error('The disk is full'))
+  await asked
+  expect(annotations.delete).toHaveBeenCalledOnce()
+  expect(session.store.getState().translation?.status).toBe('failed')
+})

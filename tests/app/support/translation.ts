@@ -1,0 +1,51 @@
+import type { Locator, Page } from 'playwright-core'
+import { recordField, stringField } from '#shared/runtime-guards.ts'
+import type { ModelReply, ModelRequest, ModelScript } from '#tests/fixtures/model-server.ts'
+
+export const REFUSAL: ModelReply = { raw: { status: 400, body: { error: { message: 'Not this one' } } } }
+
+/** What the fake translator makes of a text: its first words, and Chinese for the rest. */
+export function translationOf(text: string): string {
+  const filler = '我们在页边写下的字，往往比正文更长久。'.repeat(Math.ceil(text.length / 60))
+  return `译〔${text.split(' ', 2).join(' ')}〕${filler}`
+}
+
+export function askedPassage({ messages }: ModelRequest) {
+  const passage: unknown = JSON.parse(messages.at(-1)?.text ?? '[]')[0]
+  const field = (name: string) => stringField(recordField(passage, name))
+  return { id: field('id'), text: field('text'), context: field('context') }
+}
+
+/** A model that translates. `instead` may delay a passage, and give another translation or a whole reply for it. */
+export function translator(
+  instead?: (text: string) => ModelReply | string | void | Promise<ModelReply | string | void>,
+): ModelScript {
+  return async (request) => {
+    const { id, text } = askedPassage(request)
+    const answer = (await instead?.(text)) ?? translationOf(text)
+    return typeof answer === 'string' ? JSON.stringify([{ id, translation: answer }]) : answer
+  }
+}
+
+export function translationButton(page: Page): Locator {
+  return page.getByRole('button', {
+    name: /^(Bilingual translation|Translate current \w+|(Show|Hide)( chapter)? translation)$/,
+  })
+}
+
+export async function startTranslation(page: Page): Promise<void> {
+  await translationButton(page).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Start translation' }).click()
+}
+
+export async function chooseInTranslationMenu(page: Page, name: RegExp): Promise<void> {
+  await translationButton(page).click()
+  await page.getByRole('menuitem', { name }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+}
+
+export const readyTranslations = (root: Page | Locator) => root.locator('[data-reader-translation].is-ready')
+export const retryButtons = (root: Page | Locator) =>
+  root.getByRole('button', { name: 'Retry this paragraph' })
+export const notice = (page: Page, text: string | RegExp) =>
+  page.locator('.app-island').getByText(text).first()

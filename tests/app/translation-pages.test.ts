@@ -1,0 +1,195 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { makeEpub } from '#tests/fixtures/epub.ts'
+import { startModelServer } from '#tests/fixtures/model-server.ts'
+import { makePdf, type PdfLine } from '#tests/fixtures/pdf.ts'
+import { longText, paragraphOpening } from '#tests/fixtures/web-articles.ts'
+import {
+  addBook,
+  bookBody,
+  marksExactly,
+  openBook,
+  pageText,
+  readPage,
+  selectInBook,
+} from './support/ebook.ts'
+import { connectModelServer } from './support/models.ts'
+import { goToPage, importPdf, openPdfItem, pdfPage } from './support/pdf-reader.ts'
+import { closeReader, highlightSelection, settled, showLibraryInEnglish } from './support/reader.ts'
+import {
+  askedPassage,
+  chooseInTranslationMenu,
+  notice,
+  readyTranslations,
+  REFUSAL,
+  retryButtons,
+  startTranslation,
+  translator,
+} from './support/translation.ts'
+import { useApplication } from './support/use-application.ts'
+
+const app = useApplication()
+const server = await startModelServer()
+const asked = () => server.requests.map((request) => askedPassage(request).text)
+let bookId = ''
+
+/** Paragraphs as a paper sets them: no gap, and the first line indented. */
+function column(x: number, paragraphs: string[][]): PdfLine[] {
+  return paragraphs
+    .flatMap((lines) => lines.map((text, line) => ({ text, x: line === 0 ? x + 12 : x })))
+    .map((line, row) => ({ ...line, size: 10, y: 660 - row * 12 }))
+}
+
+const LEFT = [
+  [
+    'Readers have always written in the margins of',
+    'their books, and what they wrote there was consid-',
+    'ered worthless.',
+  ],
+  [
+    'We collected such notes from four libraries and',
+    'sorted them by the hand that had written them',
+    'down.',
+  ],
+]
+const RIGHT = [
+  [
+    'The second column starts a thought of its own',
+    'and carries it through another line of the page to',
+    'its end.',
+  ],
+]
+
+beforeAll(async () => {
+  const chapters = [
+    { title: 'One', body: longText(30) },
+    { title: 'Two', body: '<p>The second chapter has one paragraph.</p>' },
+  ]
+  bookId = (await addBook(app, 'book.epub', makeEpub({ title: 'Margins', chapters }))).id
+  const lines = [
+    { text: 'Notes in the Margin', size: 18, x: 220, y: 700 },
+    ...column(60, LEFT),
+    ...column(320, RIGHT),
+    { text: 'DRAFT COPY', size: 40, slanted: true, x: 200, y: 300 },
+    { text: '1', size: 10, x: 300, y: 40 },
+  ]
+  await importPdf(
+    app,
+    makePdf({ title: 'Paper', pages: [{ lines }, { draw: '0.8 g 50 50 200 100 re f' }, {}] }),
+  )
+  await connectModelServer(app, server)
+  await showLibraryInEnglish(app)
+}, 60_000)
+beforeEach(() => server.reset())
+afterAll(() => server.close())
+
+async function turnPage(): Promise<void> {
+  const before = await pageText(app.page)
+  await app.page.keyboard.press('ArrowRight')
+  await expect.poll(() => pageText(app.page)).not.toBe(before)
+}
+
+it('translates a chapter without moving the top of the page, and keeps the place and the anchors of the plain book', async () => {
+  const { page } = app
+  const progress = async () => {
+    const saved = (await app.desktop.article.get(bookId))?.readingProgress
+    return saved?.kind === 'chapter' ? saved.chapterProgress : 0
+  }
+  server.fallback = translator((text) => (text.startsWith('Paragraph 25 ') ? REFUSAL : undefined))
+  await openBook(page, 'Margins')
+  await turnPage()
+  await turnPage()
+  await settled(page)
+  const top = (await pageText(page)).slice(0, 30)
+  const line = async () => (await readPage(page, top.trim())).lines[0]
+  const before = await line()
+  await closeReader(page)
+  const share = await progress()
+  await openBook(page, 'Margins')
+
+  await startTranslation(page)
+  await notice(page, 'Bilingual translation finished with failures').waitFor()
+  await settled(page)
+  expect(await line()).toEqual(before)
+  expect(await pageText(page)).toContain('我们在页边')
+  await closeReader(page)
+  expect(await progress()).toBe(share)
+
+  server.reset()
+  await openBook(page, 'Margins')
+  await expect.poll(() => readyTranslations(bookBody(page)).count()).toBe(31)
+  await settled(page)
+  expect([await line(), asked()]).toEqual([expect.anything(), []])
+
+  do await turnPage()
+  while (!/Paragraph \d+ opens with/.test(await pageText(page)))
+  const quote = /Paragraph \d+ opens with/.exec(await pageText(page))?.[0] ?? ''
+  await selectInBook(page, quote)
+  await highlightSelection(page)
+  await expect.poll(() => marksExactly(page, quote)).toBe(true)
+  const [annotation] = (await app.desktop.article.get(bookId))?.annotations ?? []
+  expect(annotation?.anchor.exact).toBe(quote)
+
+  await chooseInTranslationMenu(page, /^Hide/)
+  expect(await bookBody(page).locator('[class*=translation], [data-reader-source-block-id]').count()).toBe(0)
+  if (!(await pageText(page)).includes(quote)) await turnPage()
+  await expect.poll(() => marksExactly(page, quote)).toBe(true)
+})
+
+it('leads to a failed paragraph of a chapter, and retries it without turning the page', async () => {
+  const { page } = app
+  server.fallback = REFUSAL
+  await chooseInTranslationMenu(page, /^Retry failed/)
+  await page.getByRole('button', { name: 'View failed paragraph' }).click()
+  await expect.poll(() => bookBody(page).locator('button:focus').count()).toBe(1)
+
+  server.reset()
+  server.fallback = translator()
+  const top = (await pageText(page)).slice(0, 20)
+  const box = await retryButtons(bookBody(page)).boundingBox()
+  await page.mouse.click((box?.x ?? 0) + 8, (box?.y ?? 0) + 8)
+  await notice(page, 'Bilingual translation is ready').waitFor()
+  expect(asked()).toEqual([expect.stringContaining(paragraphOpening(25))])
+  expect((await pageText(page)).slice(0, 20)).toBe(top)
+
+  while (!(await pageText(page)).includes('second chapter')) await turnPage()
+  await app.button('Translate current chapter').waitFor()
+  await closeReader(page)
+})
+
+it('cuts the paragraphs of a page in two columns, and lays each translation over its own', async () => {
+  const { page } = app
+  server.fallback = translator((text) =>
+    text.startsWith('We collected') ? REFUSAL : `<i>译</i>${text.length}`,
+  )
+  await openPdfItem(page, 'Paper')
+  await startTranslation(page)
+  await retryButtons(page).waitFor()
+  await notice(page, /Translated 3\/4/).waitFor()
+  expect(asked().toSorted()).toEqual([
+    'Notes in the Margin',
+    'Readers have always written in the margins of their books, and what they wrote there was considered worthless.',
+    'The second column starts a thought of its own and carries it through another line of the page to its end.',
+    'We collected such notes from four libraries and sorted them by the hand that had written them down.',
+  ])
+
+  server.reset()
+  server.fallback = translator()
+  await retryButtons(page).click()
+  await notice(page, 'Bilingual translation is ready').waitFor()
+  const blocks = pdfPage(page, 1).locator('.pdfium-translation-block.is-ready')
+  const places = await blocks.evaluateAll((all) =>
+    all.map(({ style }) => Math.round(parseFloat(style.left) * 6.12)),
+  )
+  expect([asked().length, places]).toEqual([1, [220, 60, 60, 320]])
+  expect(await blocks.first().textContent()).toBe('<i>译</i>19')
+
+  await goToPage(page, 2)
+  await startTranslation(page)
+  await notice(page, /No selectable text layer/).waitFor()
+  await goToPage(page, 1)
+  await expect.poll(() => blocks.count()).toBe(4)
+  await chooseInTranslationMenu(page, /^Delete/)
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete translation' }).click()
+  await expect.poll(() => blocks.count()).toBe(0)
+  expect(asked()).toHaveLength(1)
+})

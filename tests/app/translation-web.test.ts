@@ -1,0 +1,230 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { startModelServer } from '#tests/fixtures/model-server.ts'
+import {
+  highlightOn,
+  longText,
+  paragraphOpening,
+  storeArticles,
+  webArticle,
+} from '#tests/fixtures/web-articles.ts'
+import { createApplication } from './support/application.ts'
+import { connectModelServer } from './support/models.ts'
+import {
+  closeReader,
+  drag,
+  highlightSelection,
+  isHighlighted,
+  locateText,
+  openItem,
+  selectionMenu,
+  selectText,
+  settled,
+  showLibraryInEnglish,
+} from './support/reader.ts'
+import {
+  askedPassage,
+  chooseInTranslationMenu,
+  notice,
+  readyTranslations,
+  REFUSAL,
+  retryButtons,
+  startTranslation,
+  translator,
+} from './support/translation.ts'
+
+const AWKWARD = `<h2>First part</h2>
+<p>The first paragraph has a soft hy&shy;phen and <ruby>漢<rt>kan</rt></ruby> in it.</p>
+<p>The second paragraph begins here<style>p { color: red }</style> and goes on.</p>
+<h2>Second part</h2>
+<ul><li>A list item that is long enough<ul><li>with another inside</li></ul></li><li>Short</li></ul>
+<p>A paragraph that runs into a table<table><tr><td><p>A paragraph in a cell</p></td></tr></table>
+<blockquote><p>A quotation of one paragraph</p><p>and of another.</p></blockquote>
+<pre><code>const untouched = true</code></pre><p>Call <code>this()</code> and it is left alone.</p>
+<x-note><p>A paragraph inside an unknown element.</p></x-note>`
+const LONG = longText(60)
+const MARKUP = '<img src=x onerror="throw 1"><b>第二段</b>'
+
+const server = await startModelServer()
+const app = createApplication()
+const body = () => app.page.locator('.reader-article-body')
+const stored = async (id: string) => (await app.desktop.article.get(id)) ?? expect.unreachable()
+const asked = () => server.requests.map((request) => askedPassage(request).text)
+
+beforeAll(async () => {
+  storeArticles(app.userData, [
+    webArticle('Awkward', AWKWARD),
+    webArticle('Long', LONG, [highlightOn(LONG, paragraphOpening(31), 'A thought')]),
+    webArticle('Interrupted', longText(9)),
+  ])
+  await app.start()
+  await showLibraryInEnglish(app)
+}, 60_000)
+beforeEach(() => server.reset())
+afterAll(async () => {
+  await app.dispose()
+  await server.close()
+  expect(app.pageErrors).toEqual([])
+}, 60_000)
+
+it('says that no model is chosen, and stores nothing', async () => {
+  await openItem(app.page, 'Awkward')
+  await startTranslation(app.page)
+  await notice(app.page, /translation.*(provider|model)|(provider|model).*translation/i).waitFor()
+  expect(await app.desktop.article.translation.getCurrent({ articleId: 'Awkward' })).toBeNull()
+  await connectModelServer(app, server)
+})
+
+it('finds a place for every block that the main process cut, and shows markup as text', async () => {
+  server.fallback = translator((text) => (text.startsWith('The second') ? MARKUP : undefined))
+  await openItem(app.page, 'Awkward')
+  await startTranslation(app.page)
+  await notice(app.page, 'Bilingual translation is ready').waitFor()
+  expect(asked()).toContain('The first paragraph has a soft hyphen and 漢 in it.')
+  expect(asked().join()).not.toMatch(/untouched|left alone|color/)
+  expect(await readyTranslations(app.page).count()).toBe(asked().length)
+  expect(await readyTranslations(app.page).nth(2).textContent()).toBe(MARKUP)
+  expect(await body().locator('img, b').count()).toBe(0)
+})
+
+it('anchors a highlight of the source as without a translation, and one of a translation in its block', async () => {
+  const { page } = app
+  await selectText(body(), 'second paragraph')
+  await highlightSelection(page)
+  await selectText(body(), 'A list〕我们')
+  await page.keyboard.press('Shift+ArrowRight')
+  await highlightSelection(page)
+  await expect.poll(() => isHighlighted(body(), 'A list〕我们在')).toBe(true)
+
+  const [from, to] = [await locateText(body(), 'soft'), await locateText(body(), 'The first〕')]
+  await drag(page, from.from, to.to)
+  await notice(page, 'Select only the original text or only the translation').waitFor()
+  expect(await selectionMenu(page).count()).toBe(0)
+
+  await chooseInTranslationMenu(page, /^Hide/)
+  await expect.poll(() => isHighlighted(body(), 'second paragraph')).toBe(true)
+  const source = (await body().textContent()) ?? ''
+  const anchors = (await stored('Awkward')).annotations.map(({ anchor }) => anchor)
+  expect(anchors.find(({ segmentId }) => !segmentId)?.start).toBe(source.indexOf('second paragraph'))
+  expect(anchors.find(({ segmentId }) => segmentId)).toMatchObject({ exact: 'A list〕我们在', start: 2 })
+
+  // Each counts under its own heading, although the second starts at offset 2.
+  await app.button(/contents/i).click()
+  await expect
+    .poll(() => page.locator('.reader-toc-item').allTextContents())
+    .toEqual([expect.stringMatching(/^First part\D*1/), expect.stringMatching(/^Second part\D*1/)])
+  await app
+    .button(/contents/i)
+    .first()
+    .click()
+})
+
+it('takes the notes on a translation with it, and no others', async () => {
+  const { page } = app
+  server.fallback = translator()
+  await chooseInTranslationMenu(page, /^Translate again/)
+  await page.getByRole('dialog').getByText('This also deletes 1 annotation').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Translate again' }).click()
+  await notice(page, 'Bilingual translation is ready').waitFor()
+  expect((await stored('Awkward')).annotations.map(({ anchor }) => anchor.exact)).toEqual([
+    'second paragraph',
+  ])
+
+  await chooseInTranslationMenu(page, /^Delete/)
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete translation' }).click()
+  await app.button('Bilingual translation').waitFor()
+  expect(await body().locator('[class*=translation]').count()).toBe(0)
+  expect(await app.desktop.article.translation.getCurrent({ articleId: 'Awkward' })).toBeNull()
+  await closeReader(page)
+})
+
+it('keeps the line being read, its highlight and the saved place while paragraphs arrive and go', async () => {
+  const { page } = app
+  const gate = Promise.withResolvers<void>()
+  server.fallback = translator((text) => (text.startsWith('Paragraph 12 ') ? gate.promise : undefined))
+  await openItem(page, 'Long')
+  const lineY = async () => (await locateText(body(), paragraphOpening(30))).from.y
+  const progress = async () => {
+    const saved = (await stored('Long')).readingProgress
+    return saved?.kind === 'scroll' ? saved.progress : 0
+  }
+  await page
+    .locator('.reader-surface')
+    .evaluate(
+      (surface, by) => surface.scrollBy(0, by - surface.getBoundingClientRect().top - 100),
+      await lineY(),
+    )
+  await expect.poll(progress).toBeGreaterThan(0.4)
+  const [y, share] = [await lineY(), await progress()]
+  const expectSamePlace = async () => {
+    await settled(page)
+    expect(Math.abs((await lineY()) - y)).toBeLessThanOrEqual(2)
+    expect(await isHighlighted(body(), paragraphOpening(31))).toBe(true)
+  }
+
+  await startTranslation(page)
+  await expect.poll(() => readyTranslations(page).count(), { timeout: 20_000 }).toBe(62)
+  await expectSamePlace()
+  const { from, to } = await locateText(body(), paragraphOpening(30))
+  await drag(page, { ...from, y: from.y + 36 }, { ...to, y: to.y + 36 })
+  await notice(page, 'The article is being translated').waitFor()
+  gate.resolve()
+  await notice(page, 'Bilingual translation is ready').waitFor()
+  await expectSamePlace()
+  await chooseInTranslationMenu(page, /^Hide/)
+  await expectSamePlace()
+  await chooseInTranslationMenu(page, /^Show/)
+
+  await closeReader(page)
+  expect(await progress()).toBeCloseTo(share, 3)
+  await openItem(page, 'Long')
+  await readyTranslations(page).first().waitFor({ state: 'attached' })
+  await expectSamePlace()
+
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('Paragraph 45 opens')
+  const hit = page.locator('.reader-highlight.is-search')
+  await hit.waitFor()
+  await settled(page)
+  const [drawn, { rects }] = [await hit.boundingBox(), await locateText(body(), 'Paragraph 45 opens')]
+  expect(
+    Math.abs((drawn?.x ?? 0) - (rects[0]?.x ?? 0)) + Math.abs((drawn?.y ?? 0) - (rects[0]?.y ?? 0)),
+  ).toBeLessThan(8)
+  await closeReader(page)
+})
+
+it('keeps what was translated through failures and a kill, and asks only for the rest', async () => {
+  server.fallback = translator((text) => {
+    if (text.startsWith('Paragraph 1 ')) return REFUSAL
+    return /^Paragraph [678]/.test(text) ? new Promise(() => {}) : undefined
+  })
+  await openItem(app.page, 'Interrupted')
+  await startTranslation(app.page)
+  await expect.poll(() => readyTranslations(app.page).count(), { timeout: 20_000 }).toBe(6)
+  await retryButtons(app.page).waitFor()
+  await app.kill()
+  await app.start()
+
+  const { page } = app
+  server.reset()
+  server.fallback = { raw: { status: 503, body: 'Service Unavailable' } }
+  await openItem(page, 'Interrupted')
+  await expect.poll(() => retryButtons(page).count()).toBe(4)
+  expect([await readyTranslations(page).count(), asked()]).toEqual([6, []])
+
+  await retryButtons(page).last().click()
+  await notice(page, /Translated 6\/10 paragraphs.*network/i).waitFor()
+  await page.getByRole('button', { name: 'View failed paragraph' }).click()
+  await expect.poll(app.focusedName).toBe('Retry this paragraph')
+
+  server.reset()
+  server.fallback = translator()
+  await page.keyboard.press('Enter')
+  await notice(page, /Translated 7\/10/).waitFor()
+  await chooseInTranslationMenu(page, /^Retry failed/)
+  await notice(page, 'Bilingual translation is ready').waitFor()
+  expect(
+    asked()
+      .map((text) => text.split(' ')[1] ?? '')
+      .toSorted(),
+  ).toEqual(['1', '6', '7', '8'])
+})
