@@ -8,6 +8,7 @@ import {
 import type { PdfRect } from '#shared/text-anchor.ts'
 import type { PdfTranslationBlock } from './page-blocks.ts'
 import './page-overlay.css'
+import './page-overlay-art.css'
 
 interface OverlayProps {
   pageIndex: number
