@@ -41,6 +41,7 @@ export const MAX_TEXT_IMPORT_BATCH_FILES = 50
 export const MAX_TEXT_IMPORT_BATCH_BYTES = 64 * MIB
 export const MAX_TEXT_IMPORT_BATCH_CHARS = 64_000_000
 export const MAX_TEXT_IMPORT_BODY_CHARS = 20_000_000
+export const MAX_TEXT_IMPORT_FIELD_CHARS = 1000
 export const MAX_WEB_PAGE_BYTES = 5_000_000
 
 /** Why a file of the right kind cannot be opened. */

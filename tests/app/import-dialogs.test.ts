@@ -205,3 +205,29 @@ test('files dropped on the library come in with one notice', async () => {
   expect(await overlay.count()).toBe(0)
   for (const title of ['Harbour', 'Tables', 'Note']) await inLibrary(title)
 })
+
+test('a drop during an import joins it', async () => {
+  await app.page.getByRole('region', { name: '阅读库', exact: true }).evaluate((library) => {
+    for (const name of ['First', 'Second', 'Third']) {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([`# ${name} drop\n\nShort.`], `${name}.md`))
+      library.dispatchEvent(new DragEvent('drop', { bubbles: true, dataTransfer }))
+    }
+  })
+  await app.page.getByText('已导入 3 个文件').first().waitFor()
+  await inLibrary('Third drop')
+})
+
+test('a text file that is too large and a title that is too long are told as such', async () => {
+  const huge = file('huge.txt')
+  truncateSync(huge, 21 * 2 ** 20)
+  await openFromMenu('文本文件')
+  await dialog().getByRole('tab', { name: '上传文件' }).click()
+  const drop = await dragFiles(dialog().locator('.import-drop-zone'), [huge, file('small.txt', 'Small.')])
+  await drop()
+  await told('huge.txt 超过 20 MB')
+  await button('下一步').click()
+  await dialog().getByLabel('标题').fill('长'.repeat(1001))
+  await press('Enter')
+  await told('标题和作者不能超过 1000 个字符')
+})

@@ -7,6 +7,7 @@ import {
   MAX_TEXT_IMPORT_BATCH_FILES,
   MAX_TEXT_IMPORT_BODY_CHARS,
   MAX_TEXT_IMPORT_BYTES,
+  MAX_TEXT_IMPORT_FIELD_CHARS,
   withinImportBudget,
 } from '#ipc/article-import-boundary.ts'
 import type { SourceImportChannels } from '#ipc/source-import.ts'
@@ -47,8 +48,8 @@ const textPrepareInputSchema = z.discriminatedUnion('kind', [
 ])
 
 const textCommitItemSchema = z.object({
-  title: z.string().trim().min(1).max(1000),
-  author: z.string().max(1000).optional(),
+  title: z.string().trim().min(1).max(MAX_TEXT_IMPORT_FIELD_CHARS),
+  author: z.string().max(MAX_TEXT_IMPORT_FIELD_CHARS).optional(),
   format: textFormatSchema,
   body: textBodySchema,
   frontMatter: z.record(z.string().max(200), z.string().max(2000)).optional(),

@@ -1,10 +1,11 @@
-import { MAX_TEXT_IMPORT_BYTES } from '#ipc/article-import-boundary.ts'
 import type { IslandNotice } from '#renderer/app/state/notices-store.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 import { fileExtension, fileImportKinds, type FileImportKind } from './file-kinds.ts'
 import {
   acceptTextImportFiles,
+  isTextFileTooLarge,
+  isTextTooLong,
   TEXT_EXTENSIONS,
   textImportCommitItem,
   textImportRows,
@@ -32,13 +33,16 @@ export function classifyDroppedLibraryFiles(files: File[]): DroppedLibraryFiles 
   return { ebooks: [], pdfs: [], texts: [], unsupported: [], ...groups }
 }
 
-/** One file after another, then the texts together. No failure stops the rest. */
+/**
+ * Of each set one file after another, then the texts together. No failure stops the rest, and a set that is added
+ * meanwhile is imported too.
+ */
 export async function importDroppedFiles(
-  { ebooks, pdfs, texts, unsupported }: DroppedLibraryFiles,
+  sets: DroppedLibraryFiles[],
   importers: DroppedFileImporters,
   onProgress: (completed: number) => void,
 ): Promise<DroppedFileCounts> {
-  const counts = { imported: 0, duplicate: 0, failed: 0, skipped: unsupported.length }
+  const counts = { imported: 0, duplicate: 0, failed: 0, skipped: 0 }
   const report = () => onProgress(counts.imported + counts.duplicate + counts.failed)
 
   async function importEach(kind: FileImportKind, files: File[], importFile: ImportFile) {
@@ -51,9 +55,11 @@ export async function importDroppedFiles(
     }
   }
 
-  await importEach('ebook', ebooks, importers.importEbookFile)
-  await importEach('pdf', pdfs, importers.importPdfFile)
-  if (texts.length > 0) {
+  for (const { ebooks, pdfs, texts, unsupported } of sets) {
+    counts.skipped += unsupported.length
+    await importEach('ebook', ebooks, importers.importEbookFile)
+    await importEach('pdf', pdfs, importers.importPdfFile)
+    if (texts.length === 0) continue
     const imported = (await importTexts(texts, importers).catch(logFailure)) ?? 0
     counts.imported += imported
     counts.failed += texts.length - imported
@@ -63,9 +69,10 @@ export async function importDroppedFiles(
 }
 
 async function importTexts(texts: File[], importers: DroppedFileImporters): Promise<number> {
-  const files = acceptTextImportFiles(texts.filter((file) => file.size <= MAX_TEXT_IMPORT_BYTES))
+  const files = acceptTextImportFiles(texts.filter((file) => !isTextFileTooLarge(file)))
   if (files.length === 0) return 0
-  const items = textImportRows(await importers.prepareTextFiles(files)).map(textImportCommitItem)
+  const rows = textImportRows(await importers.prepareTextFiles(files))
+  const items = rows.filter(({ body }) => !isTextTooLong(body)).map(textImportCommitItem)
   if (items.length > 0) await importers.commitTextImport({ items })
   return items.length
 }

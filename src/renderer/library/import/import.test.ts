@@ -174,7 +174,7 @@ describe('dropped files', () => {
     ],
   ])('set %# is summed up in one notice', async (files, tone, title, description) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
-    const counts = await importDroppedFiles(classifyDroppedLibraryFiles(files), importers, () => {})
+    const counts = await importDroppedFiles([classifyDroppedLibraryFiles(files)], importers, () => {})
     expect(droppedFilesSummary(counts)).toEqual({ tone, title, description })
   })
 })

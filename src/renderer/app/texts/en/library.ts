@@ -319,6 +319,9 @@ export const library = {
       commitFailed: 'Import failed, please try again',
       batchTooLarge:
         'One import takes at most {{count}} files totalling {{megabytes}} MB — please split the batch',
+      fileTooLarge: '{{fileName}} is larger than {{megabytes}} MB',
+      textTooLong: '{{fileName}} is longer than {{limit}} characters',
+      fieldTooLong: 'A title or an author can have at most {{limit}} characters',
       reason: {
         binary: '{{fileName}} is not a text file',
         undecodable: '{{fileName}} has an unrecognized encoding',

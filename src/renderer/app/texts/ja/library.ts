@@ -321,6 +321,9 @@ export const library = {
       commitFailed: 'インポートに失敗しました。もう一度お試しください。',
       batchTooLarge:
         '一度にインポートできるのは {{count}} ファイル、合計 {{megabytes}} MB までです。分けてインポートしてください',
+      fileTooLarge: '{{fileName}} は {{megabytes}} MB を超えています',
+      textTooLong: '{{fileName}} は {{limit}} 文字を超えています',
+      fieldTooLong: 'タイトルと著者は {{limit}} 文字までです',
       reason: {
         binary: '{{fileName}} はテキスト ファイルではありません',
         undecodable: '{{fileName}} には認識できないエンコーディングがあります',

@@ -312,6 +312,9 @@ export const library = {
       prepareFailed: '无法读取内容，请重试',
       commitFailed: '导入失败，请重试',
       batchTooLarge: '单次最多导入 {{count}} 个文件、合计 {{megabytes}} MB，请分批导入',
+      fileTooLarge: '{{fileName}} 超过 {{megabytes}} MB',
+      textTooLong: '{{fileName}} 超过 {{limit}} 个字符',
+      fieldTooLong: '标题和作者不能超过 {{limit}} 个字符',
       reason: {
         binary: '{{fileName}} 不是文本文件',
         undecodable: '{{fileName}} 编码无法识别',

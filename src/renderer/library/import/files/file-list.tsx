@@ -19,13 +19,13 @@ export function FileImportList({ items, openLabel, onOpen }: FileImportListProps
   if (listed.length === 0) return null
 
   return (
-    <div role="status" aria-atomic={false} className="file-import-list">
+    <div role="status" aria-atomic={false} tabIndex={0} className="file-import-list">
       {listed.map(({ id, fileName, article, message, status, progress }) => {
         const name = article?.title || fileName
         return (
           <div key={id} className="file-import-row" data-status={status}>
             <div>
-              <p title={name} lang={textLanguage(name)}>
+              <p title={name} dir="auto" lang={textLanguage(name)}>
                 {name}
               </p>
               {message && <small>{message}</small>}

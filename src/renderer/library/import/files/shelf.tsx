@@ -43,14 +43,7 @@ export function LibraryImportShelf({
   const rowEnd = Math.max(...slots.map((slot) => slot.x + slot.width))
 
   return (
-    <div
-      role="progressbar"
-      aria-label={label}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={Math.round(progress)}
-      className="import-shelf"
-    >
+    <div className="import-shelf">
       <div className="import-shelf-stage" style={{ width: SHELF_WIDTH }}>
         {items.map((item, index) => {
           const slot = slots[index]
@@ -79,7 +72,14 @@ export function LibraryImportShelf({
             </div>
           )
         })}
-        <div className="import-shelf-board" />
+        <div
+          role="progressbar"
+          aria-label={label}
+          aria-valuemin={0}
+          aria-valuemax={100}
+          aria-valuenow={Math.round(progress)}
+          className="import-shelf-board"
+        />
         {trip ? (
           <WalkingRabbit key={trip.id} timeline={timeline} onArrived={() => onTripFinished(trip.id)} />
         ) : (

@@ -160,6 +160,7 @@ function RowFields({ row, onEdit }: RowFieldsProps) {
             autoComplete="off"
             spellCheck={false}
             placeholder={t(`library.import.text.${name}Placeholder`)}
+            dir="auto"
             value={row[name]}
             onChange={(event) => onEdit({ [name]: event.currentTarget.value })}
           />

@@ -1,4 +1,9 @@
-import { MAX_TEXT_IMPORT_BATCH_BYTES, MAX_TEXT_IMPORT_BATCH_FILES } from '#ipc/article-import-boundary.ts'
+import {
+  MAX_TEXT_IMPORT_BATCH_BYTES,
+  MAX_TEXT_IMPORT_BATCH_FILES,
+  MAX_TEXT_IMPORT_BODY_CHARS,
+  MAX_TEXT_IMPORT_BYTES,
+} from '#ipc/article-import-boundary.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import type { TextImportCommitItem, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 
@@ -8,6 +13,9 @@ export type TextImportRow = TextImportCommitItem & { author: string; fileName?: 
 export const TEXT_EXTENSIONS = ['txt', 'md', 'markdown']
 export const TEXT_IMPORT_ACCEPT = '.txt,.md,.markdown,text/plain,text/markdown'
 const TEXT_IMPORT_READ_CONCURRENCY = 2
+
+export const isTextFileTooLarge = ({ size }: File) => size > MAX_TEXT_IMPORT_BYTES
+export const isTextTooLong = (text: string) => text.length > MAX_TEXT_IMPORT_BODY_CHARS
 
 /** The files before the first one that no longer fits into one import. */
 export function acceptTextImportFiles(files: File[]): File[] {

@@ -3,6 +3,9 @@ import {
   MAX_TEXT_IMPORT_BATCH_BYTES,
   MAX_TEXT_IMPORT_BATCH_CHARS,
   MAX_TEXT_IMPORT_BATCH_FILES,
+  MAX_TEXT_IMPORT_BODY_CHARS,
+  MAX_TEXT_IMPORT_BYTES,
+  MAX_TEXT_IMPORT_FIELD_CHARS,
   withinImportBudget,
 } from '#ipc/article-import-boundary.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
@@ -11,6 +14,8 @@ import type { ImportSessionProps } from '#renderer/library/import/import-dialog.
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 import {
   acceptTextImportFiles,
+  isTextFileTooLarge,
+  isTextTooLong,
   prepareTextFiles,
   textImportCommitItem,
   textImportRows,
@@ -32,6 +37,23 @@ const batchTooLarge = () =>
     count: MAX_TEXT_IMPORT_BATCH_FILES,
     megabytes: MAX_TEXT_IMPORT_BATCH_BYTES / 2 ** 20,
   })
+
+const fileTooLarge = ({ name }: File) =>
+  t('library.import.text.fileTooLarge', { fileName: name, megabytes: MAX_TEXT_IMPORT_BYTES / 2 ** 20 })
+
+const textTooLong = (fileName = t('library.sources.text')) =>
+  t('library.import.text.textTooLong', { fileName, limit: MAX_TEXT_IMPORT_BODY_CHARS.toLocaleString() })
+
+/** Why the main process would refuse these texts, however often it is tried. */
+function commitRefusal(rows: TextImportRow[]): string | null {
+  const fields = rows.flatMap(({ title, author }) => [title.trim(), author.trim()])
+  if (fields.some(({ length }) => length > MAX_TEXT_IMPORT_FIELD_CHARS))
+    return t('library.import.text.fieldTooLong', { limit: MAX_TEXT_IMPORT_FIELD_CHARS })
+  const overlong = rows.find(({ body }) => isTextTooLong(body))
+  if (overlong) return textTooLong(overlong.fileName)
+  const lengths = rows.map(({ body }) => body.length)
+  return withinImportBudget(lengths, MAX_TEXT_IMPORT_BATCH_CHARS) ? null : batchTooLarge()
+}
 
 async function prepareInput({ mode, files, pasteContent, pasteAsMarkdown }: TextImportDialogState) {
   if (mode === 'upload') return prepareTextFiles(files)
@@ -61,23 +83,26 @@ export function useTextImport({ onCommit, onClose }: TextImportDialogProps) {
   }
 
   function selectFiles(selection: File[]) {
-    const files = acceptTextImportFiles(selection)
-    dispatch({
-      type: 'filesSelected',
-      files,
-      errors: files.length < selection.length ? [batchTooLarge()] : [],
-    })
+    const small = selection.filter((file) => !isTextFileTooLarge(file))
+    const files = acceptTextImportFiles(small)
+    const errors = selection.filter(isTextFileTooLarge).map(fileTooLarge)
+    if (files.length < small.length) errors.push(batchTooLarge())
+    dispatch({ type: 'filesSelected', files, errors })
   }
 
   function prepare() {
+    if (state.mode === 'paste' && isTextTooLong(state.pasteContent)) {
+      dispatch({ type: 'prepareFailed', message: textTooLong() })
+      return
+    }
     dispatch({ type: 'prepareStarted' })
     prepareInput(state).then((items) => dispatch(preparedEvent(items)), fail('prepareFailed'))
   }
 
   function commit(rows: TextImportRow[]) {
-    const lengths = rows.map((row) => row.body.length)
-    if (!withinImportBudget(lengths, MAX_TEXT_IMPORT_BATCH_CHARS)) {
-      dispatch({ type: 'commitRejected', message: batchTooLarge() })
+    const message = commitRefusal(rows)
+    if (message) {
+      dispatch({ type: 'commitRejected', message })
       return
     }
     dispatch({ type: 'commitStarted' })
