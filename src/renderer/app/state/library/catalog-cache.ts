@@ -13,6 +13,8 @@ type Scope = LibraryCatalogRequest['scope']
 type CatalogKey = readonly [...typeof LIBRARY_CATALOG_KEY, Scope, LibraryCatalogRequest, CatalogRevision]
 type CatalogQuery = Query<LibraryCatalogResult, unknown, LibraryCatalogResult, CatalogKey>
 
+const shownPages = new WeakMap<LibraryCatalogResult, number>()
+let showings = 0
 let initialCatalogReadyRecorded = false
 
 /**
@@ -31,18 +33,23 @@ export function libraryCatalogQuery(
     queryKey,
     staleTime: Infinity,
     queryFn({ signal }) {
-      const shown = latestScopeQuery(queryClient, request.scope)
+      const shown = lastShownQuery(queryClient, request.scope)
       const debounce = shown !== undefined && latestRequest(shown).query !== request.query
       return listCatalog(list, request, debounce, signal)
     },
   })
 }
 
-/** Of the cached pages of this scope, the one that arrived last. */
-export function latestScopeQuery(queryClient: QueryClient, scope: Scope) {
+export function markCatalogPageShown(page: LibraryCatalogResult) {
+  shownPages.set(page, ++showings)
+}
+
+/** Of the cached pages of this scope the one that was on screen last, else the one that arrived last. */
+export function lastShownQuery(queryClient: QueryClient, scope: Scope) {
+  const shown = ({ state }: CatalogQuery) => (state.data && shownPages.get(state.data)) ?? 0
   return scopeQueries(queryClient, scope)
     .filter(({ state }) => state.data !== undefined)
-    .sort((left, right) => left.state.dataUpdatedAt - right.state.dataUpdatedAt)
+    .sort((left, right) => shown(left) - shown(right) || left.state.dataUpdatedAt - right.state.dataUpdatedAt)
     .at(-1)
 }
 
