@@ -3,6 +3,8 @@ import { renderTextHtml } from '#main/sources/text/text-html.ts'
 import { createApplication } from '#tests/app/support/application.ts'
 import {
   closeReader,
+  itemCard,
+  libraryMotionEnded,
   locateText,
   openItem,
   selectionMenu,
@@ -90,8 +92,9 @@ async function measureOpening({ title, html, openingAim, rounds }: Sample): Prom
         addEventListener('click', ({ timeStamp }) => watch(timeStamp), { capture: true, once: true })
       }),
     }))
-    await openItem(page, title)
+    await itemCard(page, title).click()
     const ms = await opened.evaluate((measured) => measured.ms)
+    await libraryMotionEnded(page)
     await closeReader(page)
     return ms
   }

@@ -24,7 +24,7 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
     await press('Clear search')
     await shows('13 items')
 
-    await press('Filter content types')
+    await press('All · Filter content types')
     await hand.press(app.page.getByRole('menuitemcheckbox', { name: 'PDF' }))
     await expect.poll(titles).toEqual(['Tide tables'])
     await app.page.keyboard.press('Escape')
@@ -87,7 +87,7 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
     await library.cardAction('Note 11', 'Remove from collection')
     await expect.poll(sortedTitles).toEqual([...notes(10), 'Tide tables'])
 
-    await press('Back to all')
+    await press('Library · Back to all')
     await library.cardAction('Note 09', 'Add to collection')
     await hand.press(app.page.getByRole('checkbox', { name: 'Tides' }))
     await library.write('Collection name', 'Later')
@@ -101,7 +101,7 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
     await press('Save name')
     await press('Open collection: The sea')
     await expect.poll(sortedTitles).toEqual([...notes(9, 10), 'Tide tables'])
-    await press('Back to all')
+    await press('Library · Back to all')
     await expect.poll(focusedName).toBe('Open collection: The sea')
 
     await library.cardAction('The sea', 'Delete collection')

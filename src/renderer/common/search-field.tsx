@@ -1,7 +1,8 @@
 import { Search, X } from 'lucide-react'
-import { useRef, type ReactNode } from 'react'
+import { useRef, type KeyboardEvent, type ReactNode } from 'react'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { useSearchClearDissolve } from './search-clear.tsx'
 import './search-field.css'
 
 /** The longest search text that the library takes. */
@@ -20,27 +21,41 @@ interface SearchFieldProps {
 export function SearchField({ label, placeholder, clearLabel, value, onChange, children }: SearchFieldProps) {
   const { t } = useTexts()
   const input = useRef<HTMLInputElement>(null)
+  const { clearWithDissolve, layers } = useSearchClearDissolve(input, value, placeholder, onChange)
+
+  /** Only an empty field leaves the key to the dialog around it. */
+  function clearOnEscape(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || !value) return
+    event.preventDefault()
+    if (!event.nativeEvent.isComposing) clearWithDissolve()
+  }
+
   return (
     // A press anywhere in the field, on its buttons too, leaves the caret in the text.
     <div className="ui-input library-search" onClick={() => input.current?.focus()}>
       <Search size={16} />
       {children}
-      <input
-        ref={input}
-        type="search"
-        aria-label={label}
-        placeholder={placeholder}
-        maxLength={MAX_SEARCH_LENGTH}
-        autoComplete="off"
-        spellCheck={false}
-        value={value}
-        onChange={(event) => onChange(event.target.value)}
-      />
+      <span className="t-clear">
+        <input
+          ref={input}
+          type="search"
+          aria-label={label}
+          placeholder={placeholder}
+          maxLength={MAX_SEARCH_LENGTH}
+          autoComplete="off"
+          spellCheck={false}
+          dir="auto"
+          value={value}
+          onKeyDown={clearOnEscape}
+          onChange={(event) => onChange(event.target.value)}
+        />
+        {layers}
+      </span>
       {value && (
         <IconButton
           aria-label={clearLabel ?? t('library.clearSearch')}
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => onChange('')}
+          onClick={clearWithDissolve}
         >
           <X size={15} />
         </IconButton>

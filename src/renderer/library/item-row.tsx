@@ -14,7 +14,7 @@ export function ItemRow({ item, date }: { item: LibraryItemEntity; date?: string
         <FlatItemCover item={item} />
       </span>
       <span className="library-item-row-copy">
-        <b title={title} lang={textLanguage(title)}>
+        <b title={title} dir="auto" lang={textLanguage(title)}>
           {title}
         </b>
         <small>

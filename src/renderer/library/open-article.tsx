@@ -18,11 +18,12 @@ export const bookcaseModule = createLazyModule(() => import('#renderer/sources/s
 type OpenArticleProps = ReadingLibraryProps & {
   route: ArticleRoute
   navigation: LibraryNavigation
+  onClose: () => void
   evidenceJump: EvidenceJump
 }
 
 /** The open item in its reader. */
-export function OpenArticle({ route, navigation, evidenceJump, ...props }: OpenArticleProps) {
+export function OpenArticle({ route, navigation, evidenceJump, onClose, ...props }: OpenArticleProps) {
   const { agents, articleActions, userProfile, settings } = props
   const { messageSendShortcut, readerTheme, selectionActionShortcuts } = props
   const { article, focusAnnotationId, selectedAnnotationId } = route
@@ -63,7 +64,7 @@ export function OpenArticle({ route, navigation, evidenceJump, ...props }: OpenA
           }}
           readerControl={{
             focusAnnotationId,
-            onClose: navigation.returnToLibrary,
+            onClose,
             onOpenEvidenceSource: evidenceJump.openEvidenceSource,
             selectedAnnotationId: annotation(selectedAnnotationId)?.id ?? null,
           }}

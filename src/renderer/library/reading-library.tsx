@@ -5,8 +5,11 @@ import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
 import { LibraryHome } from './home/library-home.tsx'
 import type { ShelfPlaces } from './home/use-shelf-place.ts'
 import { useMinimizedDiscussionWindows } from './discussions/minimized-windows.ts'
+import { articleRef } from './library-items.ts'
+import { showOpening, useReaderTransitions } from './motion/use-reader-transitions.ts'
 import { useReadingLibraryNavigation } from './navigation/use-library-navigation.ts'
 import { bookcaseModule, OpenArticle } from './open-article.tsx'
+import { useSingleClicks } from './use-single-clicks.ts'
 import { OpenWeReadBook } from './weread/open-weread-book.tsx'
 import { useWeReadLibrary } from './weread/use-weread-library.ts'
 
@@ -20,24 +23,34 @@ export function ReadingLibrary(props: ReadingLibraryProps) {
   const { navigation, evidenceJump, route } = useReadingLibraryNavigation(props)
   useMinimizedDiscussionWindows()
   const weRead = useWeReadLibrary(navigation)
+  const closeReader = useReaderTransitions(navigation)
+  useSingleClicks()
   const [places] = useState<ShelfPlaces>(() => new Map())
   useEffect(() => scheduleIdlePreload(preloadReaders), [])
 
   function openArticle(article: Article | ArticleSummary) {
     // Loads beside the article; `OpenArticle` reports a failure.
     void Promise.allSettled([bookcaseModule.load()])
-    void navigation.openArticle(article)
+    showOpening(articleRef(article), navigation.openArticle(article))
   }
 
   if (route.type === 'article')
-    return <OpenArticle {...props} route={route} navigation={navigation} evidenceJump={evidenceJump} />
+    return (
+      <OpenArticle
+        {...props}
+        route={route}
+        navigation={navigation}
+        onClose={closeReader}
+        evidenceJump={evidenceJump}
+      />
+    )
   if (route.type === 'weread')
     return (
       <OpenWeReadBook
         detail={route.detail}
         weRead={weRead}
         obscured={props.weReadObscured}
-        onClose={navigation.returnToLibrary}
+        onClose={closeReader}
       />
     )
   return <LibraryHome {...props} places={places} weRead={weRead} onOpenArticle={openArticle} />

@@ -28,7 +28,7 @@ export async function fillLibrary(app: Application, noteCount: number) {
 /** The library of a main window in English, worked by one hand. */
 export function libraryScreen(page: () => Page, hand: Hand) {
   const button = (name: string) => page().getByRole('button', { name, exact: true })
-  const shelves = () => page().locator('.library-page-panel:not([inert]) .library-entity-scroll')
+  const shelves = () => page().locator('.library-entity-scroll:not([inert] *)')
 
   async function chooseFromMenu(trigger: string, entry: string | RegExp) {
     await hand.press(button(trigger))

@@ -19,14 +19,29 @@ export function itemCard(page: Page, title: string): Locator {
   return page.getByRole('button', { name: /^Open/ }).and(page.getByRole('button', { name: title }))
 }
 
+/** A transition asks for the preference only as it starts, so all that follows the click moves as before. */
+async function withoutMotion(page: Page, click: () => Promise<void>) {
+  if (await page.evaluate(() => matchMedia('(prefers-reduced-motion: reduce)').matches)) return click()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await click()
+  await page.emulateMedia({ reducedMotion: 'no-preference' })
+}
+
+/** Waits until no transition of the library runs, nor the halo after one. */
+export async function libraryMotionEnded(page: Page): Promise<void> {
+  const running = '[data-reader-transition], [data-collection-transition], [data-leaving], .reader-open-halo'
+  await page.waitForFunction((selector) => !document.querySelector(selector), running)
+}
+
+/** Without the cover's transition, which would cost every test half a second. */
 export async function openItem(page: Page, title: string): Promise<void> {
-  await itemCard(page, title).click()
+  await withoutMotion(page, () => itemCard(page, title).click())
   await page.locator('.reader-app').waitFor()
   await settled(page)
 }
 
 export async function closeReader(page: Page): Promise<void> {
-  await page.getByRole('button', { name: readerUi.backToLibrary }).click()
+  await withoutMotion(page, () => page.getByRole('button', { name: readerUi.backToLibrary }).click())
   await page.locator('.reader-app').waitFor({ state: 'detached' })
 }
 

@@ -62,7 +62,7 @@ function library(entities: LibraryEntity[], steps: string[] = [], answers = Infi
     },
     render: createMainWindow,
     async play() {
-      await shown('.library-body[aria-busy=false]')
+      await shown('.library-source-panel[aria-busy=false]')
       for (const step of steps) {
         if (step.startsWith('…')) document.execCommand('insertText', false, step.slice(1))
         else {

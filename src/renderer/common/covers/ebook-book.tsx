@@ -26,8 +26,14 @@ function StoredBook({ article, className }: CoverProps) {
       className={classNames('is-generated-cover', className)}
       style={generatedCoverStyle(article)}
     >
-      <b lang={textLanguage(title)}>{title}</b>
-      {author && <small lang={textLanguage(author)}>{author}</small>}
+      <b dir="auto" lang={textLanguage(title)}>
+        {title}
+      </b>
+      {author && (
+        <small dir="auto" lang={textLanguage(author)}>
+          {author}
+        </small>
+      )}
     </BookCoverFrame>
   )
 }

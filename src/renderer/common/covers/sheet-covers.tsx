@@ -57,7 +57,7 @@ export function TextCover({ article, className }: CoverProps) {
     <Sheet className={classNames('is-text-cover', format, className)}>
       <Title article={article} />
       <span className="article-cover-lines" />
-      {author && <small>{author}</small>}
+      {author && <small dir="auto">{author}</small>}
     </Sheet>
   )
 }
@@ -72,5 +72,9 @@ function Sheet({ className, children }: { className: string; children: ReactNode
 
 function Title({ article }: CoverProps) {
   const title = coverTitle(article)
-  return <b lang={textLanguage(title)}>{title}</b>
+  return (
+    <b dir="auto" lang={textLanguage(title)}>
+      {title}
+    </b>
+  )
 }

@@ -14,7 +14,9 @@ export function WeReadCover({ book, flat }: { book: Pick<WeReadBook, 'title' | '
   if (imageUrl) return <NativeBook key={imageUrl} imageUrl={imageUrl} className={className} />
   return (
     <BookCoverFrame className={classNames('is-generated-cover', className)}>
-      <b lang={textLanguage(book.title)}>{TITLE_START.exec(book.title)?.[0]}</b>
+      <b dir="auto" lang={textLanguage(book.title)}>
+        {TITLE_START.exec(book.title)?.[0]}
+      </b>
     </BookCoverFrame>
   )
 }

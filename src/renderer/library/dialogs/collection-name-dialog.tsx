@@ -46,6 +46,7 @@ export function CollectionNameDialog({ currentName, onSave, onClose }: Collectio
       <Field id={id} label={t('library.collection.nameLabel')}>
         <Input
           id={id}
+          dir="auto"
           value={name}
           maxLength={MAX_COLLECTION_NAME_LENGTH}
           placeholder={t('library.collection.namePlaceholder')}

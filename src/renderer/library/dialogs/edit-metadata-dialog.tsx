@@ -52,6 +52,7 @@ export function EditArticleMetadataDialog({ article, onSave, onClose }: EditArti
         <Field key={name} id={id + name} label={t(`library.editMetadata.${name}Label`)}>
           <Input
             id={id + name}
+            dir="auto"
             value={values[name]}
             maxLength={MAX_FIELD_LENGTH}
             placeholder={t(`library.editMetadata.${name}Placeholder`)}

@@ -65,7 +65,9 @@ export function ItemCollectionsDialog({ item, collections, onClose, ...props }: 
             onClick={() => submit(() => toggle(id), id)}
           >
             <CrateIcon size={16} />
-            <span lang={textLanguage(name)}>{name}</span>
+            <span dir="auto" lang={textLanguage(name)}>
+              {name}
+            </span>
             <i>
               <Check size={12} strokeWidth={3} />
             </i>

@@ -4,8 +4,11 @@ import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { articleDisplayTitle } from '#renderer/common/item-display.ts'
+import { articleRef } from '#renderer/library/library-items.ts'
+import { findShelfItem, removeShelfItem } from '#renderer/library/motion/shelf-removal.ts'
 import type { CollectionPickerProps } from '#renderer/library/picker/collection-picker.tsx'
 import { reportFailure } from '#renderer/library/report-failure.ts'
+import { contentRefKey } from '#shared/library.ts'
 import { CollectionNameDialog } from './collection-name-dialog.tsx'
 import { EditArticleMetadataDialog } from './edit-metadata-dialog.tsx'
 import { ItemCollectionsDialog } from './item-collections-dialog.tsx'
@@ -23,6 +26,17 @@ export function LibraryDialog({
 }: LibraryDialogProps) {
   const { t } = useTexts()
   const { articleActions } = library
+
+  async function deleteArticle(articleId: string) {
+    try {
+      await articleActions.deleteArticle(articleId)
+      playAppSoundEffect('library.delete_item', library.settings)
+      return true
+    } catch (error) {
+      reportFailure('library.actions.deleteArticleFailed')(error)
+      return false
+    }
+  }
 
   switch (overlay.type) {
     case 'create-collection':
@@ -88,12 +102,8 @@ export function LibraryDialog({
           onCancel={onClose}
           onConfirm={() => {
             onClose()
-            articleActions
-              .deleteArticle(overlay.article.id)
-              .then(
-                () => playAppSoundEffect('library.delete_item', library.settings),
-                reportFailure('library.actions.deleteArticleFailed'),
-              )
+            const item = findShelfItem(contentRefKey(articleRef(overlay.article)))
+            void removeShelfItem(item, () => deleteArticle(overlay.article.id))
           }}
         />
       )

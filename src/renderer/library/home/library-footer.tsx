@@ -44,7 +44,9 @@ function LibraryFooter(props: Omit<LibraryFooterProps, 'stale'>) {
     <footer className="library-footer">
       {collection ? (
         <p className="library-footer-collection">
-          <b lang={textLanguage(collection.name)}>{collection.name}</b>
+          <b dir="auto" lang={textLanguage(collection.name)}>
+            {collection.name}
+          </b>
           <MemberCount
             count={collectionMembers.filter((member) => member.collectionId === collection.id).length}
           />

@@ -21,6 +21,7 @@ interface LibraryHeaderProps {
   query: LibraryQuerySessionState
   actions: LibraryQueryActions
   inCollection: boolean
+  onCloseCollection: () => void
   availableTypes: readonly LibraryContentSourceId[]
   /** Why the last opening in WeRead failed. */
   openMessage: string
@@ -34,6 +35,7 @@ export function LibraryHeader({
   query,
   actions,
   inCollection,
+  onCloseCollection,
   availableTypes,
   openMessage,
   children,
@@ -45,8 +47,8 @@ export function LibraryHeader({
         <Button
           variant="ghost"
           className="library-back"
-          aria-label={t('library.collection.back')}
-          onClick={actions.closeCollection}
+          aria-label={`${t('library.title')} · ${t('library.collection.back')}`}
+          onClick={onCloseCollection}
         >
           <ArrowLeft size={16} />
           {t('library.title')}

@@ -9,6 +9,10 @@ import { LibraryImportControls } from '#renderer/library/import/import-controls.
 import { useLibraryFileDrop } from '#renderer/library/import/use-file-drop.ts'
 import { useLibraryImportDialogs } from '#renderer/library/import/use-import-dialogs.tsx'
 import { articleRef } from '#renderer/library/library-items.ts'
+import {
+  closeCollectionWithTransition,
+  openCollectionWithTransition,
+} from '#renderer/library/motion/collection-transition.ts'
 import { LibraryEntityGrid } from '#renderer/library/shelf/library-grid.tsx'
 import type { WeReadLibrary } from '#renderer/library/weread/use-weread-library.ts'
 import { contentRefKey, type Collection } from '#shared/library.ts'
@@ -55,10 +59,10 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     activeCollectionId: collection?.id,
     showOverlay,
     openArticle,
-    openCollection,
+    openCollection: (opened) => openCollectionWithTransition(opened.id, () => openCollection(opened)),
     openWeReadBook(book) {
       rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
-      void weRead.openBook(book)
+      weRead.openBook(book)
     },
     openWeReadExternal(book) {
       if (weRead.inAppReader) rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
@@ -137,6 +141,7 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
         query={query}
         actions={actions}
         inCollection={collection !== undefined}
+        onCloseCollection={() => closeCollectionWithTransition(listId, actions.closeCollection)}
         availableTypes={availableTypes}
         openMessage={weRead.session.openMessage}
       >
@@ -150,12 +155,13 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
       </LibraryHeader>
       <div
         ref={bodyRef}
-        className="library-body"
+        className="library-source-panel"
         role="group"
         tabIndex={-1}
         aria-label={t('library.groups.all')}
         aria-busy={!result && catalog.status === 'loading'}
         data-list-scope={listId}
+        data-list-loading={catalog.status === 'loading' || undefined}
       >
         <PagePanel
           pageKey={[

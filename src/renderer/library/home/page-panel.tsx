@@ -25,7 +25,7 @@ export function PagePanel({ pageKey, transition, children }: PagePanelProps) {
 
   const enter = useStableCallback((panel: HTMLElement) => {
     if (!snapshot.current) return
-    panel.dataset.enter = transition
+    panel.dataset.pageEnter = transition
     showLeavingPagePanel(snapshot.current, panel, transition)
     snapshot.current = null
   })
@@ -47,8 +47,8 @@ export function PagePanel({ pageKey, transition, children }: PagePanelProps) {
 
 function showLeavingPagePanel({ copy, scrollTop }: PagePanelSnapshot, successor: Element, direction: string) {
   if (!(copy instanceof HTMLElement)) return
-  delete copy.dataset.enter
-  copy.dataset.leave = direction
+  delete copy.dataset.pageEnter
+  copy.dataset.pageLeave = direction
   copy.inert = true
   copy.ariaHidden = 'true'
   successor.before(copy)

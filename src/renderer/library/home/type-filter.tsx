@@ -37,11 +37,12 @@ export function TypeFilterMenu({
 }: TypeFilterProps & { types: ReadonlySet<LibraryCatalogType> }) {
   const { t } = useTexts()
   const filtered = selected.size > 0
+  const name = t('library.typeFilter.label')
   return (
     <DropdownMenu>
       <DropdownMenuTrigger
         className={classNames(buttonVariants({ variant: 'secondary' }), 'library-type-filter')}
-        aria-label={t('library.typeFilter.label')}
+        aria-label={filtered ? name : `${t('library.typeFilter.allShort')} · ${name}`}
       >
         {filtered ? <ListFilter size={16} /> : t('library.typeFilter.allShort')}
         {!filtered && <ChevronDown size={14} />}

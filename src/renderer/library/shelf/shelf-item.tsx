@@ -40,7 +40,7 @@ export function LibraryShelfItem({
       className="library-shelf-item"
       aria-label={entity.kind === 'col' ? title : undefined}
       // The lines lie above the button, or their hover titles would never show; React hands both clicks up here.
-      onClick={props.onOpen}
+      onClick={({ detail: clickCount }) => clickCount < 2 && props.onOpen()}
     >
       <button type="button" className="library-shelf-item-open" aria-label={props.openLabel} />
       <CardDropdownMenu
@@ -75,12 +75,13 @@ export function LibraryShelfItem({
       <div className="library-shelf-item-copy">
         <p
           className="library-shelf-item-author"
+          dir="auto"
           lang={textLanguage(author)}
           aria-hidden={!author || undefined}
         >
           {author}
         </p>
-        <h3 title={title} lang={textLanguage(title)} {...paintTiming}>
+        <h3 title={title} dir="auto" lang={textLanguage(title)} {...paintTiming}>
           {title}
         </h3>
         <p className="library-shelf-item-meta">

@@ -6,6 +6,7 @@ import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerPageTurnDirectionFromKey } from '#renderer/common/reader-page-turn-keys.ts'
+import { readerTransitionIdle } from '#renderer/library/motion/reader-transition.ts'
 import { moveWithin, type Offset } from './panel-drag.ts'
 
 // The site is laid over the page by the main process; these panels only tell it where.
@@ -30,11 +31,14 @@ function useReaderBounds(compact: boolean, obscured: boolean) {
   useEffect(() => {
     const area = areaRef.current
     if (!area || obscured) return undefined
-    const report = () => sendReaderBounds(area, compact)
+    let shown = true
+    // The site would lie over a book that is still opening.
+    const report = () => void readerTransitionIdle().then(() => shown && sendReaderBounds(area, compact))
     const observer = new ResizeObserver(report)
     observer.observe(area)
     for (const type of MOVING_EVENTS) window.addEventListener(type, report, true)
     return () => {
+      shown = false
       observer.disconnect()
       for (const type of MOVING_EVENTS) window.removeEventListener(type, report, true)
       send(getDesktopApi().weRead.setReaderBounds(null))

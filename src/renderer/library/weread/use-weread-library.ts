@@ -4,6 +4,8 @@ import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLibrarySession } from '#renderer/app/state/session/session-context.tsx'
 import { useWeReadLibrarySession, type WeReadNoteTarget } from '#renderer/app/state/weread/library-session.ts'
 import type { WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
+import { readerTransitionIdle } from '#renderer/library/motion/reader-transition.ts'
+import { showOpening } from '#renderer/library/motion/use-reader-transitions.ts'
 import type { LibraryNavigation } from '#renderer/library/navigation/library-navigation.ts'
 import type { WeReadBook } from '#shared/sources/weread.ts'
 import { weReadReaderState, type WeReadReaderMode } from './reader-state.ts'
@@ -25,6 +27,7 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
   /** In the app, the browser or the in-app reader, as the settings say. */
   async function openInWeRead(book: WeReadBook, target?: WeReadNoteTarget) {
     await session.openExternal(book, target)
+    await readerTransitionIdle()
     onReaderEvent({ type: 'readerShown', bookId: book.bookId })
   }
 
@@ -53,10 +56,9 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     reader,
     onReaderEvent,
     openInWeRead,
-    /** Answers the detail that is now shown. */
     openBook(book: WeReadBook) {
       if (inAppReader && reader?.bookId !== book.bookId) startReader(book, 'compact')
-      return showNotes(book)
+      showOpening({ kind: 'weread', id: book.bookId }, showNotes(book))
     },
     openExternal(book: WeReadBook) {
       if (!inAppReader) return void openInWeRead(book)

@@ -1,0 +1,34 @@
+/** In pixels of the window. */
+export type Box = Record<'left' | 'top' | 'width' | 'height', number>
+export type Point = Record<'x' | 'y', number>
+
+export function boxOf(element: Element): Box {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  return { left, top, width, height }
+}
+
+export function boxCenter({ left, top, width, height }: Box): Point {
+  return { x: left + width / 2, y: top + height / 2 }
+}
+
+/** For an element's style or a keyframe. */
+export function boxStyle({ left, top, width, height }: Box) {
+  return { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }
+}
+
+export function relativeBox(box: Box, origin: Box): Box {
+  return { ...box, left: box.left - origin.left, top: box.top - origin.top }
+}
+
+export function sizeBox(box: Box): Box {
+  return relativeBox(box, box)
+}
+
+export function sameBox(a: Box, b: Box): boolean {
+  return (['left', 'top', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) < 1)
+}
+
+/** Shows an element that is laid out at `to`, with its origin at the top left, at `from`. */
+export function flipTransform(from: Box, to: Box): string {
+  return `translate(${from.left - to.left}px, ${from.top - to.top}px) scale(${from.width / to.width})`
+}

@@ -1,0 +1,91 @@
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import { contentRefKey } from '#shared/library.ts'
+import { boxCenter, boxOf, type Point } from './boxes.ts'
+import { EXIT, FADE, MOVE } from './curves.ts'
+import { slotSelector, snapshotOf } from './elements.ts'
+import { createRun, type TransitionMode, type TransitionRun } from './run.ts'
+import './motion.css'
+
+const READY_TIMEOUT_MS = 300
+const CROSS_FADE_MS = 120
+
+const zooms = {
+  open: { exitScale: 1.08, exitMs: 160, enterScale: 0.92, enterAt: 60 },
+  close: { exitScale: 0.92, exitMs: 140, enterScale: 1.08, enterAt: 40 },
+}
+
+let latestRun: TransitionRun | undefined
+let lastCrate: { collectionId: string; center: Point } | undefined
+
+/** Zooms into the collection's crate. `open` is called once, before this returns. */
+export function openCollectionWithTransition(collectionId: string, open: () => void): void {
+  void zoom('open', collectionId)
+  open()
+}
+
+/** Zooms out of the collection, back onto its crate. `close` is called once, before this returns. */
+export function closeCollectionWithTransition(collectionId: string, close: () => void): void {
+  void zoom('close', collectionId)
+  close()
+}
+
+async function zoom(mode: TransitionMode, collectionId: string) {
+  latestRun?.finish()
+  const panel = document.querySelector<HTMLElement>('.library-source-panel')
+  if (!panel) return
+  const entered = mode === 'open' ? visibleCrate(panel, collectionId) : null
+  if (entered) lastCrate = { collectionId, center: entered.center }
+  const origin = originIn(panel, lastCrate?.collectionId === collectionId ? lastCrate.center : undefined)
+
+  const run = (latestRun = createRun('data-collection-transition', mode))
+  const copy = snapshotOf(panel)
+  copy.style.transformOrigin = origin
+  panel.after(copy)
+  panel.style.opacity = '0'
+  run.onFinish(() => {
+    copy.remove()
+    panel.style.opacity = panel.style.transformOrigin = ''
+  })
+
+  const still = prefersReducedMotion()
+  const { exitScale, exitMs, enterScale, enterAt } = zooms[mode]
+  if (still) run.play(copy, { opacity: [1, 0] }, 0, CROSS_FADE_MS, FADE)
+  else run.play(copy, { opacity: [1, 0], scale: [1, exitScale] }, 0, exitMs, EXIT)
+
+  if (!(await waitForList(run, panel, mode === 'open' ? collectionId : 'library'))) return
+  if (still) {
+    run.play(panel, { opacity: [0, 1] }, 0, CROSS_FADE_MS, FADE)
+  } else {
+    const crate = mode === 'close' ? visibleCrate(panel, collectionId) : null
+    panel.style.transformOrigin = mode === 'open' ? origin : originIn(panel, crate?.center)
+    run.play(panel, { opacity: [0, 1], scale: [enterScale, 1] }, enterAt, 240, MOVE)
+    crate?.members.forEach((member, index) =>
+      run.play(member, { translate: ['0 -10px', '0 0'] }, 160 + 20 * index, 260, MOVE),
+    )
+  }
+  await run.playOut()
+}
+
+/** A slow list is not waited for. Answers false when the run was cut short. */
+async function waitForList(run: TransitionRun, panel: HTMLElement, listId: string) {
+  while (await run.nextFrame()) {
+    const ready = panel.dataset.listScope === listId && panel.ariaBusy !== 'true'
+    if (ready || run.elapsed() >= READY_TIMEOUT_MS) return true
+  }
+  return false
+}
+
+function visibleCrate(panel: Element, id: string) {
+  const slot = slotSelector(contentRefKey({ kind: 'collection', id }))
+  const crate = panel.querySelector(`${slot} .library-collection-crate`)
+  if (!crate) return null
+  const center = boxCenter(boxOf(crate))
+  const { left, top, right, bottom } = panel.getBoundingClientRect()
+  const inView = left <= center.x && center.x <= right && top <= center.y && center.y <= bottom
+  return inView ? { center, members: crate.querySelectorAll('.library-collection-crate-member') } : null
+}
+
+function originIn(panel: Element, point: Point | undefined) {
+  const { left, top } = boxOf(panel)
+  return point ? `${point.x - left}px ${point.y - top}px` : 'center'
+}

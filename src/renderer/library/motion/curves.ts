@@ -1,0 +1,5 @@
+export const MOVE = 'cubic-bezier(0.22, 1, 0.36, 1)'
+export const HINGE = 'cubic-bezier(0.32, 0.08, 0.24, 1)'
+export const FADE = 'cubic-bezier(0.2, 0, 0, 1)'
+export const EXIT = 'cubic-bezier(0.4, 0, 1, 1)'
+export const DRIFT = 'cubic-bezier(0.25, 0.6, 0.35, 1)'

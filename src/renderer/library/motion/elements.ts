@@ -1,0 +1,48 @@
+import { boxStyle, type Box } from './boxes.ts'
+
+const MARKERS = ['id', 'data-library-item', 'elementtiming']
+
+/** The slot of an item or a collection on the shelves, not in the picture of a page that is leaving. */
+export const slotSelector = (key: string) =>
+  `[data-library-item="${CSS.escape(key)}"]:not([data-page-leave] *)`
+
+export function createLayer(className: string, box?: Box): HTMLElement {
+  const layer = document.createElement('div')
+  layer.className = className
+  layer.ariaHidden = 'true'
+  if (box) Object.assign(layer.style, boxStyle(box))
+  return layer
+}
+
+/** A deep copy whose pictures are there in its first frame. */
+export function copyOf(element: HTMLElement): HTMLElement {
+  const copy = element.cloneNode(true)
+  if (!(copy instanceof HTMLElement)) throw new TypeError('The copy of an element is no element')
+  for (const image of copy.querySelectorAll('img')) {
+    image.loading = 'eager'
+    image.decoding = 'sync'
+  }
+  return copy
+}
+
+/**
+ * A still picture of a part of the page, to be put into the document before the next frame. It takes no input,
+ * and no look-up by id or item key finds anything in it.
+ */
+export function snapshotOf(element: HTMLElement, prepare?: (copy: HTMLElement) => void): HTMLElement {
+  const copy = copyOf(element)
+  const twins = [...copy.querySelectorAll('*')]
+  const scrolled = [...element.querySelectorAll('*')].flatMap(({ scrollLeft, scrollTop }, index) =>
+    scrollLeft || scrollTop ? { twin: twins[index], scrollLeft, scrollTop } : [],
+  )
+  prepare?.(copy)
+  for (const leavingPage of copy.querySelectorAll('[data-page-leave]')) leavingPage.remove()
+  for (const twin of [copy, ...twins]) for (const name of MARKERS) twin.removeAttribute(name)
+  copy.classList.add('library-snapshot')
+  copy.inert = true
+  copy.ariaHidden = 'true'
+  requestAnimationFrame(() => {
+    for (const { twin, scrollLeft, scrollTop } of scrolled) twin?.scrollTo(scrollLeft, scrollTop)
+  })
+  return copy
+}

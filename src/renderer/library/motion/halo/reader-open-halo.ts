@@ -1,0 +1,77 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { boxCenter, relativeBox, type Box } from '#renderer/library/motion/boxes.ts'
+import { findPaper } from '#renderer/library/motion/reader-shape.ts'
+import { animationsEnded, nextFrame } from '#renderer/library/motion/run.ts'
+
+const DURATION_MS = 1000
+const FADE_OUT_MS = 200
+const MIN_AREA_SIZE = 8
+const INTERRUPTIONS = ['keydown', 'pointerdown', 'wheel', 'scroll', 'resize']
+
+let current: AbortController | undefined
+
+/** A ring of warm light runs from the middle of the paper across the reader. Any input fades it out. */
+export function playReaderOpenHalo(paperSelector: string): void {
+  stopReaderOpenHalo()
+  const life = (current = new AbortController())
+  let canvas: HTMLCanvasElement | undefined
+  let fading: Animation | undefined
+
+  function fadeOutHalo() {
+    fading ??= canvas?.animate(
+      { opacity: 0 },
+      { duration: FADE_OUT_MS, easing: 'ease-out', fill: 'forwards' },
+    )
+    void animationsEnded(fading ? [fading] : []).then(() => life.abort())
+  }
+
+  async function play() {
+    const [{ createHalo }] = await Promise.all([import('./halo-canvas.ts'), nextFrame().then(nextFrame)])
+    const scene = !life.signal.aborted && (await measureScene(paperSelector))
+    const halo = scene && !life.signal.aborted ? createHalo(scene) : null
+    if (!halo) return
+    canvas = document.body.appendChild(halo.canvas)
+    life.signal.addEventListener('abort', halo.remove)
+    const start = performance.now()
+    for (let progress = 0; progress < 1 && !life.signal.aborted;) {
+      halo.draw(progress)
+      progress = Math.max(0, ((await nextFrame()) - start) / DURATION_MS)
+    }
+  }
+
+  for (const type of INTERRUPTIONS)
+    addEventListener(type, fadeOutHalo, { capture: true, passive: true, signal: life.signal })
+  void play()
+    .catch((error: unknown) => console.warn('Could not draw the halo', error))
+    .finally(() => life.abort())
+}
+
+export function stopReaderOpenHalo(): void {
+  current?.abort()
+}
+
+async function measureScene(paperSelector: string) {
+  const paper = findPaper(paperSelector)
+  const main = paper?.element.closest('.reader-main')
+  if (!paper || !main) return null
+  const area = visibleRect(main)
+  if (Math.min(area.width, area.height) < MIN_AREA_SIZE) return null
+
+  const box = relativeBox(paper.box, area)
+  const top = Math.max(0, box.top)
+  const center = boxCenter({ ...box, top, height: Math.min(box.top + box.height, area.height) - top })
+  const dark = paper.element.closest('.is-reader-background-dark') !== null
+  const snapshot = await getDesktopApi()
+    .app.captureRegion({ x: area.left, y: area.top, width: area.width, height: area.height })
+    .catch(() => null)
+  return { area, center, dark, snapshot: snapshot?.pixels.byteLength ? snapshot : null }
+}
+
+/** In whole pixels. */
+function visibleRect(element: Element): Box {
+  const rect = element.getBoundingClientRect()
+  const left = Math.max(0, Math.ceil(rect.left))
+  const top = Math.max(0, Math.ceil(rect.top))
+  const width = Math.min(innerWidth, Math.floor(rect.right)) - left
+  return { left, top, width, height: Math.min(innerHeight, Math.floor(rect.bottom)) - top }
+}

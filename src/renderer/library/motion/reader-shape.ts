@@ -1,0 +1,74 @@
+import { boxOf, type Box } from './boxes.ts'
+import { copyOf, slotSelector } from './elements.ts'
+
+/** What is kept of a cover, so that its reader can turn back into it. */
+export interface ReaderTransitionShape {
+  key: string
+  kind: 'book' | 'card'
+  paperSelector: string
+  template: HTMLElement
+  /** Width by height. */
+  ratio: number
+}
+
+export interface ReaderPaperTarget {
+  element: Element
+  /** Only what lies between the window's top and bottom. */
+  box: Box
+  color: string | undefined
+}
+
+const MIN_PAPER_SIZE = 8
+const TRANSPARENT = /^transparent$|^rgba\(.*, 0\)$/
+
+export const coverBoxSelector = (key: string) => `${slotSelector(key)} .library-shelf-item-cover`
+export const isWeReadKey = (key: string) => key.startsWith('weread:')
+
+export function findCover(key: string) {
+  return document.querySelector<HTMLElement>(`${coverBoxSelector(key)} > .article-book`)
+}
+
+/** Null for a cover that only holds its place so far. */
+export function readShape(key: string, cover: HTMLElement): ReaderTransitionShape | null {
+  const face = cover.querySelector('.article-book-scene, .article-cover-card')
+  const { width, height } = boxOf(cover)
+  if (!face || !width || !height) return null
+  const template = copyOf(cover)
+  template.classList.add('is-reader-transition')
+  return {
+    key,
+    kind: face.matches('.article-book-scene') ? 'book' : 'card',
+    paperSelector: paperSelectorFor(key, cover),
+    template,
+    ratio: width / height,
+  }
+}
+
+export function coverCopy({ template }: ReaderTransitionShape, height: number): HTMLElement {
+  const copy = copyOf(template)
+  copy.style.setProperty('--cover-height', `${height}px`)
+  return copy
+}
+
+function paperSelectorFor(key: string, cover: Element) {
+  if (isWeReadKey(key)) return '.weread-book-body'
+  if (cover.matches('.is-pdf-cover')) return '.pdfium-spike-page-shell'
+  if (cover.matches('.is-flat-cover')) return '.reader-article'
+  return '.reader-article:has(.ebook-page-stage.is-ready)'
+}
+
+/** Of the pages of a PDF file, the one that shows the most. */
+export function findPaper(selector: string): ReaderPaperTarget | null {
+  const [paper] = [...document.querySelectorAll(selector)]
+    .map((element) => ({ element, box: clipToWindow(boxOf(element)) }))
+    .filter(({ box }) => Math.min(box.width, box.height) >= MIN_PAPER_SIZE)
+    .sort((a, b) => b.box.height - a.box.height)
+  if (!paper) return null
+  const color = getComputedStyle(paper.element).backgroundColor
+  return { ...paper, color: TRANSPARENT.test(color) ? undefined : color }
+}
+
+function clipToWindow(box: Box): Box {
+  const top = Math.max(0, box.top)
+  return { ...box, top, height: Math.min(box.top + box.height, innerHeight) - top }
+}

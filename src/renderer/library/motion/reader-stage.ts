@@ -1,0 +1,37 @@
+import { createLayer, snapshotOf } from './elements.ts'
+import { coverBoxSelector, type ReaderPaperTarget, type ReaderTransitionShape } from './reader-shape.ts'
+import type { TransitionRun } from './run.ts'
+
+export type ReaderStage = ReturnType<typeof createStage>
+
+/** How one kind of cover becomes the reader's paper, and the paper a cover again. Each begins at once. */
+export interface CoverMotion {
+  /** Answers what follows when the paper has been found. */
+  open: (stage: ReaderStage, cover: HTMLElement) => (paper: ReaderPaperTarget) => void
+  /** Answers what follows when the shelves are back, with or without the item's cover on them. */
+  close: (stage: ReaderStage, paper: ReaderPaperTarget) => (cover: HTMLElement | null) => void
+}
+
+/** Lays the run's overlay over the window and takes the item's own cover off the shelf. */
+export function createStage(run: TransitionRun, shape: ReaderTransitionShape) {
+  const overlay = createLayer('reader-transition')
+  const backdrop = createLayer('reader-transition-backdrop')
+  const shell = document.querySelector<HTMLElement>('.app-shell')
+  const coverBox = coverBoxSelector(shape.key)
+  // The reader takes the library's place while the backdrop is still fading in.
+  if (run.mode === 'open' && shell)
+    overlay.append(snapshotOf(shell, (copy) => copy.querySelector(coverBox)?.replaceChildren()))
+  overlay.append(backdrop)
+  document.body.append(overlay)
+
+  // A rule, because the card is made anew when the shelves come back.
+  const style = document.createElement('style')
+  style.textContent = `${coverBox} { visibility: hidden }`
+  document.head.append(style)
+
+  run.onFinish(() => {
+    overlay.remove()
+    style.remove()
+  })
+  return { run, shape, overlay, backdrop }
+}

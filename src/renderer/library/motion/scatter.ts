@@ -1,0 +1,57 @@
+import { boxOf, boxStyle, relativeBox } from './boxes.ts'
+import { DRIFT } from './curves.ts'
+import { copyOf, createLayer } from './elements.ts'
+import { animationsEnded } from './run.ts'
+import './motion.css'
+
+const TILE_COLUMNS = 6
+const TILE_ROWS = 8
+/** Tiles overlap by this much, or their seams would show. */
+const SEAM = 0.5
+
+const between = (min: number, max: number) => min + (max - min) * Math.random()
+
+/** Lays tiles over an item's cover and lets them tumble away, from the top right corner on. */
+export function scatterCover(item: Element): void {
+  const cover = item.querySelector<HTMLElement>('.library-shelf-item-cover')
+  const face = cover?.querySelector('.article-book-front, .article-cover-card')
+  // In the home, so that no tile flies on over a reader or the lock screen.
+  const home = item.closest('.library-home')
+  if (!cover || !face || !home) return
+  const [coverBox, faceBox] = [boxOf(cover), boxOf(face)]
+  const { left, top } = relativeBox(faceBox, boxOf(home))
+  const width = faceBox.width / TILE_COLUMNS
+  const height = faceBox.height / TILE_ROWS
+
+  const layer = home.appendChild(createLayer('library-shelf-scatter'))
+  const flights = Array.from({ length: TILE_COLUMNS * TILE_ROWS }, (_, index) => {
+    const [column, row] = [index % TILE_COLUMNS, Math.floor(index / TILE_COLUMNS)]
+    const part = { left: column * width, top: row * height, width: width + SEAM, height: height + SEAM }
+    const tile = createLayer('library-shelf-scatter-tile', {
+      ...part,
+      left: left + part.left,
+      top: top + part.top,
+    })
+    const piece = tile.appendChild(copyOf(cover))
+    Object.assign(piece.style, boxStyle(relativeBox(relativeBox(coverBox, faceBox), part)))
+    return flyTile(layer.appendChild(tile), column, row)
+  })
+  void animationsEnded(flights).then(() => layer.remove())
+}
+
+function flyTile(tile: Element, column: number, row: number) {
+  const fromRight = 1 - column / (TILE_COLUMNS - 1)
+  const fromTop = row / (TILE_ROWS - 1)
+  const order = Math.hypot(fromRight, fromTop) / Math.SQRT2
+  const x = between(16, 60) + (column / TILE_COLUMNS) * 22
+  const y = -between(48, 112) - (1 - fromTop) * 24
+  const tilt = `rotateX(${between(28, 74)}deg) rotateY(${between(-18, 18)}deg) rotateZ(${between(-24, 24)}deg)`
+  return tile.animate(
+    [
+      { transform: 'perspective(600px)', opacity: 1 },
+      { opacity: 1, offset: 0.3 },
+      { transform: `perspective(600px) translate(${x}px, ${y}px) ${tilt} scale(0.6)`, opacity: 0 },
+    ],
+    { duration: between(460, 600), delay: order * 240 + between(0, 40), easing: DRIFT, fill: 'both' },
+  )
+}

@@ -1,0 +1,100 @@
+import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import { boxOf, relativeBox, type Box } from './boxes.ts'
+import { FADE, MOVE } from './curves.ts'
+import { slotSelector } from './elements.ts'
+import { animationsEnded, wait } from './run.ts'
+import { scatterCover } from './scatter.ts'
+
+const LIFT_MS = 170
+const SCATTER_LEAD_MS = 360
+const REMOVAL_TIMEOUT_MS = 2000
+const FLIP_ID = 'library-shelf-flip'
+
+/** Where the items stand within their grid. */
+type Layout = Map<Element, Box>
+
+export function findShelfItem(key: string) {
+  return document.querySelector<HTMLElement>(`${slotSelector(key)} > .library-shelf-item`)
+}
+
+/**
+ * Lets an item fall apart and then has it deleted by `commit`, which answers whether that worked. Its neighbours
+ * close the gap, or it comes back. `useShelfPlace` passes the focus on.
+ */
+export async function removeShelfItem(item: HTMLElement | null, commit: () => Promise<boolean>) {
+  if (!item) {
+    await commit()
+    return
+  }
+  if (item.dataset.leaving) return
+  item.dataset.leaving = 'lift'
+  item.inert = true
+
+  const fade =
+    prefersReducedMotion() && item.animate({ opacity: [1, 0] }, { duration: 160, fill: 'forwards' })
+  if (fade) {
+    await animationsEnded([fade])
+  } else {
+    await wait(LIFT_MS)
+    scatterCover(item)
+    item.dataset.leaving = 'scatter'
+    await wait(SCATTER_LEAD_MS)
+  }
+
+  const grid = item.closest('.library-shelf-grid')
+  const before = grid && readLayout(grid)
+  if ((await commit()) && (await waitForRemoval(item))) {
+    if (before && grid.isConnected && !fade) closeGap(before, readLayout(grid))
+  } else {
+    if (fade) fade.cancel()
+    restore(item)
+  }
+}
+
+function readLayout(grid: Element): Layout {
+  const origin = boxOf(grid)
+  const staying = [...grid.querySelectorAll('.library-shelf-item:not([data-leaving])')]
+  // The slot stands still while its item is closing an earlier gap.
+  return new Map(staying.map((item) => [item, relativeBox(boxOf(item.parentElement ?? item), origin)]))
+}
+
+/** Answers before the frame that first lacks the item. */
+function waitForRemoval(item: Element) {
+  return new Promise<boolean>((resolve) => {
+    if (!item.isConnected) return resolve(true)
+    const observer = new MutationObserver(() => item.isConnected || end())
+    const timer = setTimeout(end, REMOVAL_TIMEOUT_MS)
+    observer.observe(document.body, { childList: true, subtree: true })
+    function end() {
+      observer.disconnect()
+      clearTimeout(timer)
+      resolve(!item.isConnected)
+    }
+  })
+}
+
+function closeGap(before: Layout, after: Layout) {
+  let moved = 0
+  for (const [item, to] of after) {
+    const from = before.get(item)
+    const shift = from && relativeBox(from, to)
+    if (shift && Math.abs(shift.left) < 0.5 && Math.abs(shift.top) < 0.5) continue
+    for (const animation of item.getAnimations()) if (animation.id === FLIP_ID) animation.cancel()
+    // What comes from the next row, or from the next page, does not fly across the shelves.
+    const keyframes =
+      shift && Math.abs(shift.top) < 1
+        ? { translate: [`${shift.left}px`, '0px'] }
+        : { translate: ['36px', '0px'], opacity: [0, 1] }
+    const delay = Math.min(moved++, 6) * 22
+    item.animate(keyframes, { id: FLIP_ID, duration: 380, delay, easing: MOVE, fill: 'backwards' })
+  }
+}
+
+function restore(item: HTMLElement) {
+  delete item.dataset.leaving
+  item.inert = false
+  item
+    .querySelector('.library-shelf-item-cover')
+    ?.animate({ opacity: [0, 1] }, { duration: 200, easing: FADE })
+  if (document.activeElement === document.body) item.querySelector('button')?.focus({ preventScroll: true })
+}

@@ -1,0 +1,37 @@
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { articleRef } from '#renderer/library/library-items.ts'
+import type { LibraryNavigation } from '#renderer/library/navigation/library-navigation.ts'
+import { contentRefKey, type ContentRef } from '#shared/library.ts'
+import {
+  startReaderCloseTransition,
+  startReaderOpenTransition,
+  stopReaderOpenTransition,
+  stopReaderTransition,
+} from './reader-transition.ts'
+
+/** Plays the opening of an item whose loading has just begun and answers something when it is shown. */
+export function showOpening(item: ContentRef, opening: Promise<unknown>): void {
+  const transition = startReaderOpenTransition(contentRefKey(item))
+  void opening.then((opened) => transition?.settle(Boolean(opened)))
+}
+
+/** Answers the way to close the open item. No transition outlives its reader or the library, at a lock for one. */
+export function useReaderTransitions(navigation: LibraryNavigation): () => void {
+  useMountEffect(() => {
+    const unsubscribe = navigation.subscribeRoute(() => {
+      if (navigation.getRoute().type === 'library') stopReaderOpenTransition()
+    })
+    return () => {
+      unsubscribe()
+      stopReaderTransition()
+    }
+  })
+
+  return function closeReader() {
+    const route = navigation.getRoute()
+    if (route.type === 'library') return
+    const item: ContentRef =
+      route.type === 'article' ? articleRef(route.article) : { kind: 'weread', id: route.detail.book.bookId }
+    startReaderCloseTransition(contentRefKey(item), navigation.returnToLibrary)
+  }
+}
