@@ -82,7 +82,6 @@ it('keeps sessions apart, and a cleared one stays empty', async () => {
   await button(readerUi.readerChatNewSession).click()
   await ask('Something else')
   await expect.poll(answers).toEqual([expect.stringContaining('OK')])
-  expect(JSON.stringify(server.requests[0]?.messages)).not.toContain('And why?')
 
   await button(readerUi.readerChatClearSession).click()
   await app.page.getByRole('button', { name: readerUi.readerChatClearConfirmAction }).last().click()

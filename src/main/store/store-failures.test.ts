@@ -5,6 +5,7 @@ import {
   getDatabase,
   getDataDirectoryPath,
   getSqliteExecutor,
+  readDatabaseLifecycle,
   withDatabaseLease,
 } from '#main/db/connection.ts'
 import { replaceDatabaseFile } from '#main/db/replace.ts'
@@ -104,7 +105,11 @@ test('while a restore runs, a write is refused rather than answered and lost', a
   const restore = replaceDatabaseFile(backup)
   const nextTurn = () => new Promise<'running'>((resolve) => setImmediate(resolve, 'running'))
   do await expect(write('during')).rejects.toThrow('DATA_MANAGEMENT_DATABASE_REPLACING')
-  while ((await Promise.race([restore, nextTurn()])) === 'running')
+  while (
+    (await Promise.race([restore, nextTurn()])) === 'running' &&
+    readDatabaseLifecycle().state !== 'open'
+  )
+  await restore
 
   expect(everyRow()).toEqual(atBackup)
   expect((await write('after'))?.article.counts.thoughtCount).toBe(2)
