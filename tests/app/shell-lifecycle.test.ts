@@ -1,17 +1,10 @@
-import { readdir, readFile } from 'node:fs/promises'
 import { describe, expect, test } from 'vitest'
 import { createApplication } from './support/application.ts'
 import { forkMainProcess } from './support/main-process.ts'
+import { processesOf } from './support/processes.ts'
 import { useApplication } from './support/use-application.ts'
 
 const patiently = { timeout: 15_000 }
-
-/** Every process of the browser names its profile on its command line. */
-async function browserProcesses(userData: string): Promise<string[]> {
-  const commandLine = (pid: string) => readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
-  const lines = await Promise.all((await readdir('/proc')).map(commandLine))
-  return lines.filter((line) => line.includes(userData))
-}
 
 describe('one application on one folder', () => {
   const app = useApplication()
@@ -49,11 +42,11 @@ describe('one application on one folder', () => {
           () => void window.varelithDesktop?.store.saveUser({ nickname: 'Last words' }),
         )
       })
-      expect(await browserProcesses(app.userData)).not.toEqual([])
+      expect(await processesOf(app.userData)).not.toEqual([])
       await app.page.close()
 
       expect(await app.main.exited).toBe(0)
-      await expect.poll(() => browserProcesses(app.userData), patiently).toEqual([])
+      await expect.poll(() => processesOf(app.userData), patiently).toEqual([])
       await app.start()
       expect(await nickname()).toBe('Last words')
       expect(await app.page.evaluate(() => localStorage.getItem('draft'))).toBe('kept')

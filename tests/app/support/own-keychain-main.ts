@@ -1,8 +1,4 @@
-// The application with keychain entries of its own, so that its PIN does not reach the tests that run beside it.
-import { getUserDataPath } from '#main/app/environment.ts'
-import { openKeychain } from '#main/app/keychain.ts'
-import { replaceSecretStore } from '#main/app/secrets.ts'
+import './own-keychain.ts'
 import { runApplication } from '#main/start/application.ts'
 
-replaceSecretStore(openKeychain(`app.varelith.test:${getUserDataPath()}`))
 await runApplication()

@@ -1,3 +1,4 @@
+import './own-keychain.ts'
 import { runApplication } from '#main/start/application.ts'
 import { testModelOptions } from '#tests/fixtures/model-hub.ts'
 
