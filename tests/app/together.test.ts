@@ -77,7 +77,7 @@ async function notesOf({ desktop }: Application) {
 async function expectWhole(app: Application, notes: string[]) {
   const { desktop } = app
   await expect.poll(() => notesOf(app), slowly).toEqual(notes)
-  expect(await desktop.assistant.runs(articleId)).toEqual([])
+  await expect.poll(() => desktop.assistant.runs(articleId)).toEqual([])
   expect([0, BOOKS_WITH_NOTES]).toContain((await desktop.weRead.getState()).books.length)
   expect((await desktop.weRead.sync()).books).toHaveLength(BOOKS_WITH_NOTES)
   expect(await desktop.article.translation.translate({ articleId })).toMatchObject({ status: 'ready' })
