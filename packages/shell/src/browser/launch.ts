@@ -28,6 +28,8 @@ const quietFlags = [
   '--gaia-url=https://127.0.0.1:9',
   '--component-updater=url-source=https://127.0.0.1:9',
   '--deny-permission-prompts',
+  // Drafts lie in local storage, which is otherwise written only after seconds.
+  '--enable-aggressive-domstorage-flushing',
   '--password-store=basic',
   '--use-mock-keychain',
 ]

@@ -78,7 +78,7 @@ test.for(providerTypes)(
 test.for<[ModelReply, string]>([
   [{ text: 'Looks fine to me' }, 'Provider returned no distillation review items'],
   [submits(overview), 'turn_limit'],
-  [{ raw: { status: 401, body: {} } }, 'model_error'],
+  [{ raw: { status: 401, body: {} } }, '401'],
 ])('a review that does not come to an end with items fails', async ([reply, message]) => {
   server.fallback = reply
   await expect(review()).rejects.toThrow(message)
