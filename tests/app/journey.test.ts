@@ -63,7 +63,7 @@ it('starts for the first time, and takes in a book', async () => {
 it('connects a provider', async () => {
   await button('Assistants').click()
   await button('Configure models & routing').click()
-  await button('Add model provider').click()
+  await button(/^Add model provider/).click()
   await button(/^OpenRouter/).click()
   await app.page.getByLabel('Base URL', { exact: true }).fill(`${server.origin}/v1`)
   await app.page.getByLabel('API Key', { exact: true }).fill('sk-typed')

@@ -40,12 +40,12 @@ it('saves each general setting by itself', async () => {
 it('holds back letters that clash until they differ', async () => {
   const letters = async () => (await stored()).settings.selectionActionShortcuts
   await button('Shortcuts').click()
-  await button('Set Copy shortcut').press('Enter')
+  await button(/^Set Copy shortcut/).press('Enter')
   await app.page.keyboard.type('7a')
   await app.page.getByText('Shares A with Record thought').waitFor()
   expect(await letters()).toEqual({ copy: 'C', annotate: 'A', ask: 'Q' })
 
-  await button('Set Record thought shortcut').click()
+  await button(/^Set Record thought shortcut/).click()
   await app.page.keyboard.type('n')
   await expect.poll(letters).toEqual({ copy: 'A', annotate: 'N', ask: 'Q' })
 })
@@ -62,7 +62,7 @@ it('saves the profile and closes its dialog', async () => {
 it('leads from the companions to a provider, tells a wrong key, and keeps what was typed', async () => {
   await button('Assistants').click()
   await button('Configure models & routing').click()
-  await button('Add model provider').click()
+  await button(/^Add model provider/).click()
   await button(/^OpenRouter/).click()
   await field('Base URL').fill(`${server.origin}/v1`)
   await field('API Key').fill('sk-typed')

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
-import type { ModelReply, ModelRequest, ModelScript } from '#tests/fixtures/model-server.ts'
+import type { ModelReply, ModelRequest } from '#tests/fixtures/model-server.ts'
 
 export const REFUSAL: ModelReply = { raw: { status: 400, body: { error: { message: 'Not this one' } } } }
 
@@ -19,8 +19,8 @@ export function askedPassage({ messages }: ModelRequest) {
 /** A model that translates. `instead` may delay a passage, and give another translation or a whole reply for it. */
 export function translator(
   instead?: (text: string) => ModelReply | string | void | Promise<ModelReply | string | void>,
-): ModelScript {
-  return async (request) => {
+) {
+  return async (request: ModelRequest) => {
     const { id, text } = askedPassage(request)
     const answer = (await instead?.(text)) ?? translationOf(text)
     return typeof answer === 'string' ? JSON.stringify([{ id, translation: answer }]) : answer

@@ -164,7 +164,7 @@ function ResourceRow({ name, icon, onOpen }: ResourceRowProps) {
       <button
         type="button"
         className="settings-row"
-        aria-label={`${t(`about.${name}.label`)}. ${description}`}
+        aria-label={`${t(`about.${name}.label`)}. ${t(`about.${name}.title`)}. ${description}`}
         onClick={onOpen}
       >
         <span className="settings-row-leading">{icon}</span>

@@ -61,7 +61,6 @@ export function AgentSettings({ store, onConfigureRoutes }: AgentSettingsProps) 
             value={kind}
             options={agentKinds.map((value) => ({
               value,
-              ariaLabel: t(`settings.agents.modes.${value}`),
               label: (
                 <>
                   {kindIcons[value]}

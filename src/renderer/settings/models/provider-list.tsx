@@ -39,12 +39,8 @@ export function ProviderList({ providers, usedProviderIds, onCreate, ...actions 
         />
       ))}
       <li>
-        <button
-          type="button"
-          className="provider-card is-new"
-          aria-label={t('settings.models.addProviderAria')}
-          onClick={onCreate}
-        >
+        <button type="button" className="provider-card is-new" onClick={onCreate}>
+          <span className="sr-only">{t('settings.models.addProviderAria')}</span>
           <span className="provider-card-line">
             <i>
               <Plus />

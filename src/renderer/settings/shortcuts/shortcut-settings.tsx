@@ -138,13 +138,8 @@ function LetterRows(props: {
             {t('settings.shortcuts.reset')}
           </Button>
         )}
-        <Button
-          variant="secondary"
-          className="shortcut-key"
-          aria-label={t('settings.shortcuts.setShortcut', { label })}
-          aria-description={key}
-          onClick={() => setRecording(action)}
-        >
+        <Button variant="secondary" className="shortcut-key" onClick={() => setRecording(action)}>
+          <span className="sr-only">{t('settings.shortcuts.setShortcut', { label })}</span>
           <kbd>{records ? '...' : key}</kbd>
           {t(records ? 'settings.shortcuts.recording' : 'settings.shortcuts.edit')}
         </Button>
