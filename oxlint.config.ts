@@ -53,7 +53,7 @@ const sqlPatterns = [
   },
   {
     regex: '^#main/db/connection\\.ts',
-    importNames: ['getDatabase', 'getSqliteExecutor', 'getReadingMemorySqliteExecutor'],
+    importNames: ['getDatabase', 'getSqliteExecutor'],
     message: sqlMessage,
   },
 ]

@@ -22,6 +22,7 @@ import {
 import { compareInTurns, median, reportValue } from './support/measure.ts'
 import { novelLines } from './support/novel.ts'
 import { preparePlainPage } from './support/plain-page.ts'
+import { slowestKey } from './support/slowest-key.ts'
 
 interface Sample {
   title: string
@@ -162,24 +163,5 @@ async function measureTyping(): Promise<void> {
   await page.keyboard.press('a')
   await page.locator('.reader-composer').getByRole('textbox').click()
   await settled(page)
-
-  await using slowKeys = await page.evaluateHandle(() => {
-    // The browser reports no event under 16 ms.
-    const durations = [16]
-    const options = { type: 'event', durationThreshold: 16 }
-    new PerformanceObserver((list) =>
-      durations.push(...list.getEntries().map(({ duration }) => duration)),
-    ).observe(options)
-    return durations
-  })
-  await page.keyboard.type('What we remember of a book is mostly what we argued with. '.repeat(3), {
-    delay: 60,
-  })
-  await settled(page)
-  reportValue(
-    'Typing in the composer, slowest key to paint',
-    Math.max(...(await slowKeys.jsonValue())),
-    'ms',
-    50,
-  )
+  reportValue('Typing in the composer, slowest key to paint', await slowestKey(page), 'ms', 50)
 }

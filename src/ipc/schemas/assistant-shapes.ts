@@ -90,25 +90,3 @@ export const assistantChannelSchema = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('annotation'), annotationId: idSchema }),
   z.object({ kind: z.literal('chat'), sessionId: idSchema }),
 ]) satisfies z.ZodType<AssistantChannel>
-
-export const annotationWindowOpenSchema = z.object({
-  articleId: idSchema,
-  annotationId: idSchema,
-  sourceRect: z
-    .object({ x: z.number(), y: z.number(), width: z.number().min(0), height: z.number().min(0) })
-    .optional(),
-})
-
-const blockIdSchema = z.string().min(1).max(160)
-
-export const articleTranslationRequestSchema = z.object({
-  articleId: idSchema,
-  force: z.boolean().optional(),
-  sourceId: idSchema.optional(),
-  sourceBlocks: z
-    .array(z.object({ id: blockIdSchema, text: boundedStringSchema.min(1) }))
-    .max(500)
-    .optional(),
-  sourceBlockIds: z.array(blockIdSchema).optional(),
-  targetLanguage: z.string().min(1).max(80).optional(),
-})

@@ -1,6 +1,5 @@
 import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
-import { resolveAgentPublicIdentity } from '#shared/agents/agent-presentations.ts'
-import type { Agent, AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Agent } from '#shared/agents/agents.ts'
 import type { Provider, ProviderTask } from '#shared/providers.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 import { getAiModule } from './ai-module.ts'
@@ -58,10 +57,6 @@ export function findReviewAgent(
 ): Agent | undefined {
   const reviewers = agents.filter(({ kind }) => kind === 'review')
   return findCommentAgent(reviewers, agentId, username)
-}
-
-export function publicCommentAgents(agents: Agent[], uiLanguage: string | undefined): AgentPublicIdentity[] {
-  return agents.filter(({ enabled }) => enabled).map((agent) => resolveAgentPublicIdentity(agent, uiLanguage))
 }
 
 export function agentNotFoundError(username: string): DesktopIpcError {

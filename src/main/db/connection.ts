@@ -7,7 +7,7 @@ import type { StoreDatabase } from './handle.ts'
 import { openDatabaseFile } from './open.ts'
 import { undoInterruptedReplacement } from './replace-journal.ts'
 
-export type { StoreDatabase, StoreQueries } from './handle.ts'
+export type { StoreDatabase } from './handle.ts'
 
 export interface DatabaseLifecycle {
   /** Draining refuses new leases; replacing refuses the database itself. */
@@ -62,8 +62,6 @@ export function getDatabase(): StoreDatabase {
 export function getSqliteExecutor(): SqliteExecutor {
   return executorOf(getDatabase())
 }
-
-export const getReadingMemorySqliteExecutor = getSqliteExecutor
 
 export function closeDatabase(): void {
   handle?.$client.close()

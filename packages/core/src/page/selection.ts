@@ -3,12 +3,6 @@ import { nearestElement } from './nodes.ts'
 const ACTION_MENU_WIDTH = 124
 const CANVAS_MARGIN = 4
 
-/** The selection of the article's shadow root where that has one, else of its document. */
-export function getArticleSelection(article: Element): Selection | null {
-  const root: Node & { getSelection?(): Selection | null } = article.getRootNode()
-  return root.getSelection?.() ?? article.ownerDocument.getSelection()
-}
-
 export function isRangeInsideArticle(range: AbstractRange, article: Element): boolean {
   return [range.startContainer, range.endContainer].every((node) => article.contains(nearestElement(node)))
 }

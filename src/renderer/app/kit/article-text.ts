@@ -18,9 +18,3 @@ export function articleIdentityLine(article: Pick<Article, 'sourceType' | 'bylin
   if (article.sourceType === 'text') return article.byline ?? ''
   return [article.byline, formatDate(article.updatedAt)].filter(Boolean).join(' / ')
 }
-
-export function articlePlainText({ contentHtml, excerpt }: Pick<Article, 'contentHtml' | 'excerpt'>): string {
-  // A parsed document is inert: it runs no script and loads no image.
-  const text = contentHtml ? new DOMParser().parseFromString(contentHtml, 'text/html').body.textContent : ''
-  return text.replace(/\s+/g, ' ').trim() || excerpt || ''
-}

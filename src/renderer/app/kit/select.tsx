@@ -8,7 +8,6 @@ import './select.css'
 
 /** Shows the raw value unless the root has `items` or it is given the label as children. */
 export const SelectValue = Base.Value
-export const SelectGroup = Base.Group
 
 export function Select<Value>({
   onValueChange,

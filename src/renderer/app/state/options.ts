@@ -1,5 +1,3 @@
-import { annotationDensities } from '#shared/agents/agents.ts'
-import { messageSendShortcuts } from '#shared/settings-types.ts'
 import { defaultUserAnnotationColor } from '#shared/user-profile.ts'
 
 export const annotationColors = [
@@ -14,6 +12,3 @@ export const annotationColors = [
   '#a7b8e8',
   '#c8b88a',
 ] as const
-
-export const annotationDensityOptions = annotationDensities.map((value) => ({ value }))
-export const messageSendShortcutOptions = messageSendShortcuts.map((value) => ({ value }))

@@ -11,8 +11,6 @@ import { THINKING_LEVELS_QUERY_KEY } from '#renderer/settings/models/provider-qu
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import { presetModelsOf, providerModelScope, visibleModelsOf, withFetchedModels } from './model-list.ts'
 
-export type ModelFetch = ReturnType<typeof useProviderModelFetch>
-
 interface FetchState {
   loadingScope?: string
   notice?: string

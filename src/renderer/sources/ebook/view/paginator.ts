@@ -22,8 +22,6 @@ export interface PaginatorEvents {
   relaidOut(): void
 }
 
-export type Paginator = ReturnType<typeof createPaginator>
-
 /** Shows one page or spread of a book in `element`, and keeps the place through every change of layout. */
 export function createPaginator(
   book: BookSource,
