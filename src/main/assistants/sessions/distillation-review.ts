@@ -108,9 +108,9 @@ export async function runDistillationReview(
   if (signal.aborted) throw new Error('AGENT_TASK_CANCELLED')
   if (outcome?.status !== 'done') {
     logInfo('assistant_review.unanswered', { articleId, ...outcome })
-    throw new Error(
-      outcome?.status === 'unanswered' ? (outcome.detail ?? outcome.reason) : 'review_unanswered',
-    )
+    const { reason = 'review_unanswered', detail } = outcome?.status === 'unanswered' ? outcome : {}
+    // Only the provider's own words tell a wrong key from a rate limit.
+    throw new Error((reason === 'model_error' && detail) || reason)
   }
   if (items.length === 0) throw new Error('Provider returned no distillation review items')
   const messages = entries.flatMap((entry) => entry.messages)

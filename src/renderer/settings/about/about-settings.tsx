@@ -183,12 +183,14 @@ function SimulationRow() {
     void getDesktopApi().updates.simulateAvailable(trigger).catch(console.error)
   return (
     <SettingsRow leading={<FlaskConical />} description={<span>{t('about.dev.hint')}</span>}>
-      <Button variant="ghost" onClick={simulate('auto')}>
-        {t('about.dev.simulateAuto')}
-      </Button>
-      <Button variant="secondary" onClick={simulate('manual')}>
-        {t('about.dev.simulateBefore')}
-      </Button>
+      <div className="about-simulations">
+        <Button variant="secondary" onClick={simulate('auto')}>
+          {t('about.dev.simulateAuto')}
+        </Button>
+        <Button variant="secondary" onClick={simulate('manual')}>
+          {t('about.dev.simulateBefore')}
+        </Button>
+      </div>
     </SettingsRow>
   )
 }
