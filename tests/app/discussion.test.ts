@@ -215,6 +215,36 @@ test('the window can do only what its role allows', async () => {
   await expect(app.desktop.annotations.discussion.consumeThoughtDraft()).rejects.toMatchObject(refused)
 })
 
+test('an unsent reply, edit and thought outlive the window, each in its place; sent ones do not', async () => {
+  const thoughtBox = () => page.getByRole('textbox', { name: 'Thought content' })
+  const editor = () => page.getByRole('textbox', { name: 'Edit this message' })
+  async function reopen() {
+    await Promise.all([
+      page.waitForEvent('close'),
+      app.desktop.annotations.discussion.closeArticle({ articleId: ids.articleId }),
+    ])
+    page = await openDiscussion(app, ids)
+  }
+  await thought('words of short').click()
+  await replyBox().fill('A reply')
+  await button('Edit this message').click()
+  await editor().fill('An edit')
+  await button('Add thought').click()
+  await thoughtBox().fill('A thought')
+
+  await reopen()
+  expect(await thoughtBox().inputValue()).toBe('A thought')
+  await button('Close add thought').click()
+  expect([await editor().inputValue(), await replyBox().inputValue()]).toEqual(['An edit', 'A reply'])
+  await button('Cancel').click()
+  await replyBox().press('Enter')
+  await bubble('A reply').waitFor()
+
+  await reopen()
+  await bubble('words of short').waitFor()
+  expect([await page.getByRole('textbox').count(), await replyBox().inputValue()]).toEqual([1, ''])
+})
+
 test('what was being typed is still there when the highlight is deleted elsewhere', async () => {
   await replyBox().fill('Half a sentence')
   await app.desktop.article.deleteAnnotation(ids)

@@ -17,6 +17,7 @@ import { bindAssistantRuns } from '#renderer/common/assistant/runs-client.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { createDiscussion, DiscussionContext, useDiscussionWindow } from './discussion-context.ts'
 import { AnnotationDiscussionShell } from './shell.tsx'
+import { bindUnsentDrafts } from './unsent-drafts.ts'
 import { UnsentText } from './unsent-text.tsx'
 import { createDiscussionWindowStore, type ReadyDiscussion } from './window-store.ts'
 
@@ -35,7 +36,10 @@ export function createAnnotationDiscussionWindow() {
   bindAnnotationWindowTitle(store, () => discussionWindowTitle(store.ready()))
   bindAnnotationWindowTheme()
   const { noteOwnChange } = bindAnnotationWindowArticle(bridge, ids, {
-    loaded: store.loaded,
+    loaded(found, snapshot) {
+      store.loaded(found, snapshot)
+      bindUnsentDrafts(store, localStorage, found.annotation.comments)
+    },
     patched: store.reread,
     missing: () => store.ended({ type: 'missing' }),
     failed: (error) =>

@@ -72,10 +72,11 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
     const reply = createUserComment(discussion.userProfile, replyDraft, { replyTo: root.id })
     try {
       await saveComment(reply)
+      events.replySaved()
       await askAgents(reply, replyTargets(reply.content, root, discussion.agents.answering))
     } catch (error) {
       const failure = explainFailure('reply submission failed', { ...ids, error }, 'discussion.replyFailed')
-      events.replyFailed(failure, root.id, replyDraft)
+      events.replyFailed(failure, root.id)
     }
     events.replySettled()
   }

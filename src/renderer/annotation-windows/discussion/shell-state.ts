@@ -27,7 +27,7 @@ export interface ReplyDeliveryError {
   failure: AssistantFailure
 }
 
-/** What the window holds besides the annotation. None of it is saved. */
+/** What the window holds besides the annotation. Only its unsent texts outlive the window. */
 export interface DiscussionShellState {
   selectedThoughtId: string | null
   pinnedThoughtIds: string[]
@@ -38,6 +38,8 @@ export interface DiscussionShellState {
 
   /** There is one for all threads. */
   replyDraft: string
+  /** Has left the box and is not in the library yet. */
+  replyBeingSaved: string
   sendingReply: boolean
   /** Without a thread it shows under every one. */
   replyError: { failure: AssistantFailure; threadId: string | null } | null
@@ -65,6 +67,7 @@ export const initialDiscussionShellState: DiscussionShellState = {
   deletingCommentId: null,
   editDrafts: {},
   replyDraft: '',
+  replyBeingSaved: '',
   sendingReply: false,
   replyError: null,
   deliveryErrors: [],
@@ -125,9 +128,20 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
       }),
 
     replyDraftChanged: (replyDraft: string) => set({ replyDraft }),
-    replySubmitted: () => set({ replyDraft: '', replyError: null, sendingReply: true }),
-    replyFailed: (failure: AssistantFailure, threadId: string, restoredDraft: string) =>
-      set({ replyError: { failure, threadId }, replyDraft: restoredDraft }),
+    replySubmitted: () =>
+      update(({ replyDraft }) => ({
+        replyDraft: '',
+        replyBeingSaved: replyDraft,
+        replyError: null,
+        sendingReply: true,
+      })),
+    replySaved: () => set({ replyBeingSaved: '' }),
+    replyFailed: (failure: AssistantFailure, threadId: string) =>
+      update(({ replyBeingSaved }) => ({
+        replyError: { failure, threadId },
+        replyDraft: replyBeingSaved,
+        replyBeingSaved: '',
+      })),
     replySettled: () => set({ sendingReply: false }),
     replyDeliveryFailed: (delivery: ReplyDeliveryTarget, failure: AssistantFailure) =>
       setDeliveryFailure(delivery, failure),

@@ -38,8 +38,8 @@ export function createThoughtOperations(
   async function addOwnThought(thought: Comment, agents: AgentPublicIdentity[]) {
     await saveComment(thought)
     events.thoughtSelected(thought.id)
-    await askAgents(thought, { agents })
     events.newThoughtClosed()
+    await askAgents(thought, { agents })
   }
 
   async function requestAgentThought({ agent, instruction }: AddThoughtAgentRun): Promise<void> {

@@ -10,6 +10,7 @@ import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { normalizeUiLanguage } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createDistillationController, type DistillationController } from './controller/controller.ts'
+import { unsavedRequests } from './controller/state.ts'
 
 /** Who may appear in the review. The agents include those that were switched off since they wrote. */
 export interface Participants {
@@ -78,6 +79,6 @@ export function sedimentationWindowTitle(status: SedimentationWindowStatus): str
 }
 
 function writtenText({ store }: DistillationController): string {
-  const { draft, reviewDraft } = store.getState()
-  return `${draft}\n\n${reviewDraft}`.trim()
+  const state = store.getState()
+  return `${state.draft}\n\n${unsavedRequests(state)}`.trim()
 }

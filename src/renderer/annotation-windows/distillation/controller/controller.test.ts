@@ -171,6 +171,14 @@ it.each(['gone', 'broken'] as const)(
   },
 )
 
+it('gives a request back to the next window unless its round was stored', async () => {
+  const { ask, open } = setUp()
+  const round = ask('Too strong?')
+  expect(open().store.getState().reviewDraft).toBe('Too strong?')
+  await round.end()
+  expect(open().store.getState().reviewDraft).toBe('')
+})
+
 it('keeps what is typed while the publication is saved', async () => {
   const { draft, open, publication } = setUp()
   const published = publication.publish()

@@ -1,12 +1,18 @@
 import { createStore } from 'zustand'
+import { keepDrafts, storedDraft } from '#renderer/annotation-windows/window/stored-draft.ts'
 import { createDraftActions } from './draft.ts'
 import { createOrganizeActions } from './organize.ts'
 import { createPreviewActions } from './preview.ts'
 import { createPublicationActions } from './publication.ts'
 import { createReviewActions } from './review.ts'
 import { createDistillationSaves } from './saves.ts'
-import { isBlank, type DistillationPorts, type DistillationState, type DraftPreview } from './state.ts'
-import { storedDraft } from './stored-draft.ts'
+import {
+  isBlank,
+  unsavedRequests,
+  type DistillationPorts,
+  type DistillationState,
+  type DraftPreview,
+} from './state.ts'
 
 type Loaded = Pick<DistillationState, 'article' | 'annotation' | 'reviewers' | 'uiLanguage'>
 
@@ -16,7 +22,9 @@ export type DistillationController = ReturnType<typeof createDistillationControl
 export function createDistillationController(loaded: Loaded, ports: DistillationPorts) {
   const { article, annotation, reviewers } = loaded
   const { commit, requestReview } = ports
-  const stored = storedDraft(ports.storage, { articleId: article.id, annotationId: annotation.id })
+  const draftNamed = (name: string) =>
+    storedDraft(ports.storage, { articleId: article.id, annotationId: annotation.id }, name)
+  const stored = draftNamed('distillation')
   const initialDraft = stored.read() ?? annotation.distillation?.content ?? ''
   stored.write(initialDraft)
 
@@ -30,9 +38,10 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
     hoveredDraftAnchor: null,
     preview: null,
     organize: null,
-    reviewDraft: '',
+    reviewDraft: draftNamed('review').read() ?? '',
     reviewNotice: '',
   }))
+  keepDrafts(store, draftNamed, (state) => ({ review: unsavedRequests(state) }))
 
   const saves = createDistillationSaves(store, ports)
   const draft = createDraftActions(store, stored)

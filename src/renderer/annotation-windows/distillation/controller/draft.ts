@@ -1,9 +1,9 @@
 import type { DraftRange } from '#core/distillation/draft-match.ts'
 import { planDistillationProposalDraftAnchor } from '#core/distillation/proposal-planner.ts'
+import type { StoredDraft } from '#renderer/annotation-windows/window/stored-draft.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { DistillationProposal } from '#shared/annotations.ts'
 import { isBlank, type DistillationStore } from './state.ts'
-import type { StoredDraft } from './stored-draft.ts'
 
 export type DraftActions = ReturnType<typeof createDraftActions>
 

@@ -1,3 +1,4 @@
+import type { StoredDraft } from '#renderer/annotation-windows/window/stored-draft.ts'
 import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
 import type { AnnotationDistillation } from '#shared/annotations.ts'
 import { runOperation } from './operation.ts'
@@ -9,7 +10,6 @@ import {
   type DistillationPorts,
   type DistillationStore,
 } from './state.ts'
-import type { StoredDraft } from './stored-draft.ts'
 
 export function createPublicationActions(
   store: DistillationStore,

@@ -4,6 +4,7 @@ import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
 import { sessionsWithRound, type ReviewRound } from '#core/distillation/review-rounds.ts'
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import type { AnnotationInArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import type { DraftStorage } from '#renderer/annotation-windows/window/stored-draft.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
 import type { DistillationReviewMessage, DistillationReviewSession } from '#shared/annotations.ts'
@@ -56,7 +57,7 @@ export interface DistillationPorts {
   commit: VarelithDesktopApi['annotations']['sedimentation']['commit']
   requestReview: VarelithDesktopApi['agent']['requestDistillationReviewStream']
   onSaved: () => void
-  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
+  storage: DraftStorage
 }
 
 export const isBlank = (text: string) => text.trim() === ''
@@ -74,6 +75,11 @@ export function shownSessions(
   unsavedRounds: ReviewRound[],
 ): DistillationReviewSession[] {
   return unsavedRounds.reduce((sessions, round) => sessionsWithRound(sessions, round), stored ?? [])
+}
+
+/** What the reader has written to the reviewers, sent or not, that no stored round holds. */
+export function unsavedRequests({ unsavedRounds, reviewDraft }: DistillationState): string {
+  return [...unsavedRounds.map(({ request }) => request?.content), reviewDraft].filter(Boolean).join('\n')
 }
 
 export function previewHolds(preview: DraftPreview | null, proposalId: string): boolean {

@@ -1,0 +1,39 @@
+import {
+  keepDrafts,
+  storedDraft,
+  type DraftStorage,
+} from '#renderer/annotation-windows/window/stored-draft.ts'
+import type { Comment } from '#shared/annotations.ts'
+import type { DiscussionShellState } from './shell-state.ts'
+import type { DiscussionWindowStore } from './window-store.ts'
+
+/** Puts back what was left unsent when the window last closed, and keeps what is typed from now on. */
+export function bindUnsentDrafts(store: DiscussionWindowStore, storage: DraftStorage, comments: Comment[]) {
+  const { ids, events } = store
+  const draftNamed = (name: string) => storedDraft(storage, ids, `discussion-${name}`)
+  const read = (name: string) => draftNamed(name).read() ?? ''
+
+  for (const { id } of comments) if (read(`edit-${id}`)) events.editDraftChanged(id, read(`edit-${id}`))
+  if (read('thread')) events.thoughtSelected(read('thread'))
+  events.replyDraftChanged(read('reply'))
+  if (read('thought')) events.newThoughtOpened(read('thought'))
+  if (read('thought-mode') === 'assistant') events.newThoughtModeChanged('assistant')
+
+  keepDrafts(store, draftNamed, unsentTexts)
+}
+
+function unsentTexts(state: DiscussionShellState): Record<string, string> {
+  const { addThoughtAgentRuns: runs } = state
+  const reply = state.replyBeingSaved || state.replyDraft
+  // Agents go on writing without the window.
+  const isDelivered = runs.length > 0 && runs.every(({ status }) => status !== 'failed')
+  const thought = isDelivered ? '' : state.newThoughtDraft
+  const edits = Object.entries(state.editDrafts).map(([id, text]) => [`edit-${id}`, text] as const)
+  return {
+    ...Object.fromEntries(edits),
+    reply,
+    thread: reply || edits.length > 0 ? (state.selectedThoughtId ?? '') : '',
+    thought,
+    'thought-mode': thought && state.newThoughtMode,
+  }
+}
