@@ -176,6 +176,8 @@ it('hides a judgment until it is answered, compares it, and keeps the review in 
   await due.click()
   await button('I need more evidence').click()
   await region('Review history').getByRole('listitem').getByText('It depends').waitFor()
+  // The second half of a double click that revealed.
+  await button('Need more evidence').dispatchEvent('click', { detail: 2 })
   expect(await button('Still agree').isDisabled()).toBe(true)
 })
 

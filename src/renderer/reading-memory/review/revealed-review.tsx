@@ -107,7 +107,8 @@ function Decision({ stage, review }: DecisionProps) {
               key={decision}
               variant={decision === 'need_evidence' ? 'secondary' : 'default'}
               disabled={decision !== 'need_evidence' && !stage.result.answer}
-              onClick={() => review.submit(decision)}
+              // They appear under the pointer: the second half of a double click on "reveal" is no decision.
+              onClick={({ detail }) => detail < 2 && review.submit(decision)}
             >
               {t(`readingMemory.review.decisions.${decision}`)}
             </Button>
