@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 import { desktopIpcInvokeDescriptors } from '#ipc/contract.ts'
 import type { DesktopIpcInvokeDescriptor } from '#ipc/descriptor.ts'
 import { forkMainProcess } from './support/main-process.ts'
-import { showLibraryInEnglish } from './support/reader.ts'
+import { closeReader, openItem, settled, showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 
 const SECRET = 'Diary of a spy'
@@ -54,7 +54,8 @@ async function expectLocked() {
 }
 
 it('is switched on with a PIN entered twice', async () => {
-  await app.desktop.article.text.commitImport({ items: [{ title: SECRET, format: 'plain', body: SECRET }] })
+  const body = `${SECRET}\n\n`.repeat(200)
+  await app.desktop.article.text.commitImport({ items: [{ title: SECRET, format: 'plain', body }] })
   await showLibraryInEnglish(app)
   await app.button('Settings').click()
   await toggle('Enable app lock').click()
@@ -70,8 +71,11 @@ it('is switched on with a PIN entered twice', async () => {
 
 it('locks by its key, and then shows and answers nothing, also after a reload, a kill and a second start', async () => {
   await app.button('Library').click()
-  await app.page.getByText(SECRET).last().click()
-  await app.page.locator('.is-reader-open').getByText(SECRET).last().waitFor()
+  await openItem(app.page, SECRET)
+  await app.page
+    .locator('.reader-surface')
+    .evaluate((surface) => surface.scrollTo({ top: 3000, behavior: 'instant' }))
+  await settled(app.page)
   await app.page.keyboard.press('Control+l')
   await expectLocked()
   await app.page.keyboard.press('Control+n')
@@ -84,7 +88,7 @@ it('locks by its key, and then shows and answers nothing, also after a reload, a
   await expectLocked()
 })
 
-it('opens after a slide to the end and the right PIN', async () => {
+it('opens after a slide to the end and the right PIN, and has kept the last reading position', async () => {
   const { mouse } = app.page
   const { x = 0, y = 0 } = (await app.button('Slide to unlock').boundingBox()) ?? {}
   async function slideBy(distance: number) {
@@ -100,7 +104,11 @@ it('opens after a slide to the end and the right PIN', async () => {
   await enterPin('App lock PIN', '4321')
   expect(await alertText()).toBe('Incorrect PIN.')
   await enterPin('App lock PIN', '1234')
-  await app.page.getByText(SECRET).first().waitFor()
+  await openItem(app.page, SECRET)
+  await expect
+    .poll(() => app.page.locator('.reader-surface').evaluate(({ scrollTop }) => scrollTop))
+    .toBeGreaterThan(2500)
+  await closeReader(app.page)
 })
 
 it('writes no backup for a dialog that is answered after the lock', async () => {

@@ -26,7 +26,7 @@ export function NavActions({ user, session }: { user: UserProfile; session: AppS
         themePreference={theme.themePreference}
         onSelectThemePreference={theme.selectThemePreference}
       />
-      {lock.enabled && (
+      {lock.lockApp && (
         <NavAction label={t('appLock.lockNow', { shortcut: lock.shortcutLabel })} onClick={lock.lockApp}>
           <Lock />
         </NavAction>

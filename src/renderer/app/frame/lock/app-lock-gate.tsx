@@ -1,8 +1,10 @@
-import type { ReactNode } from 'react'
+import { createContext, use, useState, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { getShortcutModifier } from '#renderer/app/kit/shortcuts.ts'
 import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { LazyScreen } from '#renderer/app/frame/screens.tsx'
 import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
@@ -14,12 +16,33 @@ import './app-lock-gate.css'
 
 const overlayModule = createLazyModule(() => import('./app-lock-overlay.tsx'))
 
+const LockAction = createContext<(() => void) | undefined>(undefined)
+
 /** Shows the application or the lock screen, never both: what is locked away is not in the page. */
 export function AppLockGate({ children }: { children: ReactNode }) {
-  const { enabled, locked, lockApp } = useAppLockController()
+  const { enabled, locked, applyStore } = useDesktopStore(({ store, applyStore }) => ({
+    enabled: store?.settings.appLockEnabled === true,
+    locked: isStoreLocked(store),
+    applyStore,
+  }))
+  const [locking, setLocking] = useState(false)
+  const isOpen = !locked && !locking
+
+  const lockApp = useStableCallback(async () => {
+    // The screens leave first: what they save as they go, such as the reading position, the lock would refuse.
+    flushSync(() => setLocking(true))
+    await new Promise((resolve) => setTimeout(resolve))
+    try {
+      const { settings } = applyStore(await getDesktopApi().appLock.setLocked({ locked: true }))
+      playAppSoundEffect('app_lock.locked', settings)
+    } catch {
+      appToast.error(t('appLock.lockFailed'))
+    }
+    setLocking(false)
+  })
 
   useEventListener(
-    enabled && !locked ? window : null,
+    enabled && isOpen ? window : null,
     'keydown',
     (event) => {
       if (!isAppLockShortcutEvent(event, getDesktopApi().platform)) return
@@ -30,31 +53,19 @@ export function AppLockGate({ children }: { children: ReactNode }) {
     { capture: true },
   )
 
-  if (!locked) return children
+  if (isOpen) return <LockAction value={enabled ? lockApp : undefined}>{children}</LockAction>
   return (
     <div className="app-lock" role="dialog" aria-modal aria-label={t('appLock.title')}>
-      <LazyScreen module={overlayModule} fallback={null}>
-        {({ AppLockOverlay }) => <AppLockOverlay />}
-      </LazyScreen>
+      {locked && (
+        <LazyScreen module={overlayModule} fallback={null}>
+          {({ AppLockOverlay }) => <AppLockOverlay />}
+        </LazyScreen>
+      )}
     </div>
   )
 }
 
+/** There is no `lockApp` while the lock is switched off. */
 export function useAppLockController() {
-  const { enabled, locked, applyStore } = useDesktopStore(({ store, applyStore }) => ({
-    enabled: store?.settings.appLockEnabled === true,
-    locked: isStoreLocked(store),
-    applyStore,
-  }))
-
-  async function lockApp() {
-    try {
-      const { settings } = applyStore(await getDesktopApi().appLock.setLocked({ locked: true }))
-      playAppSoundEffect('app_lock.locked', settings)
-    } catch {
-      appToast.error(t('appLock.lockFailed'))
-    }
-  }
-
-  return { enabled, locked, lockApp, shortcutLabel: `${getShortcutModifier()}+L` }
+  return { lockApp: use(LockAction), shortcutLabel: `${getShortcutModifier()}+L` }
 }
