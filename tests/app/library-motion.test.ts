@@ -47,7 +47,7 @@ async function layersDuring(act: () => Promise<unknown>) {
 async function expectNoTrace() {
   await libraryMotionEnded(app.page)
   await expect.poll(() => app.page.locator(TRACES).count(), { timeout: 15_000 }).toBe(0)
-  expect(await app.page.locator('.library-shelf-item-cover').filter({ visible: false }).count()).toBe(0)
+  expect(await app.page.locator('.library-shelf-item-cover > *').filter({ visible: false }).count()).toBe(0)
 }
 
 async function openAndClose(title: string) {

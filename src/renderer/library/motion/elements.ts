@@ -29,13 +29,12 @@ export function copyOf(element: HTMLElement): HTMLElement {
  * A still picture of a part of the page, to be put into the document before the next frame. It takes no input,
  * and no look-up by id or item key finds anything in it.
  */
-export function snapshotOf(element: HTMLElement, prepare?: (copy: HTMLElement) => void): HTMLElement {
+export function snapshotOf(element: HTMLElement): HTMLElement {
   const copy = copyOf(element)
   const twins = [...copy.querySelectorAll('*')]
   const scrolled = [...element.querySelectorAll('*')].flatMap(({ scrollLeft, scrollTop }, index) =>
     scrollLeft || scrollTop ? { twin: twins[index], scrollLeft, scrollTop } : [],
   )
-  prepare?.(copy)
   for (const leavingPage of copy.querySelectorAll('[data-page-leave]')) leavingPage.remove()
   for (const twin of [copy, ...twins]) for (const name of MARKERS) twin.removeAttribute(name)
   copy.classList.add('library-snapshot')

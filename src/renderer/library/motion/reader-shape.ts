@@ -21,11 +21,10 @@ export interface ReaderPaperTarget {
 const MIN_PAPER_SIZE = 8
 const TRANSPARENT = /^transparent$|^rgba\(.*, 0\)$/
 
-export const coverBoxSelector = (key: string) => `${slotSelector(key)} .library-shelf-item-cover`
 export const isWeReadKey = (key: string) => key.startsWith('weread:')
 
 export function findCover(key: string) {
-  return document.querySelector<HTMLElement>(`${coverBoxSelector(key)} > .article-book`)
+  return document.querySelector<HTMLElement>(`${slotSelector(key)} .library-shelf-item-cover > .article-book`)
 }
 
 /** Null for a cover that only holds its place so far. */

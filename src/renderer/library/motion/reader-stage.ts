@@ -1,5 +1,5 @@
 import { createLayer, snapshotOf } from './elements.ts'
-import { coverBoxSelector, type ReaderPaperTarget, type ReaderTransitionShape } from './reader-shape.ts'
+import { type ReaderPaperTarget, type ReaderTransitionShape } from './reader-shape.ts'
 import type { TransitionRun } from './run.ts'
 
 export type ReaderStage = ReturnType<typeof createStage>
@@ -12,26 +12,15 @@ export interface CoverMotion {
   close: (stage: ReaderStage, paper: ReaderPaperTarget) => (cover: HTMLElement | null) => void
 }
 
-/** Lays the run's overlay over the window and takes the item's own cover off the shelf. */
+/** Lays the run's overlay over the window. */
 export function createStage(run: TransitionRun, shape: ReaderTransitionShape) {
   const overlay = createLayer('reader-transition')
   const backdrop = createLayer('reader-transition-backdrop')
   const shell = document.querySelector<HTMLElement>('.app-shell')
-  const coverBox = coverBoxSelector(shape.key)
   // The reader takes the library's place while the backdrop is still fading in.
-  if (run.mode === 'open' && shell)
-    overlay.append(snapshotOf(shell, (copy) => copy.querySelector(coverBox)?.replaceChildren()))
+  if (run.mode === 'open' && shell) overlay.append(snapshotOf(shell))
   overlay.append(backdrop)
   document.body.append(overlay)
-
-  // A rule, because the card is made anew when the shelves come back.
-  const style = document.createElement('style')
-  style.textContent = `${coverBox} { visibility: hidden }`
-  document.head.append(style)
-
-  run.onFinish(() => {
-    overlay.remove()
-    style.remove()
-  })
+  run.onFinish(() => overlay.remove())
   return { run, shape, overlay, backdrop }
 }

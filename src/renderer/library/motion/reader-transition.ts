@@ -40,7 +40,9 @@ export function startReaderOpenTransition(key: string) {
   lastShape = shape
 
   let failed = false
-  const stage = startStage(shape, 'open')
+  const run = startRun('open')
+  hideCover(run, cover)
+  const stage = createStage(run, shape)
   void openOntoPaper(stage, motions[shape.kind].open(stage, cover), () => failed)
   return { settle: (opened: boolean) => void (failed = !opened) }
 }
@@ -52,7 +54,7 @@ export function startReaderCloseTransition(key: string, returnToLibrary: () => v
   const paper = shape && findPaper(shape.paperSelector)
   if (!shape || !paper) return returnToLibrary()
 
-  const stage = startStage(shape, 'close')
+  const stage = createStage(startRun('close'), shape)
   const land = motions[shape.kind].close(stage, paper)
   void wait(RETURN_AFTER_MS)
     .then(returnToLibrary)
@@ -74,9 +76,14 @@ export async function readerTransitionIdle(): Promise<void> {
   await latestRun?.finished
 }
 
-function startStage(shape: ReaderTransitionShape, mode: TransitionMode) {
-  latestRun = createRun('data-reader-transition', mode)
-  return createStage(latestRun, shape)
+function startRun(mode: TransitionMode) {
+  return (latestRun = createRun('data-reader-transition', mode))
+}
+
+/** Its copy stands in for it. */
+function hideCover(run: TransitionRun, cover: HTMLElement) {
+  cover.style.visibility = 'hidden'
+  run.onFinish(() => cover.style.removeProperty('visibility'))
 }
 
 async function openOntoPaper(
@@ -118,6 +125,7 @@ async function landOnShelf({ run, shape }: ReaderStage, land: (cover: HTMLElemen
     const inPlace = cover && !cover.closest('[data-list-loading]')
     if (!inPlace && run.elapsed() < deadline) continue
     cover?.scrollIntoView({ block: 'nearest' })
+    if (cover) hideCover(run, cover)
     land(cover)
     await run.playOut()
     return
