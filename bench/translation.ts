@@ -108,12 +108,4 @@ async function measure(name: string): Promise<void> {
   reportValue(`${name}: the line being read moves`, moved, 'px', 2)
   reportValue(`${name}: frames, 99th percentile`, percentile(frames, 0.99), 'ms')
   reportValue(`${name}: longest frame`, Math.max(...frames), 'ms', 50)
-  if (process.env['DBG'])
-    console.log(
-      frames.length,
-      frames
-        .map((f, i) => `${i}:${Math.round(f)}`)
-        .filter((_, i) => (frames[i] ?? 0) > 50)
-        .join(' '),
-    )
 }

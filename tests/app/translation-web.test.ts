@@ -118,6 +118,26 @@ it('anchors a highlight of the source as without a translation, and one of a tra
     .click()
 })
 
+it('steps over a translation by keyboard, and logs the steps of a selection when asked to', async () => {
+  const { page } = app
+  const logged: string[] = []
+  page.on('console', (message) => logged.push(message.text()))
+  await page.evaluate(() => localStorage.setItem('varelith:reader-selection-debug', '1'))
+  await chooseInTranslationMenu(page, /^Show/)
+  await selectText(body(), 'first paragraph')
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.press('Shift+End')
+  await highlightSelection(page)
+  await page.evaluate(() => localStorage.removeItem('varelith:reader-selection-debug'))
+
+  const [made] = (await stored('Awkward')).annotations.filter(({ anchor }) =>
+    anchor.exact.startsWith('first'),
+  )
+  expect(made?.anchor.exact).toMatch(/in it\.\s+The second paragraph begins here and goes on\.$/)
+  for (const event of ['article-dom:rendered', 'pointerdown', 'mouseup:selection-action-opened'])
+    expect(logged).toContainEqual(expect.stringContaining(`[reader-selection] ${event} {articleId: Awkward`))
+})
+
 it('takes the notes on a translation with it, and no others', async () => {
   const { page } = app
   server.fallback = translator()
@@ -125,8 +145,9 @@ it('takes the notes on a translation with it, and no others', async () => {
   await page.getByRole('dialog').getByText('This also deletes 1 annotation').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: 'Translate again' }).click()
   await notice(page, 'Bilingual translation is ready').waitFor()
-  expect((await stored('Awkward')).annotations.map(({ anchor }) => anchor.exact)).toEqual([
-    'second paragraph',
+  expect((await stored('Awkward')).annotations.map(({ anchor }) => anchor.segmentId)).toEqual([
+    undefined,
+    undefined,
   ])
 
   await chooseInTranslationMenu(page, /^Delete/)

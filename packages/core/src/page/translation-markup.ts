@@ -51,20 +51,24 @@ export function createTranslationWriter(root: Element) {
   const written = new Map<string, { look: string; indicator?: Element; translated?: Element }>()
 
   function write(source: Element, blockId: string, shown: Shown | undefined) {
+    const page = root.ownerDocument
     const before = written.get(blockId)
     before?.indicator?.remove()
-    before?.translated?.remove()
-    written.delete(blockId)
-    if (!shown) return source.removeAttribute(SOURCE_BLOCK_ID)
+    if (!shown || shown.status === 'failed') before?.translated?.remove()
+    if (!shown) {
+      written.delete(blockId)
+      return source.removeAttribute(SOURCE_BLOCK_ID)
+    }
 
-    const page = root.ownerDocument
     const indicator =
       shown.status === 'ready' ? undefined : createTranslationIndicator(page, shown.segment, shown)
+    // Filled anew rather than replaced: a new sibling has every later block of the text restyled.
     const translated =
-      shown.status === 'failed' ? undefined : createTranslationElement(page, shown.segment, shown)
-    source.setAttribute(SOURCE_BLOCK_ID, blockId)
+      shown.status === 'failed' ? undefined : (before?.translated ?? page.createElement('div'))
+    if (translated) fillTranslationElement(translated, shown)
+    if (translated && !before?.translated) source.after(translated)
     if (indicator) lastLineHolder(source).append(indicator)
-    if (translated) source.after(translated)
+    if (!before) source.setAttribute(SOURCE_BLOCK_ID, blockId)
     written.set(blockId, { look: lookOf(shown), indicator, translated })
   }
 
@@ -164,22 +168,17 @@ function createTranslationIndicator(
   return indicator
 }
 
-function createTranslationElement(
-  articleDocument: Document,
-  segment: Segment,
-  { style = 'dashedLine', language }: Shown,
-): HTMLElement {
-  const element = create(articleDocument, 'div', {
+function fillTranslationElement(element: Element, { segment, style = 'dashedLine', language }: Shown): void {
+  setAttributes(element, {
     class: `${CLASS} is-${segment.status}`,
     'data-reader-translation': 'true',
     'data-reader-translation-style': style,
     'data-reader-translation-status': segment.status,
     [BLOCK_ID]: segment.sourceBlockId,
+    ...(language && { lang: language, dir: 'ltr' }),
   })
-  if (language) Object.assign(element, { lang: language, dir: 'ltr' })
   const text = segment.status === 'ready' && segment.translatedText?.trim()
-  element.append(text || createTranslationSkeleton(articleDocument, segment.sourceText))
-  return element
+  element.replaceChildren(text || createTranslationSkeleton(element.ownerDocument, segment.sourceText))
 }
 
 function createTranslationSkeleton(articleDocument: Document, sourceText: string): HTMLElement {
@@ -195,6 +194,12 @@ function createTranslationSkeleton(articleDocument: Document, sourceText: string
 
 function create(articleDocument: Document, tag: string, attributes: Record<string, string>): HTMLElement {
   const element = articleDocument.createElement(tag)
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value)
+  setAttributes(element, attributes)
   return element
+}
+
+function setAttributes(element: Element, attributes: Record<string, string>): void {
+  for (const [name, value] of Object.entries(attributes)) {
+    if (element.getAttribute(name) !== value) element.setAttribute(name, value)
+  }
 }
