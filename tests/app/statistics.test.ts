@@ -49,8 +49,9 @@ it('starts with an empty map, and shows stamps and lines for what was read since
   })
   await app.desktop.article.saveAnnotation({ articleId, annotation })
   await button('Refresh').click()
-  await app.page.getByRole('img', { name: /0 distillations, 1 thoughts, 1 highlights/ }).waitFor()
-  await sees('Read 6 more days to light')
+  await app.page.getByRole('img', { name: /0 distillations, 1 thought, 1 highlight$/ }).waitFor()
+  await sees('1 stamp collected. Read 6 more days to light')
+  await sees('1 day recorded')
 
   await app.page.getByRole('radio', { name: 'Last 21 days' }).click()
   await app.page.locator('.stats-handdrawn-stroke circle').last().waitFor()
@@ -79,7 +80,7 @@ it('asks WeRead for the chosen period only when told to, and keeps the answers',
   await tab('WeRead').click()
   expect(await button('Next period').isDisabled()).toBe(true)
   await button('Query this month').click()
-  await app.page.locator('.stats-page').getByText('WEREAD_API_KEY_REQUIRED').waitFor()
+  await app.page.locator('.stats-page').getByText('Configure the WeRead API key first.').waitFor()
 
   await app.desktop.weRead.saveSettings({ apiKey: WEREAD_KEY })
   for (const [mode, firstBucket] of [

@@ -62,7 +62,7 @@ export function BookHeader({
           </h1>
           <p>
             {book.author || t('wereadBook.weReadFallback')}
-            {minutes > 0 && ` · ${t('wereadBook.readingTime', { minutes })}`}
+            {minutes > 0 && ` · ${t('wereadBook.readingTime', { count: minutes })}`}
           </p>
         </div>
       </div>

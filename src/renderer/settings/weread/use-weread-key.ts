@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { weReadFailureText } from '#renderer/app/state/weread/sync.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { useSaveStatus } from '#renderer/settings/kit/use-save-status.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import type { WeReadSettingsInput } from '#shared/sources/weread.ts'
 import { saveErrorMessage, weReadSettingsQuery, type PanelSettings } from './queries.ts'
 
@@ -76,10 +76,10 @@ export function useWeReadKey({ configured, openMethod }: PanelSettings) {
       const { ok, message } = await weRead.test(typed)
       const settings = await weRead.getSettings()
       if (run !== latestTest.current) return
-      setTest(ok ? { state: 'success' } : failedTest(message))
+      setTest(ok ? { state: 'success' } : failedTest(new Error(message)))
       queryClient.setQueryData(weReadSettingsQuery.queryKey, settings)
     } catch (error) {
-      if (run === latestTest.current) setTest(failedTest(errorMessageOrFallback(error, '')))
+      if (run === latestTest.current) setTest(failedTest(error))
     }
   }
 
@@ -104,9 +104,8 @@ export function useWeReadKey({ configured, openMethod }: PanelSettings) {
   }
 }
 
-function failedTest(message: string): ConnectionTest {
-  if (message === 'WEREAD_API_KEY_REQUIRED')
-    return { state: 'error', failure: t('settings.weread.apiKeyRequired') }
-  const isTold = message && message !== 'WEREAD_CONNECTION_FAILED'
-  return { state: 'error', failure: isTold ? message : t('settings.weread.testFailedFallback') }
+function failedTest(error: unknown): ConnectionTest {
+  const fallback = t('settings.weread.testFailedFallback')
+  const failure = weReadFailureText(error, fallback)
+  return { state: 'error', failure: failure === 'WEREAD_CONNECTION_FAILED' ? fallback : failure }
 }

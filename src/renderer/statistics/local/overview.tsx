@@ -1,14 +1,15 @@
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { PlaceholderBars } from '#renderer/statistics/stats-card.tsx'
 import type { ReadingPeriodCounts } from '#shared/reading-activity.ts'
-import type { ReadingStatsViewData } from './view-data.ts'
+import { countsInWords, moreDays, type ReadingStatsViewData } from './view-data.ts'
 
 export function StatsFirstPaintOverview({ data }: { data: ReadingStatsViewData | null }) {
   const { t } = useTexts()
   if (!data) return <OverviewSkeleton />
 
   const { stats, peakDay, litStampCount, sevenDayRemaining: remaining, weekActiveDays: count } = data
-  const periodSummary = (counts: ReadingPeriodCounts) => t('readingStats.summary.period', { ...counts })
+  const periodSummary = (counts: ReadingPeriodCounts) =>
+    t('readingStats.summary.period', countsInWords(counts))
   const cards = [
     [t('readingStats.overview.today'), periodSummary(stats.today)],
     [
@@ -20,7 +21,7 @@ export function StatsFirstPaintOverview({ data }: { data: ReadingStatsViewData |
     [
       t('readingStats.overview.nextGoal'),
       remaining > 0
-        ? t('readingStats.goals.sevenDayRemaining', { count: litStampCount, remaining })
+        ? t('readingStats.goals.sevenDayRemaining', { count: litStampCount, remaining: moreDays(remaining) })
         : t('readingStats.goals.sevenDayLitNext'),
     ],
   ] as const

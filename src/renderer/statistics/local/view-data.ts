@@ -18,6 +18,8 @@ export interface ReadingStatsViewData extends ReadingActivity, StampCollection {
   insights: ReadingInsight[]
 }
 
+const COUNTED = ['distillations', 'thoughts', 'annotations', 'aiComments'] as const
+
 const statsViewDataCache = new WeakMap<
   ReadingActivity,
   { language: UiLanguage; data: ReadingStatsViewData }
@@ -67,12 +69,22 @@ export function activityStampText(stamp: ActivityStamp, form: 'label' | 'title')
   if (status === 'unstarted' || status === 'today')
     return t(`readingStats.activity.${form}.${status}`, { date })
   const special = stamp.special ? t(`readingStats.activity.${form}.special`, { count: stamp.streak }) : ''
-  return t(`readingStats.activity.${form}.recorded`, { date, distillations, thoughts, annotations, special })
+  const counts = form === 'label' ? countsInWords(stamp) : { distillations, thoughts, annotations }
+  return t(`readingStats.activity.${form}.recorded`, { date, ...counts, special })
 }
+
+/** A text has one plural only, so a sentence with several numbers takes each together with its noun. */
+export function countsInWords(counts: Pick<ReadingPeriodCounts, (typeof COUNTED)[number]>) {
+  return Object.fromEntries(
+    COUNTED.map((kind) => [kind, t(`readingStats.counted.${kind}`, { count: counts[kind] })]),
+  )
+}
+
+export const moreDays = (count: number) => t('readingStats.counted.moreDays', { count })
 
 export function activityMapDescription({ litStampCount: count, currentStreak }: StampCollection): string {
   if (count === 0) return t('readingStats.activity.map.empty')
   return currentStreak > 0 && currentStreak < BADGE_DAYS
-    ? t('readingStats.activity.map.remaining', { count, remaining: BADGE_DAYS - currentStreak })
+    ? t('readingStats.activity.map.remaining', { count, remaining: moreDays(BADGE_DAYS - currentStreak) })
     : t('readingStats.activity.map.collected', { count })
 }

@@ -66,7 +66,10 @@ export function AiUsagePanel({ agents }: { agents: readonly Agent[] }) {
       />
       {totals.missingCostCount > 0 && (
         <p className="stats-note">
-          {t('diagnostics.missingCostNote', { count: formatNumber(totals.missingCostCount, language) })}
+          {t('diagnostics.missingCostNote', {
+            count: totals.missingCostCount,
+            calls: formatNumber(totals.missingCostCount, language),
+          })}
         </p>
       )}
       <StatsCard title={t('diagnostics.byAgent')} description={t('diagnostics.sortByEstimatedCost')}>

@@ -64,7 +64,9 @@ function Overview({ data: { readStat, authorCount } }: { data: WeReadReadingStat
       label: textOr(`readingStats.weread.readStat.${stat}`, stat),
       counts,
     })),
-    ...(authorCount === undefined ? [] : [{ label: t('readingStats.weread.authors'), counts: authorCount }]),
+    ...(authorCount === undefined
+      ? []
+      : [{ label: t('readingStats.weread.authors', { count: authorCount }), counts: authorCount }]),
   ]
   return (
     <StatsCard

@@ -1,7 +1,13 @@
 import { appToast } from '#renderer/app/state/notices.ts'
-import { t } from '#renderer/app/texts/i18n.ts'
+import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import type { WeReadBook, WeReadState } from '#shared/sources/weread.ts'
+
+const failureTexts = new Map<string, TextKey>([
+  ['WEREAD_API_KEY_REQUIRED', 'settings.weread.apiKeyRequired'],
+  ['WEREAD_CREDENTIAL_CHANGED', 'wereadBook.keyChanged'],
+  ['DATA_MANAGEMENT_DATABASE_REPLACING', 'wereadBook.libraryRestored'],
+])
 
 /** Runs the library-wide sync and announces its outcome; null after a failure. */
 export async function syncWeReadLibraryState(sync: () => Promise<WeReadState>): Promise<WeReadState | null> {
@@ -19,10 +25,15 @@ export async function syncWeReadLibraryState(sync: () => Promise<WeReadState>): 
 /** Answers null, so that a failing sync can hand it on as its result. */
 export function notifyWeReadSyncFailed(error: unknown) {
   const title = t('library.weReadSyncFailed')
-  const message = errorMessageOrFallback(error, title)
-  const description = message === 'WEREAD_API_KEY_REQUIRED' ? t('settings.weread.apiKeyRequired') : message
-  appToast.error(title, { description })
+  appToast.error(title, { description: weReadFailureText(error, title) })
   return null
+}
+
+/** Why a request to WeRead failed, in words also where the main process answers with a code. */
+export function weReadFailureText(error: unknown, fallback: string) {
+  const message = errorMessageOrFallback(error, fallback)
+  const key = failureTexts.get(message)
+  return key ? t(key) : message
 }
 
 export function weReadOpenErrorMessage(error: unknown) {
@@ -32,9 +43,10 @@ export function weReadOpenErrorMessage(error: unknown) {
 }
 
 function weReadSyncSummary(books: readonly WeReadBook[]) {
+  const total = (field: 'bookmarkCount' | 'reviewCount') => books.reduce((sum, book) => sum + book[field], 0)
   return {
-    books: books.length,
-    bookmarks: books.reduce((sum, book) => sum + book.bookmarkCount, 0),
-    reviews: books.reduce((sum, book) => sum + book.reviewCount, 0),
+    books: t('library.weReadSynced.books', { count: books.length }),
+    bookmarks: t('library.weReadSynced.bookmarks', { count: total('bookmarkCount') }),
+    reviews: t('library.weReadSynced.reviews', { count: total('reviewCount') }),
   }
 }

@@ -14,7 +14,8 @@ export const diagnostics = {
   estimatedCost: 'Estimated cost',
   totalTokens: 'Total tokens',
   callCount: 'Calls',
-  missingCostNote: '{{count}} calls are missing pricing data and are not included in estimated cost.',
+  missingCostNote: '{{calls}} call is missing pricing data and is not included in estimated cost.',
+  missingCostNote_other: '{{calls}} calls are missing pricing data and are not included in estimated cost.',
   byAgent: 'By assistant',
   sortByEstimatedCost: 'Sorted by estimated cost',
   loadingUsage: 'Reading assistant usage…',
@@ -40,5 +41,6 @@ export const diagnostics = {
   allTasks: 'All tasks',
   allModes: 'All modes',
   chooseTimeRange: 'Choose time range',
-  results: '{{count}} results',
+  results: '{{count}} result',
+  results_other: '{{count}} results',
 } satisfies Texts['diagnostics']

@@ -16,7 +16,15 @@ export const library = {
   weReadSetupDescription:
     'Configure the WeRead API key in Settings / WeRead before syncing highlights and thoughts.',
   weReadSyncSuccess: 'WeRead sync complete',
-  weReadSyncSuccessDescription: 'Synced {{books}} books · {{bookmarks}} highlights · {{reviews}} thoughts',
+  weReadSyncSuccessDescription: 'Synced {{books}} · {{bookmarks}} · {{reviews}}',
+  weReadSynced: {
+    books: '{{count}} book',
+    books_other: '{{count}} books',
+    bookmarks: '{{count}} highlight',
+    bookmarks_other: '{{count}} highlights',
+    reviews: '{{count}} thought',
+    reviews_other: '{{count}} thoughts',
+  },
   weReadSyncFailed: 'WeRead sync failed',
   catalog: {
     loading: 'Loading library',

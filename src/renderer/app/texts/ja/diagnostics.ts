@@ -15,7 +15,8 @@ export const diagnostics = {
   estimatedCost: '推定料金',
   totalTokens: '合計トークン',
   callCount: '呼び出し回数',
-  missingCostNote: '{{count}} 件の通話には料金データが欠落しているため、推定料金には含まれていません。',
+  missingCostNote: '{{calls}} 件の呼び出しには料金データがないため、推定料金には含まれていません。',
+  missingCostNote_other: '{{calls}} 件の呼び出しには料金データがないため、推定料金には含まれていません。',
   byAgent: 'アシスタント別',
   sortByEstimatedCost: '推定料金の高い順',
   loadingUsage: 'アシスタントの使用状況を読み取り中…',
@@ -42,4 +43,5 @@ export const diagnostics = {
   allModes: 'すべてのモード',
   chooseTimeRange: '時間範囲を選択',
   results: '{{count}} 件の結果',
+  results_other: '{{count}} 件の結果',
 } satisfies Texts['diagnostics']

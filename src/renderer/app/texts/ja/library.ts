@@ -16,8 +16,15 @@ export const library = {
   weReadSetupDescription:
     'ハイライトや感想を同期する前に、設定 / WeRead で WeRead API キーを設定してください。',
   weReadSyncSuccess: 'WeRead の同期が完了しました',
-  weReadSyncSuccessDescription:
-    '本 {{books}} 冊 · ハイライト {{bookmarks}} 件 · 感想 {{reviews}} 件を同期しました',
+  weReadSyncSuccessDescription: '{{books}} · {{bookmarks}} · {{reviews}}を同期しました',
+  weReadSynced: {
+    books: '本 {{count}} 冊',
+    books_other: '本 {{count}} 冊',
+    bookmarks: 'ハイライト {{count}} 件',
+    bookmarks_other: 'ハイライト {{count}} 件',
+    reviews: '感想 {{count}} 件',
+    reviews_other: '感想 {{count}} 件',
+  },
   weReadSyncFailed: 'WeRead の同期に失敗しました',
   catalog: {
     loading: 'ライブラリを読み込み中',

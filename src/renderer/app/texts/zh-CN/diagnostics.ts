@@ -11,7 +11,8 @@ export const diagnostics = {
   estimatedCost: '预估花费',
   totalTokens: '总 tokens',
   callCount: '调用次数',
-  missingCostNote: '另有 {{count}} 次调用缺少定价数据，未计入预估花费。',
+  missingCostNote: '另有 {{calls}} 次调用缺少定价数据，未计入预估花费。',
+  missingCostNote_other: '另有 {{calls}} 次调用缺少定价数据，未计入预估花费。',
   byAgent: '按助手分布',
   sortByEstimatedCost: '按预估花费排序',
   loadingUsage: '正在读取助手用量…',
@@ -38,4 +39,5 @@ export const diagnostics = {
   allModes: '全部模式',
   chooseTimeRange: '选择时间范围',
   results: '{{count}} 个结果',
+  results_other: '{{count}} 个结果',
 }

@@ -13,7 +13,15 @@ export const library = {
   weReadSetupTitle: '需要配置微信读书',
   weReadSetupDescription: '请先到设置 / 微信读书配置 API Key，再同步你的划线和想法。',
   weReadSyncSuccess: '微信读书同步完成',
-  weReadSyncSuccessDescription: '已同步 {{books}} 本书 · {{bookmarks}} 条划线 · {{reviews}} 条想法',
+  weReadSyncSuccessDescription: '已同步 {{books}} · {{bookmarks}} · {{reviews}}',
+  weReadSynced: {
+    books: '{{count}} 本书',
+    books_other: '{{count}} 本书',
+    bookmarks: '{{count}} 条划线',
+    bookmarks_other: '{{count}} 条划线',
+    reviews: '{{count}} 条想法',
+    reviews_other: '{{count}} 条想法',
+  },
   weReadSyncFailed: '微信读书同步失败',
   catalog: {
     loading: '正在读取阅读库',
