@@ -37,7 +37,9 @@ test('the site loads hidden, lies where it is placed, and reports progress only 
 })
 
 test('the site has no way to the bridge or the key, and other sites open outside', async () => {
-  expect(await run('[typeof varelithDesktop, typeof varelithPort]')).toEqual(['undefined', 'undefined'])
+  expect(
+    await run("['varelithDesktop', 'varelithPort', 'passOnKeys'].filter((name) => name in window)"),
+  ).toEqual([])
   await expect(run('parent.varelithDesktop')).rejects.toThrow('SecurityError')
   await expect(run('top.location = "/"')).rejects.toThrow('SecurityError')
 

@@ -109,6 +109,9 @@ test('notes are read by chapter, exported, opened in the app and synced again', 
 })
 
 test('the in-app reader follows its panel, and is gone under a dialog, outside its book and at a lock', async () => {
+  await app.desktop.appLock.setPin({ pin: '1234', confirmPin: '1234' })
+  await app.desktop.appLock.setEnabled({ enabled: true })
+  await app.page.reload()
   await inSettings(() =>
     choose('Open the web version in Varelith', 'radio').then(() => text('Not signed in').waitFor()),
   )
@@ -139,9 +142,7 @@ test('the in-app reader follows its panel, and is gone under a dialog, outside i
   await site().contentFrame().locator('#signIn').press('Enter')
   await site().contentFrame().getByText('Signed in').waitFor()
 
-  await app.desktop.appLock.setPin({ pin: '1234', confirmPin: '1234' })
-  await app.desktop.appLock.setEnabled({ enabled: true })
-  await app.desktop.appLock.setLocked({ locked: true })
+  await site().contentFrame().locator('#notes').press('ControlOrMeta+l')
   await site().waitFor({ state: 'detached' })
   await app.desktop.appLock.unlock({ pin: '1234' })
   await app.page.reload()

@@ -15,7 +15,7 @@ const otherShortcuts =
 // On macOS these move the caret, or hide the application.
 const shortcutsOutsideMacOs = /^(Alt\+(ArrowLeft|ArrowRight|Home)|Mod\+H)$/
 
-/** As "Mod+Alt+Shift+N". */
+/** As "Mod+Alt+Shift+N". Its text also runs in a site's frame, so it may use nothing around it. */
 export function shortcutName(keys: Keys, platform: string): string {
   // A keyboard without Latin letters has its shortcuts where the American one has them.
   const letter = /^[ -~]$/.test(keys.key) ? keys.key.toUpperCase() : /^Key(.)$/.exec(keys.code)?.[1]
@@ -29,12 +29,18 @@ export function shortcutName(keys: Keys, platform: string): string {
     .join('+')
 }
 
-/** Whether the browser would answer these keys with a feature of its own: print, save, find, reload and so on. */
-export function isBrowserShortcut(keys: Keys, { platform, development }: ShortcutOptions): boolean {
-  const isMacOs = platform === 'darwin'
-  const name = shortcutName(keys, platform)
-  if (developerShortcuts.test(name)) return !development
-  return otherShortcuts.test(name) || (!isMacOs && shortcutsOutsideMacOs.test(name))
+/** The names of the keys that the browser would answer with a feature of its own: print, save, find, reload and so on. */
+export function browserShortcuts({ platform, development }: ShortcutOptions): RegExp[] {
+  return [
+    otherShortcuts,
+    ...(development ? [] : [developerShortcuts]),
+    ...(platform === 'darwin' ? [] : [shortcutsOutsideMacOs]),
+  ]
+}
+
+export function isBrowserShortcut(keys: Keys, options: ShortcutOptions): boolean {
+  const name = shortcutName(keys, options.platform)
+  return browserShortcuts(options).some((names) => names.test(name))
 }
 
 /** The page hears every key as before; only the browser no longer acts on its own shortcuts. */

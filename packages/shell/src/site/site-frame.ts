@@ -8,6 +8,8 @@ export interface SiteFrame {
   navigate: (url: string) => Promise<void>
   place: (place: SitePlace | null) => Promise<void>
   focus: () => Promise<void>
+  /** Lets the window's page hear a key as if pressed on the frame; `keys` is the event's fields as JSON. */
+  keyDown: (keys: string) => Promise<void>
   remove: () => Promise<void>
 }
 
@@ -54,6 +56,13 @@ export async function createSiteFrame(page: Session, title: string): Promise<Sit
     // A hidden site keeps its size, and so its layout and its place in the text.
     place: (place) => restyle(place ? styleAt(place) : { visibility: 'hidden' }),
     focus: () => call('function () { this.focus() }'),
+    keyDown: (keys) =>
+      call(
+        `function (keys) {
+          this.dispatchEvent(new KeyboardEvent('keydown', { ...JSON.parse(keys), bubbles: true, cancelable: true }))
+        }`,
+        keys,
+      ),
     remove: () => call('function () { this.remove() }'),
   }
 }

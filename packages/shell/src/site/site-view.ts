@@ -5,6 +5,7 @@ import type { SiteOptions, SiteView } from '#shell/types.ts'
 import type { PageTarget } from '#shell/window/page-target.ts'
 import { createCookieKeeper } from './site-data.ts'
 import { createSiteFrame } from './site-frame.ts'
+import { passOnShortcuts } from './site-keys.ts'
 import { watchSiteRequests } from './site-requests.ts'
 
 const LOAD_LIMIT_MS = 20_000
@@ -46,6 +47,7 @@ export async function openSiteView(
         cookies.watch(site)
         site.on('Page.windowOpen', ({ url }) => leaveForWeb(url))
         ignoreIfGone(site.send('Page.enable', {}))
+        passOnShortcuts(site, frame)
         ignoreIfGone(
           site.send('Page.addScriptToEvaluateOnNewDocument', {
             source: STAY_ON_SITE,
