@@ -44,6 +44,14 @@ export function generatedCoverStyle(article: CoverArticle) {
   }
 }
 
+/** Six characters say enough of a Chinese or Japanese title, if they end no word halfway; other titles stay whole. */
+export function weReadCoverTitle(fullTitle: string) {
+  const whole = normalizeLabel(fullTitle)
+  const title = hasCjk(whole) ? (/^.{0,6}(?:(?<=\w)\w+)?/u.exec(whole)?.[0] ?? '') : whole
+  const hasLongWord = /\w{7}/.test(title)
+  return { title, scale: printedLength(title) > 12 || hasLongWord ? 0.108 : 0.16 }
+}
+
 export function pdfPageIndicator({ pdf, readingProgress }: CoverArticle): string {
   const progress = readingProgress?.kind === 'page' ? readingProgress : null
   const pageCount = pdf?.metadata.pageCount || progress?.pageCount || 0

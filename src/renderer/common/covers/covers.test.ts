@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { formatPdfAuthors } from '#renderer/common/pdf-authors.ts'
 import { summary, TIME } from '#tests/fixtures/window-state.ts'
-import { pdfPageIndicator, safeHttpUrl, webCoverSite } from './cover-rules.ts'
+import { pdfPageIndicator, safeHttpUrl, webCoverSite, weReadCoverTitle } from './cover-rules.ts'
 import { createArticleImageCache } from './stored-images.ts'
 
 it.each([
@@ -39,6 +39,14 @@ it.each([
   ['', '', '·'],
 ])('the letter of a page at "%s" titled "%s" is %s', (url, title, letter) => {
   expect(webCoverSite(summary('a', { url, canonicalUrl: url, title })).letter).toBe(letter)
+})
+
+it.each([
+  ['置身事内：中国政府与经济发展', '置身事内：中'],
+  ['深入JavaScript的世界', '深入JavaScript'],
+  ['The Patient Garden', 'The Patient Garden'],
+])('a WeRead book "%s" without a picture says "%s"', (title, printed) => {
+  expect(weReadCoverTitle(title).title).toBe(printed)
 })
 
 it('asks once for an image, also for a missing one, until it is the longest unused of a full cache', async () => {

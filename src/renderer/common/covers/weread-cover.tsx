@@ -1,21 +1,23 @@
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { WeReadBook } from '#shared/sources/weread.ts'
-import { safeHttpUrl } from './cover-rules.ts'
+import { safeHttpUrl, weReadCoverTitle } from './cover-rules.ts'
 import { BookCoverFrame, NativeBook } from './ebook-book.tsx'
 import './covers.css'
 
-const TITLE_START = /^.{0,6}/su
-
-/** Sized like `ArticleBook`. Without a picture it is a dark book with the start of its title. */
+/** Sized like `ArticleBook`. Without a picture it is a dark book with its title. */
 export function WeReadCover({ book, flat }: { book: Pick<WeReadBook, 'title' | 'cover'>; flat?: boolean }) {
   const className = classNames('weread-book-cover', flat && 'is-plain')
   const imageUrl = safeHttpUrl(book.cover)
   if (imageUrl) return <NativeBook key={imageUrl} imageUrl={imageUrl} className={className} />
+  const { title, scale } = weReadCoverTitle(book.title)
   return (
-    <BookCoverFrame className={classNames('is-generated-cover', className)}>
+    <BookCoverFrame
+      className={classNames('is-generated-cover', className)}
+      style={{ '--cover-title-scale': scale }}
+    >
       <b dir="auto" lang={textLanguage(book.title)}>
-        {TITLE_START.exec(book.title)?.[0]}
+        {title}
       </b>
     </BookCoverFrame>
   )
