@@ -17,6 +17,7 @@ import {
   longText,
   paragraphOpening,
   storeArticles,
+  textArticle,
   webArticle,
 } from '#tests/fixtures/web-articles.ts'
 import { compareInTurns, median, reportValue } from './support/measure.ts'
@@ -25,6 +26,7 @@ import { preparePlainPage } from './support/plain-page.ts'
 import { slowestKey } from './support/slowest-key.ts'
 
 interface Sample {
+  make: typeof webArticle
   title: string
   html: string
   quotes: string[]
@@ -36,6 +38,7 @@ interface Sample {
 const lines = novelLines(50_000)
 const samples: Sample[] = [
   {
+    make: webArticle,
     title: 'An article: 300,000 characters, 1,000 highlights',
     html: longText(1000),
     quotes: Array.from({ length: 1000 }, (_, n) => paragraphOpening(n)),
@@ -43,6 +46,7 @@ const samples: Sample[] = [
     rounds: 5,
   },
   {
+    make: textArticle,
     title: 'A novel: 2.5 million characters, 50,000 lines, 200 highlights',
     html: await renderTextHtml({ format: 'plain', body: lines.join('\n') }),
     quotes: lines.filter((_, n) => n % 250 === 1).map((line) => line.slice(0, 12)),
@@ -54,9 +58,9 @@ const samples: Sample[] = [
 await using app = createApplication()
 storeArticles(
   app.userData,
-  samples.map(({ title, html, quotes }) => {
+  samples.map(({ make, title, html, quotes }) => {
     const thought = (n: number) => (n % 2 ? `A thought on passage ${n}, long enough for a second line.` : '')
-    return webArticle(
+    return make(
       title,
       html,
       quotes.map((quote, n) => highlightOn(html, quote, thought(n))),

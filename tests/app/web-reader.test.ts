@@ -4,6 +4,7 @@ import {
   longText,
   paragraphOpening,
   storeArticles,
+  textArticle,
   webArticle,
 } from '#tests/fixtures/web-articles.ts'
 import {
@@ -36,6 +37,7 @@ afterAll(() => site[Symbol.dispose]())
 
 const essay = `<p>See <a href="#n%C3%B6te">the note</a>, <a href="../other">another essay</a> or <a href="#gone">nothing</a>.</p>
 ${longText(400)}<p id="nöte">The note itself. <a href="#">Back up</a></p>${'<p>After.</p>'.repeat(30)}`
+const novel = longText(3000)
 const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror="window.ran = true">
 <script>window.ran = true</script><iframe src="${site.url}/frame"></iframe>
 <link rel="stylesheet" href="${site.url}/sheet"><p style="background: url(${site.url}/style)">Styled</p>
@@ -54,6 +56,7 @@ storeArticles(app.userData, [
     'Wrapped',
     `<div>${' '.repeat(60_000)}<h2>Preface</h2>${'<p>Words that fill a line or so.</p>'.repeat(1000)}<h2>Later</h2></div><p>The very end.</p>`,
   ),
+  textArticle('Novel', novel, [highlightOn(novel, paragraphOpening(1500), 'Far on')]),
   webArticle('Hostile', hostile),
   webArticle('Table', `<table><tr>${'<td>Unbreakable</td>'.repeat(20)}<td>Needle</td></tr></table>`),
   webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`),
@@ -134,6 +137,45 @@ it('scrolls a wide table by its bar without selecting, and to a word that is sea
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('Needle')
   await expect.poll(async () => (await locateText(body(), 'Needle')).to.x).toBeLessThan(x + width)
+  await closeReader(app.page)
+})
+
+it('lays out little of a long text file, and still reaches, marks and keeps every place in it', async () => {
+  await openItem(app.page, 'Novel')
+  const laidOut = await body().evaluate(
+    (text) =>
+      [...text.querySelectorAll('p')].filter((p) => p.checkVisibility({ contentVisibilityAuto: true }))
+        .length,
+  )
+  expect(laidOut).toBeLessThan(100)
+
+  await button('Next highlight').click()
+  await expectInView(paragraphOpening(1500))
+  await expect.poll(() => isHighlighted(body(), paragraphOpening(1500))).toBe(true)
+  await button('Toggle table of contents').click()
+  await app.page.locator('.reader-toc').getByRole('button', { name: 'Chapter 120' }).click()
+  await expectInView('Chapter 120')
+  await app.page.keyboard.press('ControlOrMeta+f')
+  await app.page.keyboard.type(paragraphOpening(2700))
+  await expectInView(paragraphOpening(2700))
+  await app.page.keyboard.press('Escape')
+
+  await selectText(body(), paragraphOpening(2701))
+  await writeOnSelection(app.page, 'Near the end')
+  expect((await app.desktop.article.get('Novel'))?.annotations.at(-1)?.anchor.exact).toBe(
+    paragraphOpening(2701),
+  )
+  for (const width of [900, 1180]) {
+    await app.resize(width, 820)
+    await expectInView(paragraphOpening(2701))
+    await expect.poll(() => isHighlighted(body(), paragraphOpening(2701))).toBe(true)
+  }
+
+  const top = await topOf(paragraphOpening(2701))
+  await closeReader(app.page)
+  await openItem(app.page, 'Novel')
+  await note('Near the end').waitFor()
+  expect(Math.abs((await topOf(paragraphOpening(2701))) - top)).toBeLessThan(40)
   await closeReader(app.page)
 })
 

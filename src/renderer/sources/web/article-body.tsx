@@ -6,11 +6,14 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { hideAfterHead } from './article-head.ts'
 import { articleLanguage, isShortCjkPhrase, hasRightToLeftText, runsRightToLeft } from './article-language.ts'
+import { appendInPieces, needsPieces, piecesOf } from './article-pieces.ts'
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
   baseUrl: string
   /** A translation is arriving: the text cannot be selected. */
   busy: boolean
+  /** It is one run of blocks into which nothing is written later, as a text file is. */
+  divisible: boolean
   headOnly: boolean
   /** Cleaned here, whatever was stored. */
   html: string
@@ -19,6 +22,8 @@ type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & 
 }
 
 const TEXT_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, figcaption, dt, dd, th, td'
+/** Any markup but a few harmless tags without attributes. */
+const MORE_THAN_PROSE = /<(?!\/?(?:p|h[1-6]|br|hr|em|strong|blockquote|ul|ol|li|dl|dt|dd)>)/
 
 export function sourceArticleBodyHtml({ contentHtml, excerpt }: Article): string {
   if (contentHtml) return contentHtml
@@ -26,19 +31,30 @@ export function sourceArticleBodyHtml({ contentHtml, excerpt }: Article): string
     .outerHTML
 }
 
-export function ArticleBody({ baseUrl, busy, headOnly, html, onShown, ...listeners }: ArticleBodyProps) {
+export function ArticleBody({
+  baseUrl,
+  busy,
+  divisible,
+  headOnly,
+  html,
+  onShown,
+  ...listeners
+}: ArticleBodyProps) {
   const bodyRef = useRef<HTMLElement>(null)
   const fill = useCallback(
     (body: HTMLElement | null) => {
       bodyRef.current = body
       if (!body) return
-      fillBody(body, sanitizeArticleTree(document, html, baseUrl))
+      fillBody(body, cleanTree(html, baseUrl), divisible)
       onShown(body)
     },
-    [baseUrl, html, onShown],
+    [baseUrl, divisible, html, onShown],
   )
   useLayoutEffect(
-    () => (headOnly && bodyRef.current ? hideAfterHead(bodyRef.current) : undefined),
+    () =>
+      headOnly && bodyRef.current && piecesOf(bodyRef.current).length === 0
+        ? hideAfterHead(bodyRef.current)
+        : undefined,
     [headOnly],
   )
   return (
@@ -52,7 +68,13 @@ export function ArticleBody({ baseUrl, busy, headOnly, html, onShown, ...listene
   )
 }
 
-function fillBody(body: HTMLElement, tree: Element | null) {
+function cleanTree(html: string, baseUrl: string): Element | null {
+  if (MORE_THAN_PROSE.test(html)) return sanitizeArticleTree(document, html, baseUrl)
+  // There is nothing to clean, and finding that out node by node takes a second for a novel.
+  return Object.assign(document.createElement('div'), { innerHTML: html })
+}
+
+function fillBody(body: HTMLElement, tree: Element | null, divisible: boolean) {
   if (!tree) return
   // With the window's own class names an article could pose as a dialog and cover the reader.
   for (const element of tree.querySelectorAll('[class]')) element.removeAttribute('class')
@@ -73,7 +95,8 @@ function fillBody(body: HTMLElement, tree: Element | null) {
   for (const image of tree.querySelectorAll('img')) {
     image.addEventListener('error', () => image.classList.add('is-missing'))
   }
-  while (tree.firstChild) body.append(tree.firstChild)
+  if (divisible && needsPieces(text)) appendInPieces(body, tree)
+  else while (tree.firstChild) body.append(tree.firstChild)
 }
 
 /** An article that names no direction gets that of its text, and so does each of its blocks. */

@@ -1,10 +1,10 @@
 import { annotationIdsAtHighlightPoint, type HighlightBox } from '#core/page/highlight-boxes.ts'
-import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
+import { scrollReaderSurfaceTo } from '#core/page/selection.ts'
 import type { ArticleAddresses } from '#renderer/app/kit/article-text.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import { highlightChoiceAt } from '#renderer/reader/selection/highlight-choice.ts'
-import { TOOLBAR_CLEARANCE, type ClientPoint, type ReaderElements } from './article-geometry.ts'
+import { scrollToText, type ClientPoint, type ReaderElements } from './article-geometry.ts'
 import { articleLinkExternalUrl, articleLinkFragment, findArticleAnchorTarget } from './article-links.ts'
 
 const WEB_HIGHLIGHT_HIT_PADDING = 8
@@ -28,15 +28,11 @@ export function openHighlights(app: SourceReaderApp, click: ClientPoint, ids: re
 }
 
 /** Scrolls to a place in the article, or opens a web address outside. No link navigates the window. */
-export function followArticleLink(
-  { article, viewport }: ReaderElements,
-  addresses: ArticleAddresses,
-  href: string,
-): void {
+export function followArticleLink(elements: ReaderElements, addresses: ArticleAddresses, href: string): void {
   const fragment = articleLinkFragment(addresses, href)
-  if (fragment === '') return scrollReaderSurfaceTo(viewport, 0)
-  const target = fragment && findArticleAnchorTarget(article, fragment)
-  if (target) return scrollReaderSurfaceToRect(viewport, target.getBoundingClientRect(), TOOLBAR_CLEARANCE)
+  if (fragment === '') return scrollReaderSurfaceTo(elements.viewport, 0)
+  const target = fragment && findArticleAnchorTarget(elements.article, fragment)
+  if (target) return scrollToText(elements, target)
   const url = articleLinkExternalUrl(addresses, href)
   if (!url) return
   getDesktopApi()

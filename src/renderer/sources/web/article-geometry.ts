@@ -1,7 +1,9 @@
 import { rangeHighlightBoxes, type HighlightBox } from '#core/page/highlight-boxes.ts'
+import { scrollReaderSurfaceToRect } from '#core/page/selection.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { translationElementForRange } from '#core/page/translation-anchors.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import { guessedTop, layOutAround } from './article-pieces.ts'
 import { joinLineParts } from './line-parts.ts'
 import { sourceOffsetAt } from './translation/text-parts.ts'
 
@@ -27,18 +29,25 @@ export function readerElements({
 }
 
 const SLIVER_PX = 2
+const GUESSED_LINE_PX = 24
 
 /** Measures ranges against the layout as it is now. What a wide table has scrolled out of sight keeps a sliver at the edge. */
 export function createRangeMeasure({ article, canvas }: ReaderElements) {
   const canvasRect = canvas.getBoundingClientRect()
   const column = (article.firstElementChild ?? article).getBoundingClientRect()
   const [minLeft, maxRight] = [column.left - canvasRect.left, column.right - canvasRect.left]
-  return (range: Range, idPrefix: string): HighlightBox[] =>
-    joinLineParts(rangeHighlightBoxes(range, canvasRect, idPrefix, skippedIn(range))).map((box) => {
+  return (range: Range, idPrefix: string): HighlightBox[] => {
+    const guessed = guessedTop(range.startContainer)
+    if (guessed !== null && guessedTop(range.endContainer) !== null) {
+      const place = { top: guessed - canvasRect.top, left: minLeft, width: 0, height: GUESSED_LINE_PX }
+      return [{ id: `${idPrefix}_0`, annotationId: '', color: '', ...place }]
+    }
+    return joinLineParts(rangeHighlightBoxes(range, canvasRect, idPrefix, skippedIn(range))).map((box) => {
       if (box.left >= minLeft && box.left + box.width <= maxRight) return box
       const left = Math.min(Math.max(box.left, minLeft), maxRight - SLIVER_PX)
       return { ...box, left, width: Math.max(SLIVER_PX, Math.min(box.left + box.width, maxRight) - left) }
     })
+  }
 }
 
 /** A range of the source passes over the translations between its paragraphs. */
@@ -83,10 +92,27 @@ export function scrollSidewaysTo(range: Range): void {
 /** The floating toolbar and the fade under it cover this much of the viewport's top. */
 export const TOOLBAR_CLEARANCE = 88
 
-/** The offset at which the first line under the toolbar begins. */
-export function firstVisibleOffset({ article, viewport }: ReaderElements): number | null {
+/** Brings a place in the text to `offset` below the viewport's top. Over pieces of guessed height it has to jump. */
+export function scrollToText(
+  { viewport }: ReaderElements,
+  place: Range | Element,
+  offset = TOOLBAR_CLEARANCE,
+): void {
+  const jumps = layOutAround(place instanceof Range ? place.startContainer : place)
+  const rect = place instanceof Range ? place.getClientRects()[0] : place.getBoundingClientRect()
+  if (!rect) return
+  if (jumps) viewport.scrollTop += rect.top - viewport.getBoundingClientRect().top - offset
+  else scrollReaderSurfaceToRect(viewport, rect, offset)
+}
+
+/** Where the first line under the toolbar begins. */
+export function firstVisibleCaret({ article, viewport }: ReaderElements): CaretPosition | null {
   const column = (article.firstElementChild ?? article).getBoundingClientRect()
   const clientY = Math.max(column.top, viewport.getBoundingClientRect().top + TOOLBAR_CLEARANCE) + 1
-  const caret = caretAtPoint(article, { clientX: column.left + 1, clientY })
-  return caret && sourceOffsetAt(article, caret.offsetNode, caret.offset)
+  return caretAtPoint(article, { clientX: column.left + 1, clientY })
+}
+
+export function firstVisibleOffset(elements: ReaderElements): number | null {
+  const caret = firstVisibleCaret(elements)
+  return caret && sourceOffsetAt(elements.article, caret.offsetNode, caret.offset)
 }

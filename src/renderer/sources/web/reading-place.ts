@@ -1,5 +1,7 @@
-import { bilingualTranslationSelector, prepareTextOffsetRangeResolver } from '#core/page/text-offsets.ts'
-import { firstVisibleOffset, type ReaderElements } from './article-geometry.ts'
+import { textNodes } from '#core/page/nodes.ts'
+import { acceptsTextOutside, bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import { firstVisibleCaret, type ReaderElements } from './article-geometry.ts'
+import { piecesOf } from './article-pieces.ts'
 import { measureSourceScroll } from './translation/source-scroll.ts'
 
 export function maxScrollTop({ scrollHeight, clientHeight }: Element): number {
@@ -19,19 +21,30 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
   }
   let wantedTop: (() => number) | null = topAtShare
   let restingTop = 0
-  let knownHeight = 0
+  // Pieces change their height as the reader scrolls, so in such a text that is no sign of a new layout.
+  const inPieces = piecesOf(article.firstElementChild).length > 0
+  const layout = () =>
+    inPieces
+      ? `${article.offsetWidth} ${getComputedStyle(article.firstElementChild ?? article).fontSize}`
+      : `${article.offsetHeight}`
+  let knownLayout = ''
 
   function lineBeingRead() {
-    const offset = viewport.scrollTop > 0 ? firstVisibleOffset(elements) : null
-    const line = offset === null ? null : characterAt(article, offset)
+    const caret = viewport.scrollTop > 0 ? firstVisibleCaret(elements) : null
+    const line = caret && characterAt(article, caret)
     if (!line) return null
     const lineTop = () => line.getBoundingClientRect().top - viewport.getBoundingClientRect().top
     const gap = lineTop()
     return () => viewport.scrollTop + lineTop() - gap
   }
 
+  // The browser also scrolls by itself after a new layout, before the observer hears of that.
+  const hasScrolled = () => viewport.scrollTop !== restingTop && layout() === knownLayout
+
   function returnToPlace() {
-    knownHeight = article.offsetHeight
+    // A jump in this very frame, whose scroll event is still to come.
+    if (wantedTop && hasScrolled()) wantedTop = lineBeingRead()
+    knownLayout = layout()
     if (!wantedTop) return
     const top = wantedTop()
     // Any assignment ends a smooth scroll, also one that has not moved yet.
@@ -45,8 +58,7 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
   signal.addEventListener('abort', () => sizes.disconnect())
 
   function onScroll() {
-    // The browser also scrolls by itself after a new layout, before the observer hears of that.
-    if (viewport.scrollTop !== restingTop && article.offsetHeight === knownHeight) wantedTop = null
+    if (hasScrolled()) wantedTop = null
   }
   function onScrollEnd() {
     wantedTop ??= lineBeingRead()
@@ -60,7 +72,7 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
     if (wantedTop === topAtShare && hasArrived(article)) wantedTop = lineBeingRead()
     const top = wantedTop ?? lineBeingRead()
     change()
-    knownHeight = article.offsetHeight
+    knownLayout = layout()
     // Mostly the browser has followed by itself, and a scroll that is under way should go on.
     const missed = top ? top() - viewport.scrollTop : 0
     if (Math.abs(missed) >= 1) viewport.scrollTop += missed
@@ -76,10 +88,17 @@ function hasArrived(article: HTMLElement): boolean {
   )
 }
 
-/** The first character from an offset on that is drawn: the white space between blocks has no place. */
-function characterAt(article: HTMLElement, offset: number): Range | null {
-  const source = prepareTextOffsetRangeResolver(article, bilingualTranslationSelector)
-  const blanks = source.text.slice(offset).search(/\S/)
-  const range = blanks < 0 ? null : source.range(offset + blanks, offset + blanks + 1)
-  return range?.getClientRects().length ? range : null
+/** The first character of the source from a caret on that is drawn: the white space between blocks has no place. */
+function characterAt(article: HTMLElement, { offsetNode, offset }: CaretPosition): Range | null {
+  const from = offsetNode.childNodes[offset] ?? offsetNode
+  for (const node of textNodes(article, from).filter(acceptsTextOutside(bilingualTranslationSelector))) {
+    const skipped = node === offsetNode ? offset : 0
+    const blanks = node.data.slice(skipped).search(/\S/)
+    if (blanks < 0) continue
+    const range = document.createRange()
+    range.setStart(node, skipped + blanks)
+    range.setEnd(node, skipped + blanks + 1)
+    return range.getClientRects().length > 0 ? range : null
+  }
+  return null
 }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import {
   articleTitleTocItems,
   extractTocItems,
@@ -15,6 +15,7 @@ import type { TocItem } from '#core/reader/toc.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
+import { guessedTop } from './article-pieces.ts'
 
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {
@@ -58,6 +59,7 @@ export function useWebActiveTocIndex(
   layoutVersion: number,
 ): number | null {
   const [activeIndex, setActiveIndex] = useState<number | null>(null)
+  const request = useRef<() => void>(null)
   useEffect(() => {
     const [article, viewport] = [surface.articleRef.current, surface.viewportRef.current]
     if (!article || !viewport) return undefined
@@ -68,11 +70,12 @@ export function useWebActiveTocIndex(
     const update = createFrameTask(() => {
       const { top, height } = viewport.getBoundingClientRect()
       const below = headings.findIndex(
-        ({ target }) => target.getBoundingClientRect().top > top + height * SAMPLE_LINE,
+        ({ target }) =>
+          (guessedTop(target) ?? target.getBoundingClientRect().top) > top + height * SAMPLE_LINE,
       )
       setActiveIndex(headings.at(below < 0 ? -1 : Math.max(0, below - 1))?.index ?? null)
     })
-    update.request()
+    request.current = update.request
     viewport.addEventListener('scroll', update.request, { passive: true })
     window.addEventListener('resize', update.request)
     return () => {
@@ -80,6 +83,7 @@ export function useWebActiveTocIndex(
       viewport.removeEventListener('scroll', update.request)
       window.removeEventListener('resize', update.request)
     }
-  }, [layoutVersion, surface, tocItems])
+  }, [surface, tocItems])
+  useEffect(() => request.current?.(), [layoutVersion, tocItems])
   return activeIndex
 }

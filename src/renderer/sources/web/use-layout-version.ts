@@ -1,6 +1,8 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
 import { readerElements } from './article-geometry.ts'
+import { piecesOf } from './article-pieces.ts'
 
 /** A number that grows whenever the article's text may have moved on the canvas, and the way to say that it has. */
 export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement | null) {
@@ -18,15 +20,21 @@ export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement
       setVersion((current) => current + 1)
     }
     report.current = moved
+    const onPieceShown = (event: Event) => 'skipped' in event && !event.skipped && moved()
     const sizes = new ResizeObserver(() => {
-      if (signature() !== lastSignature) moved()
+      if (signature() === lastSignature) return
+      // A piece that takes its true height while the reader scrolls must not shake the highlights for a frame.
+      if (piecesOf(body).length > 0) flushSync(moved)
+      else moved()
     })
     sizes.observe(article)
     sizes.observe(canvas)
     // A late font, or a table scrolled sideways, moves text without changing any size.
     document.fonts.addEventListener('loadingdone', moved)
     article.addEventListener('scroll', moved, { capture: true, passive: true })
+    article.addEventListener('contentvisibilityautostatechange', onPieceShown, { capture: true })
     return () => {
+      article.removeEventListener('contentvisibilityautostatechange', onPieceShown, { capture: true })
       sizes.disconnect()
       document.fonts.removeEventListener('loadingdone', moved)
       article.removeEventListener('scroll', moved, { capture: true })

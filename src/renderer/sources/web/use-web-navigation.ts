@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useRef } from 'react'
 import { findCurrentTocTarget } from '#core/page/article-toc.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import { scrollReaderSurfaceTo, scrollReaderSurfaceToRect } from '#core/page/selection.ts'
+import { scrollReaderSurfaceTo } from '#core/page/selection.ts'
 import type { TocItem } from '#core/reader/toc.ts'
 import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
 import type { AnnotationNavigationRequest, ReaderSearchMatch } from '#renderer/reader/contract.ts'
@@ -11,12 +11,9 @@ import {
   readerAnnotationScrollTop,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
 import type { Annotation } from '#shared/annotations.ts'
-import {
-  createRangeMeasure,
-  readerElements,
-  scrollSidewaysTo,
-  TOOLBAR_CLEARANCE,
-} from './article-geometry.ts'
+import { resolveTextAnchor } from '#shared/text-anchor.ts'
+import { createRangeMeasure, readerElements, scrollSidewaysTo, scrollToText } from './article-geometry.ts'
+import { pieceAround } from './article-pieces.ts'
 import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
 
@@ -37,11 +34,24 @@ export function useWebNavigation(
 ) {
   const { surface } = app
 
+  /** In a text that stands in pieces, the boxes of a highlight far away are only guessed. */
+  function rangeInPiece(annotationId: string): Range | null {
+    const anchor = annotations.find(({ id }) => id === annotationId)?.anchor
+    const span = anchor && resolveTextAnchor(outline.text, outline.upgradeAnchor(anchor))
+    const range = span && outline.range(span.start, span.end)
+    return range && pieceAround(range.startContainer) ? range : null
+  }
+
   /** False while the annotation has no boxes. */
   function scrollToAnnotation(annotationId: string): boolean {
     const elements = readerElements(surface)
     if (!elements) return false
     const { canvas, viewport } = elements
+    const range = rangeInPiece(annotationId)
+    if (range) {
+      scrollToText(elements, range, viewport.clientHeight / 2)
+      return true
+    }
     const top = readerAnnotationScrollTop({
       annotationId,
       boxes,
@@ -79,8 +89,7 @@ export function useWebNavigation(
     if (!elements) return
     if (item.index < 0) return scrollReaderSurfaceTo(elements.viewport, 0)
     const heading = findCurrentTocTarget(elements.article, item, sourceTocOptions)
-    if (heading)
-      scrollReaderSurfaceToRect(elements.viewport, heading.getBoundingClientRect(), TOOLBAR_CLEARANCE)
+    if (heading) scrollToText(elements, heading)
   }
 
   const visited = useRef(new WeakSet<ReaderSearchMatch>())
@@ -93,8 +102,7 @@ export function useWebNavigation(
       if (!visited.current.has(match)) {
         visited.current.add(match)
         scrollSidewaysTo(range)
-        const [first] = range.getClientRects()
-        if (first) scrollReaderSurfaceToRect(elements.viewport, first, TOOLBAR_CLEARANCE)
+        scrollToText(elements, range)
       }
       return createRangeMeasure(elements)(range, `${match.id}_${layoutVersion}`)
     },

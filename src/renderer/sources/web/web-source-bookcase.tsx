@@ -112,6 +112,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
       <ArticleBody
         baseUrl={baseUrl}
         busy={translation.isSelectionDisabled}
+        divisible={article.sourceType === 'text'}
         headOnly={headOnly}
         html={html}
         onShown={setBody}
@@ -119,7 +120,7 @@ export function WebSourceBookcase(props: SourceReaderProps) {
         onAuxClick={onBodyClick}
       />
     ),
-    [baseUrl, headOnly, html, onBodyClick, translation.isSelectionDisabled],
+    [article.sourceType, baseUrl, headOnly, html, onBodyClick, translation.isSelectionDisabled],
   )
 
   const { viewProps } = useSourceReaderAppView({

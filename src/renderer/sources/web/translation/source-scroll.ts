@@ -1,5 +1,6 @@
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { TOOLBAR_CLEARANCE, type ReaderElements } from '#renderer/sources/web/article-geometry.ts'
+import { evenScroll, piecesOf } from '#renderer/sources/web/article-pieces.ts'
 import { clamp } from '#shared/clamp.ts'
 
 /** A stretch of scroll positions in which the line under the toolbar is part of a translation. */
@@ -10,6 +11,8 @@ interface Band {
 
 /** The article's scrolling as it would be without its translations. The reading place is a share of that. */
 export function measureSourceScroll(elements: ReaderElements) {
+  const pieces = piecesOf(elements.article.firstElementChild)
+  if (pieces.length > 0) return evenScroll(pieces, elements.viewport)
   const { scrollHeight, clientHeight } = elements.viewport
   const bands = measureBands(elements)
   const max = Math.max(0, scrollHeight - clientHeight - bands.reduce((sum, { height }) => sum + height, 0))

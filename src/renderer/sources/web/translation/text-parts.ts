@@ -6,6 +6,7 @@ import {
 } from '#core/page/text-offsets.ts'
 import { isTranslationAnchor, translationAround, translationOf } from '#core/page/translation-anchors.ts'
 import { translationBlockIdOf } from '#core/page/translation-markup.ts'
+import { pieceAround } from '#renderer/sources/web/article-pieces.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
 
 // An article shows several texts in one: its source, and the translation of each block. Each counts its own offsets.
@@ -40,7 +41,8 @@ export function segmentIdAt(node: Node | null | undefined): string | undefined {
 
 /** A point inside a translation counts as the end of the source before it. */
 export function sourceOffsetAt(article: Element, node: Node, offset: number): number {
-  return offsetFromArticleStartIgnoringSelector(article, node, offset, bilingualTranslationSelector)
+  const { element, start } = pieceAround(node) ?? { element: article, start: 0 }
+  return start + offsetFromArticleStartIgnoringSelector(element, node, offset, bilingualTranslationSelector)
 }
 
 /** A point outside a translation counts as its start or its end. */
