@@ -51,7 +51,7 @@ const samples: Sample[] = [
     html: await renderTextHtml({ format: 'plain', body: lines.join('\n') }),
     quotes: lines.filter((_, n) => n % 250 === 1).map((line) => line.slice(0, 12)),
     openingAim: 0.3,
-    rounds: 1,
+    rounds: 3,
   },
 ]
 
