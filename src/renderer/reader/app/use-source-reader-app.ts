@@ -12,6 +12,7 @@ import {
   useSourceReaderSession,
   type SourceReaderSessionInput,
 } from '#renderer/reader/session/use-source-reader-session.ts'
+import type { TextAnchor } from '#shared/text-anchor.ts'
 import type { AppSettings, MessageSendShortcut, SelectionActionShortcuts } from '#shared/settings-types.ts'
 import { useSourceReaderPanels } from './use-source-reader-panels.ts'
 import { useSourceReaderSurface } from './use-source-reader-surface.ts'
@@ -91,7 +92,8 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
   async function quickHighlightSelection(action: SelectionAction): Promise<boolean> {
     const { annotationId, isNew } = await saveThought(session, userProfile, action, '')
     const isCurrent =
-      session.isCurrentArticle(article.id) && latestSelection().selectionAction?.anchor === action.anchor
+      session.isCurrentArticle(article.id) &&
+      isSamePassage(latestSelection().selectionAction?.anchor, action.anchor)
     if (!isNew || !isCurrent) return false
     window.getSelection()?.removeAllRanges()
     markAnnotationCreated(annotationId)
@@ -113,4 +115,9 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
     surface,
     workspace,
   }
+}
+
+/** Not by identity: a reader makes its selection anew whenever the text moves. */
+function isSamePassage(a: TextAnchor | undefined, b: TextAnchor): boolean {
+  return a?.start === b.start && a.exact === b.exact
 }
