@@ -43,7 +43,7 @@ describe.each(providerTypes)('%s', (type) => {
       { raw: { status: 401, body: { error: { code: 401, message: `Incorrect API key ${apiKey}` } } } },
       /401.*Incorrect API key \*\*\*/s,
     ],
-    ['a rate limit', { raw: { status: 429, body: { error: { code: 429, message: 'Slow down' } } } }, /429/],
+    ['a rate limit', { raw: { status: 429, body: { error: { message: 'Slow down' } } } }, /429/],
     ['a page', { raw: { body: proxyPage } }, /^The address answered with a web page \("Sign in to Wi-Fi"\)/],
     ['an error page', { raw: { status: 502, body: proxyPage } }, /^502 The address answered with a web page/],
     ['a cut answer', { text: ['O', 'K'], interrupt: { after: -2, by: 'cut' } }, /^Network error: .*closed/],

@@ -7,6 +7,8 @@ const STALL_LIMIT_MS = 120_000
 export interface ModelTransport {
   fetch: typeof fetch
   failure?: string
+  /** The status of the last answer, if that was a refusal. */
+  refusedWith?: number
 }
 
 /** Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. */
@@ -16,7 +18,7 @@ export function createModelTransport(): ModelTransport {
   async function modelFetch(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
     const givenUp = new AbortController()
     const signal = AbortSignal.any([givenUp.signal, ...(init?.signal ? [init.signal] : [])])
-    transport.failure = undefined
+    transport.failure = transport.refusedWith = undefined
 
     function giveUp(failure: string): unknown {
       transport.failure ??= failure
@@ -37,6 +39,7 @@ export function createModelTransport(): ModelTransport {
     }
 
     const response = await watched(() => fetch(input, { ...init, signal }))
+    if (!response.ok) transport.refusedWith = response.status
     const reader = response.body?.getReader()
     if (!reader) return response
 

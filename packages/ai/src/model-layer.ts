@@ -118,7 +118,10 @@ function guarded(wire: ProviderStreams): ProviderStreams {
           if (event.type === 'error') {
             const said = transport.failure ?? event.error.errorMessage ?? event.reason
             // One wire begins its failures with the id of the route.
-            event.error.errorMessage = withoutKey(said.replace(`${model.provider} `, ''), options?.apiKey)
+            const shown = withoutKey(said.replace(`${model.provider} `, ''), options?.apiKey)
+            // Another repeats only the body, and a relay's does not name its status.
+            const status = String(transport.refusedWith ?? '')
+            event.error.errorMessage = shown.includes(status) ? shown : `${status} ${shown}`
           }
           yield event
         }
