@@ -64,15 +64,22 @@ it('leads from the companions to a provider, tells a wrong key, and keeps what w
   await button('Configure models & routing').click()
   await button(/^Add model provider/).click()
   await button(/^OpenRouter/).click()
-  await field('Base URL').fill(`${server.origin}/v1`)
+  await field('Base URL').fill('localhost:11434')
   await field('API Key').fill('sk-typed')
+  await button('Test').click()
+  await app.page.getByText(/not a web address/).waitFor()
+  await field('Base URL').fill(`${server.origin}/v1`)
 
   server.queue({ raw: { status: 401, body: { error: { message: 'No such key' } } } })
   await button('Test').click()
   await app.page.getByText(/API key is invalid[^]*No such key/).waitFor()
 
   await app.page.getByRole('combobox', { name: 'Model', exact: true }).click()
+  server.models = [...Array.from({ length: 5000 }, (_, index) => `model-${index}`), 'fake-small']
   await button('Fetch').click()
+  await app.page.getByText('Fetched 5001 models').waitFor()
+  expect(await app.page.locator('.model-choice').count()).toBeLessThan(200)
+  await field('Search models').fill('FAKE')
   await button(/^fake-small/).click()
   await button('Test').click()
   await app.page.getByText('Test succeeded').waitFor()

@@ -385,6 +385,10 @@ export const settings = {
     saved: 'Saved',
     saveFailed: 'Save failed. Try again.',
     saveFailedWithMessage: 'Save failed: {{message}}',
+    baseUrlInvalid: 'The Base URL is not a web address. It must begin with https:// or http://.',
+    apiKeyMalformed: 'The API Key contains characters that no key has. Copy it again.',
+    credentialsUnavailable:
+      'The saved key or sign-in could not be used. Check the system keychain and your connection.',
     keychainUnavailable: 'The key was not saved because the system keychain is unavailable.',
     test: 'Test',
     testing: 'Testing',

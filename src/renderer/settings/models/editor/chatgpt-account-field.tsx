@@ -6,7 +6,7 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { chatGptAccountQuery, THINKING_LEVELS_QUERY_KEY } from '#renderer/settings/models/provider-queries.ts'
+import { chatGptAccountQuery, providerQueries } from '#renderer/settings/models/provider-queries.ts'
 import type { ChatGptAccountState } from '#shared/providers.ts'
 
 const statusTexts = {
@@ -75,7 +75,7 @@ export function ChatGptAccountField({
         state.remoteRevocationFailed ? { error: t('settings.models.chatGptRemoteRevocationNotice') } : {},
       )
       queryClient.setQueryData(chatGptAccountQuery.queryKey, state)
-      void queryClient.invalidateQueries({ queryKey: THINKING_LEVELS_QUERY_KEY })
+      void queryClient.invalidateQueries(providerQueries)
     } catch (failure) {
       askAgain()
       setState({ error: messageOf(failure, 'settings.models.chatGptDisconnectFailed') })
@@ -102,7 +102,8 @@ export function ChatGptAccountField({
           <Button
             variant={signsIn ? 'secondary' : 'default'}
             disabled={busy === 'disconnecting'}
-            onClick={signsIn ? cancelSignIn : () => void signIn()}
+            // The second half of a double click would land on "Cancel".
+            onClick={signsIn ? ({ detail }) => detail < 2 && cancelSignIn() : () => void signIn()}
           >
             {t(
               `settings.models.${signsIn ? 'cancel' : status === 'reauth_required' ? 'chatGptReconnect' : 'chatGptSignIn'}`,

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { Check, X, Zap } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
@@ -23,6 +24,7 @@ import {
 } from '#renderer/settings/models/provider-draft.ts'
 import { explainProviderFailure } from '#renderer/settings/models/provider-failure.ts'
 import { ProviderLogo } from '#renderer/settings/models/provider-logo.tsx'
+import { providerQueries } from '#renderer/settings/models/provider-queries.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import { ProviderPresetPicker } from './preset-picker.tsx'
 import { ProviderForm } from './provider-form.tsx'
@@ -51,6 +53,7 @@ export function ProviderEditor({
   onClose,
 }: ProviderEditorOpening & { onClose: () => void }) {
   const { t } = useTexts()
+  const queryClient = useQueryClient()
   const editor = useProviderEditor(initial)
   const { draft, status, test } = editor
   const [step, setStep] = useState<Step>(mode === 'create' ? 1 : 2)
@@ -60,6 +63,12 @@ export function ProviderEditor({
   function showStep(next: Step) {
     setStep(next)
     requestAnimationFrame(() => firstField()?.focus())
+  }
+
+  async function runTest() {
+    if (test.status === 'testing') return
+    await editor.runTest()
+    await queryClient.invalidateQueries(providerQueries)
   }
 
   async function save() {
@@ -127,8 +136,8 @@ export function ProviderEditor({
                 <ProviderConnectionStatus status={test.status} />
                 <Button
                   variant="ghost"
-                  disabled={test.status === 'testing'}
-                  onClick={() => void editor.runTest()}
+                  aria-disabled={test.status === 'testing'}
+                  onClick={() => void runTest()}
                 >
                   <Zap size={15} />
                   {t(test.status === 'testing' ? 'settings.models.testing' : 'settings.models.test')}

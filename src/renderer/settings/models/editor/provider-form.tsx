@@ -4,6 +4,7 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { Field } from '#renderer/app/kit/field.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#renderer/app/kit/select.tsx'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { resolveThinkingEffort } from '#renderer/app/state/providers.ts'
 import { textOr } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -32,10 +33,14 @@ export function ProviderForm({ draft, onChange }: ProviderFormProps) {
   const { fetchModels, ...models } = useProviderModelFetch(draft, onChange)
 
   // A new ChatGPT provider has no models until the account has named them.
-  const awaitsModels = isChatGpt && connected && !draft.id && !draft.modelName
+  const lacksModels = !draft.id && !draft.modelName
+  const awaitsModels = isChatGpt && connected && lacksModels
   useEffect(() => {
     if (awaitsModels) void fetchModels(true)
   }, [awaitsModels, fetchModels])
+  const refreshModels = useStableCallback(() => {
+    if (!lacksModels) void fetchModels(true)
+  })
 
   return (
     <div className="provider-form">
@@ -49,7 +54,7 @@ export function ProviderForm({ draft, onChange }: ProviderFormProps) {
       </Field>
       {isChatGpt ? (
         <Field id="provider-chatgpt-account" label={t('settings.models.chatGptAccount')}>
-          <ChatGptAccountField account={account} onConnected={() => void fetchModels(true)} />
+          <ChatGptAccountField account={account} onConnected={refreshModels} />
         </Field>
       ) : (
         <Field id="provider-base-url" label="Base URL" className="is-half">

@@ -7,12 +7,14 @@ import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
 import { explainProviderFailure } from '#renderer/settings/models/provider-failure.ts'
-import { THINKING_LEVELS_QUERY_KEY } from '#renderer/settings/models/provider-queries.ts'
+import { providerQueries } from '#renderer/settings/models/provider-queries.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import { presetModelsOf, providerModelScope, visibleModelsOf, withFetchedModels } from './model-list.ts'
 
 interface FetchState {
-  loadingScope?: string
+  /** The address and key that the rest speaks of. */
+  scope?: string
+  loading?: boolean
   notice?: string
   error?: string
 }
@@ -20,7 +22,8 @@ interface FetchState {
 /** Fetches a provider's models and merges them into the draft as it is when they arrive. */
 export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: ProviderDraft) => void) {
   const queryClient = useQueryClient()
-  const [{ loadingScope, notice, error }, setState] = useState<FetchState>({})
+  const [state, setState] = useState<FetchState>({})
+  const { loading = false, notice, error } = state.scope === providerModelScope(draft) ? state : {}
   const [fetched, setFetched] = useState<readonly string[]>([])
   const latestRequest = useRef(0)
   const presetModels = presetModelsOf(draft)
@@ -33,6 +36,7 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
     if ('failure' in outcome) {
       const { failure } = outcome
       return setState({
+        scope,
         error:
           failure instanceof Error
             ? explainProviderFailure(failure.message)
@@ -42,6 +46,7 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
     }
     const count = outcome.names.length
     setState({
+      scope,
       notice: count ? t('settings.models.fetchedModels', { count }) : t('settings.models.noModelsFetched'),
     })
     setFetched(outcome.names)
@@ -49,7 +54,7 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
   })
 
   function warnOfMissingAccess() {
-    setState({ loadingScope })
+    setState({})
     if (isChatGptOAuthProvider(draft))
       return appToast.warning(t('settings.models.chatGptSignInRequiredForModels'))
     const description = presetModels.length > 0 ? t('settings.models.presetModelsWithApiKey') : undefined
@@ -64,20 +69,20 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
     if (!hasAccess) return void warnOfMissingAccess()
     const request = ++latestRequest.current
     const scope = providerModelScope(draft)
-    setState({ loadingScope: scope })
+    setState({ scope, loading: true })
     const outcome = await getDesktopApi()
       .provider.listModels(draft)
       .then(
         (models) => ({ names: models.map(({ id }) => id).filter(Boolean) }),
         (failure: unknown) => ({ failure }),
       )
-    void queryClient.invalidateQueries({ queryKey: THINKING_LEVELS_QUERY_KEY })
+    void queryClient.invalidateQueries(providerQueries)
     if (request === latestRequest.current) settle(scope, outcome)
   })
 
   return {
     fetchModels,
-    loading: loadingScope === providerModelScope(draft),
+    loading,
     notice,
     error,
     presetModels,
