@@ -215,7 +215,7 @@ export type ReaderAnnotationActions = Omit<SourceReaderAdapter['navigation'], 'o
     /** The only one that rejects when its save fails, so that the editor can stay open. */
     onEditComment: (annotationId: string, commentId: string, content: string) => Promise<void>
     onFocusAnnotation: (annotationId: string) => void
-    onOpenAnnotationDiscussion?: (annotationId: string, sourceRect: SourceRect) => void
+    onOpenAnnotationDiscussion: (annotationId: string, sourceRect: SourceRect) => void
   }
 
 export type ReaderSelectionActions = NonNullable<SourceReaderAdapter['selection']> & {
@@ -224,7 +224,7 @@ export type ReaderSelectionActions = NonNullable<SourceReaderAdapter['selection'
   onClearSelection: () => void
   onCloseHighlightChoice: () => void
   onCopySelection: (action: SelectionAction) => Promise<void>
-  onFindRelated?: (action: SelectionAction) => void
+  onFindRelated: (action: SelectionAction) => void
   onHighlightSelection: (action: SelectionAction) => Promise<void>
   onOpenComposer: (action: SelectionAction) => void
 }

@@ -21,6 +21,7 @@ function bindWindow() {
     }
   const events: MainWindowEvents = {
     onMenuCommand: from(send.menu),
+    onRevealPassage: from(vi.fn()),
     onUpdateStatus: from(send.update),
     onWeReadState: from(send.weRead),
   }

@@ -17,10 +17,10 @@ type Unsubscribe = () => void
 type Subscribe<Payload> = (listener: (payload: Payload) => void) => Unsubscribe
 
 export interface MainWindowEvents {
-  onMenuCommand?: Subscribe<AppMenuCommand>
-  onRevealPassage?: Subscribe<PassageReveal>
-  onUpdateStatus?: Subscribe<AppUpdateState>
-  onWeReadState?: Subscribe<WeReadState>
+  onMenuCommand: Subscribe<AppMenuCommand>
+  onRevealPassage: Subscribe<PassageReveal>
+  onUpdateStatus: Subscribe<AppUpdateState>
+  onWeReadState: Subscribe<WeReadState>
 }
 
 export interface MainWindowStores {
@@ -43,7 +43,7 @@ export function bindDesktopStoreEvents(desktopStore: DesktopStoreApi, events: Va
 }
 
 /** Lets the session, the query cache, the theme and the language follow the store and the main process. */
-export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindowEvents = {}) {
+export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindowEvents) {
   const { desktopStore, queryClient, sessionStore } = stores
   const { actions } = sessionStore.getState()
   const isLocked = () => isStoreLocked(desktopStore.getState().store)
@@ -62,10 +62,10 @@ export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindo
       actions.resetForRestore()
       void queryClient.invalidateQueries()
     }),
-    events.onMenuCommand?.(unlessLocked(actions.runMenuCommand)),
-    events.onRevealPassage?.(unlessLocked(actions.revealPassage)),
-    events.onUpdateStatus?.((state) => applyAppUpdateState(queryClient, state)),
-    events.onWeReadState?.((state) => void applyWeReadLibraryState(queryClient, state, isLocked)),
+    events.onMenuCommand(unlessLocked(actions.runMenuCommand)),
+    events.onRevealPassage(unlessLocked(actions.revealPassage)),
+    events.onUpdateStatus((state) => applyAppUpdateState(queryClient, state)),
+    events.onWeReadState((state) => void applyWeReadLibraryState(queryClient, state, isLocked)),
   ])
 }
 
@@ -89,6 +89,6 @@ function followStore(
   }
 }
 
-function together(subscriptions: (Unsubscribe | undefined)[]): Unsubscribe {
-  return () => subscriptions.forEach((unsubscribe) => unsubscribe?.())
+function together(subscriptions: Unsubscribe[]): Unsubscribe {
+  return () => subscriptions.forEach((unsubscribe) => unsubscribe())
 }

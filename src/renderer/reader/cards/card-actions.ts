@@ -15,18 +15,15 @@ export type CardActions = Pick<
 /** One record that always calls the newest actions, so that a render of the reader draws no card again. */
 export function useCardActions(actions: CardActions): CardActions {
   const latest = useStableCallback(() => actions)
-  const hasDiscussions = actions.onOpenAnnotationDiscussion !== undefined
   return useMemo(
     () => ({
       onChangeAnnotationColor: (...args) => latest().onChangeAnnotationColor(...args),
       onDeleteAnnotation: (id) => latest().onDeleteAnnotation(id),
       onEditComment: (...args) => latest().onEditComment(...args),
       onFocusAnnotation: (id) => latest().onFocusAnnotation(id),
-      onOpenAnnotationDiscussion: hasDiscussions
-        ? (...args) => latest().onOpenAnnotationDiscussion?.(...args)
-        : undefined,
+      onOpenAnnotationDiscussion: (...args) => latest().onOpenAnnotationDiscussion(...args),
       onScrollToHighlight: (id) => latest().onScrollToHighlight(id),
     }),
-    [latest, hasDiscussions],
+    [latest],
   )
 }

@@ -88,17 +88,15 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
       )}
       <footer>
         <DiscussionSummary id={summaryId} discussion={discussion} pendingAgents={pendingAgents} />
-        {openDiscussion && (
-          <button
-            type="button"
-            className="reader-note-open"
-            aria-describedby={summaryId}
-            onClick={openDiscussion}
-          >
-            <MessageCircle size={14} />
-            {labels.enterDiscussion}
-          </button>
-        )}
+        <button
+          type="button"
+          className="reader-note-open"
+          aria-describedby={summaryId}
+          onClick={openDiscussion}
+        >
+          <MessageCircle size={14} />
+          {labels.enterDiscussion}
+        </button>
       </footer>
     </div>
   )
@@ -158,11 +156,9 @@ function menuProps({ actions, annotation, color }: FaceProps) {
 }
 
 function discussionOpener({ actions, active, annotation }: FaceProps) {
-  const open = actions.onOpenAnnotationDiscussion
-  if (!open) return undefined
   return (event: MouseEvent) => {
     const { x, y, width, height } = event.currentTarget.getBoundingClientRect()
     if (!active) actions.onScrollToHighlight(annotation.id)
-    open(annotation.id, { x, y, width, height })
+    actions.onOpenAnnotationDiscussion(annotation.id, { x, y, width, height })
   }
 }

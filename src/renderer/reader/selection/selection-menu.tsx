@@ -106,12 +106,10 @@ export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenu
         {labels.askSelection}
         <Kbd>{shortcuts.ask}</Kbd>
       </button>
-      {onFindRelated && (
-        <button type="button" onClick={() => onFindRelated(action)}>
-          <Link2 size={14} />
-          {labels.findRelated}
-        </button>
-      )}
+      <button type="button" onClick={() => onFindRelated(action)}>
+        <Link2 size={14} />
+        {labels.findRelated}
+      </button>
     </div>
   )
 }

@@ -19,14 +19,14 @@ import {
 export interface ScreenSessionPorts {
   readStatsActivity: () => Promise<ReadingActivity>
   /** How far the module of a screen has loaded, for the timing log. */
-  moduleStatus?: (key: string) => PreloadStatus | undefined
+  moduleStatus: (key: string) => PreloadStatus | undefined
 }
 
 /** The session's operations for everything beside the library: other surfaces and window-level dialogs. */
 export function createScreenSessionActions(
   session: AppSessionStoreApi,
   getStore: DesktopStoreAccess['getStore'],
-  { readStatsActivity, moduleStatus = () => undefined }: ScreenSessionPorts,
+  { readStatsActivity, moduleStatus }: ScreenSessionPorts,
 ): ScreenSessionActions {
   const open = (surface: AppSurface) => navigate(session, { type: 'open-surface', surface })
   const recordNavigation = (key: string, statuses: object = { status: moduleStatus(key) }) =>

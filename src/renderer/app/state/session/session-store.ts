@@ -9,11 +9,11 @@ import { createScreenSessionActions, type ScreenSessionPorts } from './screen-ac
 import { navigate } from './session-slices.ts'
 import type { AppSessionState, AppSessionStoreApi } from './session-state.ts'
 
-type MenuHandlers = Partial<Record<AppMenuCommand, () => void>>
+type MenuHandlers = Record<AppMenuCommand, () => void>
 
 export interface AppSessionOptions extends LibrarySessionPorts, ScreenSessionPorts {
   /** The menu commands that are requests to the main process rather than moves inside the window. */
-  menuRequests?: Pick<MenuHandlers, 'backup-database' | 'restore-database' | 'check-updates'>
+  menuRequests: Pick<MenuHandlers, 'backup-database' | 'restore-database' | 'check-updates'>
 }
 
 const clearedByLock = {
@@ -34,7 +34,8 @@ export function createAppSessionStore(
     const { actions: library, startImport, closeReader } = createLibrarySessionActions(session, options)
     const screens = createScreenSessionActions(session, desktopStore.getState().getStore, options)
 
-    const menu: MenuHandlers = {
+    // Those that open a web page never reach the window.
+    const menu: Partial<MenuHandlers> = {
       ...options.menuRequests,
       'open-settings': screens.openSettings,
       'open-model-settings': () => set({ modelSettingsDialogOpen: true }),
