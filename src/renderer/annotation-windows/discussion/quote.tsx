@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { memo, type KeyboardEvent } from 'react'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
@@ -10,7 +10,7 @@ import type { ReadyDiscussion } from './window-store.ts'
 const arrowSteps: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }
 
 /** The highlighted passage, with the colours it can take. */
-export function DiscussionQuote({
+export const DiscussionQuote = memo(function DiscussionQuote({
   discussion: { annotation, userProfile, agents },
 }: {
   discussion: ReadyDiscussion
@@ -60,4 +60,4 @@ export function DiscussionQuote({
       </p>
     </section>
   )
-}
+})

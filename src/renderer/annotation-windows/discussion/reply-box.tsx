@@ -1,5 +1,5 @@
 import { RefreshCw, Send, Settings2 } from 'lucide-react'
-import { useRef } from 'react'
+import { memo, useRef } from 'react'
 import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
@@ -13,7 +13,7 @@ import type { ReplyDeliveryTarget } from './shell-state.ts'
 import { agentOfThought } from './threads.ts'
 import type { ReadyDiscussion } from './window-store.ts'
 
-export function ReplyBox({
+export const ReplyBox = memo(function ReplyBox({
   discussion: { agents, settings },
   root,
 }: {
@@ -23,7 +23,13 @@ export function ReplyBox({
   const { t } = useTexts()
   const { store, events, submitReply, retryFailedReply } = useDiscussion()
   const { replyDraft, sendingReply, deletingCommentId, replyError, deliveryErrors } = useDiscussionWindow(
-    (state) => state,
+    (state) => ({
+      replyDraft: state.replyDraft,
+      sendingReply: state.sendingReply,
+      deletingCommentId: state.deletingCommentId,
+      replyError: state.replyError,
+      deliveryErrors: state.deliveryErrors,
+    }),
   )
   const box = useRef<HTMLTextAreaElement>(null)
   const focus = () => box.current?.focus()
@@ -76,7 +82,7 @@ export function ReplyBox({
       }}
     />
   )
-}
+})
 
 interface FailureLineProps {
   failure: AssistantFailure

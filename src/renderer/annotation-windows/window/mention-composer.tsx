@@ -1,4 +1,5 @@
 import {
+  memo,
   useId,
   useState,
   type ComponentProps,
@@ -12,6 +13,7 @@ import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { matchesAgentMentionQuery } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
@@ -34,6 +36,9 @@ interface MentionComposerProps extends Omit<
   textareaRef: RefObject<HTMLTextAreaElement | null>
   onDraftChange: (draft: string) => void
 }
+
+/** Each picture has a tooltip: too much to draw again at every key. */
+const AgentDock = memo(AgentAvatarStack<AgentPublicIdentity>)
 
 const arrowSteps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 }
 
@@ -64,7 +69,7 @@ export function MentionComposer(props: MentionComposerProps) {
       setHighlight({ query: '', index: 0 })
   }
 
-  function insert({ username }: AgentPublicIdentity) {
+  const insert = useStableCallback(({ username }: AgentPublicIdentity) => {
     const box = textareaRef.current
     if (!box || composer.busy) return
     const { selectionStart: start, selectionEnd: end } = box
@@ -73,7 +78,7 @@ export function MentionComposer(props: MentionComposerProps) {
     box.focus()
     box.setSelectionRange(next.caretIndex, next.caretIndex)
     noteCaret(box)
-  }
+  })
 
   function steerMenu(event: KeyboardEvent) {
     const agent = matches[active]
@@ -114,7 +119,7 @@ export function MentionComposer(props: MentionComposerProps) {
       accessory={
         <>
           {accessory}
-          <AgentAvatarStack
+          <AgentDock
             className="annotation-discussion-agent-dock"
             agents={agents}
             ariaLabel={agentsLabel}
