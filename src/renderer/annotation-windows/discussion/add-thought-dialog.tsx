@@ -2,6 +2,7 @@ import { Plus, X } from 'lucide-react'
 import { useRef } from 'react'
 import { findMentionedAgents } from '#core/reader/mentions.ts'
 import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
+import { MAX_INSTRUCTION_LENGTH } from '#renderer/annotation-windows/window/mention-text.ts'
 import { Dialog, DialogContent, DialogOverlay, DialogPortal, DialogTitle } from '#renderer/app/kit/dialog.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
@@ -23,6 +24,7 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
   const { newThoughtDraft: draft, newThoughtMode: mode, submittingThought: submitting } = state
   const box = useRef<HTMLTextAreaElement>(null)
   const hasAudience = mode === 'self' || findMentionedAgents(draft, agents.mentionable).length > 0
+  const isTooLong = mode === 'assistant' && draft.length > MAX_INSTRUCTION_LENGTH
 
   function cancel() {
     if (!submitting) events.newThoughtClosed()
@@ -79,7 +81,8 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
               label={t(`discussion.addThought.${mode}Textarea`)}
               messageSendShortcut={settings.messageSendShortcut}
               placeholder={t(`discussion.addThought.${mode}Placeholder`)}
-              submitDisabled={!draft.trim() || !hasAudience}
+              status={isTooLong && `${draft.length} / ${MAX_INSTRUCTION_LENGTH}`}
+              submitDisabled={!draft.trim() || !hasAudience || isTooLong}
               submitLabel={t(submitting ? 'discussion.addThought.adding' : 'discussion.addThought.add')}
               textareaRef={box}
               onDraftChange={events.newThoughtDraftChanged}

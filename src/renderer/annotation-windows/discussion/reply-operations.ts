@@ -1,5 +1,8 @@
 import { createUserComment } from '#core/reader/annotations.ts'
-import { agentInstructionFromNote } from '#renderer/annotation-windows/window/mention-text.ts'
+import {
+  agentInstructionFromNote,
+  MAX_INSTRUCTION_LENGTH,
+} from '#renderer/annotation-windows/window/mention-text.ts'
 import { classifyAssistantRunFailure } from '#renderer/common/assistant/failures.ts'
 import { deliverAssistantMessage } from '#renderer/common/assistant/runs-client.ts'
 import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
@@ -10,9 +13,6 @@ import { explainFailure, logFailure } from './failures.ts'
 import type { ReplyDeliveryTarget } from './shell-state.ts'
 import { replyTargets } from './threads.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
-
-/** An agent reads the whole of a longer reply in the thread. */
-const MAX_INSTRUCTION_LENGTH = 8192
 
 export type ReplyOperations = ReturnType<typeof createReplyOperations>
 
@@ -32,6 +32,7 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
         channel: { kind: 'thread', annotationId: ids.annotationId, threadId },
         agentId: agent.id,
         triggerId,
+        // An agent reads the whole of a longer reply in the thread.
         instruction:
           agentInstructionFromNote(source.content, targetAgents).slice(0, MAX_INSTRUCTION_LENGTH) ||
           undefined,

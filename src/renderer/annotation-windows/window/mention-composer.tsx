@@ -58,8 +58,10 @@ export function MentionComposer(props: MentionComposerProps) {
   const menuId = useId()
   const [caret, setCaret] = useState(draft.length)
   const [highlight, setHighlight] = useState({ query: '', index: 0 })
+  /** The text at which the menu was sent away; it stays away until that changes. */
+  const [dismissedAt, setDismissedAt] = useState<string>()
 
-  const mention = composer.busy ? null : getMentionQuery(draft, caret)
+  const mention = composer.busy || dismissedAt === draft ? null : getMentionQuery(draft, caret)
   const matches = mention ? agents.filter((agent) => matchesAgentMentionQuery(agent, mention.query)) : []
   const active = highlight.query === mention?.query && highlight.index < matches.length ? highlight.index : 0
 
@@ -86,8 +88,11 @@ export function MentionComposer(props: MentionComposerProps) {
     const step = arrowSteps[event.key]
     if (step) setHighlight({ query: mention.query, index: (active + step + matches.length) % matches.length })
     else if (event.key === 'Tab' || isMessageSendShortcutEvent(event, 'enter')) insert(agent)
+    else if (event.key === 'Escape') setDismissedAt(draft)
     else return
     event.preventDefault()
+    // A dialog around the box would close on Escape, and take the text along.
+    event.stopPropagation()
   }
 
   const hasMenu = matches.length > 0
@@ -105,6 +110,7 @@ export function MentionComposer(props: MentionComposerProps) {
         'aria-activedescendant': hasMenu ? `${menuId}-${active}` : undefined,
         onChange: ({ currentTarget }) => {
           onDraftChange(currentTarget.value)
+          setDismissedAt(undefined)
           noteCaret(currentTarget)
         },
         onSelect: ({ currentTarget }) => noteCaret(currentTarget),

@@ -1,6 +1,9 @@
 import type { MentionQuery } from '#core/reader/mentions.ts'
 import { mentionDraftWithAgent, type MentionAgent } from '#renderer/common/assistant/mentions.ts'
 
+/** The most that an agent can be handed as its instruction. */
+export const MAX_INSTRUCTION_LENGTH = 8192
+
 /** Completes the mention being typed, or else puts one in place of the selection, set off by blanks. */
 export function insertMentionAtSelection(
   content: string,
