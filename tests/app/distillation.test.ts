@@ -188,11 +188,11 @@ it('hangs up on the reviewer when the window closes', async () => {
   await expect.poll(() => server.requests[0]?.hungUp).toBe(true)
 })
 
-it('offers the draft for copying when its note is deleted', async () => {
+it('offers the draft and the request that was cut off for copying when its note is deleted', async () => {
   await open()
   await button(texts.editDraft).click()
   await draft().fill('Not yet published.')
   await app.desktop.article.deleteAnnotation(ids)
   await page.getByText(texts.missing).waitFor()
-  expect(await draft().inputValue()).toBe('Not yet published.')
+  expect(await draft().inputValue()).toBe('Not yet published.\n\nAnd now?')
 })
