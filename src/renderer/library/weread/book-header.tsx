@@ -57,7 +57,7 @@ export function BookHeader({
       <div className="weread-book-title">
         <WeReadCover book={book} flat />
         <div>
-          <h1 title={book.title} lang={textLanguage(book.title)}>
+          <h1 title={book.title} dir="auto" lang={textLanguage(book.title)}>
             {book.title}
           </h1>
           <p>

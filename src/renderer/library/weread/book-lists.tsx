@@ -34,7 +34,9 @@ export function ChapterList({ chapters, active, onSelect }: ChapterListProps) {
             style={{ '--chapter-depth': Math.max(0, chapter.level - 1) }}
             onClick={() => onSelect(chapter.chapterUid)}
           >
-            <span lang={textLanguage(title)}>{title}</span>
+            <span dir="auto" lang={textLanguage(title)}>
+              {title}
+            </span>
             {chapter.count > 0 && <small>{chapter.count}</small>}
           </button>
         )
@@ -58,7 +60,9 @@ export function NoteList({ ref, chapter, notes, currentKey, onOpen }: NoteListPr
       <div key={chapter?.chapterUid} className="weread-notes-scroll">
         {chapter && (
           <header>
-            <h2 lang={textLanguage(chapterTitle(chapter))}>{chapterTitle(chapter)}</h2>
+            <h2 dir="auto" lang={textLanguage(chapterTitle(chapter))}>
+              {chapterTitle(chapter)}
+            </h2>
             <p>{t('wereadBook.noteCount', { count: notes.length })}</p>
           </header>
         )}
@@ -105,14 +109,16 @@ function WeReadNoteRow({ note, number, isCurrent, onOpen }: WeReadNoteRowProps) 
     >
       <span className="weread-note-number">{number}</span>
       {quote && (
-        <span className="weread-note-quote" lang={textLanguage(quote)}>
+        <span className="weread-note-quote" dir="auto" lang={textLanguage(quote)}>
           {quote}
         </span>
       )}
       {note.thoughts.map(({ reviewId, content }) => (
         <span key={reviewId} className="weread-note-thought">
           <small>{t('wereadBook.thoughtLabel')}</small>
-          <span lang={textLanguage(content)}>{content}</span>
+          <span dir="auto" lang={textLanguage(content)}>
+            {content}
+          </span>
         </span>
       ))}
       <time dateTime={date.toISOString()}>{formatNoteDate(date, language)}</time>
