@@ -130,8 +130,16 @@ function TopBook({ book: { title, author, cover, readTime } }: { book: WeReadRea
         )}
       </span>
       <div>
-        <b lang={title && textLanguage(title)}>{title || t('readingStats.weread.untitledBook')}</b>
-        <p>{[author, formatReadTime(readTime)].filter(Boolean).join(' · ')}</p>
+        <b dir="auto" lang={title && textLanguage(title)}>
+          {title || t('readingStats.weread.untitledBook')}
+        </b>
+        <p>
+          {author && <bdi title={author}>{author}</bdi>}
+          <span>
+            {author && ' · '}
+            {formatReadTime(readTime)}
+          </span>
+        </p>
       </div>
     </li>
   )
