@@ -61,7 +61,7 @@ const RIGHT = [
 
 beforeAll(async () => {
   const chapters = [
-    { title: 'One', body: longText(30) },
+    { title: 'One', body: `${longText(30)}<p hidden="">A paragraph that the book hides.</p>` },
     { title: 'Two', body: '<p>The second chapter has one paragraph.</p>' },
   ]
   bookId = (await addBook(app, 'book.epub', makeEpub({ title: 'Margins', chapters }))).id

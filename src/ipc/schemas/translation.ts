@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { TranslationChannels } from '#ipc/translation.ts'
+import { MAX_TRANSLATION_REQUEST_BLOCKS } from '#shared/sources/translation.ts'
 import { idSchema } from './scalars.ts'
 import type { Schemas } from './schemas.ts'
 
@@ -15,7 +16,7 @@ const articleTranslationRequestSchema = scopeSchema.extend({
   force: z.boolean().optional(),
   sourceBlocks: z
     .array(z.object({ id: blockIdSchema, text: z.string().min(1).max(100_000) }))
-    .max(500)
+    .max(MAX_TRANSLATION_REQUEST_BLOCKS)
     .optional(),
   sourceBlockIds: z.array(blockIdSchema).optional(),
 })

@@ -1,6 +1,5 @@
 import { hashText } from '#shared/ids.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
-import { parseInert } from './nodes.ts'
 import { textWithoutReadingAids } from './reading-aids.ts'
 
 /** A paragraph-sized piece to translate. The main process and the windows derive the same id for it. */
@@ -14,13 +13,6 @@ export interface BilingualTranslationBlock {
 
 const translatableBlockSelector = 'p, li, blockquote, h1, h2, h3, h4, h5, h6'
 const codeBlockSelector = 'pre, code, kbd, samp'
-
-export function extractWebArticleTranslationBlocks(
-  articleDocument: Document,
-  html: string,
-): BilingualTranslationBlock[] {
-  return extractBilingualTranslationBlocks(parseInert(articleDocument, html))
-}
 
 export function extractBilingualTranslationBlocks(root: Element): BilingualTranslationBlock[] {
   return translationBlockEntries(root).map((entry) => entry.block)

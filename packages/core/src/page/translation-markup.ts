@@ -2,8 +2,7 @@ import { clamp } from '#shared/clamp.ts'
 import type { BilingualTranslationStyle } from '#shared/settings-types.ts'
 import type { ArticleTranslationSegment } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
-import { isElement, parseInert } from './nodes.ts'
-import { bilingualTranslationSelector } from './text-offsets.ts'
+import { isElement } from './nodes.ts'
 import { translationBlockEntries } from './translation-blocks.ts'
 
 export interface BilingualTranslationOptions {
@@ -24,18 +23,6 @@ const BLOCK_ID = 'data-reader-translation-block-id'
 const SOURCE_BLOCK_ID = 'data-reader-source-block-id'
 const SKELETON_LINE_LENGTH = 48
 const MAX_SKELETON_LINES = 4
-
-/** Writes each block's translation after it, in place of any earlier one. True when the page changed. */
-export function applyBilingualTranslation(
-  root: Element,
-  translation: Translation,
-  options?: BilingualTranslationOptions,
-): boolean {
-  const cleared = clearBilingualTranslation(root)
-  const changes = createTranslationWriter(root).changesFor(translation, options)
-  for (const change of changes) change.write()
-  return cleared || changes.length > 0
-}
 
 export interface TranslationChange {
   /** The block's translation, or the block itself while it has none. */
@@ -119,26 +106,6 @@ export const translationRetrySelector = '[data-reader-translation-action="failed
 /** Of a translation, an indicator or a retry button. */
 export function translationBlockIdOf(element: Element | null | undefined): string | undefined {
   return element?.getAttribute(BLOCK_ID) || undefined
-}
-
-/** True when there was anything to remove. */
-export function clearBilingualTranslation(root: Element): boolean {
-  const inserted = root.querySelectorAll(`${bilingualTranslationSelector}, .${CLASS}-indicator`)
-  const marked = root.querySelectorAll(`[${SOURCE_BLOCK_ID}]`)
-  for (const element of inserted) element.remove()
-  for (const element of marked) element.removeAttribute(SOURCE_BLOCK_ID)
-  return inserted.length + marked.length > 0
-}
-
-export function articleHtmlWithBilingualTranslation(
-  articleDocument: Document,
-  html: string,
-  translation: Translation,
-  options?: BilingualTranslationOptions,
-): string {
-  if (!translation) return html
-  const container = parseInert(articleDocument, html)
-  return applyBilingualTranslation(container, translation, options) ? container.innerHTML : html
 }
 
 /** Holds no text, so that it changes neither its block's id nor any offset. */

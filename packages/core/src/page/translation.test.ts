@@ -9,17 +9,13 @@ import {
   textForTranslationAnchor,
   translationElementForRange,
 } from './translation-anchors.ts'
-import { extractWebArticleTranslationBlocks } from './translation-blocks.ts'
-import {
-  applyBilingualTranslation,
-  articleHtmlWithBilingualTranslation,
-  clearBilingualTranslation,
-} from './translation-markup.ts'
+import { extractBilingualTranslationBlocks } from './translation-blocks.ts'
+import { createTranslationWriter, type TranslationWriter } from './translation-markup.ts'
 
 const html = `<p>一</p><p>二</p><p>${'三'.repeat(49)}</p><p>四</p>`
 const statuses = ['ready', 'ready', 'translating', 'failed'] as const
 const translation = {
-  segments: extractWebArticleTranslationBlocks(pageDocument, html).map((block, i) => ({
+  segments: extractBilingualTranslationBlocks(articleOf(html)).map((block, i) => ({
     sourceBlockId: block.id,
     sourceText: block.text,
     status: statuses[i] ?? ('idle' as const),
@@ -28,11 +24,19 @@ const translation = {
 }
 const blockIds = translation.segments.map((segment) => segment.sourceBlockId)
 
+function translatedPage(options?: Parameters<TranslationWriter['changesFor']>[1]) {
+  const page = articleOf(html)
+  const writer = createTranslationWriter(page)
+  for (const change of writer.changesFor(translation, options)) change.write()
+  return { page, writer, clear: () => writer.changesFor(null).forEach((change) => change.write()) }
+}
+
 it('numbers all top-level blocks and takes those worth translating', () => {
-  const blocks = extractWebArticleTranslationBlocks(
-    pageDocument,
-    `<p>Eleven char</p><p>Call the function <code>f</code></p><p>https://e.org/a/long/path</p><h2>A</h2>
+  const blocks = extractBilingualTranslationBlocks(
+    articleOf(
+      `<p>Eleven char</p><p>Call the function <code>f</code></p><p>https://e.org/a/long/path</p><h2>A</h2>
      <h2>Hi</h2><blockquote><ul><li>Nested\n <p>and long</p></li></ul></blockquote><p>书</p><p>かな</p>`,
+    ),
   )
   expect(blocks.map(({ order, text }) => `${order} ${text}`)).toEqual(['4 Hi', '5 Nested and long', '6 书'])
   expect(blocks[0]?.id).toBe(`block_5_${hashText('Hi')}`)
@@ -40,7 +44,7 @@ it('numbers all top-level blocks and takes those worth translating', () => {
 
 it('shows text, a tick, a skeleton or a retry button, as each block stands', () => {
   const options = { retryLabel: 'Again', successBlockIds: new Set(blockIds.slice(1)) }
-  const page = articleOf(articleHtmlWithBilingualTranslation(pageDocument, html, translation, options))
+  const { page } = translatedPage(options)
   const statusesOf = (selector: string) =>
     [...page.querySelectorAll(selector)].map((element) =>
       element.getAttribute('data-reader-translation-status'),
@@ -60,19 +64,15 @@ it('shows text, a tick, a skeleton or a retry button, as each block stands', () 
   expect(page.querySelector('button[data-reader-translation-action="failed"]')?.ariaLabel).toBe('Again')
 })
 
-it('replaces its earlier output and leaves no trace when cleared', () => {
-  const page = articleOf(html)
-  applyBilingualTranslation(page, translation)
-  const once = page.innerHTML
-  applyBilingualTranslation(page, translation)
-  expect(page.innerHTML).toBe(once)
-  expect([applyBilingualTranslation(page, null), clearBilingualTranslation(page)]).toEqual([true, false])
+it('writes nothing twice and leaves no trace when cleared', () => {
+  const { clear, page, writer } = translatedPage()
+  expect(writer.changesFor(translation)).toEqual([])
+  clear()
   expect(page.innerHTML).toBe(html)
 })
 
 it('tells selections in a translation from those in the source, and anchors them to their block', () => {
-  const page = articleOf(html)
-  applyBilingualTranslation(page, translation)
+  const { clear, page } = translatedPage()
   const select = (start: number, end: number) =>
     rangeFromOffsets(page, start, end) ?? pageDocument.createRange()
   const selections = [select(0, 1), select(0, 2), select(0, 8), select(2, 10)]
@@ -85,7 +85,7 @@ it('tells selections in a translation from those in the source, and anchors them
   if (!anchor) throw new Error('The selection lies in the second translation')
   expect(anchor).toMatchObject({ exact: 'one', start: 3, segmentId: blockIds[1] })
   expect(rangeForTranslationTextAnchor(page, anchor)?.startContainer).toBe(inside.startContainer)
-  clearBilingualTranslation(page)
+  clear()
   expect([rangeForTranslationTextAnchor(page, anchor), textForTranslationAnchor(page, anchor)]).toEqual([
     null,
     '',

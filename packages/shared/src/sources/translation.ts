@@ -63,6 +63,8 @@ export type ArticleTranslationUpdate =
       'articleId' | 'sourceId' | 'targetLanguage' | 'status' | 'updatedAt'
     >)
 
+export const MAX_TRANSLATION_REQUEST_BLOCKS = 500
+
 const targetLanguages = { 'zh-CN': '简体中文', en: 'English', ja: '日本語' } as const
 
 export function translationLanguageTag(language = ''): keyof typeof targetLanguages {

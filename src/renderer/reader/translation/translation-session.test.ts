@@ -1,5 +1,9 @@
 import { expect, it, vi } from 'vitest'
-import type { ArticleTranslation, ArticleTranslationUpdate } from '#shared/sources/translation.ts'
+import type {
+  ArticleTranslation,
+  ArticleTranslationRequest,
+  ArticleTranslationUpdate,
+} from '#shared/sources/translation.ts'
 import { createTranslationSession } from './translation-session.ts'
 
 const stored: ArticleTranslation = {
@@ -15,12 +19,12 @@ const stored: ArticleTranslation = {
   updatedAt: '',
 }
 
-async function startSession() {
+async function startSession(blocks = [{ id: 'a', text: 'A' }], sourceId?: string) {
   const listeners = new Set<(update: ArticleTranslationUpdate) => void>()
   const answer = Promise.withResolvers<ArticleTranslation>()
   const api = {
     getCurrent: vi.fn(async () => stored),
-    translate: vi.fn(() => answer.promise),
+    translate: vi.fn((_request: ArticleTranslationRequest) => answer.promise),
     deleteCurrent: async () => stored,
     onUpdated(listener: (update: ArticleTranslationUpdate) => void) {
       listeners.add(listener)
@@ -31,8 +35,8 @@ async function startSession() {
   const session = createTranslationSession({
     api,
     kind: 'article',
-    scope: { articleId: 'article', targetLanguage: 'en' },
-    surface: () => ({ annotations, extractBlocks: () => [{ id: 'a', text: 'A' }], scrollToBlock() {} }),
+    scope: { articleId: 'article', sourceId, targetLanguage: 'en' },
+    surface: () => ({ annotations, extractBlocks: () => blocks, scrollToBlock() {} }),
   })
   session.start()
   await vi.waitUntil(() => session.store.getState().loaded)
@@ -63,4 +67,19 @@ it('does not wait for ever on a run that broke off', async () => {
   await asked
   expect(annotations.delete).toHaveBeenCalledOnce()
   expect(session.store.getState().translation?.status).toBe('failed')
+})
+
+it('sends a chapter that is too long for one request in portions, and a retry only with its own', async () => {
+  const blocks = Array.from({ length: 620 }, (_, index) => ({ id: `b${index}`, text: 'A line' }))
+  const { answer, api, session } = await startSession(blocks, 'chapter')
+  answer.resolve(stored)
+  await session.translate()
+  await session.retryBlock('b510')
+  expect(
+    api.translate.mock.calls.map(([sent]) => [sent.sourceBlocks?.length, sent.sourceBlockIds?.length]),
+  ).toEqual([
+    [500, 500],
+    [120, 120],
+    [120, 1],
+  ])
 })

@@ -17,6 +17,7 @@ import {
   translationErrorMessage,
   type TranslationContentKind,
 } from './progress-notice.ts'
+import { requestPortions } from './request-portions.ts'
 
 /** What a session cannot know about a reader's page. */
 export interface TranslationSurface {
@@ -131,7 +132,10 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     notice.start()
     try {
       const sourceBlocks = scope.sourceId ? blocks.map(({ id, text }) => ({ id, text })) : undefined
-      const translation = await send({ ...scope, ...options, sourceBlocks })
+      const request = { ...scope, ...options, sourceBlocks }
+      const [first = request, ...rest] = requestPortions(request)
+      let translation = await send(first)
+      for (const portion of rest) translation = await send(portion)
       takeIn(translation)
       notice.finish(translation)
     } catch (error) {
@@ -141,6 +145,15 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     } finally {
       setState({ busy: false })
     }
+  }
+
+  /** With them the portions that an interrupted run never came to. */
+  async function retryFailed() {
+    const segments = getState().translation?.segments ?? []
+    const done = new Set(segments.filter(({ status }) => status === 'ready').map((one) => one.sourceBlockId))
+    const open = (await extractBlocks()).map(({ id }) => id).filter((id) => !done.has(id))
+    const failed = failedSegments(getState().translation).map(({ sourceBlockId }) => sourceBlockId)
+    await translate({ sourceBlockIds: [...new Set([...failed, ...open])] })
   }
 
   async function deleteTranslation() {
@@ -165,10 +178,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     load,
     translate,
     retryBlock: (blockId: string) => translate({ sourceBlockIds: [blockId] }),
-    retryFailed: () =>
-      translate({
-        sourceBlockIds: failedSegments(getState().translation).map(({ sourceBlockId }) => sourceBlockId),
-      }),
+    retryFailed,
     toggle: () => setState(({ visible }) => ({ visible: !visible })),
 
     countAnnotations(): number {

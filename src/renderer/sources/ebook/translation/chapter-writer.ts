@@ -1,4 +1,5 @@
 import { textNodes } from '#core/page/nodes.ts'
+import { translationBlockEntries } from '#core/page/translation-blocks.ts'
 import {
   createTranslationWriter,
   findTranslatedBlock,
@@ -22,6 +23,7 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
   let latest: { shown: ArticleTranslation | null; look?: BilingualTranslationOptions } = { shown: null }
   let writtenOnPage: number | undefined
   let isBehind = false
+  let breaksAreMarked = false
 
   function rangeOver(node: Node): Range {
     const range = section.document.createRange()
@@ -49,12 +51,20 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
     if (first === all.length) return
     if (latest.shown) rememberPlainPages(section, paginator.currentPageInfo()?.pageCount ?? 1)
     else forgetPlainPages(section)
+    if (!breaksAreMarked) markPageBreaks(section.document.body)
+    breaksAreMarked = true
     for (const change of all.slice(first)) change.write()
     watchWaiting()
     paginator.relayOut()
   }
 
   return {
+    /** Without what the book hides: its translation would stand on the page alone. */
+    drawnBlocks: () =>
+      translationBlockEntries(section.document.body).flatMap(({ block, element }) =>
+        element.checkVisibility() ? block : [],
+      ),
+
     show(shown: ArticleTranslation | null, look: BilingualTranslationOptions, inProgress: boolean): void {
       const pageIndex = paginator.currentPageInfo()?.pageIndex ?? 0
       const keepsPage = shown && pageIndex === writtenOnPage && (inProgress || isBehind)
@@ -71,4 +81,12 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
       if (target.localName === 'button') target.focus({ preventScroll: true })
     },
   }
+}
+
+/** The styles move a break that follows such a block behind its translation. */
+function markPageBreaks(body: HTMLElement): void {
+  const breaking = translationBlockEntries(body).filter(
+    ({ element }) => getComputedStyle(element).breakAfter === 'column',
+  )
+  for (const { element } of breaking) element.setAttribute('data-reader-ends-page', '')
 }

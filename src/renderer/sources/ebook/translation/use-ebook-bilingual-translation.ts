@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useMemo } from 'react'
-import { extractBilingualTranslationBlocks } from '#core/page/translation-blocks.ts'
 import { translationBlockIdOf, translationRetrySelector } from '#core/page/translation-markup.ts'
 import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
@@ -33,7 +32,7 @@ export function useEbookBilingualTranslation({ article, page, pageText, settings
       sourceId && writer
         ? {
             sourceId,
-            extractBlocks: () => extractBilingualTranslationBlocks(section.document.body),
+            extractBlocks: writer.drawnBlocks,
             scrollToBlock: (blockId) => void writer.showBlock(blockId),
           }
         : null,
