@@ -151,8 +151,14 @@ it('leads to a failed paragraph of a chapter, and retries it without turning the
   expect(asked()).toEqual([expect.stringContaining(paragraphOpening(25))])
   expect((await pageText(page)).slice(0, 20)).toBe(top)
 
-  while (!(await pageText(page)).includes('second chapter')) await turnPage()
+  let chapterEnd = ''
+  while (!(await pageText(page)).includes('second chapter')) {
+    chapterEnd = await pageText(page)
+    await turnPage()
+  }
   await app.button('Translate current chapter').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(() => pageText(page)).toBe(chapterEnd)
   await closeReader(page)
 })
 

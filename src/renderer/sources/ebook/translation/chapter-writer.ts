@@ -7,7 +7,7 @@ import {
 } from '#core/page/translation-markup.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import { createWaitingWatch } from '#renderer/reader/translation/waiting-in-sight.ts'
-import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import { lastPage, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
 import { forgetPlainPages, rememberPlainPages } from './plain-pages.ts'
@@ -23,6 +23,7 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
   let latest: { shown: ArticleTranslation | null; look?: BilingualTranslationOptions } = { shown: null }
   let writtenOnPage: number | undefined
   let isBehind = false
+  let wasLoaded = false
   let breaksAreMarked = false
 
   function rangeOver(node: Node): Range {
@@ -65,12 +66,19 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
         element.checkVisibility() ? block : [],
       ),
 
-    show(shown: ArticleTranslation | null, look: BilingualTranslationOptions, inProgress: boolean): void {
+    show(
+      shown: ArticleTranslation | null,
+      look: BilingualTranslationOptions,
+      { inProgress, loaded }: { inProgress: boolean; loaded: boolean },
+    ): void {
       const pageIndex = paginator.currentPageInfo()?.pageIndex ?? 0
       const keepsPage = shown && pageIndex === writtenOnPage && (inProgress || isBehind)
       latest = { shown, look }
       writtenOnPage = pageIndex
       write(keepsPage ? pageIndex : 0)
+      // The stored translation comes after the turn, and puts more pages behind the one that was the last.
+      if (shown && !wasLoaded && view.enteredAtEnd()) void view.goToPage(section.index, lastPage)
+      wasLoaded ||= loaded
     },
 
     async showBlock(blockId: string): Promise<void> {

@@ -24,7 +24,7 @@ export function useEbookBilingualTranslation({ article, page, pageText, settings
   const sourceId = section && pageText?.chapters.chapterOf(section.index)?.id
   const writer = useMemo(() => view && section && createChapterWriter(view, section), [section, view])
 
-  const { control, inProgress, look, retryBlock, shown } = useSourceBilingualTranslation({
+  const { control, inProgress, loaded, look, retryBlock, shown } = useSourceBilingualTranslation({
     articleId: article.id,
     contentKind: 'chapter',
     settings,
@@ -41,8 +41,10 @@ export function useEbookBilingualTranslation({ article, page, pageText, settings
   useLayoutEffect(() => {
     // The page is chosen again when its fonts have come, and this then runs anew.
     if (!section || !writer || view?.paginator.isProvisional()) return undefined
-    return runWhenEbookSelectionSettles(section.document, () => writer.show(shown, look, inProgress))
-  }, [inProgress, look, page, section, shown, view, writer])
+    return runWhenEbookSelectionSettles(section.document, () =>
+      writer.show(shown, look, { inProgress, loaded }),
+    )
+  }, [inProgress, loaded, look, page, section, shown, view, writer])
 
   useEffect(() => {
     function retry(click: Event) {

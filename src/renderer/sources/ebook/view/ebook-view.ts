@@ -33,6 +33,8 @@ export interface EbookViewEvents {
 
 export type EbookView = ReturnType<typeof createEbookView>
 
+export const lastPage: PagePicker = ({ pageCount }) => pageCount - 1
+
 /** The element with that id or name, or the first thing after it that is drawn. */
 function rangeAtFragment(page: Document, fragment: string): Range | null {
   const target = page.getElementById(fragment) ?? page.getElementsByName(fragment)[0]
@@ -63,6 +65,7 @@ export function createEbookView(
   const bounds = sectionBounds(book.sections)
   let lastMove: Promise<unknown> = Promise.resolve()
   let jumpCount = 0
+  let lastPick: PagePicker | undefined
 
   const paginator = createPaginator(book, element, {
     setup,
@@ -96,6 +99,7 @@ export function createEbookView(
       if (!step || !book.sections[step[0]]) return false
       try {
         events.pageTurnStarted?.(reason)
+        lastPick = step[1]
         await paginator.show(...step)
         reportLocation(reason)
         return true
@@ -121,7 +125,7 @@ export function createEbookView(
       const page = pageIndex + step
       if (page >= 0 && page < pageCount) return [sectionIndex, () => page]
       const edge = step > 0 ? (shown.at(-1)?.index ?? -1) : sectionIndex
-      return [adjacentSection(book.sections, edge, step), (next) => (step > 0 ? 0 : next.pageCount - 1)]
+      return [adjacentSection(book.sections, edge, step), step > 0 ? () => 0 : lastPage]
     })
   }
 
@@ -159,6 +163,8 @@ export function createEbookView(
     element,
     paginator,
     sectionStartFractions: () => [...new Set(bounds.slice(0, -1))],
+    /** The last move was a turn back into the section. */
+    enteredAtEnd: () => lastPick === lastPage,
     showNextPage: () => turn(1),
     showPreviousPage: () => turn(-1),
     goToTarget: (href: string) => goTo(book.locate(href)),
