@@ -2,6 +2,7 @@ import type { IslandNotice } from '#renderer/app/state/notices-store.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 import { fileExtension, fileImportKinds, type FileImportKind } from './file-kinds.ts'
+import { fileRefusalReason } from './import-errors.ts'
 import {
   acceptTextImportFiles,
   isTextFileTooLarge,
@@ -12,7 +13,10 @@ import {
 } from './text/text-files.ts'
 
 export type DroppedLibraryFiles = Record<'ebooks' | 'pdfs' | 'texts' | 'unsupported', File[]>
-export type DroppedFileCounts = Record<'imported' | 'duplicate' | 'failed' | 'skipped', number>
+export type DroppedFileCounts = Record<'imported' | 'duplicate' | 'failed' | 'skipped', number> & {
+  /** Why the first of the refused files was refused, after its name. */
+  refusal?: string
+}
 
 type ImportFile = (file: File) => Promise<{ status: 'imported' | 'duplicate' }>
 
@@ -42,14 +46,20 @@ export async function importDroppedFiles(
   importers: DroppedFileImporters,
   onProgress: (completed: number) => void,
 ): Promise<DroppedFileCounts> {
-  const counts = { imported: 0, duplicate: 0, failed: 0, skipped: 0 }
+  const counts: DroppedFileCounts = { imported: 0, duplicate: 0, failed: 0, skipped: 0 }
   const report = () => onProgress(counts.imported + counts.duplicate + counts.failed)
+
+  function noteRefusal({ name }: File, error: unknown) {
+    const reason = fileRefusalReason(error)
+    if (reason) counts.refusal ??= `${name} · ${reason}`
+    return logFailure(error)
+  }
 
   async function importEach(kind: FileImportKind, files: File[], importFile: ImportFile) {
     for (const file of files) {
       // The size is tested here because reading a huge file would take the window down.
       const fits = file.size <= fileImportKinds[kind].maxBytes
-      const result = fits ? await importFile(file).catch(logFailure) : null
+      const result = fits ? await importFile(file).catch((error: unknown) => noteRefusal(file, error)) : null
       counts[result?.status ?? 'failed'] += 1
       report()
     }
@@ -87,16 +97,18 @@ export function droppedFilesSummary({
   duplicate,
   failed,
   skipped,
+  refusal,
 }: DroppedFileCounts): Pick<IslandNotice, 'tone' | 'title' | 'description'> {
   if (imported === 0) {
     return failed > 0
-      ? { tone: 'error', title: t('library.import.dropFailed', { count: failed }) }
+      ? { tone: 'error', title: t('library.import.dropFailed', { count: failed }), description: refusal }
       : { tone: 'info', title: t('library.import.dropAllDuplicate', { count: duplicate }) }
   }
   const details = [
     duplicate > 0 && t('library.import.dropDuplicateCount', { count: duplicate }),
     failed > 0 && t('library.import.dropFailedCount', { count: failed }),
     skipped > 0 && t('library.import.dropSkippedCount', { count: skipped }),
+    refusal,
   ]
   return {
     tone: failed > 0 || skipped > 0 ? 'warning' : 'success',

@@ -44,15 +44,20 @@ const reasonKeys = new Map<unknown, ErrorKeys>([
   ],
 ])
 
-function importErrorMessage(error: unknown, keys: ErrorKeys, fallback: TextKey): string {
-  if (!isDesktopIpcErrorLike(error)) return t(fallback)
-  return t(reasonKeys.get(error.detail?.['reason'])?.[error.code] ?? keys[error.code] ?? fallback)
+function errorKey(error: unknown, keys: ErrorKeys): TextKey | undefined {
+  if (!isDesktopIpcErrorLike(error)) return undefined
+  return reasonKeys.get(error.detail?.['reason'])?.[error.code] ?? keys[error.code]
 }
 
 export function articleImportErrorMessage(error: unknown): string {
-  return importErrorMessage(error, articleErrorKeys, 'library.import.article.errorTitle')
+  return t(errorKey(error, articleErrorKeys) ?? 'library.import.article.errorTitle')
 }
 
 export function fileImportErrorMessage(error: unknown, fallback: TextKey): string {
-  return importErrorMessage(error, fileErrorKeys, fallback)
+  return fileRefusalReason(error) ?? t(fallback)
+}
+
+export function fileRefusalReason(error: unknown): string | undefined {
+  const key = errorKey(error, fileErrorKeys)
+  return key && t(key)
 }

@@ -162,7 +162,7 @@ describe('dropped files', () => {
       filesNamed('a.epub known.pdf locked.mobi .epub b. c.tar.gz'),
       'warning',
       '已导入 1 个文件',
-      '1 个已存在 · 1 个失败 · 3 个格式不支持',
+      expect.stringMatching(/^1 个已存在 · 1 个失败 · 3 个格式不支持 · locked.mobi · .*DRM/),
     ],
     [filesNamed('known.epub a.jpg'), 'info', '1 个文件已在阅读库中', undefined],
     [filesNamed('a.txt empty.txt refused.md b.md'), 'error', '4 个文件导入失败', undefined],
