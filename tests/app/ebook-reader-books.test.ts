@@ -235,7 +235,7 @@ test('no page is blank, and no picture leaves its page', async () => {
   const tall = '<img src="../tall.png" alt=""/>'
   const bodies = [
     `<p>${tall}</p>`,
-    `<div id="start"></div><p>&#160;</p><h1 class="new">Title</h1><p>Text.</p>`,
+    `<a id="top"/><div id="start"></div><p>&#160;&#8203;</p><h1 class="new">Title</h1><p>Text.</p>`,
     `<h1>Plates</h1><div class="plate"><p>${tall}<br/></p></div><p>&#12288;</p><h1 class="new">Next</h1>`,
     `<p>${tall}</p><div class="end">&#160;</div><h1 class="new">Later</h1><div class="end"/><p><br/></p>`,
     `<p><img class="own" src="../wide.png" alt=""/></p><p><img class="own" src="../tall.png" alt=""/></p>`,
@@ -264,7 +264,7 @@ test('no page is blank, and no picture leaves its page', async () => {
 })
 
 test('on dark paper all text is light, and a book’s dark rules go by the paper', async () => {
-  const css = `body.black { color: #000 } a.black, #strong { color: #000 !important }
+  const css = `body.black, p::first-letter { color: #000 } a.black, #strong { color: #000 !important } p { background: linear-gradient(#fff, #eee) }
     @media screen and (prefers-color-scheme: dark) { img { filter: invert(1) } }`
   const file = xhtmlPage(
     `<p>Plain <a class="black" href="#strong">link</a> <b id="strong">bold</b>
@@ -280,13 +280,17 @@ test('on dark paper all text is light, and a book’s dark rules go by the paper
   const look = () =>
     bookBody(app.page).evaluate((body) => [
       ...new Set([...body.querySelectorAll('p, p *')].map((part) => getComputedStyle(part).color)),
+      ...[...body.querySelectorAll('p')].flatMap((p) => [
+        getComputedStyle(p, '::first-letter').webkitTextFillColor,
+        getComputedStyle(p).backgroundImage !== 'none',
+      ]),
       ...[...body.querySelectorAll('img')].map((img) => getComputedStyle(img).filter),
     ])
 
   await setReaderSettings(app.page, { backgroundColor: '#fffdf8' })
-  await expect.poll(look).toEqual(['rgb(0, 0, 0)', 'none'])
+  await expect.poll(look).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 0)', true, 'none'])
   await setReaderSettings(app.page, { backgroundColor: '#242019' })
-  await expect.poll(look).toEqual(['rgb(228, 221, 210)', 'invert(1)'])
+  await expect.poll(look).toEqual(['rgb(228, 221, 210)', 'rgb(228, 221, 210)', false, 'invert(1)'])
 })
 
 test('looking up a note outside the reading order leaves the progress where it was', async () => {

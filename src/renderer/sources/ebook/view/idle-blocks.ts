@@ -3,9 +3,13 @@ import { HIDDEN_NOTE } from './prepare-section.ts'
 import { setImportantStyles } from './section-frame.ts'
 
 const DRAWN_WITHOUT_TEXT = 'img, svg, video, audio, hr, table, math, input'
+const INK = /[^\s\u200b]/
 
 const isEmpty = (element: Element) =>
-  !/\S/.test(element.textContent) && !element.querySelector(DRAWN_WITHOUT_TEXT)
+  !INK.test(element.textContent) && !element.querySelector(DRAWN_WITHOUT_TEXT)
+/** A link's target or a printed page's number. An empty element that leads somewhere may be a note's icon. */
+const isMarker = (element: Element) =>
+  element.matches('[id], [name]') && !element.closest('a[href]') && !element.hasChildNodes()
 const breaksAt = (element: Element, side: 'breakBefore' | 'breakAfter') =>
   getComputedStyle(element)[side] === 'column'
 
@@ -20,7 +24,8 @@ export function hideIdleBlocks(body: HTMLElement): void {
 
   function passEmpty(element: HTMLElement): void {
     if (element.localName === 'br') return void idle.push(element)
-    if (/^(inline|ruby)/.test(getComputedStyle(element).display)) return element.childNodes.forEach(pass)
+    if (/^(inline|ruby)/.test(getComputedStyle(element).display))
+      return isMarker(element) ? void idle.push(element) : element.childNodes.forEach(pass)
     const whole = [element, ...element.querySelectorAll('*')]
     if (whole.some((part) => getComputedStyle(part).backgroundImage !== 'none')) return void (idle = [])
     if (whole.some((part) => breaksAt(part, 'breakBefore') || breaksAt(part, 'breakAfter'))) {
@@ -32,7 +37,7 @@ export function hideIdleBlocks(body: HTMLElement): void {
   }
 
   function pass(node: Node): void {
-    if (isText(node) && /\S/.test(node.data)) idle = []
+    if (isText(node) && INK.test(node.data)) idle = []
     if (!isElement(node) || node.hasAttribute(HIDDEN_NOTE)) return
     if (node.matches(DRAWN_WITHOUT_TEXT)) return passFilled(node, () => (idle = []))
     if (!isEmpty(node)) return passFilled(node, () => node.childNodes.forEach(pass))
