@@ -86,7 +86,7 @@ test('a long text crosses the bridge in pieces and is saved whole', async () => 
 test('a PDF whose first page cannot be drawn is not relinked', async () => {
   const text = Buffer.from(makePdf())
     .toString('latin1')
-    .replace(/\/Kids ?\[ ?\d/, (kids) => `${kids.slice(0, -1)}0`)
+    .replace(/(?<=\/Kids \[)\d+/, (firstPage) => '0'.repeat(firstPage.length))
   const bytes = new Uint8Array(Buffer.from(text, 'latin1'))
   const { article } = await articles.pdf.importFile({ data: bytes.buffer, fileName: 'blank.pdf' })
   chooseFile('blank.pdf', bytes)
