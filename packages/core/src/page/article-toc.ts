@@ -69,6 +69,7 @@ export function findTocTargets(
   items: readonly TocItem[],
   options: TocOptions = {},
 ): (HTMLElement | null)[] {
+  if (items.length === 0) return []
   const entriesByText = Map.groupBy(getTocEntries(article, options), (entry) => entry.text)
   return items.map((item) => {
     if (item.index < 0) return article
