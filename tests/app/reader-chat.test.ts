@@ -91,6 +91,26 @@ it('keeps sessions apart, and a cleared one stays empty', async () => {
   await closeReader(app.page)
 })
 
+it('keeps an unsent question for the next visit, and offers one without an answer again', async () => {
+  await openItem(app.page, 'Essay')
+  await app.page.keyboard.press('q')
+  server.queue({ raw: { status: 400, body: { error: { message: 'Bad day' } } } })
+  await ask('Who else?')
+  await button('Retry').waitFor()
+  await panel().getByRole('textbox').fill('And wha')
+  await closeReader(app.page)
+
+  await openItem(app.page, 'Essay')
+  await app.page.keyboard.press('q')
+  expect(await panel().getByRole('textbox').inputValue()).toBe('And wha')
+  server.queue(`[Nobody](${app.page.url()}?window=annotation-discussion)`)
+  await button('Retry').click()
+
+  // An answer's link must not replace the window's page.
+  await panel().getByRole('link', { name: 'Nobody' }).click()
+  await closeReader(app.page)
+})
+
 it('in a book, reads up to the selection and leads back to an earlier chapter', async () => {
   const chapters = [
     { title: 'Harbour', body: '<p>The ferry left at dawn.</p>' },

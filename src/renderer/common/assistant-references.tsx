@@ -16,10 +16,9 @@ export function AssistantReferenceText({ text }: { text: string }): ReactNode {
   })
 }
 
-/** Starts opening a reference; false when `href` is none. */
-export function openAssistantReference(articleId: string, href: string): boolean {
+function openAssistantReference(articleId: string, href: string): void {
   const reference = parseAssistantReference(href)
-  if (!reference) return false
+  if (!reference) return
   const routes = getOptionalDesktopApi()
   const opening =
     reference.kind === 'passage'
@@ -28,10 +27,12 @@ export function openAssistantReference(articleId: string, href: string): boolean
   opening?.catch((error: unknown) =>
     console.warn('[assistant] reference open failed', { articleId, href, error }),
   )
-  return true
 }
 
+/** Any other link to the application's own address leads nowhere: it would replace the window's page. */
 export function openAssistantReferenceFromClick(event: MouseEvent, articleId: string): void {
-  const href = event.target instanceof Element && event.target.closest('a[href^="#"]')?.getAttribute('href')
-  if (href && openAssistantReference(articleId, href)) event.preventDefault()
+  const link = event.target instanceof Element ? event.target.closest('a') : null
+  if (link?.origin !== location.origin) return
+  event.preventDefault()
+  openAssistantReference(articleId, link.getAttribute('href') ?? '')
 }

@@ -77,7 +77,7 @@ const tocItems = ['The second reading', 'What forgetting is for', 'Pencil marks'
   const { start } = anchorOf(heading)
   return { index, text: heading, depth: Math.max(1, index), start, end: start + 300 }
 })
-const chatPresence = createChatPresence()
+const chatPresence = createChatPresence('stage')
 const noAgents = { agents: [], pendingAnnotationAgents: new Map(), personaAgents: [] }
 const ignore = async () => {}
 

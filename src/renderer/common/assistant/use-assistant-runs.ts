@@ -4,20 +4,27 @@ import { mergeAssistantRuns, type LiveAssistantRun } from './live-runs.ts'
 import { bindAssistantRuns } from './runs-client.ts'
 
 function createRunStore(articleId: string, scope: string) {
-  const store = createStore<LiveAssistantRun[]>(() => [])
+  const store = createStore<{ runs: LiveAssistantRun[]; known: boolean }>(() => ({ runs: [], known: false }))
   return {
     store,
     bind: () =>
       bindAssistantRuns(articleId, (events, initial) =>
-        store.setState((runs) => mergeAssistantRuns(runs, events, { articleId, scope }, initial), true),
+        store.setState((state) => {
+          const runs = mergeAssistantRuns(state.runs, events, { articleId, scope }, initial)
+          return runs === state.runs && !initial ? state : { runs, known: state.known || initial }
+        }),
       ),
-    settle: (runKey: string) => store.setState((runs) => runs.filter((run) => run.runKey !== runKey), true),
+    settle: (runKey: string) =>
+      store.setState(({ runs }) => ({ runs: runs.filter((run) => run.runKey !== runKey) })),
   }
 }
 
-/** The live runs of one scope. `settle` drops a run whose answer the caller has taken in. */
+/**
+ * The live runs of one scope; `known` once those that were already under way are among them. `settle` drops a
+ * run whose answer the caller has taken in.
+ */
 export function useAssistantRuns(articleId: string, scope: string) {
   const { store, bind, settle } = useMemo(() => createRunStore(articleId, scope), [articleId, scope])
   useEffect(bind, [bind])
-  return { runs: useStore(store), settle }
+  return { ...useStore(store), settle }
 }

@@ -70,7 +70,7 @@ export function useSourceReaderApp(input: SourceReaderAppInput) {
   const workspace = useSourceReaderWorkspace({ ...input, annotations: session.annotations, selection })
   const { markAnnotationCreated, newAnnotationIds } = useRecentAnnotationFeedback(article.id, input.settings)
 
-  const [chatPresence] = useState(createChatPresence)
+  const [chatPresence] = useState(() => createChatPresence(article.id))
   const relations = useReadingRelations(article.id)
   const latestSelection = useStableCallback(() => selection)
 

@@ -17,11 +17,12 @@ import './chat-panel.css'
 /** So near its end, the list follows a growing answer. */
 const FOLLOW_WITHIN_PX = 48
 
-/** Stays mounted while it is closed, with its draft and the answer that it waits for. */
+/** Stays mounted while it is closed, with the answer that it waits for. */
 export function ReaderChatPanel(input: ReaderChatInput) {
   const { t } = useTexts()
   const { presence } = input
-  const { open, source } = useStore(presence.store)
+  const open = useStore(presence.store, (state) => state.open)
+  const source = useStore(presence.store, (state) => state.source)
   const chat = useReaderChatSession(input)
   const resize = useChatResize()
 
@@ -107,11 +108,12 @@ function Messages({
 
 /** Why there is no answer, or why none can be asked for yet. */
 function Trouble({ chat, hasAnyAgent }: { chat: ReaderChatSessionView; hasAnyAgent: boolean }) {
-  const { agent, failure, sending, retry } = chat
+  const { agent, failure, unanswered, sending, retry } = chat
   const { t } = useTexts()
   const session = useOptionalAppSessionStoreApi()
   const trouble = agent
-    ? failure
+    ? (failure ??
+      (unanswered && { message: t('readerUi.readerChatUnanswered'), openSettings: false, canRetry: true }))
     : {
         message: t(hasAnyAgent ? 'readerUi.readerChatAllResting' : 'assistantErrors.providerUnconfigured'),
         openSettings: !hasAnyAgent,
@@ -121,7 +123,10 @@ function Trouble({ chat, hasAnyAgent }: { chat: ReaderChatSessionView; hasAnyAge
   return (
     <div
       role="alert"
-      className={classNames('reader-chat-error', (!agent || failure?.kind === 'aborted') && 'is-calm')}
+      className={classNames(
+        'reader-chat-error',
+        (!agent || !failure || failure.kind === 'aborted') && 'is-calm',
+      )}
     >
       <p>{trouble.message}</p>
       {trouble.openSettings && session && (

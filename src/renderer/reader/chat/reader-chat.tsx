@@ -17,7 +17,8 @@ const panelModule = createLazyModule(() => import('./chat-panel.tsx'))
 /** The launcher in the reader's corner and, from its first use on, the panel. */
 export function ReaderChat({ returnFocus, ...input }: ReaderChatInput & { returnFocus: ElementRef }) {
   const { t } = useTexts()
-  const { open, source } = useStore(input.presence.store)
+  const open = useStore(input.presence.store, (state) => state.open)
+  const source = useStore(input.presence.store, (state) => state.source)
   const label = t('readerUi.openReaderChat')
 
   // Ahead of its use, or the first letters of a question would go to the text.

@@ -49,7 +49,7 @@ export function useReaderChatSession({ agents, articleId, stored, saveState }: R
   const session = activeSessionOf(state)
   const saved = session?.messages ?? []
   const channel = session && ({ kind: 'chat', sessionId: session.id } as const)
-  const { runs, settle } = useAssistantRuns(articleId, channel ? assistantRunScope(channel) : '')
+  const { runs, known, settle } = useAssistantRuns(articleId, channel ? assistantRunScope(channel) : '')
   const pending = unsavedAssistantRuns(saved, runs)
   const sending = submitting || pending.length > 0
   const agent = agents.find(({ id }) => id === state?.selectedAssistantId) ?? agents[0]
@@ -108,6 +108,8 @@ export function useReaderChatSession({ agents, articleId, stored, saveState }: R
     agent,
     failure,
     sending,
+    /** The answer failed or was stopped while nobody waited for it here. */
+    unanswered: known && !sending && saved.at(-1)?.role === 'user',
     sessions: state?.sessions ?? [],
     session,
     saved,

@@ -76,6 +76,7 @@ export const readerUi = {
   readerChatSelectionPlaceholder: 'Ask about this text',
   readerChatStop: 'Stop',
   readerChatSwitchSession: 'Switch session',
+  readerChatUnanswered: 'This question has no answer yet.',
   readerChatUntitledSession: 'New session',
   readerControls: 'Reader controls',
   readingProgress: 'Reading progress',

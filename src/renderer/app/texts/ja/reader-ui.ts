@@ -77,6 +77,7 @@ export const readerUi = {
   readerChatSelectionPlaceholder: 'この箇所について質問',
   readerChatStop: '停止',
   readerChatSwitchSession: 'セッションを切り替え',
+  readerChatUnanswered: 'この質問にはまだ回答がありません。',
   readerChatUntitledSession: '新しいセッション',
   readerControls: 'リーダーの操作',
   readingProgress: '読書の進捗',

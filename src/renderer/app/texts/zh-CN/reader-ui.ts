@@ -73,6 +73,7 @@ export const readerUi = {
   readerChatSelectionPlaceholder: '就这段文字提问',
   readerChatStop: '停止',
   readerChatSwitchSession: '切换会话',
+  readerChatUnanswered: '这个问题还没有得到回答。',
   readerChatUntitledSession: '新会话',
   readerControls: '阅读工具栏',
   readingProgress: '阅读进度',
