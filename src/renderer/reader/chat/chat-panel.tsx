@@ -25,6 +25,13 @@ export function ReaderChatPanel(input: ReaderChatInput) {
   const source = useStore(presence.store, (state) => state.source)
   const chat = useReaderChatSession(input)
   const resize = useChatResize()
+  const field = useRef<HTMLTextAreaElement>(null)
+
+  function retry() {
+    // Its button goes, and would take the focus with it.
+    field.current?.focus({ preventScroll: true })
+    chat.retry()
+  }
 
   return (
     <section
@@ -46,8 +53,8 @@ export function ReaderChatPanel(input: ReaderChatInput) {
       ))}
       <ReaderChatHeader chat={chat} onCollapse={() => presence.toggle('pointer')} />
       <Messages input={input} chat={chat} open={open} />
-      <Trouble chat={chat} hasAnyAgent={input.personaAgents.length > 0} />
-      <ReaderChatComposer input={input} chat={chat} />
+      <Trouble chat={chat} hasAnyAgent={input.personaAgents.length > 0} onRetry={retry} />
+      <ReaderChatComposer input={input} chat={chat} field={field} />
     </section>
   )
 }
@@ -107,8 +114,16 @@ function Messages({
 }
 
 /** Why there is no answer, or why none can be asked for yet. */
-function Trouble({ chat, hasAnyAgent }: { chat: ReaderChatSessionView; hasAnyAgent: boolean }) {
-  const { agent, failure, unanswered, sending, retry } = chat
+function Trouble({
+  chat,
+  hasAnyAgent,
+  onRetry,
+}: {
+  chat: ReaderChatSessionView
+  hasAnyAgent: boolean
+  onRetry: () => void
+}) {
+  const { agent, failure, unanswered, sending } = chat
   const { t } = useTexts()
   const session = useOptionalAppSessionStoreApi()
   const trouble = agent
@@ -138,7 +153,7 @@ function Trouble({ chat, hasAnyAgent }: { chat: ReaderChatSessionView; hasAnyAge
         </Button>
       )}
       {trouble.canRetry && (
-        <Button variant="secondary" disabled={sending} onClick={retry}>
+        <Button variant="secondary" disabled={sending} onClick={onRetry}>
           {t('discussion.retry')}
         </Button>
       )}
