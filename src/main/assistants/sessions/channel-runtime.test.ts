@@ -2,11 +2,13 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createReaderChatState } from '#core/reader-chat/state.ts'
 import { TEST_PROVIDER_BASE_URL } from '#main/assistants/test-provider.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
 import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { saveAgent } from '#main/store/store-agents.ts'
 import * as library from '#main/store/store-articles.ts'
 import { readAnnotation, readChatSession } from '#main/store/store-assistant-channels.ts'
 import { queryAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { saveSettings } from '#main/store/store-settings.ts'
 import { detectAssistantFailureKind } from '#renderer/common/assistant/failures.ts'
 import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
 import { providerTypes } from '#shared/providers.ts'
@@ -224,6 +226,11 @@ test('a chat question carries its selection, and the answer joins the session', 
     content: 'OK',
   })
   expect(await deliver({ channel })).toEqual({ runKey: null })
+
+  // Another agent hears of the first by the name that the reader sees.
+  await withDatabaseLease(() => saveSettings({ uiLanguage: 'en' }))
+  await answer({ channel, agentId: rig.agent(1).id })
+  expect(server.requests.at(-1)?.messages.at(-1)?.text).toContain('June Hartley（@JuneHartley）：OK')
 })
 
 test('deleted messages are retracted once, and an answer to a deleted thread is shown but not saved', async () => {

@@ -2,7 +2,10 @@ import { eq } from 'drizzle-orm'
 import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
 import { agents, articles } from '#main/db/schema.ts'
+import { rowToAgent } from '#main/store/normalizers/agent.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
+import { readSettings } from '#main/store/settings-repository.ts'
+import { resolveAgentPublicIdentity } from '#shared/agents/agent-presentations.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { ArticleReaderChatStatePatch } from '#shared/library.ts'
 import type { ReaderChatMessage, ReaderChatSession } from '#shared/sources/reader-chat.ts'
@@ -19,9 +22,12 @@ export function readArticleMetaRows(db: StoreDatabase, articleId: string) {
   return row && { ...row, readingProgress: normalizeArticleReadingProgress(row.readingProgress) }
 }
 
+/** As the reader knows the agent: a persona has another name in each language. */
 export function readAgentNameRows(db: StoreDatabase, agentId: string) {
-  const { username, nickname } = agents
-  return db.select({ username, nickname }).from(agents).where(eq(agents.id, agentId)).get()
+  const row = db.select().from(agents).where(eq(agents.id, agentId)).get()
+  if (!row) return undefined
+  const { username, nickname } = resolveAgentPublicIdentity(rowToAgent(row), readSettings(db).uiLanguage)
+  return { username, nickname }
 }
 
 export function readChatSessionRows(
