@@ -56,7 +56,8 @@ it('answers about a selection, and leads to a passage far down the article', asy
   await followCitation()
   expect(JSON.stringify(server.requests[0]?.messages)).toContain('left at dawn')
   const passage = app.page.getByText('The keeper was the thief.')
-  await expect.poll(() => passage.evaluate((p) => p.getBoundingClientRect().bottom < innerHeight)).toBe(true)
+  // There at once, or the flash would be over on arrival.
+  expect(await passage.evaluate((p) => p.getBoundingClientRect().bottom < innerHeight)).toBe(true)
   await flash().waitFor({ state: 'detached' })
 })
 

@@ -203,6 +203,12 @@ test('a thought begins a thread that its author is not told about, and others ar
   )
 })
 
+test('a quote whose offsets count in its page is placed by the words around it', async () => {
+  await rig.assistants.texts.save(articleId, { text: `${'渡船很旧。'.repeat(60)}\n\n${text}`, sections: [] })
+  await answer()
+  expect(asked()[0]).toContain('「渡船」（段落 b3）')
+})
+
 test('a chat question carries its selection, and the answer joins the session', async () => {
   const state = createReaderChatState(articleId, 'session_1', rig.agent().id)
   const context = { sourceType: 'web', quote: '渡船', anchor } as const

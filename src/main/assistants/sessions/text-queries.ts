@@ -5,7 +5,7 @@ import {
 } from '#core/articles/text-index.ts'
 import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
-import type { TextAnchor } from '#shared/text-anchor.ts'
+import { resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import type { StoredArticleText } from './article-texts.ts'
 import { resolveReplyLinks, type Discussion } from './reply-links.ts'
 
@@ -104,8 +104,9 @@ function searchArticle(index: ArticleTextIndex, query: string, limit: number): s
 /** Empty when the text does not hold the quote. */
 function anchorBlockId({ text }: ArticleTextSnapshot, index: ArticleTextIndex, anchor: TextAnchor): string {
   const stated = anchor.textStartInBook ?? anchor.start
-  const offset = text.startsWith(anchor.exact, stated) ? stated : text.indexOf(anchor.exact)
-  return offset < 0 ? '' : (index.blockAt(offset)?.id ?? '')
+  // A PDF's anchor counts in its page: the words around it tell which occurrence is meant.
+  const offset = text.startsWith(anchor.exact, stated) ? stated : resolveTextAnchor(text, anchor)?.start
+  return offset === undefined ? '' : (index.blockAt(offset)?.id ?? '')
 }
 
 function fail(message: string): never {

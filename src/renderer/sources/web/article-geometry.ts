@@ -97,11 +97,13 @@ export function scrollToText(
   { viewport }: ReaderElements,
   place: Range | Element,
   offset = TOOLBAR_CLEARANCE,
+  longestGlide = Infinity,
 ): void {
   const jumps = layOutAround(place instanceof Range ? place.startContainer : place)
   const rect = place instanceof Range ? place.getClientRects()[0] : place.getBoundingClientRect()
   if (!rect) return
-  if (jumps) viewport.scrollTop += rect.top - viewport.getBoundingClientRect().top - offset
+  const distance = rect.top - viewport.getBoundingClientRect().top - offset
+  if (jumps || Math.abs(distance) > longestGlide) viewport.scrollTop += distance
   else scrollReaderSurfaceToRect(viewport, rect, offset)
 }
 

@@ -12,7 +12,13 @@ import {
 } from '#renderer/reader/navigation/annotation-navigation.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { resolveTextAnchor } from '#shared/text-anchor.ts'
-import { createRangeMeasure, readerElements, scrollSidewaysTo, scrollToText } from './article-geometry.ts'
+import {
+  createRangeMeasure,
+  readerElements,
+  scrollSidewaysTo,
+  scrollToText,
+  TOOLBAR_CLEARANCE,
+} from './article-geometry.ts'
 import { pieceAround } from './article-pieces.ts'
 import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
@@ -94,7 +100,7 @@ export function useWebNavigation(
 
   const visited = useRef(new WeakSet<ReaderSearchMatch>())
   const revealSearchMatch = useCallback(
-    (match: ReaderSearchMatch) => {
+    (match: ReaderSearchMatch, longestGlide?: number) => {
       const elements = readerElements(surface)
       const range = outline.range(match.start, Math.min(match.end, outline.text.length))
       if (!elements || !range) return []
@@ -102,7 +108,7 @@ export function useWebNavigation(
       if (!visited.current.has(match)) {
         visited.current.add(match)
         scrollSidewaysTo(range)
-        scrollToText(elements, range)
+        scrollToText(elements, range, TOOLBAR_CLEARANCE, longestGlide)
       }
       return createRangeMeasure(elements)(range, `${match.id}_${layoutVersion}`)
     },
