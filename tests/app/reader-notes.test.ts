@@ -124,7 +124,7 @@ it('shows the open note in a corner when the window has no room for a rail', asy
   await firstNumber().click()
   await settled(app.page)
   const corner = await note('Thought 0.').boundingBox()
-  expect(corner && [corner.x + corner.width, corner.y + corner.height].map(Math.round)).toEqual([776, 676])
+  expect(corner && [corner.x + corner.width, corner.y + corner.height].map(Math.round)).toEqual([776, 614])
   await cardMenu('Thought 0.').focus()
   await press('Enter', 'Highlight color 1')
   await press('Escape', 'Open highlight actions')
