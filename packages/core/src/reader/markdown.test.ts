@@ -13,7 +13,7 @@ it.each([
     '<p>a</p><pre><code>**b**\n</code></pre><p>c</p><pre><code>open</code></pre>',
   ],
   ['> a\n>\n> - b\n\n> c', '<blockquote>a<br><br>- b</blockquote><blockquote>c</blockquote>'],
-  ['- a\n  * b\n3. c', '<ul><li>a</li><li>b</li></ul><ol><li>c</li></ol>'],
+  ['- a\n  * b\n3. c', '<ul><li>a</li><li>b</li></ul><ol start="3"><li>c</li></ol>'],
   ['**a** __b__ *c* _d_', '<p><strong>a</strong> <strong>b</strong> <em>c</em> <em>d</em></p>'],
   [
     'snake_case_name a__b__c 2 * 3 * 4 _ x _ *.md *.txt',

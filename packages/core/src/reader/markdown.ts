@@ -3,7 +3,7 @@ import { parseAssistantReference } from './assistant-reference.ts'
 /** A block that consists of all neighbouring lines that begin with `marker`. */
 interface LineRun {
   marker: RegExp
-  render(lines: string[]): string
+  render(lines: string[], firstLine: string): string
 }
 
 const FENCE = '```'
@@ -11,7 +11,7 @@ const heading = /^(#{1,6})\s/
 const lineRuns: LineRun[] = [
   { marker: /^\s*>\s?/, render: (lines) => `<blockquote>${renderMarkdownParagraph(lines)}</blockquote>` },
   { marker: /^\s*[-*+]\s+/, render: (lines) => `<ul>${renderListItems(lines)}</ul>` },
-  { marker: /^\s*\d+\.\s+/, render: (lines) => `<ol>${renderListItems(lines)}</ol>` },
+  { marker: /^\s*\d+\.\s+/, render: renderNumberedList },
 ]
 
 /**
@@ -44,12 +44,19 @@ export function renderMarkdown(content: string): string {
     } else if (run) {
       html += run.render(
         takeWhile((next) => run.marker.test(next)).map((next) => next.replace(run.marker, '')),
+        line,
       )
     } else {
       html += `<p>${renderMarkdownParagraph(takeWhile(isParagraphLine))}</p>`
     }
   }
   return html
+}
+
+/** Blank lines between its items cut a list into several, each of which must go on counting. */
+function renderNumberedList(lines: string[], firstLine: string): string {
+  const start = Number.parseInt(firstLine)
+  return `<ol${start === 1 ? '' : ` start="${start}"`}>${renderListItems(lines)}</ol>`
 }
 
 function lineRunOf(line: string): LineRun | undefined {
