@@ -36,7 +36,8 @@ export const discussion = {
   deleteReplyConfirmDescription:
     'This deletes this reply. The source text, thought, and other replies are not affected.',
   deleteReplyConfirm: 'Delete reply',
-  replyMeta: '{{time}} · {{count}} replies',
+  replyMeta: '{{time}} · {{count}} reply',
+  replyMeta_other: '{{time}} · {{count}} replies',
   processingSuffix: ' · Processing',
   moreThoughtActions: 'More thought actions',
   pinThought: 'Pin to top',

@@ -37,6 +37,7 @@ export const discussion = {
     'この返信は削除されます。ソーステキスト、思考、その他の返信には影響しません。',
   deleteReplyConfirm: '返信を削除',
   replyMeta: '{{time}} · 返信 {{count}} 件',
+  replyMeta_other: '{{time}} · 返信 {{count}} 件',
   processingSuffix: '· 処理中',
   moreThoughtActions: '考えのその他の操作',
   pinThought: '先頭に固定',

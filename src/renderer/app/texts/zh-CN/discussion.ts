@@ -33,6 +33,7 @@ export const discussion = {
   deleteReplyConfirmDescription: '会删除这条回复。原文、想法和其他回复不受影响。',
   deleteReplyConfirm: '删除回复',
   replyMeta: '{{time}} · {{count}} 条回复',
+  replyMeta_other: '{{time}} · {{count}} 条回复',
   processingSuffix: ' · 处理中',
   moreThoughtActions: '更多想法操作',
   pinThought: '置顶',
