@@ -4,10 +4,11 @@ import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { elementWindowSourceRect } from '#renderer/app/kit/source-rect.ts'
+import { publicPersonaAgents } from '#renderer/app/state/agents/public-agents.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useAssistantRuns } from '#renderer/common/assistant/use-assistant-runs.ts'
 import { assistantRunScope } from '#renderer/common/assistant/live-runs.ts'
-import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { Agent } from '#shared/agents/agents.ts'
 import type { DiscussionWindowRecord, WindowRect } from '#shared/annotation-windows.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -24,7 +25,7 @@ const MAX_FACES = 4
 const INDENT = 9
 
 interface CapsulesProps {
-  agents: readonly AgentPublicIdentity[]
+  agents: Agent[]
   article: Article
   userProfile: UserProfile
   /** At least one, in the order in which they were minimised. */
@@ -37,11 +38,16 @@ interface CapsulesProps {
 /** The article's minimised discussion windows, docked in a corner of the reader. */
 export function AnnotationDiscussionCapsules(props: CapsulesProps) {
   const { agents, article, userProfile, windows, corner, onDock, onOpen } = props
-  const { t } = useTexts()
+  const { t, language } = useTexts()
   const viewport = useRef<HTMLDivElement>(null)
   const handle = useRef<HTMLButtonElement & HTMLDivElement>(null)
   const [choice, setChoice] = useState<'expanded' | 'collapsed'>()
-  const items = annotationDiscussionCapsuleItems(article.annotations, windows, userProfile, agents)
+  const items = annotationDiscussionCapsuleItems(
+    article.annotations,
+    windows,
+    userProfile,
+    publicPersonaAgents(agents, language),
+  )
   const isMany = items.length >= COLLAPSE_FROM
   const expanded = !isMany || choice === 'expanded'
   const windowIds = items.map(({ windowId }) => windowId).join(' ')

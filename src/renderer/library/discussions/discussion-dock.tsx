@@ -1,7 +1,5 @@
 import { useStore } from 'zustand'
 import { openArticleDiscussion } from '#renderer/app/state/actions/discussion-actions.ts'
-import { publicPersonaAgents } from '#renderer/app/state/agents/public-agents.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -14,13 +12,12 @@ interface DiscussionDockProps {
 }
 
 export function DiscussionDock({ agents, article, userProfile }: DiscussionDockProps) {
-  const { language } = useTexts()
   const { capsules, corner, windows } = useStore(discussionDock)
   const ofArticle = windows.filter(({ articleId }) => articleId === article.id)
   if (!capsules || ofArticle.length === 0) return null
   return (
     <capsules.AnnotationDiscussionCapsules
-      agents={publicPersonaAgents(agents, language)}
+      agents={agents}
       article={article}
       userProfile={userProfile}
       windows={ofArticle}
