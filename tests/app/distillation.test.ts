@@ -66,6 +66,9 @@ it('keeps a draft through a closed window and a kill', async () => {
   await page.keyboard.type('We forget everything.')
   await close()
   await open()
+  // As by its title bar, and asked for again before the application has heard of that.
+  await page.close()
+  await open()
   await button(texts.editDraft).click()
   await page.keyboard.type(' Truly.')
   await app.kill()

@@ -71,7 +71,13 @@ export function createAnnotationWindows(roles: RendererRoleRegistry) {
       if (known && input.thoughtDraft) handOver(known, input.thoughtDraft)
       return { entry: known ?? (await create(kind, input, sender)), reused: known !== undefined }
     })
-    if (reused) await (entry.motion?.move('restore') ?? entry.page.show())
+    try {
+      if (reused) await (entry.motion?.move('restore') ?? entry.page.show())
+    } catch {
+      // Closed by its title bar a moment ago: the browser has dropped it, and not said so yet.
+      close(entry)
+      return open(kind, input, sender)
+    }
     return { reused, windowId: entry.page.id }
   }
 
