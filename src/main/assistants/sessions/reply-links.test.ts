@@ -19,6 +19,7 @@ test.for([
   ['[this](#b1), [block b1](#b1)', '[this](#passage:0-4), [「One.」](#passage:0-4)'],
   ['as in comment_c.', 'as in [「Three」](#discussion:annotation_a).'],
   ['[my words](#b9)', 'my words'],
+  ['[a](#discussion:annotation_a), [b](#discussion:annotation_x)', '[a](#discussion:annotation_a), b'],
   ['b3-b1, b01, [b9], /comment_c, #comment_c, [saved](#passage:0-999)', null],
 ])('rewrites %j', ([written, rewritten]) => {
   expect(resolveReplyLinks(written ?? '', snapshot, find)).toBe(rewritten ?? written)

@@ -34,6 +34,7 @@ const BLOCK_ID = String.raw`b\d+(?:\s*[-–—]\s*b?\d+)?`
 const CITED_ID = String.raw`${BLOCK_ID}|(?:comment|annotation)_\w+`
 const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`, 'i')
+const DISCUSSION_LINK = /\[([^\]\n]+)\]\(#discussion:([\w-]+)\)/g
 const CITATION = new RegExp(
   [
     String.raw`\[([^\]\n]+)\]\(#([\w:\-–—]+)\)`,
@@ -86,13 +87,17 @@ export function replyLinkResolver(
     })
 }
 
+/** For what a model has just written: a discussion link of its own making may name no discussion. */
 export function resolveReplyLinks(
   text: string,
   snapshot: ArticleTextSnapshot | undefined,
   findDiscussion: (id: string) => Discussion | undefined,
   visible?: Visible,
 ): string {
-  return replyLinkResolver(snapshot, findDiscussion, visible)(text)
+  const checked = text.replace(DISCUSSION_LINK, (link, label: string, id: string) =>
+    findDiscussion(id) ? link : label,
+  )
+  return replyLinkResolver(snapshot, findDiscussion, visible)(checked)
 }
 
 export const hasCitations = (text: string) => citationsIn(text).length > 0
