@@ -67,6 +67,11 @@ it('cuts and pastes by mouse, from the menu and at a right click in a dialog', a
   await address.waitFor({ state: 'detached' })
 })
 
+it('says how a check for updates from the menu ended', async () => {
+  await chooseFromMenu('Help', 'Check for Updates...')
+  await app.page.getByText('Automatic updates are not supported').first().waitFor()
+})
+
 it('leaves no reader and no discussion of the old library open after a restore', async () => {
   app.answerNextDialog(backup)
   await chooseFromMenu('File', 'Back Up Database...')

@@ -10,11 +10,20 @@ const tellOfFailed = (what: 'backup' | 'restore') => (error: unknown) =>
     description: dataManagementErrorMessage(error),
   })
 
+async function checkForUpdates(): Promise<void> {
+  const state = await getDesktopApi().updates.check()
+  // A new version opens its own dialog.
+  if (state.status === 'available') return
+  const { updateStateCopy } = await import('#renderer/settings/about/update-copy.ts')
+  appToast[state.status === 'error' ? 'error' : 'info'](updateStateCopy(state).sentence)
+}
+
 /** The menu's commands that the main process carries out. */
 export function createMenuRequests(desktopStore: DesktopStoreApi): AppSessionOptions['menuRequests'] {
-  const { data, updates } = getDesktopApi()
+  const { data } = getDesktopApi()
   return {
-    'check-updates': () => void updates.check().catch(console.error),
+    'check-updates': () =>
+      void checkForUpdates().catch(() => appToast.error(t('about.updateState.errors.checkFailed'))),
     'backup-database': () => void data.backupDatabase().catch(tellOfFailed('backup')),
     'restore-database': () =>
       void data
