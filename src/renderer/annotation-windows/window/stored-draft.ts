@@ -1,12 +1,13 @@
 import type { StoreApi } from 'zustand'
+import { draftKey } from '#renderer/app/state/draft-keys.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 
 export type DraftStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 export type StoredDraft = ReturnType<typeof storedDraft>
 
 /** The copy of a text that outlives its window. `name` tells the texts of one annotation apart. */
-export function storedDraft(storage: DraftStorage, { articleId, annotationId }: AnnotationIds, name: string) {
-  const key = `annotation-${name}-draft:${articleId}:${annotationId}`
+export function storedDraft(storage: DraftStorage, ids: AnnotationIds, name: string) {
+  const key = draftKey(name, ids)
   return {
     read: () => storage.getItem(key),
     remove: () => storage.removeItem(key),

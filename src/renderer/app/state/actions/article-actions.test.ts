@@ -4,10 +4,15 @@ import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { createTextAnchor } from '#shared/text-anchor.ts'
 import { desktopStoreWith, snapshot, summary, TIME } from '#tests/fixtures/window-state.ts'
+import { draftKey } from '#renderer/app/state/draft-keys.ts'
 import { createArticleActions } from './article-actions.ts'
 
 // The bridge listens for the menu's shortcuts.
 vi.stubGlobal('addEventListener', () => {})
+vi.stubGlobal(
+  'localStorage',
+  Object.create({ removeItem: (key: string) => Reflect.deleteProperty(localStorage, key) }),
+)
 
 const LATER = '2026-05-02T08:00:00.000Z'
 const saved = { type: 'article-upsert', article: summary('a', { updatedAt: LATER }) }
@@ -84,6 +89,19 @@ it('closes the open article when it is deleted', async () => {
   const { actions, reader, getStore } = openArticle((articleId) => ({ articleId }))
   await actions.deleteArticle('a')
   expect([reader.article, getStore()?.articles]).toEqual([null, []])
+})
+
+it('forgets the unsent messages of a deleted note or article, and no others', async () => {
+  const keys = [
+    draftKey('discussion-edit-c1', { articleId: 'a', annotationId: 'n' }),
+    draftKey('review', { articleId: 'a', annotationId: 'n2' }),
+    draftKey('discussion-reply', { articleId: 'a2', annotationId: 'n' }),
+  ]
+  for (const key of keys) localStorage[key] = 'unsent'
+  await openArticle(() => saved).actions.deleteArticleAnnotation('a', 'n')
+  expect(Object.keys(localStorage)).toEqual(keys.slice(1))
+  await openArticle((articleId) => ({ articleId })).actions.deleteArticle('a')
+  expect(Object.keys(localStorage)).toEqual(keys.slice(2))
 })
 
 it('saves reading progress one after another, and goes on after a failure', async () => {

@@ -6,6 +6,7 @@ import {
   type ArticleStore,
   type ArticleStoreProjection,
 } from '#renderer/app/state/desktop/article-store.ts'
+import { forgetUnsentMessages } from '#renderer/app/state/draft-keys.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { ArticleReadingProgressResult, ArticleUpsertPatch } from '#shared/library.ts'
 import type {
@@ -75,6 +76,7 @@ export function createArticleActions(articleStore: ArticleStore, bridge: Varelit
         invoke: () => bridge.delete(articleId),
         reconcile: (reply) => articleStorePatchCommit({ type: 'article-delete', articleId: reply.articleId }),
       })
+      forgetUnsentMessages(articleId)
     },
 
     updateArticleMetadata: (input: ArticleMetadataInput) =>
@@ -92,11 +94,14 @@ export function createArticleActions(articleStore: ArticleStore, bridge: Varelit
         (annotations) => annotationsWithSavedColor(annotations, annotationId, color, updatedAt),
       ),
 
-    deleteArticleAnnotation: (articleId: string, annotationId: string) =>
-      changeNotes(
+    deleteArticleAnnotation: async (articleId: string, annotationId: string) => {
+      const savedAt = await changeNotes(
         () => bridge.deleteAnnotation({ articleId, annotationId }),
         (annotations) => annotations.filter(({ id }) => id !== annotationId),
-      ),
+      )
+      forgetUnsentMessages(articleId, annotationId)
+      return savedAt
+    },
 
     saveArticleComment: (articleId: string, annotationId: string, comment: Comment, updatedAt?: string) =>
       changeNotes(
