@@ -9,6 +9,7 @@ import {
   AnnotationWindowFrame,
   AnnotationWindowStatus,
 } from '#renderer/annotation-windows/window/window-frame.tsx'
+import { followCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { openAssistantReferenceFromClick } from '#renderer/common/assistant-references.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
@@ -30,6 +31,7 @@ export function createAnnotationSedimentationWindow() {
   const store = createSedimentationWindowStore(ids)
   bindAnnotationWindowTitle(store, () => sedimentationWindowTitle(store.getState().status))
   bindAnnotationWindowTheme()
+  followCachedUiLanguage()
   return (
     <AnnotationWindowFrame className="annotation-sedimentation-window" params={params}>
       <SedimentationScreen store={store} />

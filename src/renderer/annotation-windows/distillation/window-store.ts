@@ -3,11 +3,11 @@ import { bindAnnotationWindowArticle } from '#renderer/annotation-windows/window
 import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/agents/public-agents.ts'
-import { t } from '#renderer/app/texts/i18n.ts'
+import { currentAppI18nLanguage, subscribeToLanguage, t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
-import { normalizeUiLanguage } from '#shared/settings-types.ts'
+import { normalizeUiLanguage, type UiLanguage } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createDistillationController, type DistillationController } from './controller/controller.ts'
 import { unsavedRequests } from './controller/state.ts'
@@ -49,11 +49,24 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
           storage: localStorage,
         },
       )
-      const participants = {
-        agents: publicPersonaAgents(agents, uiLanguage),
+      const participantsIn = (language: UiLanguage) => ({
+        agents: publicPersonaAgents(agents, language),
         user: annotationUserProfile(found.annotation, found.article, user),
-      }
-      show({ type: 'ready', controller, participants })
+      })
+      show({ type: 'ready', controller, participants: participantsIn(uiLanguage) })
+
+      // Personas have another name and portrait in each language.
+      subscribeToLanguage(() => {
+        if (store.getState().status.type !== 'ready') return
+        const language = currentAppI18nLanguage()
+        const reviewers = publicReviewAgents(agents, language)
+        controller.store.setState(({ reviewer }) => ({
+          uiLanguage: language,
+          reviewers,
+          reviewer: reviewers.find(({ id }) => id === reviewer?.id),
+        }))
+        show({ type: 'ready', controller, participants: participantsIn(language) })
+      })
     },
     patched(found) {
       const { status } = store.getState()

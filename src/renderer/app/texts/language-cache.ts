@@ -22,6 +22,13 @@ export function writeCachedUiLanguage(language: unknown, storage?: Pick<Storage,
   }
 }
 
+/** For a window that hears nothing of the settings: it takes the language that the main window leaves here. */
+export function followCachedUiLanguage(): void {
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key === storageKey && newValue) changeAppI18nLanguage(newValue)
+  })
+}
+
 export function applySavedSettings(
   nextStore: DesktopStore,
   applyStore: (store: DesktopStore) => unknown,
