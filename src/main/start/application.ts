@@ -114,7 +114,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     services.startBackgroundWork()
     // Also when the library cannot be opened: the menu leads to its restore.
     const { installAppMenu } = await import('#main/upkeep/menu/app-menu.ts')
-    installAppMenu(quit)
+    await installAppMenu(quit)
     await driver?.announceReady(await shell.debuggingPort())
   } catch (error) {
     await failStart(error)

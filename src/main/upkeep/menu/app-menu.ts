@@ -4,17 +4,26 @@ import { getShell } from '#main/app/host.ts'
 import { logError, logInfo } from '#main/app/logger.ts'
 import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
+import { getMainWindow } from '#main/windows/main-window.ts'
 import { minimizeWindow } from '#main/windows/minimize-hooks.ts'
 import { isAppMenuCommand } from '#shared/app.ts'
+import { stringField } from '#shared/runtime-guards.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import { buildAppMenuTemplate, menuResourceUrls, type AppMenuOptions } from './template.ts'
 
-export function installAppMenu(quit: () => void): void {
+/** Node reads its locale from the environment, which on macOS need not follow the system's language. */
+async function systemLocale(): Promise<string> {
+  const page = process.platform === 'darwin' ? getMainWindow() : undefined
+  const ofBrowser = await page?.run('navigator.language').catch(() => undefined)
+  return stringField(ofBrowser) || Intl.DateTimeFormat().resolvedOptions().locale
+}
+
+export async function installAppMenu(quit: () => void): Promise<void> {
   const { name, packaged } = appInfo()
   const options: AppMenuOptions = {
     appName: name,
     isPackaged: packaged,
-    locale: Intl.DateTimeFormat().resolvedOptions().locale,
+    locale: await systemLocale(),
     platform: process.platform,
     addresses: getDistribution(),
   }
