@@ -135,14 +135,14 @@ export const readReadingActivity = inReadingWorker(
  */
 export async function ensureArticleSiteIcon(
   articleId: string,
-  fetchIcon?: (url: string) => Promise<string>,
+  fetchIcon: (url: string) => Promise<string>,
 ): Promise<string> {
   const { stored, generation } = await withDatabaseLease(() => ({
     stored: readArticleSiteIconRawRows(getDatabase(), articleId),
     generation: readDatabaseLifecycle().generation,
   }))
   if (stored.startsWith('data:image/')) return stored
-  if (!fetchIcon || !/^https?:\/\//i.test(stored)) return ''
+  if (!/^https?:\/\//i.test(stored)) return ''
   const icon = await fetchIcon(stored)
   await withDatabaseLease(() => updateArticleSiteIconRows(getDatabase(), articleId, icon), generation)
   return icon

@@ -93,21 +93,24 @@ describe('refreshStore', () => {
   const tooNew = { code: 'DATABASE_TOO_NEW', requiredReaderLevel: 5, supportedReaderLevel: 4 } as const
   const refusedByLock = () => Promise.reject({ code: 'APP_LOCK_REQUIRED', message: 'locked' })
 
-  it.each<[string, DesktopStoreSource, object]>([
-    ['a refusal', { readState: async () => ({ ok: false, error: tooNew }) }, tooNew],
-    ['a thrown load error', { readState: () => Promise.reject(new DesktopStoreLoadError(tooNew)) }, tooNew],
+  it.each<[string, DesktopStoreSource['readState'], object]>([
+    ['a refusal', async () => ({ ok: false, error: tooNew }), tooNew],
+    ['a thrown load error', () => Promise.reject(new DesktopStoreLoadError(tooNew)), tooNew],
     [
       'any other failure',
-      { readState: () => Promise.reject(new Error('gone')) },
+      () => Promise.reject(new Error('gone')),
       { code: 'DATABASE_UNAVAILABLE', detail: 'gone' },
     ],
     [
       'a lock whose status cannot be read',
-      { readState: refusedByLock, readLockedStore: () => Promise.reject(new Error('no status')) },
+      refusedByLock,
       { code: 'DATABASE_UNAVAILABLE', detail: 'no status' },
     ],
-  ])('turns %s into the load error, until a store arrives', async (_name, source, loadError) => {
-    const desktop = createDesktopStore(source)
+  ])('turns %s into the load error, until a store arrives', async (_name, readState, loadError) => {
+    const desktop = createDesktopStore({
+      readState,
+      readLockedStore: () => Promise.reject(new Error('no status')),
+    })
     expect(await desktop.getState().refreshStore()).toBeNull()
     expect(desktop.getState().loadError).toEqual(loadError)
     desktop.getState().receiveStore(snapshot())

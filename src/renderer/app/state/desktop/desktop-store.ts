@@ -42,7 +42,7 @@ export interface DesktopStoreSource {
     { ok: true; store: DesktopStore } | { ok: false; error: DesktopStoreLoadErrorInfo }
   >
   /** The store to hold when the snapshot is refused because the application is locked. */
-  readLockedStore?: () => Promise<DesktopStore>
+  readLockedStore: () => Promise<DesktopStore>
 }
 
 const catalogFacts = ['articles', 'collectionMembers', 'collections', 'pins'] as const
@@ -127,7 +127,7 @@ async function readSnapshot({
   }
 
   async function readWhileLocked(error: unknown) {
-    if (!readLockedStore || recordField(error, 'code') !== 'APP_LOCK_REQUIRED') throw error
+    if (recordField(error, 'code') !== 'APP_LOCK_REQUIRED') throw error
     return { ok: true, store: await readLockedStore() } as const
   }
 

@@ -23,7 +23,7 @@ let initialCatalogReadyRecorded = false
  */
 export function libraryCatalogQuery(
   queryClient: QueryClient,
-  list: ListCatalog | undefined,
+  list: ListCatalog,
   input: LibraryCatalogRequest,
   revision: CatalogRevision,
 ) {
@@ -81,12 +81,11 @@ function scopeQueries(queryClient: QueryClient, scope: Scope) {
 }
 
 async function listCatalog(
-  list: ListCatalog | undefined,
+  list: ListCatalog,
   request: LibraryCatalogRequest,
   debounce: boolean,
   signal: AbortSignal,
 ) {
-  if (!list) throw new Error('LIBRARY_CATALOG_API_UNAVAILABLE')
   if (debounce) await delay(CATALOG_SEARCH_DEBOUNCE_MS, signal)
   const page = await list(request)
   if (!initialCatalogReadyRecorded) {

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { emptyDesktopStore } from '#core/settings/desktop-store.ts'
 import { normalizeAppSettings } from '#core/settings/settings.ts'
-import { createDesktopStore } from '#renderer/app/state/desktop/desktop-store.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { AppSettingsPatch } from '#shared/settings-types.ts'
+import { desktopStoreWith } from '#tests/fixtures/window-state.ts'
 import { bindSettingsDraftEvents, createSettingsDraftStore } from './draft-store.ts'
 
 const storeWith = (settings: AppSettingsPatch): DesktopStore => ({
@@ -13,7 +13,7 @@ const storeWith = (settings: AppSettingsPatch): DesktopStore => ({
 
 function openDrafts(first: AppSettingsPatch = {}) {
   const requests: { patch: AppSettingsPatch; reply: PromiseWithResolvers<DesktopStore> }[] = []
-  const desktop = createDesktopStore({ readState: () => Promise.reject(new Error('unused')) })
+  const desktop = desktopStoreWith()
   const drafts = createSettingsDraftStore(desktop, {
     saveUser: () => Promise.reject(new Error('unused')),
     saveSettings(patch) {

@@ -1,4 +1,4 @@
-import { skipToken, useQuery, type QueryClient } from '@tanstack/react-query'
+import { useQuery, type QueryClient } from '@tanstack/react-query'
 import { invalidateLibraryCatalog } from '#renderer/app/state/library/catalog-cache.ts'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
@@ -8,9 +8,9 @@ export const WEREAD_STATE_KEY = ['weread', 'library-state'] as const
 
 const SOURCE_TYPES_WITH_WEREAD = [...ARTICLE_SOURCE_TYPES, 'weread'] as const
 
-/** The WeRead settings and books; undefined until the first answer, and for good without `getState`. */
-export function useWeReadLibraryState(getState?: () => Promise<WeReadState>) {
-  return useQuery({ queryKey: WEREAD_STATE_KEY, queryFn: getState ? () => getState() : skipToken }).data
+/** The WeRead settings and books; undefined until the first answer. */
+export function useWeReadLibraryState(getState: () => Promise<WeReadState>) {
+  return useQuery({ queryKey: WEREAD_STATE_KEY, queryFn: () => getState() }).data
 }
 
 export function cachedWeReadState(queryClient: QueryClient) {
@@ -32,11 +32,11 @@ export function libraryCatalogTypes(
 export async function applyWeReadLibraryState(
   queryClient: QueryClient,
   { settings, books }: WeReadState,
-  isLocked?: () => boolean,
+  isLocked: () => boolean,
 ) {
-  if (isLocked?.()) return
+  if (isLocked()) return
   await queryClient.cancelQueries({ queryKey: WEREAD_STATE_KEY })
-  if (isLocked?.()) return
+  if (isLocked()) return
   queryClient.setQueryData<WeReadState>(WEREAD_STATE_KEY, { settings, books })
   await invalidateLibraryCatalog(queryClient)
 }
