@@ -37,7 +37,7 @@ const layers: Layer[] = [
   ['shared', []],
   ['core', ['shared']],
   ['ai', both],
-  ['shell', []],
+  ['shell', ['shared']],
   ['ipc', ['shared']],
   ['preload', ['shared', 'shell', 'ipc']],
   ...floorsOf('main', mainFloors, [...both, 'ai', 'shell', 'ipc']),

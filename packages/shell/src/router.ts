@@ -1,3 +1,4 @@
+import { errorMessage } from '#shared/runtime-guards.ts'
 import type { Post } from './bridge.ts'
 import type { MessageHandler, Shell, ShellWindow } from './types.ts'
 import type { Message } from './wire.ts'
@@ -25,7 +26,7 @@ export function createRouter(onError: (error: unknown) => void): Router {
       if (!handler) throw new Error('No handler takes this request')
       reply({ type: 'reply', id, value: await handler(from, ...args) })
     } catch (error) {
-      reply({ type: 'failure', id, reason: error instanceof Error ? error.message : String(error) })
+      reply({ type: 'failure', id, reason: errorMessage(error) })
     }
   }
 

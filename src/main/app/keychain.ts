@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { oneAtATime } from '#shared/queues.ts'
 
 export interface SecretStore {
   /** The empty text when there is no entry. */

@@ -2,6 +2,7 @@ import { constants } from 'node:fs'
 import { appendFile, copyFile, mkdir, open, readFile, rename, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setImmediate as breathe } from 'node:timers/promises'
+import { oneAtATime } from '#shared/queues.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
 
 /** A capped file of lines. Its operations run one after another, in the order of the calls. */
@@ -20,17 +21,20 @@ const DAY_MS = 24 * 60 * 60 * 1000
 const LINES_PER_TURN = 2000
 
 export function createLogFile(path: string, legacyPath: string): LogFile {
-  let chain = Promise.resolve()
+  const inTurn = oneAtATime()
   let prepared = false
   let trackedSize = 0
 
   function enqueue<T>(operation: () => Promise<T>): Promise<T> {
-    const result = chain.then(prepare).then(operation)
-    chain = result.then(
-      () => {},
-      () => void (prepared = false),
-    )
-    return result
+    return inTurn(async () => {
+      try {
+        await prepare()
+        return await operation()
+      } catch (error) {
+        prepared = false
+        throw error
+      }
+    })
   }
 
   async function prepare(): Promise<void> {
@@ -81,7 +85,7 @@ export function createLogFile(path: string, legacyPath: string): LogFile {
     read: () => enqueue(() => appendFile(path, '').then(() => readFile(path, 'utf8'))),
     clear: () => enqueue(() => rewrite('')),
     prune: (retentionDays) => enqueue(() => prune(retentionDays)),
-    settled: () => chain,
+    settled: () => inTurn(async () => {}),
   }
 }
 

@@ -1,5 +1,6 @@
 import { type Transferable, Worker } from 'node:worker_threads'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { oneAtATime } from '#shared/queues.ts'
+import { untilAborted } from '#shared/waiting.ts'
 
 export interface TaskWorkerOptions {
   url: URL
@@ -83,9 +84,9 @@ export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): Task
       if (!current) endWhenIdle((current = start()))
     },
     run: (task, { transfer, signal } = {}) =>
-      new Promise((resolve, reject) => {
-        signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
-        inTurn(() => send(task, transfer, signal)).then(resolve, reject)
-      }),
+      untilAborted(
+        inTurn(() => send(task, transfer, signal)),
+        signal,
+      ),
   }
 }

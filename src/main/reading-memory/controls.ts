@@ -1,9 +1,9 @@
+import { oneAtATime } from '#shared/queues.ts'
 import type {
   ReadingMemoryModelSourceId,
   ReadingMemoryModelStatus,
   ReadingMemoryStatusSnapshot,
 } from '#shared/reading-memory-model.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import type { ModelLifecycle } from './model/lifecycle.ts'
 import type { SemanticIndex } from './semantic/semantic-index.ts'
 

@@ -6,6 +6,7 @@ import {
   withDatabaseLease,
   type StoreDatabase,
 } from '#main/db/connection.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { WeReadReadingStatsSnapshot } from '#shared/sources/weread-stats.ts'
 import type {
   WeReadSettings,
@@ -13,7 +14,6 @@ import type {
   WeReadState,
   WeReadTestResult,
 } from '#shared/sources/weread.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import { swapCredential } from './credential-swap.ts'
 import { changeAccount, readAccount, WEREAD_ACCOUNT_ID } from './weread/account.ts'
 import { readBook, readBookDetail, readBooks } from './weread/book-reads.ts'

@@ -1,8 +1,8 @@
 import { serviceOrigin } from '#main/app/service-origins.ts'
 import type { Subsystem } from '#main/app/subsystem.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import { normalizeUiLanguage } from '#shared/settings-types.ts'
 import type { WeReadReaderBounds } from '#shared/sources/weread.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import type { ShellWindow, SitePlace, SiteView } from '#shell/types.ts'
 import { findPassageScript, isProgressReport, SIGN_IN_COOKIE, signInHintScript } from './weread-site.ts'
 

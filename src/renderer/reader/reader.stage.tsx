@@ -10,6 +10,7 @@ import { normalizeSelectionActionShortcuts } from '#core/settings/shortcuts.ts'
 import type { Annotation, AnnotationAuthorRef } from '#shared/annotations.ts'
 import { createTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
+import { sleep } from '#shared/waiting.ts'
 import { useSourceReaderSurface } from './app/use-source-reader-surface.ts'
 import type { DistillationAnimation } from './bookcase-props.ts'
 import { navigationForActiveAnnotation } from './navigation/annotation-navigation.ts'
@@ -223,7 +224,7 @@ function staged(scene: Scene, pressed?: string): Stage {
   return {
     render: () => <StagedReader {...scene} />,
     async play() {
-      await new Promise((resolve) => setTimeout(resolve, 300))
+      await sleep(300)
       if (pressed) document.querySelector(pressed)?.closest('button')?.click()
     },
   }

@@ -1,10 +1,10 @@
-import { createKeyedQueue } from '#main/app/keyed-queue.ts'
 import { logError } from '#main/app/logger.ts'
 import type {
   AssistantCancelRequest,
   AssistantDelivery,
   AssistantDeliveryRequest,
 } from '#shared/agents/assistant-runtime-types.ts'
+import { createKeyedQueue } from '#shared/queues.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { reconcileRetractions } from './main-conversation.ts'
 import { readOpenRuns, syncPendingMarker, type OpenRun } from './open-runs.ts'

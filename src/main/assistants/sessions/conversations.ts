@@ -5,7 +5,7 @@ import { openNodeSqliteStorage } from '@earendil-works/pi-durable/storage/sqlite
 import type { Message, ModelRegistry, ThinkingLevel } from '#ai/model-layer.ts'
 import type { ModelRef } from '#ai/routes.ts'
 import { errorMessage, recordField, trimmedStringField } from '#shared/runtime-guards.ts'
-import { untilAborted } from './until-aborted.ts'
+import { untilAborted } from '#shared/waiting.ts'
 
 // The only file that knows the conversation library, whose interface changes with most releases.
 

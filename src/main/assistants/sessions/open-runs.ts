@@ -1,5 +1,5 @@
-import { createKeyedQueue } from '#main/app/keyed-queue.ts'
 import { logError } from '#main/app/logger.ts'
+import { createKeyedQueue } from '#shared/queues.ts'
 import type { ConversationStore, StoreTx } from './conversations.ts'
 import { ChannelCursorsDoc, ChannelRunsDoc, cursorKey, type ChannelRun } from './session-documents.ts'
 import { markPending } from './session-files.ts'

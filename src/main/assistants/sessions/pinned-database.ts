@@ -1,6 +1,6 @@
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
-import { untilAborted } from './until-aborted.ts'
+import { untilAborted } from '#shared/waiting.ts'
 
 export type DatabaseRunner = <T>(work: () => T | Promise<T>) => Promise<T>
 

@@ -1,5 +1,5 @@
 import { createTaskWorker } from '#main/app/task-worker.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { StoredArticleText } from './article-texts.ts'
 import { answerTextQuery, type TextQuery, type VisibleRanges } from './text-queries.ts'
 import type { TextAnswer, TextTask } from './text-worker.ts'

@@ -1,5 +1,5 @@
-import { createKeyedQueue } from '#main/app/keyed-queue.ts'
 import { logError } from '#main/app/logger.ts'
+import { createKeyedQueue } from '#shared/queues.ts'
 import {
   isDamagedStoreError,
   openConversationStore,

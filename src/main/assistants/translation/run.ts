@@ -1,6 +1,5 @@
 import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
-import { untilAborted } from '#main/assistants/sessions/until-aborted.ts'
 import * as store from '#main/store/store-articles.ts'
 import type { Provider } from '#shared/providers.ts'
 import {
@@ -10,6 +9,7 @@ import {
   type ArticleTranslationRequest,
   type ArticleTranslationUpdate,
 } from '#shared/sources/translation.ts'
+import { untilAborted } from '#shared/waiting.ts'
 import type { TranslationSource } from './sources.ts'
 import { translateBlock, type BlockSetting } from './translate-block.ts'
 

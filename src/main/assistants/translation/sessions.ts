@@ -1,4 +1,4 @@
-import { createKeyedQueue } from '#main/app/keyed-queue.ts'
+import { createKeyedQueue } from '#shared/queues.ts'
 
 /** The tasks of one key run one after another; all that run or wait can be cancelled together. */
 export function createArticleTranslationSessions() {

@@ -1,6 +1,6 @@
 import { logError, logInfo } from '#main/app/logger.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { ReadingMemoryModelFailure, ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import { ModelDownloadCanceledError, modelFailure } from './failures.ts'
 import { hasModelRoot, removeEntry } from './files.ts'
 import { inspectInstallation, inspectResumeBytes } from './inspection.ts'

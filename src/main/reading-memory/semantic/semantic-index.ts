@@ -3,6 +3,7 @@ import { forgetPolledReads } from '#main/store/reading-memory/polled-read.ts'
 import { readReadingEvidenceProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
 import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vector-reads.ts'
 import { resetSomeReadingEvidence } from '#main/store/store-reading-memory.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import { readingMemoryModelVectorDimension } from '#shared/reading-memory-model.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import type {
@@ -10,7 +11,6 @@ import type {
   ReadingMemoryIndexStatus,
   ReadingMemoryScope,
 } from '#shared/reading-memory-search.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import { deleteVectors, withDatabase } from './database-step.ts'
 import { searchReadingMemoryEvidence, type EvidenceQuery } from './hybrid-search.ts'
 import { createIndexer } from './indexer.ts'

@@ -1,7 +1,7 @@
 import { pdfiumWasmPath } from '#main/app/paths.ts'
 import { copyInTurns, type SourceBytes } from '#main/sources/intake/source-bytes.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { PdfOutcome } from './pdf-worker.ts'
 
 export type PdfReader = (data: SourceBytes) => Promise<PdfOutcome>

@@ -6,8 +6,8 @@ import {
   readWeReadState,
   saveWeReadSync,
 } from '#main/store/store-weread.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { WeReadBookDetail, WeReadState } from '#shared/sources/weread.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import { gatewayFor, requireAccess, type ServiceOptions } from './access.ts'
 import { fetchBookDetail, fetchNotebooks } from './client.ts'
 import type { Notebook } from './weread-gateway-format.ts'

@@ -6,10 +6,10 @@ import { announceProjectionJobs } from '#main/store/reading-memory/projection-qu
 import { sendLongLists } from './record-pieces.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
 import type { ArticleImportRepository } from './import-repository.ts'
 import type { LongItemTask } from './long-item-worker.ts'
 import { workerResourceLimits } from '#main/app/task-worker.ts'
+import { oneAtATime } from '#shared/queues.ts'
 
 /** Saving this many characters can take as long as a turn of the event loop may. */
 const LONG_TEXT_LENGTH = 1_000_000

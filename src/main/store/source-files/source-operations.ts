@@ -1,4 +1,4 @@
-import { createKeyedQueue } from '#main/app/keyed-queue.ts'
+import { createKeyedQueue } from '#shared/queues.ts'
 
 /** Runs the operations on one item's files one after another, by the item's id. */
 export const withArticleSourceOperation = createKeyedQueue()

@@ -1,5 +1,5 @@
 import type { AppLockAttemptResult } from '#ipc/app-lock.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { oneAtATime } from '#shared/queues.ts'
 
 export interface AppLockAttemptPolicy {
   /** One at a time, so that a burst of guesses meets the cool-down of the one before. */

@@ -12,7 +12,7 @@ import type {
   SedimentationCommitResult,
 } from '#shared/annotation-windows.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
-import { oneAtATime } from '#shell/one-at-a-time.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import { createDiscussionMotion, type DiscussionMotion } from './discussion-motion.ts'
 import { annotationWindowOptions, type Opener } from './placement.ts'

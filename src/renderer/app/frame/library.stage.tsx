@@ -2,6 +2,7 @@ import { shown, type Stage } from '#renderer/app/kit/stage.ts'
 import { readCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { readCachedThemePreference } from '#renderer/app/theme/theme-preference.ts'
 import type { LibraryCatalogRequest, LibraryEntity } from '#shared/library.ts'
+import { sleep } from '#shared/waiting.ts'
 import { crate, longTitledItems, shelfCover, shelfItems } from '#tests/fixtures/shelf.ts'
 import { snapshot, TIME } from '#tests/fixtures/window-state.ts'
 import { createMainWindow } from './main-window.tsx'
@@ -70,7 +71,7 @@ function library(entities: LibraryEntity[], steps: string[] = [], answers = Infi
           element.focus()
           element.click()
         }
-        await new Promise((resolve) => setTimeout(resolve, 300))
+        await sleep(300)
       }
     },
   }

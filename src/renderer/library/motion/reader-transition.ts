@@ -1,4 +1,5 @@
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import { sleep } from '#shared/waiting.ts'
 import { bookMotion } from './book-motion.ts'
 import { sameBox } from './boxes.ts'
 import { cardMotion } from './card-motion.ts'
@@ -13,7 +14,7 @@ import {
   type ReaderTransitionShape,
 } from './reader-shape.ts'
 import { createStage, type ReaderStage } from './reader-stage.ts'
-import { createRun, wait, type TransitionMode, type TransitionRun } from './run.ts'
+import { createRun, type TransitionMode, type TransitionRun } from './run.ts'
 import './motion.css'
 
 const WAITING_MARK_MS = 300
@@ -56,7 +57,7 @@ export function startReaderCloseTransition(key: string, returnToLibrary: () => v
 
   const stage = createStage(startRun('close'), shape)
   const land = motions[shape.kind].close(stage, paper)
-  void wait(RETURN_AFTER_MS)
+  void sleep(RETURN_AFTER_MS)
     .then(returnToLibrary)
     .then(() => landOnShelf(stage, land))
 }

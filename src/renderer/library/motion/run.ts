@@ -3,7 +3,6 @@ type Keyframes = Keyframe[] | PropertyIndexedKeyframes
 export type TransitionRun = ReturnType<typeof createRun>
 
 export const nextFrame = () => new Promise<number>(requestAnimationFrame)
-export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** Also when they are cancelled. */
 export const animationsEnded = (animations: Animation[]) =>

@@ -1,8 +1,9 @@
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import { sleep } from '#shared/waiting.ts'
 import { boxOf, relativeBox, type Box } from './boxes.ts'
 import { FADE, MOVE } from './curves.ts'
 import { slotSelector } from './elements.ts'
-import { animationsEnded, wait } from './run.ts'
+import { animationsEnded } from './run.ts'
 import { scatterCover } from './scatter.ts'
 
 const LIFT_MS = 170
@@ -35,10 +36,10 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   if (fade) {
     await animationsEnded([fade])
   } else {
-    await wait(LIFT_MS)
+    await sleep(LIFT_MS)
     scatterCover(item)
     item.dataset.leaving = 'scatter'
-    await wait(SCATTER_LEAD_MS)
+    await sleep(SCATTER_LEAD_MS)
   }
 
   const grid = item.closest('.library-shelf-grid')

@@ -2,6 +2,7 @@ import { sessionsWithRound } from '#core/distillation/review-rounds.ts'
 import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { AnnotationDistillation } from '#shared/annotations.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { DistillationPorts, DistillationStore } from './state.ts'
 
 type Change = (stored: AnnotationDistillation, now: string) => Partial<AnnotationDistillation>
@@ -18,7 +19,7 @@ export function distillationSaveErrorMessage(error: unknown): string {
 
 /** The window's writes, one after the other, so that they conflict only with those of others. */
 export function createDistillationSaves({ getState, setState }: DistillationStore, ports: DistillationPorts) {
-  let queue: Promise<unknown> = Promise.resolve()
+  const inTurn = oneAtATime()
   /** For each version that this window has overwritten, the one it wrote. */
   const successors = new Map<string | null, string>()
 
@@ -66,15 +67,13 @@ export function createDistillationSaves({ getState, setState }: DistillationStor
 
   /** Stores the change, with every round that has ended. Fails if someone else has written since `basedOn`. */
   function save(change: Change, basedOn = heldVersion()): Promise<AnnotationDistillation> {
-    const saved = queue
-      .then(() => write(change, basedOn))
-      .catch(async (error: unknown) => {
+    return inTurn(() =>
+      write(change, basedOn).catch(async (error: unknown) => {
         console.warn('[distillation] save failed', error)
         if (isDistillationConflict(error)) await showStored()
         throw error
-      })
-    queue = saved.catch(() => {})
-    return saved
+      }),
+    )
   }
 
   return { heldVersion, save }

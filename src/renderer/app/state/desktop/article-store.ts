@@ -1,4 +1,5 @@
 import type { ArticleStorePatch } from '#shared/library.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { isStoreLocked, type DesktopStoreAccess } from './store-access.ts'
 import { applyArticleStorePatch } from './store-patches.ts'
@@ -36,7 +37,7 @@ export interface ArticleStore {
 
 export function createArticleStore({ getStore, applyStore }: DesktopStoreAccess): ArticleStore {
   let sink: CurrentArticleSink | null = null
-  let lastSerialized: Promise<unknown> = Promise.resolve()
+  const inTurn = oneAtATime()
 
   function commit({ patches, current }: ArticleStoreProjection) {
     const store = getStore()
@@ -61,13 +62,7 @@ export function createArticleStore({ getStore, applyStore }: DesktopStoreAccess)
         if (sink === next) sink = null
       }
     },
-    runMutation(mutation) {
-      if (!mutation.serialize) return run(mutation)
-      const start = () => run(mutation)
-      const result = lastSerialized.then(start, start)
-      lastSerialized = result
-      return result
-    },
+    runMutation: (mutation) => (mutation.serialize ? inTurn(() => run(mutation)) : run(mutation)),
   }
 }
 

@@ -1,3 +1,4 @@
+import { oneAtATime } from '#shared/queues.ts'
 import type { LibraryPageSize } from '#shared/settings-types.ts'
 import { DEFAULT_LIBRARY_PAGE_SIZE } from './query-session.ts'
 
@@ -17,7 +18,7 @@ export function createPageSizePersistence(): PageSizePersistence {
   let confirmed: LibraryPageSize = DEFAULT_LIBRARY_PAGE_SIZE
   let latest = 0
   let settled = 0
-  let lastSave = Promise.resolve()
+  const inTurn = oneAtATime()
 
   return {
     observeConfirmed(pageSize) {
@@ -36,7 +37,7 @@ export function createPageSizePersistence(): PageSizePersistence {
           settled = generation
         }
       }
-      lastSave = lastSave.then(run).catch(console.error)
+      inTurn(run).catch(console.error)
     },
   }
 }

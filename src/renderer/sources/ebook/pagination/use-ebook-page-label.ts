@@ -3,7 +3,8 @@ import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
 import { createEbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
-import { waitForEbookIdle, waitForTimeout } from '#renderer/sources/ebook/view/waits.ts'
+import { waitForEbookIdle } from '#renderer/sources/ebook/view/waits.ts'
+import { sleep } from '#shared/waiting.ts'
 import {
   createPageCountCache,
   formatEbookPageLabel,
@@ -72,16 +73,13 @@ export function useEbookPageLabel(input: PageLabelInput): string {
     plannedKey.current = key
     if (pending.length === 0) return
 
-    await waitForTimeout(
-      isChangeOfLayout ? EBOOK_PAGINATION_RESIZE_QUIET_MS : EBOOK_PAGINATION_MEASURE_DELAY_MS,
-    )
+    await sleep(isChangeOfLayout ? EBOOK_PAGINATION_RESIZE_QUIET_MS : EBOOK_PAGINATION_MEASURE_DELAY_MS)
     if (signal.aborted) return
     const view = createEbookView(book, host, input.setup)
     signal.addEventListener('abort', () => view.closeBook())
     for (const sectionIndex of pending) {
       // Laying a section out holds the window, so it gives way to someone who is leafing.
-      while (performance.now() - movedAt.current < EBOOK_PAGINATION_MEASURE_DELAY_MS)
-        await waitForTimeout(100)
+      while (performance.now() - movedAt.current < EBOOK_PAGINATION_MEASURE_DELAY_MS) await sleep(100)
       await waitForEbookIdle()
       const measured = (await view.goToSectionPosition(sectionIndex)) && view.paginator.currentPageInfo()
       if (signal.aborted) return report('measure', 'cancelled')

@@ -2,6 +2,7 @@ import { isExternalReference } from '#core/ebook/book-paths.ts'
 import type { BookSource, BookTarget } from '#core/ebook/book-source.ts'
 import { isElement } from '#core/page/nodes.ts'
 import { plainPageInfo } from '#renderer/sources/ebook/translation/plain-pages.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import {
   adjacentSection,
   bookFraction,
@@ -63,7 +64,7 @@ export function createEbookView(
   element.className = 'ebook-view'
   const closing = new AbortController()
   const bounds = sectionBounds(book.sections)
-  let lastMove: Promise<unknown> = Promise.resolve()
+  const inTurn = oneAtATime()
   let jumpCount = 0
   let lastPick: PagePicker | undefined
 
@@ -94,7 +95,7 @@ export function createEbookView(
 
   /** Tells whether the view moved. `plan` is asked when the move's turn has come. */
   function move(reason: MoveReason, plan: () => [index: number, pick: PagePicker] | null): Promise<boolean> {
-    const done = lastMove.then(async () => {
+    return inTurn(async () => {
       const step = closing.signal.aborted ? null : plan()
       if (!step || !book.sections[step[0]]) return false
       try {
@@ -108,8 +109,6 @@ export function createEbookView(
         return false
       }
     })
-    lastMove = done
-    return done
   }
 
   /** Of jumps that wait, only the last is made: a dragged slider asks for dozens. */

@@ -3,6 +3,7 @@ import type { BookSource, ManifestItem } from '#core/ebook/book-source.ts'
 import { CSS, HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
 import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import { parseMarkup, serializeMarkup } from './markup.ts'
 import { type Rewrite, rewriteCssReferences, rewriteMarkupReferences } from './references.ts'
 
@@ -114,10 +115,10 @@ export function createLoader(
       addresses.set(reference, url && url + (/#[\w.:-]+$/.exec(reference)?.[0] ?? ''))
     }
     // Files with references of their own take turns: two that name each other would wait for ever.
-    let inTurn = Promise.resolve()
+    const inTurn = oneAtATime()
     await Promise.all(
       [...targets].map(([reference, item]) =>
-        isRewritten(item) ? (inTurn = inTurn.then(() => load(reference, item))) : load(reference, item),
+        isRewritten(item) ? inTurn(() => load(reference, item)) : load(reference, item),
       ),
     )
     return walk((reference) => (targets.has(reference) ? (addresses.get(reference) ?? null) : reference))

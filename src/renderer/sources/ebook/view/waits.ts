@@ -1,9 +1,7 @@
+import { sleep } from '#shared/waiting.ts'
+
 const IDLE_TIMEOUT_MS = 250
 const FONT_TIMEOUT_MS = 800
-
-export function waitForTimeout(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms))
-}
 
 export function waitForEbookIdle(): Promise<IdleDeadline> {
   return new Promise((resolve) => requestIdleCallback(resolve, { timeout: IDLE_TIMEOUT_MS }))
@@ -12,6 +10,6 @@ export function waitForEbookIdle(): Promise<IdleDeadline> {
 /** Waits, though not for long, for the fonts that a document's layout has asked for. Tells whether there were any. */
 export async function waitForEbookFonts(section: Document): Promise<boolean> {
   if (section.fonts.status === 'loaded') return false
-  await Promise.race([section.fonts.ready, waitForTimeout(FONT_TIMEOUT_MS)])
+  await Promise.race([section.fonts.ready, sleep(FONT_TIMEOUT_MS)])
   return true
 }

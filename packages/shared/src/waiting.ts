@@ -1,3 +1,8 @@
+/** For the windows; the main process has `node:timers/promises`. */
+export function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms))
+}
+
 /** Stops waiting when the signal aborts. The work itself goes on unheard. */
 export function untilAborted<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
   if (!signal) return work

@@ -1,6 +1,16 @@
+/** Gives a function that runs each piece of work after the one before has ended, whatever its outcome. */
+export function oneAtATime(): <T>(work: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve()
+  return (work) => {
+    const result = last.then(work)
+    last = result.catch(() => {})
+    return result
+  }
+}
+
 export type KeyedQueue = <T>(key: string, work: () => T | Promise<T>) => Promise<T>
 
-/** Runs the pieces of work of one key one after another, whatever their outcome. Keys do not wait for each other. */
+/** The same for each key. Keys do not wait for each other. */
 export function createKeyedQueue(): KeyedQueue {
   const lastOfKey = new Map<string, Promise<unknown>>()
   return (key, work) => {
