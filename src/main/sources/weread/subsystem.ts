@@ -2,6 +2,7 @@ import { logError, logInfo } from '#main/app/logger.ts'
 import { scheduleRecurringTask, type RecurringReason } from '#main/app/recurring-task.ts'
 import type { Subsystem } from '#main/app/subsystem.ts'
 import { elapsedMs } from '#main/app/timing.ts'
+import { createLatest } from '#shared/latest.ts'
 import type { WeReadState } from '#shared/sources/weread.ts'
 
 export interface WeReadSubsystem extends Subsystem {
@@ -19,16 +20,16 @@ export function createWeReadSubsystem(
 ): WeReadSubsystem {
   const ended = new AbortController()
   let isStarted = false
-  let latestConfiguration = 0
+  const configurations = createLatest()
   let cancelSchedule: (() => void) | undefined
 
   async function configureAutoSync(reason: string): Promise<void> {
     if (!isStarted || ended.signal.aborted) return
-    const configuration = ++latestConfiguration
+    const isLatest = configurations.begin()
     cancelSchedule?.()
     try {
       const { isWanted, ...settings } = await readAutoSync()
-      if (configuration !== latestConfiguration || ended.signal.aborted) return
+      if (!isLatest() || ended.signal.aborted) return
       if (!isWanted) return logInfo('weread.auto_sync.disabled', { reason, ...settings })
       cancelSchedule = scheduleRecurringTask({ ...schedule, run })
       logInfo('weread.auto_sync.scheduled', { reason, ...schedule })

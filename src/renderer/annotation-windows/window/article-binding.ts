@@ -1,5 +1,6 @@
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import type { Annotation, AnnotationIds } from '#shared/annotations.ts'
+import { createLatest } from '#shared/latest.ts'
 import type { ArticleStorePatch, DesktopStore } from '#shared/library.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 
@@ -29,7 +30,7 @@ export function bindAnnotationWindowArticle(
   { articleId, annotationId }: AnnotationIds,
   receivers: ArticleReceivers,
 ) {
-  let latestRead = 0
+  const reads = createLatest()
   let isReading = false
   let isLoaded = false
   let reread: { found: AnnotationInArticle | null } | undefined
@@ -42,10 +43,10 @@ export function bindAnnotationWindowArticle(
 
   /** A read that was overtaken, or failed, changes nothing. */
   async function reload(): Promise<void> {
-    const turn = ++latestRead
+    const isLatest = reads.begin()
     isReading = true
     const found = await read().catch(() => undefined)
-    if (turn !== latestRead) return
+    if (!isLatest()) return
     isReading = false
     if (found === undefined) return
     reread = { found }

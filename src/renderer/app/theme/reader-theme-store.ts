@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand'
+import { createLatest } from '#shared/latest.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { AppSettings, ThemePreference } from '#shared/settings-types.ts'
 import { applyAppTheme } from './css-variables.ts'
@@ -49,16 +50,16 @@ export function createReaderThemeStore<Snapshot = DesktopStore>({
   applyStore,
 }: Options<Snapshot>): ReaderThemeStore {
   const startupPreference = readCachedThemePreference()
-  let latestSave = 0
+  const saves = createLatest()
 
   const store = createStore<ReaderThemeState>(() => ({
     activeThemeId: themeIdForPreference(startupPreference),
     themePreference: startupPreference,
     selectThemePreference(themeId) {
       adopt(themeId)
-      const save = ++latestSave
+      const isLatest = saves.begin()
       saveSettings({ themeId })
-        .then((snapshot) => save === latestSave && applyStore(snapshot))
+        .then((snapshot) => isLatest() && applyStore(snapshot))
         .catch((error: unknown) => console.warn('Could not save the theme', error))
     },
     syncFromSettings: ({ themeId }) => adopt(themeId),

@@ -1,5 +1,6 @@
 import type { SoundEffectId } from '#renderer/app/kit/sounds.ts'
 import type { CurrentArticleSink } from '#renderer/app/state/desktop/article-store.ts'
+import { createLatest } from '#shared/latest.ts'
 import type { Article, ArticleSummary } from '#shared/sources/article-types.ts'
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
 import { createDistillationSync } from './distillation-sync.ts'
@@ -28,7 +29,7 @@ export function createLibraryNavigation(ports: LibraryNavigationPorts) {
   const listeners = new Set<() => void>()
   let route: ReadingLibraryRouteState = libraryRoute
   let pendingLoad: { articleId?: string; bookId?: string } | null = null
-  let latestRefresh = 0
+  const refreshes = createLatest()
 
   const currentArticle = () => (route.type === 'article' ? route.article : null)
   const isCurrentArticle = (articleId: string) => currentArticle()?.id === articleId
@@ -89,18 +90,18 @@ export function createLibraryNavigation(ports: LibraryNavigationPorts) {
 
   /** Reads the open article again if it was changed elsewhere. */
   async function refreshArticle() {
-    const refresh = ++latestRefresh
+    const isLatest = refreshes.begin()
     // This window's own change reaches the summary a moment before the open article: that is no reason to read.
     await Promise.resolve()
     const article = currentArticle()
     const summary = article && findSummary(article.id)
-    if (refresh !== latestRefresh || !summary || !articleUpdateCanReplace(article, summary)) return
+    if (!isLatest() || !summary || !articleUpdateCanReplace(article, summary)) return
     try {
       const stored = await readArticle(article.id)
-      if (refresh === latestRefresh && stored) distillations.acceptExternalArticle(stored)
+      if (isLatest() && stored) distillations.acceptExternalArticle(stored)
     } catch (error) {
       console.error('Could not read the open article again', error)
-      if (refresh === latestRefresh) onReadFailed()
+      if (isLatest()) onReadFailed()
     }
   }
 

@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { idleSaveStatus, SAVED_NOTICE_MS } from '#renderer/app/state/settings/draft-saver.ts'
+import { createLatest } from '#shared/latest.ts'
 
 interface RunOptions<Result> {
   /** False: "saved" is not shown. */
@@ -13,9 +14,9 @@ export function useSaveStatus(options: { errorMessage: (error: unknown) => strin
   const { resetDelayMs = SAVED_NOTICE_MS } = options
   const errorMessage = useStableCallback(options.errorMessage)
   const [status, setStatus] = useState(idleSaveStatus)
-  const newest = useRef<object>(undefined)
+  const [runs] = useState(createLatest)
 
-  useEffect(() => () => void (newest.current = undefined), [])
+  useEffect(() => runs.cancel, [runs])
   useEffect(() => {
     if (status.saveState !== 'saved') return undefined
     const timer = setTimeout(setStatus, resetDelayMs, idleSaveStatus)
@@ -24,15 +25,15 @@ export function useSaveStatus(options: { errorMessage: (error: unknown) => strin
 
   return useMemo(() => {
     async function run<Result>(task: () => Promise<Result>, { onSaved, onError }: RunOptions<Result> = {}) {
-      const token = (newest.current = {})
+      const isLatest = runs.begin()
       setStatus({ saveState: 'saving', saveError: '' })
       try {
         const result = await task()
-        if (newest.current !== token) return undefined
+        if (!isLatest()) return undefined
         setStatus(onSaved?.(result) === false ? idleSaveStatus : { saveState: 'saved', saveError: '' })
         return result
       } catch (error) {
-        if (newest.current !== token) return undefined
+        if (!isLatest()) return undefined
         const saveError = errorMessage(error)
         onError?.(error, saveError)
         setStatus({ saveState: 'error', saveError })
@@ -41,10 +42,10 @@ export function useSaveStatus(options: { errorMessage: (error: unknown) => strin
     }
 
     function reset() {
-      newest.current = undefined
+      runs.cancel()
       setStatus(idleSaveStatus)
     }
 
     return { ...status, run, reset }
-  }, [status, errorMessage])
+  }, [status, errorMessage, runs])
 }

@@ -1,3 +1,5 @@
+import { createLatest } from '#shared/latest.ts'
+
 export type SaveState = 'idle' | 'saving' | 'saved' | 'error'
 
 export interface DraftSaveStatus {
@@ -31,9 +33,9 @@ export const SAVED_NOTICE_MS = 1200
 export function createDraftSaver<Value, Result>(
   options: DraftSaverOptions<Value, Result>,
 ): DraftSaver<Value, Result> {
+  const saves = createLatest()
   let status = idleSaveStatus
   let pending = 0
-  let latest: object | undefined
   let failedValue: Value | undefined
   let idleTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -45,13 +47,13 @@ export function createDraftSaver<Value, Result>(
   async function save(given?: Value) {
     if (given === undefined && (pending > 0 || (!failedValue && !options.hasChanges()))) return undefined
     const value = given ?? failedValue ?? options.getValue()
-    const token = (latest = {})
+    const isLatest = saves.begin()
     pending++
     clearTimeout(idleTimer)
     publish(idleSaveStatus)
     try {
       const result = await options.persist(value)
-      if (latest !== token) return undefined
+      if (!isLatest()) return undefined
       failedValue = undefined
       if (options.onSaved?.(result, value) !== false) {
         status = { saveState: 'saved', saveError: '' }
@@ -59,7 +61,7 @@ export function createDraftSaver<Value, Result>(
       }
       return result
     } catch (error) {
-      if (latest !== token) return undefined
+      if (!isLatest()) return undefined
       failedValue = value
       status = { saveState: 'error', saveError: options.errorMessage(error) }
       return undefined
@@ -73,7 +75,8 @@ export function createDraftSaver<Value, Result>(
     save,
     canSave: () => pending === 0 && options.hasChanges(),
     update(value) {
-      failedValue = latest = undefined
+      saves.cancel()
+      failedValue = undefined
       clearTimeout(idleTimer)
       options.setValue(value)
       publish(idleSaveStatus)

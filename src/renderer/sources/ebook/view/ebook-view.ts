@@ -2,6 +2,7 @@ import { isExternalReference } from '#core/ebook/book-paths.ts'
 import type { BookSource, BookTarget } from '#core/ebook/book-source.ts'
 import { isElement } from '#core/page/nodes.ts'
 import { plainPageInfo } from '#renderer/sources/ebook/translation/plain-pages.ts'
+import { createLatest } from '#shared/latest.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import {
   adjacentSection,
@@ -65,7 +66,7 @@ export function createEbookView(
   const closing = new AbortController()
   const bounds = sectionBounds(book.sections)
   const inTurn = oneAtATime()
-  let jumpCount = 0
+  const jumps = createLatest()
   let lastPick: PagePicker | undefined
 
   const paginator = createPaginator(book, element, {
@@ -113,8 +114,8 @@ export function createEbookView(
 
   /** Of jumps that wait, only the last is made: a dragged slider asks for dozens. */
   function jump(index: number, pick: PagePicker, reason: MoveReason = 'navigation'): Promise<boolean> {
-    const number = ++jumpCount
-    return move(reason, () => (number === jumpCount ? [index, pick] : null))
+    const isLatest = jumps.begin()
+    return move(reason, () => (isLatest() ? [index, pick] : null))
   }
 
   function turn(step: 1 | -1): Promise<boolean> {
