@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import type { ComposerRequest } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -32,11 +33,7 @@ export function AnimatedComposer({
   if (composer && composer !== card.request) setCard({ request: composer, key: card.key + 1 })
 
   const closing = !composer && card.request !== null
-  useEffect(() => {
-    if (!closing) return undefined
-    const timer = setTimeout(() => setCard(({ key }) => ({ request: null, key })), CLOSE_MS)
-    return () => clearTimeout(timer)
-  }, [closing])
+  useTimeout(closing, CLOSE_MS, () => setCard(({ key }) => ({ request: null, key })))
 
   return card.request && <Composer key={card.key} {...props} closing={closing} request={card.request} />
 }

@@ -1,9 +1,10 @@
 import { Highlighter, Layers } from 'lucide-react'
-import { memo, useEffect, useState } from 'react'
+import { memo, useState } from 'react'
 import type { TocAnnotationStats, TocItem } from '#core/reader/toc.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { Tooltip, TooltipContent } from '#renderer/app/kit/tooltip.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { AnnotationTotals, ReaderToc } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -109,10 +110,7 @@ function leaveEscapeToTheReader(_open: boolean, dismissal: { allowPropagation():
 function EntryTooltip({ entry }: { entry: Element | null }) {
   const [restedOn, setRestedOn] = useState<Element | null>(null)
   if (restedOn && restedOn !== entry) setRestedOn(null)
-  useEffect(() => {
-    const timer = setTimeout(() => setRestedOn(entry), TOOLTIP_DELAY_MS)
-    return () => clearTimeout(timer)
-  }, [entry])
+  useTimeout(entry, TOOLTIP_DELAY_MS, () => setRestedOn(entry))
 
   if (!restedOn) return null
   return (

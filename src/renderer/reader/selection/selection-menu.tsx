@@ -1,15 +1,8 @@
 import { Check, Copy, Highlighter, Link2, MessageCircleQuestion, PencilLine } from 'lucide-react'
-import {
-  useEffect,
-  useEffectEvent,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  useState,
-  type Ref,
-} from 'react'
+import { useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { Kbd } from '#renderer/app/kit/kbd.tsx'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import type { ReaderSelectionActions, SelectionAction } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { placeMenu } from '#renderer/reader/view/visible-area.ts'
@@ -56,12 +49,7 @@ export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenu
   }
   useImperativeHandle(ref, () => ({ copy }))
 
-  const settleCopy = useEffectEvent(() => actions.onClearSelection())
-  useEffect(() => {
-    if (!copied) return undefined
-    const timer = setTimeout(() => settleCopy(), COPY_FEEDBACK_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
+  useTimeout(copied, COPY_FEEDBACK_MS, () => actions.onClearSelection())
 
   async function highlight() {
     setHighlighting(true)

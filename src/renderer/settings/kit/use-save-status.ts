@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { idleSaveStatus, SAVED_NOTICE_MS } from '#renderer/app/state/settings/draft-saver.ts'
 import { createLatest } from '#shared/latest.ts'
 
@@ -10,18 +11,13 @@ interface RunOptions<Result> {
 }
 
 /** The save status of a panel that sends a request of its own. The newest run wins, and `run` never fails. */
-export function useSaveStatus(options: { errorMessage: (error: unknown) => string; resetDelayMs?: number }) {
-  const { resetDelayMs = SAVED_NOTICE_MS } = options
+export function useSaveStatus(options: { errorMessage: (error: unknown) => string }) {
   const errorMessage = useStableCallback(options.errorMessage)
   const [status, setStatus] = useState(idleSaveStatus)
   const [runs] = useState(createLatest)
 
   useEffect(() => runs.cancel, [runs])
-  useEffect(() => {
-    if (status.saveState !== 'saved') return undefined
-    const timer = setTimeout(setStatus, resetDelayMs, idleSaveStatus)
-    return () => clearTimeout(timer)
-  }, [status, resetDelayMs])
+  useTimeout(status.saveState === 'saved' && status, SAVED_NOTICE_MS, () => setStatus(idleSaveStatus))
 
   return useMemo(() => {
     async function run<Result>(task: () => Promise<Result>, { onSaved, onError }: RunOptions<Result> = {}) {

@@ -1,5 +1,5 @@
 import { Upload, UserRound } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { readAvatarFile } from '#renderer/app/kit/avatar-value.ts'
 import { AvatarImage } from '#renderer/app/kit/avatar.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
@@ -14,6 +14,7 @@ import {
 import { Field } from '#renderer/app/kit/field.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import {
   useSourceAwareDialogTransition,
   type DialogSourceRect,
@@ -46,11 +47,7 @@ export function UserProfileSettingsDialog(props: {
     draft.update({ ...draft.value, ...change })
   })
 
-  useEffect(() => {
-    if (!saved) return undefined
-    const timer = setTimeout(onClose, CLOSE_AFTER_SAVE_MS)
-    return () => clearTimeout(timer)
-  }, [saved, onClose])
+  useTimeout(saved, CLOSE_AFTER_SAVE_MS, onClose)
 
   return (
     <Dialog open onOpenChange={onClose}>

@@ -1,8 +1,9 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { clampNumber } from '#shared/clamp.ts'
 import type { PageColumn } from './page-column.ts'
 import {
@@ -38,11 +39,7 @@ export function usePdfScroll(
   useLayoutEffect(() => moveViewport(), [column, moveViewport])
 
   const [lastLeap, setLastLeap] = useState<number | null>(null)
-  useEffect(() => {
-    if (lastLeap === null) return undefined
-    const timer = setTimeout(() => setLastLeap(null), RACE.calmMs)
-    return () => clearTimeout(timer)
-  }, [lastLeap])
+  useTimeout(lastLeap, RACE.calmMs, () => setLastLeap(null))
 
   function follow({ timeStamp }: Event) {
     if (!viewport) return
