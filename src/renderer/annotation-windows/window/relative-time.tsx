@@ -1,9 +1,10 @@
 import { useSyncExternalStore } from 'react'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { formatDateTimeValue, formatRelativeTime } from '#renderer/app/texts/dates.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { formatAbsoluteTime, formatRelativeTime } from './times.ts'
 
 const TICK_MS = 20_000
+const dayAndTime = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
 
 function subscribeToClock(listener: () => void) {
   const timer = setInterval(listener, TICK_MS)
@@ -17,9 +18,10 @@ export function useRelativeTime(value: string): string {
 }
 
 export function RelativeTime({ value }: { value: string }) {
+  const { language } = useTexts()
   const text = useRelativeTime(value)
   return (
-    <ReaderTooltip content={formatAbsoluteTime(value)}>
+    <ReaderTooltip content={formatDateTimeValue(value, language, dayAndTime)}>
       <time dateTime={value} tabIndex={0}>
         {text}
       </time>

@@ -1,6 +1,6 @@
-import { currentAppI18nLanguage } from './i18n.ts'
+import { currentAppI18nLanguage, t } from './i18n.ts'
 
-export type RelativeTimeParts = {
+type RelativeTimeParts = {
   count: number
   unit: 'second' | 'minute' | 'hour' | 'day' | 'week' | 'month' | 'year'
 }
@@ -24,6 +24,14 @@ export function relativeTimeParts(value: string, now: number = Date.now()): Rela
     if (elapsed >= length) return { count: Math.floor(elapsed / length), unit }
   }
   return { count: 0, unit: 'second' }
+}
+
+/** A value that is no time comes back unchanged. */
+export function formatRelativeTime(value: string): string {
+  const parts = relativeTimeParts(value)
+  if (!parts) return value
+  const { unit, count } = parts
+  return t(`readerUi.relativeTime.${unit === 'second' ? 'justNow' : unit}`, { count })
 }
 
 // Making a formatter costs far more than using one, and lists format many dates alike.

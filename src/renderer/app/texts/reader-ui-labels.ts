@@ -1,13 +1,6 @@
-import type { RelativeTimeParts } from './dates.ts'
 import { currentAppI18nLanguage, t, textOr } from './i18n.ts'
 
 export type ReaderUiLabels = ReturnType<typeof readerUiLabels>
-
-export function readerRelativeTimeLabel({ unit, count }: RelativeTimeParts): string {
-  return unit === 'second'
-    ? t('readerUi.relativeTime.justNow')
-    : t(`readerUi.relativeTime.${unit}`, { count })
-}
 
 export function readerPaperDisplayName(label: string): string {
   return textOr(`theme.readerPaperNames.${label}`, label)
@@ -128,6 +121,5 @@ export function readerUiLabels() {
       t('readerUi.thoughtSummary', { count, processing: processingText(processing) }),
     tocSummary: (annotations: number, distillations: number) =>
       t('readerUi.tocSummary', { annotations, distillations }),
-    relativeTimeLabel: readerRelativeTimeLabel,
   }
 }

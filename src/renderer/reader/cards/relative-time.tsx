@@ -1,5 +1,5 @@
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
-import { formatDateTimeValue, relativeTimeParts } from '#renderer/app/texts/dates.ts'
+import { formatDateTimeValue, formatRelativeTime } from '#renderer/app/texts/dates.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 
 const fullTime = {
@@ -13,11 +13,10 @@ const fullTime = {
 /** How long ago something happened, with date and time as its tooltip. */
 export function ReaderRelativeTime({ value }: { value: string }) {
   const labels = useReaderLabels()
-  const parts = relativeTimeParts(value)
   return (
     <ReaderTooltip content={formatDateTimeValue(value, labels.dateLocale, fullTime)}>
       <time dateTime={value} tabIndex={0}>
-        {parts ? labels.relativeTimeLabel(parts) : value}
+        {formatRelativeTime(value)}
       </time>
     </ReaderTooltip>
   )
