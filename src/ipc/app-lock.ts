@@ -1,6 +1,8 @@
 import type { DesktopStore } from '#shared/library.ts'
 import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
 
+export const isValidAppLockPin = (text: string) => /^\d{4}$/.test(text)
+
 export interface AppLockStatus {
   /** A PIN is stored. */
   configured: boolean

@@ -1,4 +1,5 @@
 import { validateReadingJudgment } from '#core/reading-memory/judgment-validation.ts'
+import { parseJson } from '#shared/json.ts'
 import type { Provider } from '#shared/providers.ts'
 import type {
   LocalJudgmentReason,
@@ -89,9 +90,5 @@ export async function runReadingJudgment(
 }
 
 function parseReply(text: string): unknown {
-  try {
-    return text.length <= maximumResponseChars ? JSON.parse(text) : undefined
-  } catch {
-    return undefined
-  }
+  return text.length <= maximumResponseChars ? parseJson(text) : undefined
 }

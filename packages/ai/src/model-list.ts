@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { networkFailureReason, withTimeout } from '#shared/http.ts'
+import { parseJson } from '#shared/json.ts'
 import {
   defaultProviderPreset,
   findProviderPreset,
@@ -140,19 +141,17 @@ async function fetchProviderModels(
     throw new ProviderHttpError(service.refusal(response.status, withoutKey(body ?? '', apiKey)))
   if (body === null) throw new ProviderResponseTooLargeError(limit)
 
-  const parsed = service.answer.safeParse(parseJson(body, apiKey))
+  const parsed = service.answer.safeParse(parseBody(body, apiKey))
   if (parsed.success) return parsed.data
   const [issue] = parsed.error.issues
   throw new ProviderResponseDecodeError(`${issue?.message} at "${issue?.path.join('.')}"`)
 }
 
-function parseJson(body: string, apiKey: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    const shown = withoutKey(body, apiKey)
-    throw new ProviderResponseDecodeError(describeWebPage(shown) ?? `Not JSON: ${preview(shown)}`)
-  }
+function parseBody(body: string, apiKey: string): unknown {
+  const value = parseJson(body)
+  if (value !== undefined) return value
+  const shown = withoutKey(body, apiKey)
+  throw new ProviderResponseDecodeError(describeWebPage(shown) ?? `Not JSON: ${preview(shown)}`)
 }
 
 /** Null for a successful body over the limit; of a refusal, what came before the limit. */

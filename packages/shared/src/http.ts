@@ -1,3 +1,4 @@
+import { joinBytes } from './bytes.ts'
 import { errorMessage } from './runtime-guards.ts'
 
 /** Aborts with the caller's signal, or with a `TimeoutError`. Given to `fetch`, it covers the body too. */
@@ -18,14 +19,7 @@ export async function readBounded(
     if (size > maxBytes) return null
     chunks.push(chunk)
   }
-  // A Blob would copy the bytes three times.
-  const bytes = new Uint8Array(size)
-  let offset = 0
-  for (const chunk of chunks) {
-    bytes.set(chunk, offset)
-    offset += chunk.length
-  }
-  return bytes
+  return joinBytes(chunks)
 }
 
 /** `fetch` itself says only "fetch failed" or "terminated"; the reason lies in the cause. */

@@ -40,6 +40,11 @@ export function uniqueTrimmedStrings(values: readonly (string | null | undefined
   return uniqueNonEmptyStrings(values.map((value) => value?.trim()))
 }
 
+/** Such as "ENOENT"; empty for an error that has none. */
+export function errorCode(error: unknown): string {
+  return stringField(recordField(error, 'code'))
+}
+
 export function errorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }

@@ -2,6 +2,7 @@ import { constants } from 'node:fs'
 import { appendFile, copyFile, mkdir, open, readFile, rename, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setImmediate as breathe } from 'node:timers/promises'
+import { parseJson } from '#shared/json.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
 
@@ -91,11 +92,7 @@ export function createLogFile(path: string, legacyPath: string): LogFile {
 
 /** NaN for a line that names no time. */
 function lineTime(line: string): number {
-  try {
-    return Date.parse(stringField(recordField(JSON.parse(line), 'at')))
-  } catch {
-    return Number.NaN
-  }
+  return Date.parse(stringField(recordField(parseJson(line), 'at')))
 }
 
 /** The file's last whole lines, at most `maxTailBytes` of them. */

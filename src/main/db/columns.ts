@@ -1,13 +1,9 @@
 import { customType } from 'drizzle-orm/sqlite-core'
+import { parseJson } from '#shared/json.ts'
 
 /** Stored JSON text as a value; anything that does not parse counts as absent. */
 export function parseStoredJson(text: unknown): unknown {
-  if (typeof text !== 'string') return null
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
+  return typeof text === 'string' ? (parseJson(text) ?? null) : null
 }
 
 // Both types pass null through themselves: drizzle skips the encoder for a null value, but not for a null

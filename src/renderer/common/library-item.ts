@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import type { ContentRef, LibraryItemEntity } from '#shared/library.ts'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import type { WeReadBook } from '#shared/sources/weread.ts'
@@ -31,7 +32,7 @@ export function weReadBookLibraryDate({
 
 /** In whole percent. */
 export function weReadBookProgress({ readingProgress }: Pick<WeReadBook, 'readingProgress'>): number {
-  return Math.round(Math.min(Math.max(readingProgress, 0), 100)) || 0
+  return Math.round(clamp(readingProgress, 0, 100)) || 0
 }
 
 /** All three languages write it this way, and a page's first `Intl` date costs the first shelves 20 ms. */

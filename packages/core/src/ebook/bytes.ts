@@ -1,3 +1,4 @@
+import { joinBytes } from '#shared/bytes.ts'
 import { BookError, type Bytes } from './book-source.ts'
 
 export function viewOf(bytes: Uint8Array): DataView {
@@ -34,15 +35,7 @@ export function createByteCollector(maxBytes: number) {
       if (length > maxBytes) throw new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE')
       pieces.push(piece)
     },
-    join(): Bytes {
-      const whole = new Uint8Array(length)
-      let offset = 0
-      for (const piece of pieces) {
-        whole.set(piece, offset)
-        offset += piece.length
-      }
-      return whole
-    },
+    join: (): Bytes => joinBytes(pieces),
   }
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp.ts'
 import { createTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { documentOf, isElement, isText, textNodes } from './nodes.ts'
 import { bilingualTranslationSelector } from './text-offsets.ts'
@@ -58,7 +59,7 @@ export function createAnchorUpgrade(root: Element, text: string): (anchor: TextA
   read(root)
 
   const carry = (offset: number) =>
-    aids.reduce((at, { start, length }) => at - Math.max(0, Math.min(length, offset - start)), offset)
+    aids.reduce((at, { start, length }) => at - clamp(offset - start, 0, length), offset)
   return (anchor) => {
     const { prefix, exact, suffix } = anchor
     const standsIn = (whole: string) =>

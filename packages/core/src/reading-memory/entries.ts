@@ -1,5 +1,6 @@
 import { anchorTextRange, isWholeRange, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { Annotation, AnnotationAuthorRef, Comment } from '#shared/annotations.ts'
+import { oneLine } from '#shared/one-line.ts'
 import { isRecord, uniqueTrimmedStrings } from '#shared/runtime-guards.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
 
@@ -178,7 +179,7 @@ function usernameField({ kind, username }: AnnotationAuthorRef) {
 
 /** Every text of the payload, then the quote. */
 export function readingMemoryEntrySearchText(entry: ReadingMemoryEntry): string {
-  return collectSearchTextParts([entry.payload, entry.anchor?.exact]).join(' ').replace(/\s+/g, ' ').trim()
+  return oneLine(collectSearchTextParts([entry.payload, entry.anchor?.exact]).join(' '))
 }
 
 function collectSearchTextParts(value: unknown, parts: string[] = []): string[] {

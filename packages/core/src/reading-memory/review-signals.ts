@@ -1,3 +1,5 @@
+import { dotProduct } from './dot-product.ts'
+
 export const readingReviewSignalLimits = {
   candidateCount: 64,
   recentEvidenceCount: 128,
@@ -50,7 +52,7 @@ export function deriveReadingReviewSignals(input: {
     const signal = { recentSimilarity: 0, newerSimilarity: 0 }
     for (const other of evidence) {
       if (other.targetId === targetId || other.vector.length !== own.vector.length) continue
-      const similarity = Math.min(1, dot(own.vector, other.vector) / (own.norm * other.norm))
+      const similarity = Math.min(1, dotProduct(own.vector, other.vector) / (own.norm * other.norm))
       if (other.time >= now - recentWindowDays * dayMs)
         signal.recentSimilarity = Math.max(signal.recentSimilarity, similarity)
       if (other.time > dueAt) signal.newerSimilarity = Math.max(signal.newerSimilarity, similarity)
@@ -78,12 +80,6 @@ export function compareByDueTime(a: ReadingReviewCandidate, b: ReadingReviewCand
 
 /** Nothing for a vector without a direction. */
 function measured(row: DatedEvidenceVector) {
-  const norm = Math.sqrt(dot(row.vector, row.vector))
+  const norm = Math.sqrt(dotProduct(row.vector, row.vector))
   return Number.isFinite(norm) && norm > 0 ? [{ ...row, norm, time: Date.parse(row.sourceCreatedAt) }] : []
-}
-
-function dot(a: Float32Array, b: Float32Array): number {
-  let sum = 0
-  for (let index = 0; index < a.length; index++) sum += (a[index] ?? 0) * (b[index] ?? 0)
-  return sum
 }

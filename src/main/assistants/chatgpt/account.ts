@@ -7,6 +7,7 @@ import {
   type ChatGptAccountRow,
 } from '#main/store/store-chatgpt-account.ts'
 import { definedFields } from '#shared/defined-fields.ts'
+import { parseJsonObject } from '#shared/json.ts'
 import {
   chatGptAccountStatuses,
   THINKING_EFFORT_ORDER,
@@ -15,7 +16,6 @@ import {
 } from '#shared/providers.ts'
 import { finiteNumberField, isRecord, memberOf } from '#shared/runtime-guards.ts'
 import { optionalText } from '#shared/stored-fields.ts'
-import { parseJsonObject } from './issuer.ts'
 import type { ChatGptCredentials } from './oauth.ts'
 
 export type ConnectedAccount = ChatGptAccountRow & { credentialRef: string }

@@ -1,8 +1,9 @@
 import { createPublicKey, verify } from 'node:crypto'
+import { parseJsonObject } from '#shared/json.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import { optionalText } from '#shared/stored-fields.ts'
 import { ChatGptOAuthError } from './errors.ts'
-import { chatGptIssuer, fetchStrict, parseJsonObject } from './issuer.ts'
+import { chatGptIssuer, fetchStrict } from './issuer.ts'
 
 export interface ChatGptIdentity {
   subject: string

@@ -1,6 +1,6 @@
 import { serviceOrigin } from '#main/app/service-origins.ts'
 import { networkFailureReason, readBounded, withTimeout } from '#shared/http.ts'
-import { isRecord } from '#shared/runtime-guards.ts'
+import { parseJsonObject } from '#shared/json.ts'
 import { untilAborted } from '#shared/waiting.ts'
 import { ChatGptOAuthError, isTimeout } from './errors.ts'
 
@@ -46,15 +46,6 @@ export async function fetchStrict(
   } catch (error) {
     if (signal?.aborted) throw requestEnded(signal)
     throw new ChatGptOAuthError('network_error', networkFailureReason(error) || 'Unable to reach ChatGPT.')
-  }
-}
-
-export function parseJsonObject(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
   }
 }
 

@@ -1,5 +1,5 @@
 import type { ReadingMemoryModelFailure } from '#shared/reading-memory-model.ts'
-import { recordField, stringField } from '#shared/runtime-guards.ts'
+import { errorCode } from '#shared/runtime-guards.ts'
 
 export class ModelLifecycleError extends Error {
   override name = 'ModelLifecycleError'
@@ -21,8 +21,6 @@ const timeoutCodes = ['UND_ERR_CONNECT_TIMEOUT', 'UND_ERR_HEADERS_TIMEOUT', 'UND
 const storageErrorCodes =
   `EACCES EBUSY EDQUOT EEXIST EIO EISDIR ELOOP EMFILE ENAMETOOLONG ENFILE ENOENT ENOTDIR
   ENOTEMPTY ENOSPC EPERM EROFS`.split(/\s+/)
-
-export const errorCode = (error: unknown) => stringField(recordField(error, 'code'))
 
 export const integrityError = (message: string, cause?: unknown) =>
   new ModelLifecycleError('integrity', message, cause)

@@ -2,7 +2,8 @@ import { createHash, type Hash } from 'node:crypto'
 import { createReadStream, type Stats } from 'node:fs'
 import { lstat, mkdir, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
-import { errorCode, integrityError, ModelLifecycleError } from './failures.ts'
+import { errorCode } from '#shared/runtime-guards.ts'
+import { integrityError, ModelLifecycleError } from './failures.ts'
 
 export interface ModelDirectories {
   root: string

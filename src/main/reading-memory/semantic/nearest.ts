@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { dotProduct } from '#core/reading-memory/dot-product.ts'
 import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
 import {
   readReadingMemoryVectorChunk,
@@ -39,10 +40,4 @@ export async function findNearestEvidence(search: NearestSearch): Promise<Readin
     await nextTurn()
   }
   return best.map(({ candidate }) => candidate)
-}
-
-function dotProduct(one: Float32Array, other: Float32Array): number {
-  let sum = 0
-  for (let index = 0; index < one.length; index++) sum += (one[index] ?? 0) * (other[index] ?? 0)
-  return sum
 }

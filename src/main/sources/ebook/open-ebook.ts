@@ -4,7 +4,7 @@ import { openEpub } from '#core/ebook/epub/open-epub.ts'
 import { openKindle } from '#core/ebook/kindle/open-kindle.ts'
 import { bookContainerOf } from '#core/ebook/open-book.ts'
 import { type InflateRawSync, tryParseInMemoryZip } from '#core/ebook/zip/in-memory-zip.ts'
-import { recordField } from '#shared/runtime-guards.ts'
+import { errorCode } from '#shared/runtime-guards.ts'
 
 const MAX_ENTRY_BYTES = 64 * 1024 * 1024
 
@@ -12,7 +12,7 @@ const inflateWithZlib: InflateRawSync = (data, { maxBytes }) => {
   try {
     return inflateRawSync(data, { maxOutputLength: maxBytes })
   } catch (error) {
-    const isTooLarge = recordField(error, 'code') === 'ERR_BUFFER_TOO_LARGE'
+    const isTooLarge = errorCode(error) === 'ERR_BUFFER_TOO_LARGE'
     throw isTooLarge ? new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE') : error
   }
 }

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { readBounded, withTimeout } from '#shared/http.ts'
-import { isRecord } from '#shared/runtime-guards.ts'
+import { parseJsonObject } from '#shared/json.ts'
 import { WeReadApiError, WeReadGatewayDecodeError, WeReadTimeoutError, WeReadUpgradeError } from './errors.ts'
 import {
   announcesUpgrade,
@@ -110,10 +110,5 @@ async function post({ origin, apiKey, timing, signal }: GatewayOptions, body: Fi
 }
 
 function parseAnswer(bytes: Uint8Array | null): Fields | undefined {
-  try {
-    const answer: unknown = bytes && JSON.parse(new TextDecoder().decode(bytes))
-    return isRecord(answer) ? answer : undefined
-  } catch {
-    return undefined
-  }
+  return bytes ? parseJsonObject(new TextDecoder().decode(bytes)) : undefined
 }

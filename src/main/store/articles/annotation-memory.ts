@@ -4,7 +4,7 @@ import type { StoreDatabase } from '#main/db/connection.ts'
 import { executorOf } from '#main/db/executor.ts'
 import { upsertReadingMemoryEntries } from '#main/store/reading-memory/entry-store.ts'
 import type { Annotation } from '#shared/annotations.ts'
-import { recordField } from '#shared/runtime-guards.ts'
+import { errorCode } from '#shared/runtime-guards.ts'
 import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
 
 interface AnnotatedArticle {
@@ -24,7 +24,7 @@ export function tryMemoryStep(db: StoreDatabase, name: string, details: object, 
   try {
     return step()
   } catch (error) {
-    const endsWrite = !db.$client.inTransaction || recordField(error, 'code') === 'SQLITE_FULL'
+    const endsWrite = !db.$client.inTransaction || errorCode(error) === 'SQLITE_FULL'
     if (isPartOfWrite && endsWrite) throw error
     console.warn(`[reading-memory] ${name} failed`, { ...details, error })
     return 0

@@ -1,9 +1,9 @@
 import { definedFields } from '#shared/defined-fields.ts'
 import { finiteNumberField, finiteNumberFieldOrZero, isRecord, stringField } from '#shared/runtime-guards.ts'
 import type { WeReadReadingStats } from '#shared/sources/weread-stats.ts'
+import { optionalText } from '#shared/stored-fields.ts'
 
 const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
-const optionalText = (value: unknown) => stringField(value) || undefined
 
 export function normalizeWeReadReadingStats(stored: unknown): WeReadReadingStats {
   const data = isRecord(stored) ? stored : {}

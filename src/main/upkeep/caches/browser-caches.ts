@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { z } from 'zod'
 import { logError, logInfo } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
-import { recordField } from '#shared/runtime-guards.ts'
+import { errorCode } from '#shared/runtime-guards.ts'
 import { chromiumCacheMaintenanceMarkerPath } from './marker-path.ts'
 
 const DEFAULT_THRESHOLD_BYTES = 200 * 2 ** 20
@@ -35,7 +35,7 @@ const markerSchema = z.object({
 
 type PendingCleanupMarker = z.infer<typeof markerSchema>
 
-const isMissing = (error: unknown) => recordField(error, 'code') === 'ENOENT'
+const isMissing = (error: unknown) => errorCode(error) === 'ENOENT'
 
 /** Undefined for a path that is not there. Links are not followed. */
 async function pathSize(path: string): Promise<number | undefined> {

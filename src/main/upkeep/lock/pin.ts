@@ -1,6 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { isValidAppLockPin } from '#ipc/app-lock.ts'
 import { appLockPinRef, deleteStoredSecret, readStoredSecret, saveStoredSecret } from '#main/app/secrets.ts'
-import { isRecord } from '#shared/runtime-guards.ts'
+import { parseJsonObject } from '#shared/json.ts'
 
 /** What the keychain holds in place of the PIN. */
 interface AppLockPinRecord {
@@ -11,8 +12,6 @@ interface AppLockPinRecord {
 }
 
 const appLockPinKeyLength = 32
-
-const isValidAppLockPin = (pin: string) => /^\d{4}$/.test(pin)
 
 export async function hasAppLockPin(): Promise<boolean> {
   return (await readAppLockPinRecord()) !== undefined
@@ -43,17 +42,9 @@ async function readAppLockPinRecord() {
 }
 
 function parseAppLockPinRecord(text: string): AppLockPinRecord | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    if (!isRecord(value)) return undefined
-    const { version, salt, hash, keyLength } = value
-    if (version !== 1 || keyLength !== appLockPinKeyLength) return undefined
-    return typeof salt === 'string' && typeof hash === 'string'
-      ? { version, salt, hash, keyLength }
-      : undefined
-  } catch {
-    return undefined
-  }
+  const { version, salt, hash, keyLength } = parseJsonObject(text) ?? {}
+  if (version !== 1 || keyLength !== appLockPinKeyLength) return undefined
+  return typeof salt === 'string' && typeof hash === 'string' ? { version, salt, hash, keyLength } : undefined
 }
 
 /** The salt is the text itself, not the bytes that it encodes. */

@@ -6,7 +6,8 @@ import { logError } from '#main/app/logger.ts'
 import { appPath } from '#main/app/paths.ts'
 import { HIGHLIGHT_TYPES, type ReleaseNote, type ReleaseNoteHighlight } from '#shared/app.ts'
 import { readBounded, withTimeout } from '#shared/http.ts'
-import { isRecord, memberOf, recordField } from '#shared/runtime-guards.ts'
+import { parseJsonObject } from '#shared/json.ts'
+import { isRecord, memberOf } from '#shared/runtime-guards.ts'
 
 const REMOTE_RELEASE_NOTE_TIMEOUT_MS = 5000
 const REMOTE_RELEASE_NOTE_MAX_BYTES = 256 * 1024
@@ -29,15 +30,10 @@ export async function getReleaseNote({ version, source, language = 'zh-CN' }: Re
 }
 
 export function parseReleaseNote(text: string): ReleaseNote | null {
-  try {
-    const document: unknown = JSON.parse(text)
-    const [version, highlights] = [recordField(document, 'version'), recordField(document, 'highlights')]
-    return typeof version === 'string' && Array.isArray(highlights)
-      ? { version, highlights: highlights.flatMap(readHighlight) }
-      : null
-  } catch {
-    return null
-  }
+  const { version, highlights } = parseJsonObject(text) ?? {}
+  return typeof version === 'string' && Array.isArray(highlights)
+    ? { version, highlights: highlights.flatMap(readHighlight) }
+    : null
 }
 
 function readHighlight(value: unknown): ReleaseNoteHighlight[] {

@@ -1,5 +1,6 @@
 import { animationSourceFields, annotationWindowRoutes } from '#shared/annotation-windows.ts'
 import type { AnnotationWindowKind, AnnotationWindowOpenInput } from '#shared/annotation-windows.ts'
+import { clamp } from '#shared/clamp.ts'
 import type { Rect, Size, WindowOptions } from '#shell/types.ts'
 
 const configurations = {
@@ -40,8 +41,7 @@ const whole = (length: number) => String(Math.round(length))
 
 /** On a screen that is too small the title bar and the left edge stay in reach. */
 function centredOn({ content, screen }: Opener, { width, height }: Size) {
-  const within = (wanted: number, least: number, most: number) =>
-    Math.round(Math.max(least, Math.min(wanted, most)))
+  const within = (wanted: number, least: number, most: number) => Math.round(clamp(wanted, least, most))
   return {
     x: within(content.x + (content.width - width) / 2, screen.x, screen.x + screen.width - width),
     y: within(

@@ -24,7 +24,6 @@ const cornerAt = (top: boolean, left: boolean): DockCorner =>
   `${top ? 'top' : 'bottom'}-${left ? 'left' : 'right'}`
 
 export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
-export const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 
 /** `room` is what the viewport has to spare beside the group and above or below it. */
 export function dockedPosition(corner: DockCorner, room: Point): Point {

@@ -1,13 +1,6 @@
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
-import {
-  advanceSpring,
-  distance,
-  onLeash,
-  REST_DISTANCE,
-  within,
-  type Point,
-  type Spring,
-} from './dock-geometry.ts'
+import { clamp } from '#shared/clamp.ts'
+import { advanceSpring, distance, onLeash, REST_DISTANCE, type Point, type Spring } from './dock-geometry.ts'
 
 const FIRST_FRAME_MS = 16
 const LONGEST_FRAME_MS = 32
@@ -53,12 +46,12 @@ export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getH
   function step(time: number) {
     const hold = getHold()
     const seconds =
-      within(lastTime === undefined ? FIRST_FRAME_MS : time - lastTime, 1, LONGEST_FRAME_MS) / 1000
+      clamp(lastTime === undefined ? FIRST_FRAME_MS : time - lastTime, 1, LONGEST_FRAME_MS) / 1000
     for (const piece of pieces) {
       const { x, y, ...speed } = advance(piece, hold, seconds)
       piece.spring = {
-        x: within(x, 0, size.width - piece.width),
-        y: within(y, -piece.offset, size.height - piece.offset - piece.height),
+        x: clamp(x, 0, size.width - piece.width),
+        y: clamp(y, -piece.offset, size.height - piece.offset - piece.height),
         ...speed,
       }
     }

@@ -1,9 +1,9 @@
+import { clamp } from '#shared/clamp.ts'
 import {
   candidateCorner,
   cornerAfterKey,
   distance,
   dockedPosition,
-  within,
   type DockCorner,
   type Point,
 } from './dock-geometry.ts'
@@ -96,8 +96,8 @@ export function bindDiscussionCapsuleDock(
     viewport.classList.add('is-dragging')
     piece.element.classList.add('is-grabbed')
     const anchor = {
-      x: within(pieceStart.x + x - pointerStart.x, 0, room.x),
-      y: within(pieceStart.y + y - pointerStart.y, 0, room.y),
+      x: clamp(pieceStart.x + x - pointerStart.x, 0, room.x),
+      y: clamp(pieceStart.y + y - pointerStart.y, 0, room.y),
     }
     showLanding(candidateCorner(candidate, anchor, room))
     motion.moveTo(anchor)

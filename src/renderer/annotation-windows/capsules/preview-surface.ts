@@ -4,6 +4,7 @@ import type {
   DiscussionTransitionQuote,
   WindowRect,
 } from '#shared/annotation-windows.ts'
+import { clampRatio } from '#shared/clamp.ts'
 import { readFont } from './measure.ts'
 
 type Style = Record<string, string | number>
@@ -20,7 +21,6 @@ interface Pose {
   sy: number
 }
 
-export const clamp = (value: number) => Math.min(1, Math.max(0, value))
 export const mix = (from: number, to: number, progress: number) => from + (to - from) * progress
 
 const px = (length: number) => `${length}px`
@@ -92,7 +92,7 @@ export function buildPreviewSurface(
     // Elliptical, so that they look round once the frame is squeezed.
     const corners = (squeeze: number) =>
       radii.map((radius) => px((radius * (1 - progress)) / squeeze)).join(' ')
-    const fading = { opacity: clamp((0.15 - progress) / 0.15), transform: unsqueezed(pose) }
+    const fading = { opacity: clampRatio((0.15 - progress) / 0.15), transform: unsqueezed(pose) }
     return [
       [
         frame,
@@ -102,7 +102,7 @@ export function buildPreviewSurface(
         },
       ],
       [paper, { opacity: progress }],
-      [body, { opacity: clamp((progress - 0.55) / 0.45) }],
+      [body, { opacity: clampRatio((progress - 0.55) / 0.45) }],
       [compact, fading],
       [fold, fading],
       ...(paintQuote?.(progress, pose) ?? []),
@@ -176,7 +176,7 @@ function buildFlyingQuote(
         paragraph,
         {
           transform: `translateX(${px(mix(offset, 0, progress))}) scale(${mix(ratio, 1, progress)})`,
-          opacity: index === copies.length - 1 ? 1 : clamp(1 - progress / 0.3),
+          opacity: index === copies.length - 1 ? 1 : clampRatio(1 - progress / 0.3),
           lineHeight: px(mix(lineFont.lineHeight / ratio, quote.lineHeight, progress)),
           whiteSpace: isLine ? 'nowrap' : 'normal',
           ...faceOf(isLine ? lineFont : quote),

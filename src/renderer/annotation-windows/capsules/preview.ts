@@ -6,7 +6,8 @@ import type {
   DiscussionTransitionMessage,
   DiscussionTransitionPreparation,
 } from '#shared/annotation-windows.ts'
-import { buildPreviewSurface, clamp, mix, type Paint, type Painted } from './preview-surface.ts'
+import { clampRatio } from '#shared/clamp.ts'
+import { buildPreviewSurface, mix, type Paint, type Painted } from './preview-surface.ts'
 
 const FULL_WAY_MS = 300
 const FULL_FADE_MS = 150
@@ -109,7 +110,7 @@ function apply(painted: Painted): void {
 async function play(preview: Preview, direction: DiscussionTransitionDirection): Promise<void> {
   const { target, reduced, paint } = preview
   if (!reduced) target.dataset['windowTransitionTarget'] = 'moving'
-  const from = clamp(
+  const from = clampRatio(
     mix(preview.from, preview.to, preview.animations[0]?.effect?.getComputedTiming().progress ?? 1),
   )
   const to = direction === 'restore' ? 1 : 0

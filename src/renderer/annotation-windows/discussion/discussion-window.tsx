@@ -14,6 +14,7 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { bindAssistantRuns } from '#renderer/common/assistant/runs-client.ts'
+import { oneLine } from '#shared/one-line.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { createDiscussion, DiscussionContext, useDiscussionWindow } from './discussion-context.ts'
 import { AnnotationDiscussionShell } from './shell.tsx'
@@ -59,9 +60,7 @@ export function createAnnotationDiscussionWindow() {
 
 function discussionWindowTitle(discussion: ReadyDiscussion | null): string {
   if (!discussion) return t('discussion.title')
-  const title = [discussion.annotation.anchor.exact, discussion.articleTitle]
-    .map((text) => text.replace(/\s+/g, ' ').trim())
-    .find(Boolean)
+  const title = [discussion.annotation.anchor.exact, discussion.articleTitle].map(oneLine).find(Boolean)
   return t('discussion.windowTitle', { title: title ?? t('discussion.untitledArticle') })
 }
 

@@ -6,6 +6,7 @@ import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/age
 import { currentAppI18nLanguage, subscribeToLanguage, t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
+import { oneLine } from '#shared/one-line.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { normalizeUiLanguage, type UiLanguage } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -85,7 +86,7 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
 
 export function sedimentationWindowTitle(status: SedimentationWindowStatus): string {
   const quote = status.type === 'ready' ? status.controller.store.getState().annotation.anchor.exact : ''
-  const letters = Array.from(quote.replace(/\s+/g, ' ').trim())
+  const letters = Array.from(oneLine(quote))
   if (letters.length === 0) return t('sedimentation.title')
   const title = letters.slice(0, TITLE_LENGTH).join('') + (letters.length > TITLE_LENGTH ? '...' : '')
   return t('sedimentation.windowTitle', { title })

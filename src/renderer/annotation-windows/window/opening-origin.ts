@@ -1,4 +1,5 @@
 import { animationSourceFields } from '#shared/annotation-windows.ts'
+import { clamp } from '#shared/clamp.ts'
 
 const SHIFT_SHARE = 0.08
 const MAX_SHIFT = 42
@@ -14,8 +15,8 @@ export function openingOrigin(params: URLSearchParams, viewport: { width: number
     const length = Math.max(1, extent)
     const point = hasSource ? centre : length / 2
     return {
-      origin: `${(Math.min(Math.max(point, 0), length) / length) * 100}%`,
-      shift: `${Math.min(Math.max((point - length / 2) * SHIFT_SHARE, -MAX_SHIFT), MAX_SHIFT)}px`,
+      origin: `${(clamp(point, 0, length) / length) * 100}%`,
+      shift: `${clamp((point - length / 2) * SHIFT_SHARE, -MAX_SHIFT, MAX_SHIFT)}px`,
     }
   }
 

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { clampNumber } from '#shared/clamp.ts'
+import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import {
   normalizeReaderBackgroundColor,
@@ -42,11 +43,7 @@ function readText(key: string): string | null {
 }
 
 function parse(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null')
-  } catch {
-    return null
-  }
+  return parseJson(text ?? '') ?? null
 }
 
 function store(key: string, value: unknown): boolean {

@@ -1,3 +1,4 @@
+import { oneLine } from '#shared/one-line.ts'
 import type { ReadingJudgment, ReadingJudgmentClaim } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 
@@ -37,7 +38,7 @@ interface AnswerMarkdownInput {
 
 export function formatReadingLibraryAnswerMarkdown(input: AnswerMarkdownInput): string {
   function citationLine({ source, content, location }: ReadingEvidence) {
-    const excerpt = (content || location.anchor.exact).replace(/\s+/g, ' ').trim()
+    const excerpt = oneLine(content || location.anchor.exact)
     return `  > **${source.title.trim() || input.fallbackSourceTitle}**${excerpt && `：${excerpt}`}`
   }
   const claimLines = ({ text, citations }: CitedClaim) => [`- ${text.trim()}`, ...citations.map(citationLine)]

@@ -1,10 +1,10 @@
 import { Lock } from 'lucide-react'
+import { isValidAppLockPin } from '#ipc/app-lock.ts'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { Dialog, DialogContent, DialogOverlay, DialogPortal, DialogTitle } from '#renderer/app/kit/dialog.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsInfoIndicator } from '#renderer/settings/kit/settings-kit.tsx'
 import { PinOtpInput } from './pin-input.tsx'
-import { validAppLockPin } from './pin-rules.ts'
 import type { AppLockSettingsWorkflow } from './use-app-lock-workflow.ts'
 import '#renderer/settings/kit/settings-dialog.css'
 import './app-lock-dialog.css'
@@ -69,7 +69,7 @@ export function AppLockSettingsDialog({
               <Button variant="secondary" disabled={saving} onClick={workflow.close}>
                 {t('settings.general.appLockDialogCancel')}
               </Button>
-              <Button type="submit" disabled={saving || !validAppLockPin(digits)}>
+              <Button type="submit" disabled={saving || !isValidAppLockPin(digits)}>
                 {t(`settings.general.appLock${texts.submit}`)}
               </Button>
             </footer>

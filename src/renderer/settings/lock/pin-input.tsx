@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
+import { isValidAppLockPin } from '#ipc/app-lock.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import { digitsOnly, PIN_LENGTH, validAppLockPin } from './pin-rules.ts'
+import { digitsOnly, PIN_LENGTH } from './pin-rules.ts'
 import './pin-input.css'
 
 interface PinOtpInputProps {
@@ -28,7 +29,7 @@ export function PinOtpInput({ ariaLabel, value, disabled, onChange, onComplete }
     const digits = digitsOnly(text)
     if (digits === value) return
     onChange(digits)
-    if (validAppLockPin(digits)) onComplete?.(digits)
+    if (isValidAppLockPin(digits)) onComplete?.(digits)
   }
 
   return (

@@ -1,3 +1,5 @@
+import { clamp } from '#shared/clamp.ts'
+
 interface Point {
   x: number
   y: number
@@ -5,7 +7,6 @@ interface Point {
 
 type ChartPoint = { x: number | null; y: number | null }
 
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 const svgPoint = ({ x, y }: Point) => `${x.toFixed(2)} ${y.toFixed(2)}`
 
 export function toInkPoints(points: readonly ChartPoint[]): Point[] {

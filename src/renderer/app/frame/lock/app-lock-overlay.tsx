@@ -1,5 +1,6 @@
 import { Lock } from 'lucide-react'
 import { useState } from 'react'
+import { isValidAppLockPin } from '#ipc/app-lock.ts'
 import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
@@ -8,7 +9,7 @@ import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-conte
 import type { Translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { PinOtpInput } from '#renderer/settings/lock/pin-input.tsx'
-import { retryAfterSeconds, validAppLockPin } from '#renderer/settings/lock/pin-rules.ts'
+import { retryAfterSeconds } from '#renderer/settings/lock/pin-rules.ts'
 import { recordField } from '#shared/runtime-guards.ts'
 import { SlideToUnlock } from './slide-to-unlock.tsx'
 import './app-lock-overlay.css'
@@ -42,7 +43,7 @@ function PinStep() {
   }>({ pin: '' })
 
   async function unlockApp(entered: string) {
-    if (verifying || !validAppLockPin(entered)) return
+    if (verifying || !isValidAppLockPin(entered)) return
     setEntry({ pin: entered, verifying: true })
     try {
       const { settings } = applyStore(await getDesktopApi().appLock.unlock({ pin: entered }))
@@ -68,7 +69,7 @@ function PinStep() {
         onChange={(digits) => setEntry({ pin: digits })}
         onComplete={unlockApp}
       />
-      <Button type="submit" disabled={verifying || !validAppLockPin(pin)}>
+      <Button type="submit" disabled={verifying || !isValidAppLockPin(pin)}>
         {t(verifying ? 'appLock.verifying' : 'appLock.unlock')}
       </Button>
       {error && <p role="alert">{error}</p>}
