@@ -25,10 +25,3 @@ export function* textNodes(root: Node, from = root): Generator<Text> {
   walker.currentNode = from
   for (let node: Node | null = from; node; node = walker.nextNode()) if (isText(node)) yield node
 }
-
-/** Parses HTML into a document that is never shown, so that its images are not loaded. */
-export function parseInert(articleDocument: Document, html: string): HTMLDivElement {
-  const container = articleDocument.implementation.createHTMLDocument('').createElement('div')
-  container.innerHTML = html
-  return container
-}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { renderSafeMarkdown } from './safe-markdown.ts'
-import { sanitizeArticleContent, sanitizeArticleContentHtml } from './sanitize.ts'
+import { sanitizeArticleContentHtml } from './sanitize.ts'
 import { pageDocument } from './test-page.ts'
 
 const clean = (html: string, base = 'https://e.org/posts/a') =>
@@ -31,8 +31,10 @@ it.each([
   ],
   ['<source srcset="/w_400,q_80/a.png 400w">', '<source srcset="https://e.org/w_400,q_80/a.png 400w">'],
 ])('cleans %j', (html, expected) => {
-  const result = sanitizeArticleContent(pageDocument, html, 'https://e.org/posts/a')
-  expect([result.html, result.container.innerHTML]).toEqual([expected, expected])
+  const cleaned = clean(html, 'https://e.org/posts/a')
+  const shown = pageDocument.createElement('div')
+  shown.innerHTML = cleaned
+  expect([cleaned, shown.innerHTML]).toEqual([expected, expected])
 })
 
 it('resolves no relative address against the address of a text', () => {

@@ -31,21 +31,7 @@ const readerHtmlPurifyConfig = {
 
 const imageAddressAttributes = ['src', 'data-src', 'data-original', 'data-lazy-src', 'data-actualsrc']
 
-/**
- * Makes outside HTML safe to store and show, with absolute image addresses. `container` is a detached
- * element of `articleDocument` that holds the result.
- */
-export function sanitizeArticleContent(
-  articleDocument: Document,
-  html: string,
-  baseUrl: string,
-): { html: string; container: HTMLDivElement } {
-  const cleaned = sanitizeArticleContentHtml(articleDocument, html, baseUrl)
-  const container = articleDocument.createElement('div')
-  container.innerHTML = cleaned
-  return { html: cleaned, container }
-}
-
+/** Makes outside HTML safe to store and show, with absolute image addresses. */
 export function sanitizeArticleContentHtml(articleDocument: Document, html: string, baseUrl: string): string {
   return sanitizeArticleTree(articleDocument, html, baseUrl)?.innerHTML ?? ''
 }

@@ -30,8 +30,6 @@ export interface TranslationChange {
   write(): void
 }
 
-export type TranslationWriter = ReturnType<typeof createTranslationWriter>
-
 /** For a page that is being read: only the blocks that differ are touched, and the source's nodes stay. */
 export function createTranslationWriter(root: Element) {
   let entries: ReturnType<typeof translationBlockEntries> | undefined

@@ -10,7 +10,7 @@ import {
   translationElementForRange,
 } from './translation-anchors.ts'
 import { extractBilingualTranslationBlocks } from './translation-blocks.ts'
-import { createTranslationWriter, type TranslationWriter } from './translation-markup.ts'
+import { createTranslationWriter } from './translation-markup.ts'
 
 const html = `<p>一</p><p>二</p><p>${'三'.repeat(49)}</p><p>四</p>`
 const statuses = ['ready', 'ready', 'translating', 'failed'] as const
@@ -24,7 +24,7 @@ const translation = {
 }
 const blockIds = translation.segments.map((segment) => segment.sourceBlockId)
 
-function translatedPage(options?: Parameters<TranslationWriter['changesFor']>[1]) {
+function translatedPage(options?: Parameters<ReturnType<typeof createTranslationWriter>['changesFor']>[1]) {
   const page = articleOf(html)
   const writer = createTranslationWriter(page)
   for (const change of writer.changesFor(translation, options)) change.write()

@@ -6,7 +6,7 @@ import { readArticle, saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { makeAnnotation, makeArticle, minute } from '#tests/fixtures/library-records.ts'
 import { searchReadingMemoryEntries, type ReadingMemorySearch } from './entry-search.ts'
-import { deleteReadingMemoryForArticle, upsertReadingMemoryEntries } from './entry-store.ts'
+import { upsertReadingMemoryEntries } from './entry-store.ts'
 
 const entry = (id: string, text: string, fields: Partial<ReadingMemoryEntry> = {}): ReadingMemoryEntry => ({
   id,
@@ -65,7 +65,7 @@ test('an entry that is rewritten, deleted or superseded is no longer found', () 
   )
   expect([found({}), found({ query: 'ebb' }).sort()]).toEqual([[], ['correction', 'mine']])
 
-  deleteReadingMemoryForArticle('a', getSqliteExecutor())
+  getSqliteExecutor().run("delete from articles where id = 'a'")
   expect(selectValues('select entry_id from reading_memory_entry_fts')).toEqual(['elsewhere'])
 })
 

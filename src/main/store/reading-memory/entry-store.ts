@@ -68,14 +68,6 @@ export function softDeleteReadingMemoryEntries(executor: SqliteExecutor, deletio
   })
 }
 
-/** Full-text rows follow their entries by trigger. */
-export function deleteReadingMemoryForArticle(articleId: string, executor: SqliteExecutor): void {
-  withReadingMemoryTransaction(executor, () => {
-    deleteCachedViews(executor, articleId)
-    executor.run('delete from reading_memory_entries where article_id = ?', articleId)
-  })
-}
-
 function insertFullTextRow(executor: SqliteExecutor, ftsKey: number, entry: ReadingMemoryEntry): void {
   const searchText = readingMemoryEntrySearchText(entry)
   if (!searchText) return

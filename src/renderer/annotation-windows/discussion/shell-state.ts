@@ -170,6 +170,4 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
   }
 }
 
-export type ShellEvents = ReturnType<typeof createShellEvents>
-
 const without = (ids: string[], id: string) => ids.filter((other) => other !== id)
