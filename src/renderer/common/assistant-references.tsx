@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from 'react'
 import { parseAssistantReference } from '#core/reader/assistant-reference.ts'
-import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 
 /** Plain text in which only the links to passages and discussions are links. */
 export function AssistantReferenceText({ text }: { text: string }): ReactNode {
@@ -19,12 +19,12 @@ export function AssistantReferenceText({ text }: { text: string }): ReactNode {
 function openAssistantReference(articleId: string, href: string): void {
   const reference = parseAssistantReference(href)
   if (!reference) return
-  const routes = getOptionalDesktopApi()
+  const routes = getDesktopApi()
   const opening =
     reference.kind === 'passage'
-      ? routes?.assistant.revealPassage({ articleId, start: reference.start, end: reference.end })
-      : routes?.annotations.discussion.open({ articleId, annotationId: reference.annotationId })
-  opening?.catch((error: unknown) =>
+      ? routes.assistant.revealPassage({ articleId, start: reference.start, end: reference.end })
+      : routes.annotations.discussion.open({ articleId, annotationId: reference.annotationId })
+  opening.catch((error: unknown) =>
     console.warn('[assistant] reference open failed', { articleId, href, error }),
   )
 }
