@@ -15,7 +15,7 @@ import { takeLongestTurn } from '../support/longest-turn.ts'
 import { reportRatio, reportValue, time } from '../support/measure.ts'
 import { reportLongestTurn, timeHighlights } from './evidence.ts'
 
-const entry = join(import.meta.dirname, 'watched-model-main.ts')
+const entry = join(import.meta.dirname, '../support/watched-model-main.ts')
 
 /** Gives the projected library in `userData` its vectors and searches them; then lets the application index. */
 export async function measureVectors(userData: string): Promise<void> {

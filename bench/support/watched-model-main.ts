@@ -1,2 +1,2 @@
-import '../support/watch-turns.ts'
+import './watch-turns.ts'
 import '#tests/app/support/test-model-main.ts'
