@@ -55,9 +55,12 @@ const contentTypes: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
 /** Serves the windows' files, which are no secret, on a free port of the loopback interface. */
 export async function startPageServer(files: PageFiles, site?: string): Promise<PageServer> {
-  const http = createServer().listen(0, '127.0.0.1')
+  // Node would wake twice a minute to look for stalled requests.
+  const http = createServer({ connectionsCheckingInterval: DAY_MS }).listen(0, '127.0.0.1')
   await once(http, 'listening')
   const address = http.address()
   if (typeof address !== 'object' || !address) throw new Error('The page server has no port')

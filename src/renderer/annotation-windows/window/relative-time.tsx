@@ -3,18 +3,19 @@ import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { formatDateTimeValue, formatRelativeTime } from '#renderer/app/texts/dates.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 
-const TICK_MS = 20_000
 const dayAndTime = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
 
-function subscribeToClock(listener: () => void) {
-  const timer = setInterval(listener, TICK_MS)
-  return () => clearInterval(timer)
+function subscribeToReturn(listener: () => void) {
+  const listening = new AbortController()
+  window.addEventListener('focus', listener, { signal: listening.signal })
+  document.documentElement.addEventListener('pointerenter', listener, { signal: listening.signal })
+  return () => listening.abort()
 }
 
-/** Stays true in a window that is left open. */
+/** Is brought up to date when the reader comes back to the window, which needs no timer. */
 export function useRelativeTime(value: string): string {
   useTexts()
-  return useSyncExternalStore(subscribeToClock, () => formatRelativeTime(value))
+  return useSyncExternalStore(subscribeToReturn, () => formatRelativeTime(value))
 }
 
 export function RelativeTime({ value }: { value: string }) {

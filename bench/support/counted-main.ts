@@ -1,0 +1,2 @@
+import './count-timers.ts'
+import '#tests/app/support/test-model-main.ts'
