@@ -11,6 +11,7 @@ import { createReadCache } from '#main/db/read-cache.ts'
 import { readProviderRows } from './agents/provider-repository.ts'
 import { recoverPendingSecretDeletions } from './agents/secret-deletions.ts'
 import type { DesktopStore } from '#shared/library.ts'
+import { encodeListAhead } from '#shell/encode-ahead.ts'
 import { backfillAnnotationMemoryOnce } from './articles/annotation-memory.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
@@ -40,11 +41,13 @@ export async function readShellStoreForIpc(): Promise<DesktopStore> {
   return keptShellStore.get(getDatabase()) ?? readShellStore()
 }
 
-/** The snapshot with the summary of every item. The caller holds a lease. */
+/** The snapshot with the summary of every item, ready to be sent. The caller holds a lease. */
 export async function readStore(): Promise<DesktopStore> {
   // Loaded here, so that the start-up does without the article repositories.
   const [{ readAllArticleSummaries }] = await Promise.all([import('./articles/all-summaries.ts'), recover()])
   const articles = await readAllArticleSummaries()
+  // Before the settings are read: a lock meanwhile must show in them.
+  await encodeListAhead(articles)
   return { ...readShellRows(getDatabase()), articles }
 }
 
