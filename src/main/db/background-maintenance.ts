@@ -1,5 +1,6 @@
 import { elapsedMs } from '#main/app/timing.ts'
-import { getDatabase, withDatabaseLease } from './connection.ts'
+import { writeInBulk } from './checkpoint.ts'
+import { getDatabase, readDatabaseLifecycle, withDatabaseLease } from './connection.ts'
 import { afterDatabaseMaintenance } from './maintenance.ts'
 
 interface BackgroundMaintenanceOptions {
@@ -40,11 +41,12 @@ export function scheduleBackgroundSqliteMaintenance({
   }
 }
 
-function tidy(): { durationMs: number } {
+async function tidy(): Promise<{ durationMs: number }> {
   const startedAt = performance.now()
   const connection = getDatabase().$client
   for (const table of fullTextTables)
-    connection.exec(`insert into ${table} (${table}, rank) values ('merge', 200)`)
-  connection.pragma('wal_checkpoint(truncate)')
+    await writeInBulk(() => connection.exec(`insert into ${table} (${table}, rank) values ('merge', 200)`))
+  // Another lease may be a read in another thread, for which this would hold the event loop.
+  if (readDatabaseLifecycle().leases === 1) connection.pragma('wal_checkpoint(truncate)')
   return { durationMs: elapsedMs(startedAt) }
 }

@@ -6,13 +6,21 @@ export function parseStoredJson(text: unknown): unknown {
   return typeof text === 'string' ? (parseJson(text) ?? null) : null
 }
 
+const serialized = new WeakMap<object, string>()
+
+/** Writes a large value's JSON now, so that the transaction which stores it is short. It must not change afterwards. */
+export function serializeAhead(value: object): void {
+  serialized.set(value, JSON.stringify(value))
+}
+
 // Both types pass null through themselves: drizzle skips the encoder for a null value, but not for a null
 // given to the placeholder of a prepared query.
 
 /** Unlike drizzle's JSON mode, one damaged row does not fail the whole query. */
 export const json = customType<{ data: unknown; driverData: string | null }>({
   dataType: () => 'text',
-  toDriver: (value) => (value === null || value === undefined ? null : JSON.stringify(value)),
+  toDriver: (value) =>
+    value === null || value === undefined ? null : (serialized.get(value) ?? JSON.stringify(value)),
   fromDriver: parseStoredJson,
 })
 

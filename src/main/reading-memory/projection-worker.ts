@@ -1,4 +1,5 @@
 import { logError, logInfo } from '#main/app/logger.ts'
+import { writeInBulk } from '#main/db/checkpoint.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import {
   wholeMaintenance,
@@ -52,12 +53,14 @@ export function startReadingMemoryEvidenceProjectionWorker({
   /** Tells when the next pass is due, if one is. */
   async function pass(reason: WakeReason): Promise<{ reason: WakeReason; delayMs: number } | undefined> {
     try {
-      const { result, tookMs } = await withDatabaseLease(() => {
-        const start = performance.now()
-        const batch = runReadingMemoryEvidenceProjectionBatch({ maintenance })
-        maintenance = batch.maintenance
-        return { result: batch, tookMs: performance.now() - start }
-      })
+      const { result, tookMs } = await withDatabaseLease(() =>
+        writeInBulk(() => {
+          const start = performance.now()
+          const batch = runReadingMemoryEvidenceProjectionBatch({ maintenance })
+          maintenance = batch.maintenance
+          return { result: batch, tookMs: performance.now() - start }
+        }),
+      )
       logBatch(result, reason)
       if (result.completedJobCount > 0) onEvidenceChanged()
       // Resting as long as it worked leaves a long backfill half of the thread, and the reader the other.

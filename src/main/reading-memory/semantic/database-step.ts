@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { writeInBulk } from '#main/db/checkpoint.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { deleteReadingMemoryModelVectors } from '#main/store/reading-memory/vector-writes.ts'
 
@@ -20,7 +21,7 @@ export async function deleteVectors(
 ): Promise<boolean> {
   for (;;) {
     const hasMore = await withDatabase((generation) =>
-      isWanted(generation) ? deleteReadingMemoryModelVectors(modelVersion) : undefined,
+      isWanted(generation) ? writeInBulk(() => deleteReadingMemoryModelVectors(modelVersion)) : undefined,
     )
     if (!hasMore) return hasMore === false
     await nextTurn()

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { logError, logInfo } from '#main/app/logger.ts'
+import { writeInBulk } from '#main/db/checkpoint.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
 import {
   readMissingReadingMemoryVectors,
@@ -116,7 +117,8 @@ export function createIndexer({ models, mayRun, removePreviousModel }: IndexerOp
     if (!isSameModel(embedded, vectorModelOf(target)))
       throw new Error('Reading memory embedding model changed during indexing')
     const writtenCount = await withDatabase(
-      (now) => (now === generation ? writeReadingMemoryVectors({ ...embedded, entries }) : 0),
+      (now) =>
+        now === generation ? writeInBulk(() => writeReadingMemoryVectors({ ...embedded, entries })) : 0,
       signal,
     )
     logInfo('reading_memory.semantic_batch_indexed', {

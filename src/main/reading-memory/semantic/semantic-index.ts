@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { writeInBulk } from '#main/db/checkpoint.ts'
 import { forgetPolledReads } from '#main/store/reading-memory/polled-read.ts'
 import { readReadingEvidenceProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
 import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vector-reads.ts'
@@ -127,7 +128,8 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
       maintain(() => deleteVectors(modelLifecycle.getState().internalId).finally(forgetPolledReads)),
     rebuild: (isWanted = () => true) =>
       maintain(async () => {
-        while (isWanted() && (await withDatabase(() => resetSomeReadingEvidence()))) await nextTurn()
+        while (isWanted() && (await withDatabase(() => writeInBulk(() => resetSomeReadingEvidence()))))
+          await nextTurn()
         forgetPolledReads()
         indexer.clearFailure()
       }),

@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { MessageChannel, Worker } from 'node:worker_threads'
 import { readArticleUpsertPatch } from './summaries.ts'
+import { writeInBulk } from '#main/db/checkpoint.ts'
 import { getDatabase, getDatabasePath, lendDatabase, withDatabaseLease } from '#main/db/connection.ts'
 import { announceProjectionJobs } from '#main/store/reading-memory/projection-queue.ts'
 import { sendLongLists } from './record-pieces.ts'
@@ -34,7 +35,7 @@ export function withLongItemSaving<T>(
 ): Promise<T> {
   if (!isLongItem(record)) return withDatabaseLease(() => work(store))
   const saveArticle = async (item: Article) => (await saveInWorker(item)) ?? store.saveArticle(item)
-  return inTurn(() => withDatabaseLease(() => work({ ...store, saveArticle })))
+  return inTurn(() => withDatabaseLease(() => writeInBulk(() => work({ ...store, saveArticle }))))
 }
 
 /** Null when the database could not be had: one long turn is then better than a failed import. */
@@ -55,13 +56,14 @@ async function saveInWorker(item: Article): Promise<ArticleUpsertPatch | null> {
     })
     let failure: unknown
     worker.on('error', (error) => (failure = error))
-    // Only then is its connection closed, however it ended.
     const exited = new Promise((resolve) => worker.once('exit', resolve))
-    await Promise.race([exited, new Promise((ready) => worker.once('message', ready))])
+    // It speaks when it is ready, and when it has closed its connection; so does its end, however that comes.
+    const nextWord = () => Promise.race([exited, new Promise((resolve) => worker.once('message', resolve))])
+    await nextWord()
     const wasLent = await lendDatabase((recalled) => {
       recalled.addEventListener('abort', () => void worker.terminate())
       worker.postMessage('write')
-      return exited
+      return nextWord()
     }).finally(() => void worker.terminate())
     if (!wasLent) return null
     announceProjectionJobs()

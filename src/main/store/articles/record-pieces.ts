@@ -1,11 +1,11 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads'
+import { shareTurns } from '#main/app/share-turns.ts'
 import type { BookText } from '#main/store/normalizers/article.ts'
 import type { EbookChapter } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 
 // Taking a large book out of one message would hold the main thread for half a second, so its long lists
-// cross in pieces, one each turn.
+// cross in pieces, a few each turn.
 
 type Piece = { stored?: EbookChapter[] } & Partial<
   Pick<EpubBookIndex, 'chapters' | 'segments' | 'paragraphs'>
@@ -20,10 +20,11 @@ export async function sendLongLists<Book extends { ebook?: BookText }>(
 ): Promise<Book> {
   if (!record.ebook?.index) return record
   const { chapters, index } = record.ebook
+  const giveWay = shareTurns()
   async function send<Key extends keyof Piece>(key: Key, list: Required<Piece>[Key], size: number) {
     for (let at = 0; at < list.length; at += size) {
       port.postMessage({ [key]: list.slice(at, at + size) })
-      await nextTurn()
+      await giveWay()
     }
   }
   await send('stored', chapters, 1)
@@ -40,12 +41,13 @@ export async function sendLongLists<Book extends { ebook?: BookText }>(
 export async function receiveLongLists(record: { ebook?: BookText }, port: MessagePort): Promise<void> {
   if (!record.ebook?.index) return
   const { chapters, index } = record.ebook
+  const giveWay = shareTurns()
   for (let next = receiveMessageOnPort(port); next; next = receiveMessageOnPort(port)) {
     const piece: Piece = next.message
     chapters.push(...(piece.stored ?? []))
     index.chapters.push(...(piece.chapters ?? []))
     index.segments.push(...(piece.segments ?? []))
     index.paragraphs.push(...(piece.paragraphs ?? []))
-    await nextTurn()
+    await giveWay()
   }
 }
