@@ -30,10 +30,6 @@ export function normalizeLexicalText(text: string): string {
     .trim()
 }
 
-export function tokenizeLexicalText(text: string): string[] {
-  return tokenizeNormalizedLexicalText(normalizeLexicalText(text))
-}
-
 export function tokenizeNormalizedLexicalText(text: string): string[] {
   const tokens: string[] = []
   for (const run of text.match(RUN) ?? []) {

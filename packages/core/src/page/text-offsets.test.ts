@@ -5,7 +5,7 @@ import {
   bilingualTranslationSelector as translations,
   offsetFromArticleStartIgnoringSelector,
   prepareTextOffsetRangeResolver,
-  rangeFromOffsetsIgnoringSelector,
+  rangeFromOffsets,
   sourceTextContent,
 } from './text-offsets.ts'
 
@@ -21,7 +21,7 @@ describe('offsets and ranges', () => {
     expect([resolver.text, sourceTextContent(article)]).toEqual(['abc😀def', 'abc😀def'])
     for (let start = 0; start < 8; start++) {
       for (let end = start + 1; end <= 8; end++) {
-        const walked = rangeFromOffsetsIgnoringSelector(article, start, end, translations)
+        const walked = rangeFromOffsets(article, start, end, translations)
         for (const range of [resolver.range(start, end), walked]) {
           expect(range?.toString().replaceAll('译文', '')).toBe(resolver.text.slice(start, end))
           expect(range?.toString()).not.toMatch(/^译|文$/)
@@ -47,7 +47,7 @@ describe('offsets and ranges', () => {
     [4, 3],
   ])('has no range from %d to %d', (start, end) => {
     expect(resolver.range(start, end)).toBeNull()
-    expect(rangeFromOffsetsIgnoringSelector(article, start, end, translations)).toBeNull()
+    expect(rangeFromOffsets(article, start, end, translations)).toBeNull()
   })
 })
 

@@ -30,27 +30,15 @@ export function prepareTextOffsetRangeResolver(
   }
 }
 
-export function rangeFromOffsets(root: Node, start: number, end: number): Range | null {
-  return rangeFromOffsetsWithFilter(root, start, end, () => true)
-}
-
-export function rangeFromOffsetsIgnoringSelector(
+/** For a single range: it walks no further than `end`. */
+export function rangeFromOffsets(
   root: Node,
   start: number,
   end: number,
-  ignoredSelector: string,
-): Range | null {
-  return rangeFromOffsetsWithFilter(root, start, end, acceptsTextOutside(ignoredSelector))
-}
-
-function rangeFromOffsetsWithFilter(
-  root: Node,
-  start: number,
-  end: number,
-  acceptTextNode: (node: Text) => boolean,
+  ignoredSelector?: string,
 ): Range | null {
   const placed: PlacedText[] = []
-  for (const entry of placeTextNodes(root, acceptTextNode)) {
+  for (const entry of placeTextNodes(root, acceptsTextOutside(ignoredSelector))) {
     placed.push(entry)
     if (entry.end >= end) break
   }

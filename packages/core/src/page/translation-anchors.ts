@@ -1,6 +1,6 @@
-import { createTextAnchor, resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
+import { resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { nearestElement } from './nodes.ts'
-import { bilingualTranslationSelector, offsetFromArticleStart, rangeFromOffsets } from './text-offsets.ts'
+import { bilingualTranslationSelector, rangeFromOffsets } from './text-offsets.ts'
 
 const BLOCK_ID = 'data-reader-translation-block-id'
 
@@ -21,18 +21,6 @@ export function rangeIntersectsBilingualTranslation(range: Range): boolean {
   if (translationAround(range.startContainer) || translationAround(range.endContainer)) return true
   const nearby = nearestElement(range.commonAncestorContainer)?.querySelectorAll(bilingualTranslationSelector)
   return [...(nearby ?? [])].some((element) => range.intersectsNode(element))
-}
-
-/** An anchor over one translation's own text; its `segmentId` names the block. */
-export function createTranslationTextAnchor(range: AbstractRange, element: Element): TextAnchor | null {
-  const blockId = element.getAttribute(BLOCK_ID)
-  if (!blockId) return null
-  const anchor = createTextAnchor(
-    element.textContent,
-    offsetFromArticleStart(element, range.startContainer, range.startOffset),
-    offsetFromArticleStart(element, range.endContainer, range.endOffset),
-  )
-  return anchor.exact.trim() ? { ...anchor, segmentId: blockId } : null
 }
 
 export function rangeForTranslationTextAnchor(root: Element, anchor: TextAnchor): Range | null {
