@@ -1,5 +1,4 @@
 import { ArrowDown, MessageCircle } from 'lucide-react'
-import { useDeferredValue } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -8,12 +7,10 @@ import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
 import { DiscussionMessage } from './message.tsx'
 import { ReplyBox } from './reply-box.tsx'
 import { discussionGroupPosition, type DiscussionThread } from './threads.ts'
+import { useFirstShown } from './use-first-shown.ts'
 import { useFollowBottom } from './use-follow-bottom.ts'
 import type { ReadyDiscussion } from './window-store.ts'
 import './thread-view.css'
-
-/** More than fill the window. A long thread opens with these; the earlier ones follow without holding up keys. */
-const FIRST_MESSAGES = 16
 
 export function DiscussionThreadView({
   discussion,
@@ -28,7 +25,7 @@ export function DiscussionThreadView({
   const { root, replies } = thread
   const { scrollerRef, isAway, scrollToBottom } = useFollowBottom(root.id, replies.length > 0)
   const messages = [root, ...replies]
-  const isWhole = useDeferredValue(root.id, '') === root.id
+  const firstShown = useFirstShown(root.id, messages.length)
 
   return (
     <div className="annotation-discussion-thread-body">
@@ -45,7 +42,7 @@ export function DiscussionThreadView({
         >
           {messages.map(
             (message, index) =>
-              (isWhole || index >= messages.length - FIRST_MESSAGES) && (
+              index >= firstShown && (
                 <DiscussionMessage
                   key={message.id}
                   agents={discussion.agents.personas}
