@@ -1,10 +1,13 @@
 import { ALargeSmall, MoveHorizontal } from 'lucide-react'
+import { memo } from 'react'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { ReaderToolbarAppearancePopover, type ReaderSettingsControlProps } from './appearance-popover.tsx'
 import { ReaderToolbarSliderPopover } from './slider-popover.tsx'
 
 /** Font size, article width and appearance, for the floating toolbar. */
-export function ReaderSettingsToolbarControls(props: ReaderSettingsControlProps) {
+export const ReaderSettingsToolbarControls = memo(function ReaderSettingsToolbarControls(
+  props: ReaderSettingsControlProps,
+) {
   const { settings, onChange } = props
   const labels = useReaderLabels()
   return (
@@ -32,4 +35,4 @@ export function ReaderSettingsToolbarControls(props: ReaderSettingsControlProps)
       <ReaderToolbarAppearancePopover {...props} />
     </div>
   )
-}
+})

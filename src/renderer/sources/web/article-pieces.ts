@@ -5,24 +5,29 @@ import './article-pieces.css'
 
 // A text as long as a book takes seconds to lay out. It stands in pieces of a few screens, of which the browser
 // lays out only those near the viewport; the others keep a guessed height until they have been seen.
+// Each piece that it knows of costs it time in every frame, so the pieces stand in groups that are skipped alike.
 
 export interface Piece {
   element: HTMLElement
   /** Where it starts in the article's text. */
   start: number
+  guessedEm: number
 }
 
 const LONG_TEXT_CHARS = 150_000
-const PIECE_EM = 160
+const PIECE_EM = 80
+const PIECES_IN_GROUP = 48
 const COLUMN_EM = 36
 const LINE_EM = 1.78
 const MARGIN_EM = 1.05
 const PIECE = 'reader-article-piece'
+const GROUP = 'reader-article-group'
 const LAID_OUT = 'is-laid-out'
 
 const piecesByBody = new WeakMap<Element, readonly Piece[]>()
-/** How far down its piece an element stands. */
-const sharesOfPiece = new WeakMap<Element, number>()
+const piecesByElement = new WeakMap<Element, Piece>()
+/** How far down its piece a block stands, and how far down its group a piece. */
+const shares = new WeakMap<Element, { from: number; length: number }>()
 
 export function needsPieces(text: string): boolean {
   return text.length > LONG_TEXT_CHARS
@@ -35,7 +40,7 @@ export function appendInPieces(body: HTMLElement, tree: Element): void {
   let offset = 0
   while (tree.firstChild) {
     const element = Object.assign(document.createElement('div'), { className: PIECE })
-    pieces.push({ element, start: offset })
+    const start = offset
     let height = 0
     for (let node: Node | null = tree.firstChild; node; node = tree.firstChild) {
       const length = node.textContent?.length ?? 0
@@ -46,10 +51,27 @@ export function appendInPieces(body: HTMLElement, tree: Element): void {
       offset += length
       element.append(node)
     }
-    element.style.containIntrinsicBlockSize = `auto ${Math.round(height)}em`
+    pieces.push({ element, start, guessedEm: Math.round(height) })
   }
-  for (const { element } of pieces) body.append(element)
+  for (let first = 0; first < pieces.length; first += PIECES_IN_GROUP)
+    body.append(groupOf(pieces.slice(first, first + PIECES_IN_GROUP)))
   piecesByBody.set(body, pieces)
+}
+
+function groupOf(pieces: readonly Piece[]): HTMLElement {
+  const group = Object.assign(document.createElement('div'), { className: GROUP })
+  const height = pieces.reduce((sum, { guessedEm }) => sum + guessedEm, 0)
+  group.style.containIntrinsicBlockSize = `auto ${height}em`
+  let above = 0
+  for (const piece of pieces) {
+    const { element, guessedEm } = piece
+    element.style.containIntrinsicBlockSize = `auto ${guessedEm}em`
+    piecesByElement.set(element, piece)
+    shares.set(element, { from: above / height, length: guessedEm / height })
+    above += guessedEm
+    group.append(element)
+  }
+  return group
 }
 
 /** None for an article that is laid out whole. */
@@ -59,30 +81,41 @@ export function piecesOf(body: Element | null | undefined): readonly Piece[] {
 
 export function pieceAround(node: Node): Piece | undefined {
   const element = nearestElement(node)?.closest(`.${PIECE}`)
-  return element ? piecesOf(element.parentElement).find((piece) => piece.element === element) : undefined
+  return element ? piecesByElement.get(element) : undefined
 }
 
 /** Lays out the piece of a node and its neighbours before a jump there. False when the text has no pieces. */
 export function layOutAround(node: Node): boolean {
-  const piece = pieceAround(node)?.element
+  const piece = pieceAround(node)
   if (!piece) return false
-  const wanted = [piece.previousElementSibling, piece, piece.nextElementSibling]
-  for (const { element } of piecesOf(piece.parentElement))
-    element.classList.toggle(LAID_OUT, wanted.includes(element))
+  const pieces = piecesOf(piece.element.parentElement?.parentElement)
+  const index = pieces.indexOf(piece)
+  const wanted = pieces.slice(Math.max(0, index - 1), index + 2)
+  const boxes = new Set(wanted.flatMap(({ element }) => [element, element.parentElement]))
+  for (const { element } of pieces) {
+    for (const box of [element, element.parentElement]) box?.classList.toggle(LAID_OUT, boxes.has(box))
+  }
   return true
 }
 
-/** About where a node stands in the window while its piece is not laid out, as measuring it would make it. */
+const isSkipped = (element: Element) => !element.checkVisibility({ contentVisibilityAuto: true })
+
+/** Where a group, a piece or a block stands in the window; a guess where measuring would lay it out. */
+function extentOf(element: Element): { top: number; height: number } {
+  const box = element.parentElement
+  if (!box || element.classList.contains(GROUP) || !isSkipped(element)) return element.getBoundingClientRect()
+  const { from, length } = shares.getOrInsertComputed(element, () => ({
+    from: [...box.children].indexOf(element) / box.childElementCount,
+    length: 1 / box.childElementCount,
+  }))
+  const { top, height } = extentOf(box)
+  return { top: top + height * from, height: height * length }
+}
+
+/** About where a node stands in the window while its piece is not laid out. */
 export function guessedTop(node: Node): number | null {
-  const element = nearestElement(node)
-  const piece = element?.closest(`.${PIECE}`)
-  if (!element || !piece || element.checkVisibility({ contentVisibilityAuto: true })) return null
-  const share = sharesOfPiece.getOrInsertComputed(element, () => {
-    const blocks = [...piece.children]
-    return blocks.findIndex((block) => block.contains(element)) / blocks.length
-  })
-  const { top, height } = piece.getBoundingClientRect()
-  return top + height * Math.max(0, share)
+  const block = nearestElement(node)?.closest(`.${PIECE} > *`)
+  return block && isSkipped(block) ? extentOf(block).top : null
 }
 
 /** Scroll positions as they would be if all pieces were equally high: the same in every visit, whichever were seen. */
@@ -91,7 +124,7 @@ export function evenScroll(pieces: readonly Piece[], viewport: HTMLElement) {
   const max = maxTop()
   const step = max / pieces.length
   const topOf = ({ element }: Piece) =>
-    element.getBoundingClientRect().top - viewport.getBoundingClientRect().top + viewport.scrollTop
+    extentOf(element).top - viewport.getBoundingClientRect().top + viewport.scrollTop
 
   function stretchOf(index: number) {
     const [piece, next] = [pieces[index], pieces[index + 1]]
