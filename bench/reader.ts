@@ -158,9 +158,11 @@ async function measureSelecting(): Promise<void> {
   await page.mouse.down()
   await page.mouse.move(to.x, to.y + 200, { steps: 40 })
   await page.mouse.up()
-  await selectionMenu(page).waitFor()
   await settled(page)
-  reportValue('Selecting, longest frame', Math.max(...frameLengths(await frames.jsonValue())), 'ms', 50)
+  const lengths = frameLengths(await frames.jsonValue())
+  // Only now, as a locator goes through all elements of the page: in a novel that takes two frames of its own.
+  if (!(await selectionMenu(page).isVisible())) throw new Error('The selection has no menu')
+  reportValue('Selecting, longest frame', Math.max(...lengths), 'ms', 50)
 }
 
 async function measureTyping(): Promise<void> {
