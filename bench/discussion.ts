@@ -37,10 +37,8 @@ await compareInTurns(
 )
 
 const page = await openDiscussion(app, ids)
-await page
-  .locator('.annotation-discussion-bubble')
-  .nth(MESSAGES - 1)
-  .waitFor()
+// The first keys fall while the earlier messages are still being drawn.
+await page.locator('.annotation-discussion-bubble').first().waitFor()
 await reportTyping('in the reply box')
 server.queue({ text: PARAGRAPH.repeat(20).split(/(?<= )/), paceMs: 40 })
 await page.keyboard.press('Enter')
