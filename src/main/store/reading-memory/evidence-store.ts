@@ -19,7 +19,7 @@ export interface ThreadKey {
 }
 
 /** The most rows that a search for maintenance work looks at in one turn of the event loop. */
-const rowsPerWalk = 20_000
+const rowsPerWalk = 4000
 
 const receiptsPerDeletion = 50
 const jobsPerDeletion = 1000
