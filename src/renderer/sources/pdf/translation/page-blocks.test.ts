@@ -33,6 +33,7 @@ it.each<[string, Piece[], string[]]>([
   ['under a larger heading', [['aa', 0, 0, 16], ['bb', 0, 16], ['cc', 0, 28]], ['aa', 'bb cc']],
   ['at the next column', [['aa', 0, 0], ['bb', 0, 12], ['cc', 300, 0], ['dd', 300, 12]], ['aa bb', 'cc dd']],
   ['at an indented first line', [['aaaaaa', 0, 0], ['bb', 0, 12], ['cccc', 20, 24]], ['aaaaaa bb', 'cccc']],
+  ['at an indent after a full last line', [['aaaaa.', 0, 0], ['bbbb', 20, 12], ['ccc', 0, 24]], ['aaaaa.', 'bbbb ccc']],
   ['not at a hanging indent', [['1. aaa', 0, 0], ['bbb', 30, 12], ['cc', 30, 24]], ['1. aaa bbb cc']],
   ['not at a raised mark', [['aaa', 0, 2], ['1', 40, 0, 6], ['bbb', 0, 14], ['7', 0, 500]], ['aaa 1 bbb']],
 ])('cuts a page %s', (_name, pieces, blocks) => {

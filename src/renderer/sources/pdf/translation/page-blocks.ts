@@ -17,6 +17,7 @@ const FONT_SIZE_JUMP = 1.3
 const PARAGRAPH_GAP = { factor: 1.3, limit: 1.75 }
 /** In font sizes. */
 const MIN_INDENT = 0.8
+const SENTENCE_END = /[.!?。！？]["'”’)]*$/
 
 export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlock[] {
   return pageBlockSpans(page)
@@ -40,7 +41,9 @@ function pageBlockSpans(page: PdfPageSource): TextSpan[] {
   for (const [index, line] of lines.entries()) {
     const [previous, span] = [lines[index - 1], spans.at(-1)]
     const goesOn =
-      previous && (gaps[index] ?? Infinity) <= paragraphGap && !startsParagraph(page.text, previous, line)
+      previous &&
+      (gaps[index] ?? Infinity) <= paragraphGap &&
+      !startsParagraph(page.text, previous, line, lines[index + 1])
     if (span && goesOn) span.end = line.end
     else spans.push({ start: line.start, end: line.end })
   }
@@ -57,10 +60,19 @@ function lineGap(previous: PrintedLine | undefined, line: PrintedLine): number |
     : null
 }
 
-/** Papers and books leave no gap between paragraphs: a line ends early, and the next is indented. */
-function startsParagraph(text: string, previous: PrintedLine, line: PrintedLine): boolean {
+/** Papers and books leave no gap between paragraphs: a line ends early or with a sentence, and the next is indented. */
+function startsParagraph(
+  text: string,
+  previous: PrintedLine,
+  line: PrintedLine,
+  next?: PrintedLine,
+): boolean {
   const indent = MIN_INDENT * line.fontSize
-  const isIndented = line.from - previous.from > indent && line.to - previous.to > indent
+  const isOnlyIndentedOne = next && line.from - next.from > indent && previous.to - line.to < indent
+  const followsEnd =
+    line.to - previous.to > indent ||
+    (isOnlyIndentedOne && SENTENCE_END.test(text.slice(previous.start, previous.end)))
+  const isIndented = line.from - previous.from > indent && followsEnd
   return isIndented || /\n\s*\n/.test(text.slice(previous.end, line.start))
 }
 
