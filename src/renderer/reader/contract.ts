@@ -150,7 +150,7 @@ export interface ReaderAnnotationsInput {
   activeId: string | null
   /** Those that may stand in the rail; their numbers count in this list. */
   annotations: readonly Annotation[]
-  /** The list in which the numbers count instead, for a reader whose rail holds only the notes of one page. */
+  /** All in reading order, for a reader whose rail holds only some: the numbers and the export follow it. */
   numberedAnnotations?: readonly Annotation[]
   /** New cards are drawn after the frame that brings their highlights, so that a page turn need not wait. */
   cardsFollow?: boolean

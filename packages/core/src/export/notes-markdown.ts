@@ -22,13 +22,15 @@ interface NotesContext {
 /** All highlights of a library item in reading order, each with its distillation and its threads. */
 export function formatArticleNotesMarkdown(input: {
   article: Article
+  /** Its annotations, from a reader that knows their order better than their offsets do. */
+  inReadingOrder?: readonly Annotation[]
   userProfile: UserProfile
   agents?: readonly AuthorAgent[]
   labels?: Partial<MarkdownExportLabels>
 }): string {
   const { article, userProfile, agents = [] } = input
   const labels = withDefaultLabels(input.labels)
-  const blocks = sortAnnotations(article.annotations).map((annotation) =>
+  const blocks = (input.inReadingOrder ?? sortAnnotations(article.annotations)).map((annotation) =>
     formatAnnotationBlock(annotation, { userProfile, agents, labels }),
   )
   const head = { title: article.title, author: authorOf(article), sourceUrl: webAddressOf(article) }

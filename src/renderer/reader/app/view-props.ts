@@ -69,13 +69,14 @@ function relationsOverlay({ relations: { state, ...relations } }: SourceReaderAp
   return state && createElement(ReadingRelationsPanel, { ...relations, state })
 }
 
-function notesExport({ session }: SourceReaderApp, { userProfile }: SourceReaderViewInput): NotesExport {
+function notesExport({ session }: SourceReaderApp, input: SourceReaderViewInput): NotesExport {
   const { annotations, article, personaAgents: agents } = session
   return {
     buildMarkdown: () =>
       formatArticleNotesMarkdown({
         article: { ...article, annotations },
-        userProfile,
+        inReadingOrder: input.annotations.numberedAnnotations,
+        userProfile: input.userProfile,
         agents,
         labels: markdownExportLabels(),
       }),
