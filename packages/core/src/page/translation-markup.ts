@@ -27,6 +27,10 @@ const MAX_SKELETON_LINES = 4
 export interface TranslationChange {
   /** The block's translation, or the block itself while it has none. */
   lastElement: Element
+  /** It only shows that the block is waiting. */
+  isPlaceholder: boolean
+  /** Inserts an empty element for a later `write`. New siblings have the whole text restyled, so they come together. */
+  reserve(): void
   write(): void
 }
 
@@ -53,15 +57,25 @@ export function createTranslationWriter(root: Element) {
     if (translated) fillTranslationElement(translated, shown)
     if (translated && !before?.translated) source.after(translated)
     if (indicator) lastLineHolder(source).append(indicator)
-    if (!before) source.setAttribute(SOURCE_BLOCK_ID, blockId)
+    setAttributes(source, { [SOURCE_BLOCK_ID]: blockId })
     written.set(blockId, { look: lookOf(shown), indicator, translated })
   }
 
+  function reserve(source: Element, blockId: string) {
+    if (written.has(blockId)) return
+    const translated = root.ownerDocument.createElement('div')
+    source.after(translated)
+    written.set(blockId, { look: '', translated })
+  }
+
+  const blockEntries = () => (entries ??= translationBlockEntries(root))
+
   return {
+    blockEntries,
     changesFor(translation: Translation, options: BilingualTranslationOptions = {}): TranslationChange[] {
       if (!translation && written.size === 0) return []
       const segments = new Map(translation?.segments.map((segment) => [segment.sourceBlockId, segment]))
-      return (entries ??= translationBlockEntries(root)).flatMap(({ block: { id }, element }) => {
+      return blockEntries().flatMap(({ block: { id }, element }) => {
         const segment = segments.get(id)
         const succeeded = segment?.status === 'ready' && options.successBlockIds?.has(id)
         const shown: Shown | undefined = segment && {
@@ -70,9 +84,12 @@ export function createTranslationWriter(root: Element) {
           status: succeeded ? 'success' : segment.status,
         }
         if ((shown && lookOf(shown)) === written.get(id)?.look) return []
-        return [
-          { lastElement: written.get(id)?.translated ?? element, write: () => write(element, id, shown) },
-        ]
+        return {
+          lastElement: written.get(id)?.translated ?? element,
+          isPlaceholder: shown?.status === 'translating',
+          reserve: () => reserve(element, id),
+          write: () => write(element, id, shown),
+        }
       })
     },
   }

@@ -1,8 +1,10 @@
 import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { scrollReaderSurfaceToRect } from '#core/page/selection.ts'
 import { isTranslationAnchor } from '#core/page/translation-anchors.ts'
 import { extractBilingualTranslationBlocks } from '#core/page/translation-blocks.ts'
 import { createTranslationWriter, findTranslatedBlock } from '#core/page/translation-markup.ts'
+import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
@@ -15,6 +17,7 @@ import { describeArticleTranslationDom } from '#renderer/sources/web/diagnostics
 import { logReaderSelectionDebug } from '#renderer/sources/web/diagnostics/selection-debug.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 import { useSuccessMarks } from './use-success-marks.ts'
+import { writePortion } from './write-portion.ts'
 import '#renderer/reader/translation/translated-blocks.css'
 import './article-translation.css'
 
@@ -82,12 +85,20 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
     })),
   )
   useLayoutEffect(() => {
-    const changes = frozen || headOnly ? [] : (writer?.changesFor(shown, { ...look, successBlockIds }) ?? [])
-    if (changes.length === 0) return
-    keepPlaceThrough(() => changes.forEach((change) => change.write()))
-    watchWaiting?.()
-    onTextMoved()
-    logWritten()
+    if (frozen || headOnly || !writer) return undefined
+    // The highlights must move in the same frame as their text.
+    const rest = createFrameTask(() => flushSync(write))
+    function write() {
+      const changes = writer?.changesFor(shown, { ...look, successBlockIds }) ?? []
+      if (changes.length === 0) return
+      keepPlaceThrough(() => writePortion(changes))
+      watchWaiting?.()
+      onTextMoved()
+      logWritten()
+      if (changes.some(({ isPlaceholder }) => isPlaceholder)) rest.request()
+    }
+    write()
+    return rest.cancel
   }, [frozen, headOnly, keepPlaceThrough, look, onTextMoved, shown, successBlockIds, watchWaiting, writer])
 
   const warnedAt = useRef(-Infinity)
