@@ -1,5 +1,4 @@
 import { textNodes } from '#core/page/nodes.ts'
-import { translationBlockEntries } from '#core/page/translation-blocks.ts'
 import {
   createTranslationWriter,
   findTranslatedBlock,
@@ -10,6 +9,7 @@ import { createWaitingWatch } from '#renderer/reader/translation/waiting-in-sigh
 import { lastPage, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
+import { adaptStylesToTranslation } from './book-styles.ts'
 import { forgetPlainPages, rememberPlainPages } from './plain-pages.ts'
 
 /**
@@ -24,7 +24,7 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
   let writtenOnPage: number | undefined
   let isBehind = false
   let wasLoaded = false
-  let breaksAreMarked = false
+  let stylesAreAdapted = false
 
   function rangeOver(node: Node): Range {
     const range = section.document.createRange()
@@ -43,18 +43,24 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
 
   function write(fromPage: number): void {
     const all = writer.changesFor(latest.shown, latest.look)
+    const { pageIndex = 0, pageCount = 1 } = paginator.currentPageInfo() ?? {}
     // They stand in reading order.
-    const first =
-      fromPage === 0
-        ? 0
-        : firstIndexWhere(all, ({ lastElement }) => (lastPageOf(lastElement) ?? fromPage) >= fromPage)
+    const firstOn = (page: number) =>
+      page === 0 ? 0 : firstIndexWhere(all, ({ lastElement }) => (lastPageOf(lastElement) ?? page) >= page)
+    const [first, near, far] = [firstOn(fromPage), firstOn(pageIndex), firstOn(pageIndex + 2)]
+    // A placeholder for every block would only make each layout of the chapter slow.
+    const due = all.filter(({ isPlaceholder }, at) => (isPlaceholder ? at >= near && at < far : at >= first))
     isBehind = first > 0
-    if (first === all.length) return
-    if (latest.shown) rememberPlainPages(section, paginator.currentPageInfo()?.pageCount ?? 1)
+    if (due.length === 0) return
+    if (latest.shown) rememberPlainPages(section, pageCount)
     else forgetPlainPages(section)
-    if (!breaksAreMarked) markPageBreaks(section.document.body)
-    breaksAreMarked = true
-    for (const change of all.slice(first)) change.write()
+    if (!stylesAreAdapted)
+      adaptStylesToTranslation(
+        section.document,
+        writer.blockEntries().map(({ element }) => element),
+      )
+    stylesAreAdapted = true
+    for (const change of due) change.write()
     watchWaiting()
     paginator.relayOut()
   }
@@ -62,9 +68,7 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
   return {
     /** Without what the book hides: its translation would stand on the page alone. */
     drawnBlocks: () =>
-      translationBlockEntries(section.document.body).flatMap(({ block, element }) =>
-        element.checkVisibility() ? block : [],
-      ),
+      writer.blockEntries().flatMap(({ block, element }) => (element.checkVisibility() ? block : [])),
 
     show(
       shown: ArticleTranslation | null,
@@ -89,12 +93,4 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
       if (target.localName === 'button') target.focus({ preventScroll: true })
     },
   }
-}
-
-/** The styles move a break that follows such a block behind its translation. */
-function markPageBreaks(body: HTMLElement): void {
-  const breaking = translationBlockEntries(body).filter(
-    ({ element }) => getComputedStyle(element).breakAfter === 'column',
-  )
-  for (const { element } of breaking) element.setAttribute('data-reader-ends-page', '')
 }
