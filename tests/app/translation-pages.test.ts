@@ -8,6 +8,7 @@ import {
   bookBody,
   marksExactly,
   openBook,
+  pageNumbers,
   pageText,
   readPage,
   selectInBook,
@@ -64,7 +65,8 @@ beforeAll(async () => {
     { title: 'One', body: `${longText(30)}<p hidden="">A paragraph that the book hides.</p>` },
     { title: 'Two', body: '<p>The second chapter has one paragraph.</p>' },
   ]
-  bookId = (await addBook(app, 'book.epub', makeEpub({ title: 'Margins', chapters }))).id
+  const css = 'h2 { text-align: center } @media all { p + p:not([title="a, b + c"]) { text-indent: 30px } }'
+  bookId = (await addBook(app, 'book.epub', makeEpub({ title: 'Margins', chapters, css }))).id
   const lines = [
     { text: 'Notes in the Margin', size: 18, x: 220, y: 700 },
     ...column(60, LEFT),
@@ -82,9 +84,9 @@ beforeAll(async () => {
 beforeEach(() => server.reset())
 afterAll(() => server.close())
 
-async function turnPage(): Promise<void> {
+async function turnPage(key = 'ArrowRight'): Promise<void> {
   const before = await pageText(app.page)
-  await app.page.keyboard.press('ArrowRight')
+  await app.page.keyboard.press(key)
   await expect.poll(() => pageText(app.page)).not.toBe(before)
 }
 
@@ -119,6 +121,13 @@ it('translates a chapter without moving the top of the page, and keeps the place
   await expect.poll(() => readyTranslations(bookBody(page)).count()).toBe(31)
   await settled(page)
   expect([await line(), asked()]).toEqual([expect.anything(), []])
+  const styles = await bookBody(page).evaluate((body) =>
+    [...body.querySelectorAll('h2 + div, p')].slice(0, 3).map((block) => {
+      const { textAlign, textIndent } = getComputedStyle(block)
+      return `${textAlign} ${textIndent}`
+    }),
+  )
+  expect(styles).toEqual(['center 0px', 'start 0px', 'start 30px'])
 
   do await turnPage()
   while (!/Paragraph \d+ opens with/.test(await pageText(page)))
@@ -152,13 +161,28 @@ it('leads to a failed paragraph of a chapter, and retries it without turning the
   expect((await pageText(page)).slice(0, 20)).toBe(top)
 
   let chapterEnd = ''
+  const labels = [await pageNumbers(page)]
   while (!(await pageText(page)).includes('second chapter')) {
     chapterEnd = await pageText(page)
     await turnPage()
+    labels.push(await pageNumbers(page))
   }
+  const total = labels.at(-1)?.[0]
+  expect(labels).toEqual(labels.map(([number = 0]) => [number, total] as const).toSorted(([a], [b]) => a - b))
   await app.button('Translate current chapter').waitFor()
   await page.keyboard.press('ArrowLeft')
   await expect.poll(() => pageText(page)).toBe(chapterEnd)
+})
+
+it('opens a translated chapter again at the page where it was left', async () => {
+  const { page } = app
+  for (let back = 0; back < 3; back++) {
+    if (back > 0) await turnPage('ArrowLeft')
+    const left = await pageText(page)
+    await closeReader(page)
+    await openBook(page, 'Margins')
+    await expect.poll(() => pageText(page)).toBe(left)
+  }
   await closeReader(page)
 })
 

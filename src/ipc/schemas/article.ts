@@ -34,6 +34,7 @@ const articleReadingProgressSchema = z.discriminatedUnion('kind', [
     chapterIndex: nonnegativeIntegerSchema,
     chapterProgress: ratioSchema,
     bookProgress: ratioSchema,
+    textOffset: nonnegativeIntegerSchema.optional(),
     updatedAt: timestampSchema,
   }),
 ])

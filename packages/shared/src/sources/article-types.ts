@@ -19,7 +19,14 @@ export function normalizeArticleSourceType(value: unknown): ArticleSourceType {
 export type ArticleReadingProgress = { updatedAt: string } & (
   | { kind: 'scroll'; progress: number }
   | { kind: 'page'; pageIndex: number; pageCount: number }
-  | { kind: 'chapter'; chapterIndex: number; chapterProgress: number; bookProgress: number }
+  | {
+      kind: 'chapter'
+      chapterIndex: number
+      chapterProgress: number
+      bookProgress: number
+      /** Where the page begins in its section's text, while a translation divides the pages otherwise. */
+      textOffset?: number
+    }
 )
 
 export interface EbookMetadata {

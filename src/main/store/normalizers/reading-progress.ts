@@ -32,6 +32,7 @@ export function normalizeArticleReadingProgress(
         chapterIndex: wholeNumber(value.chapterIndex),
         chapterProgress: ratio(value.chapterProgress),
         bookProgress: ratio(value.bookProgress ?? value.progress),
+        ...(typeof value.textOffset === 'number' && { textOffset: wholeNumber(value.textOffset) }),
         updatedAt,
       }
   }

@@ -32,6 +32,7 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
         chapterIndex: normalizeIndex(progress.chapterIndex),
         chapterProgress: clampRatio(progress.chapterProgress),
         bookProgress: clampRatio(progress.bookProgress),
+        ...(progress.textOffset !== undefined && { textOffset: normalizeIndex(progress.textOffset) }),
         updatedAt,
       }
   }
@@ -44,8 +45,10 @@ export function sourceReadingProgressSaveKey(progress: ArticleReadingProgress): 
       return `scroll:${progress.progress}`
     case 'page':
       return `page:${progress.pageIndex}:${progress.pageCount}`
-    case 'chapter':
-      return `chapter:${progress.chapterIndex}:${progress.chapterProgress}:${progress.bookProgress}`
+    case 'chapter': {
+      const { chapterIndex, chapterProgress, bookProgress, textOffset = [] } = progress
+      return ['chapter', chapterIndex, chapterProgress, bookProgress, textOffset].flat().join(':')
+    }
   }
 }
 

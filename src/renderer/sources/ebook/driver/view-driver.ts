@@ -4,6 +4,7 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
 import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
+import type { PlainPage } from '#renderer/sources/ebook/translation/plain-pages.ts'
 import { type EbookPageInfo, isLinear } from '#renderer/sources/ebook/view/book-positions.ts'
 import { createEbookView, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
@@ -15,6 +16,7 @@ import { ebookReadingProgress, restoreEbookReadingProgress } from './reading-pos
 export interface ShownPage {
   view: EbookView
   pageInfo: EbookPageInfo
+  plainPage: PlainPage
   progress: number
 }
 
@@ -59,7 +61,7 @@ export function createViewDriver(input: ViewDriverInput) {
         // Notes outside the reading order often come last, yet to look one up is not to finish the book.
         const isAside = !isLinear(book.sections[pageInfo.sectionIndex] ?? {})
         if (!isAside) progress = fraction
-        publish({ status: 'ready', page: { view: shown, pageInfo, progress } })
+        publish({ status: 'ready', page: { view: shown, pageInfo, plainPage, progress } })
         if (!isAside) input.onProgress(ebookReadingProgress(plainPage, fraction))
       },
       pageTurnStarted(reason) {

@@ -13,6 +13,13 @@ export function withPageCount(counts: SectionPageCounts, { sectionIndex, pageCou
   return counts[sectionIndex] === 0 ? counts : counts.with(sectionIndex, pageCount)
 }
 
+/** The counted page that lies as far into the section. */
+export function amongCountedPages(page: EbookPageInfo, counts: SectionPageCounts): EbookPageInfo {
+  const pageCount = counts[page.sectionIndex] ?? page.pageCount
+  const share = page.pageIndex / Math.max(1, page.pageCount - 1)
+  return { ...page, pageCount, pageIndex: Math.round(share * (pageCount - 1)) }
+}
+
 /** "86 / 402", or nothing while a count is missing. */
 export function formatEbookPageLabel(
   { sectionIndex, pageIndex }: EbookPageInfo,

@@ -1,11 +1,13 @@
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react'
 import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
+import { isTranslated } from '#renderer/sources/ebook/translation/plain-pages.ts'
 import { createEbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import { waitForEbookIdle } from '#renderer/sources/ebook/view/waits.ts'
 import { sleep } from '#shared/waiting.ts'
 import {
+  amongCountedPages,
   createPageCountCache,
   formatEbookPageLabel,
   type SectionPageCounts,
@@ -36,7 +38,10 @@ function cacheKeyOf({ articleId, fontSize, page }: PageLabelInput): string {
   return [articleId, sections.length, bytes, `${width}x${height}`, fontSize, columns].join(':')
 }
 
-/** The page's number in the whole book. A second, hidden view counts the pages of the other sections meanwhile. */
+/**
+ * The page's number in the whole book, as if nothing were translated. A second, hidden view counts the pages of the
+ * other sections meanwhile.
+ */
 export function useEbookPageLabel(input: PageLabelInput): string {
   const { articleId, measureHost, page } = input
   const key = cacheKeyOf(input)
@@ -56,7 +61,8 @@ export function useEbookPageLabel(input: PageLabelInput): string {
     const startedAt = performance.now()
     let counts: SectionPageCounts =
       ebookSectionPageCountsCache.get(key) ?? unmeasuredPageCounts(book.sections)
-    ebookSectionPageCountsCache.set(key, (counts = withPageCount(counts, shown)))
+    if (!page.view.paginator.laidOutSections().some(isTranslated)) counts = withPageCount(counts, shown)
+    ebookSectionPageCountsCache.set(key, counts)
     const pending = [...counts.keys()].filter((index) => counts[index] === null)
     const report = (phase: string, result: string) =>
       recordRendererPerformanceTiming('ebook_pagination', {
@@ -99,5 +105,10 @@ export function useEbookPageLabel(input: PageLabelInput): string {
 
   if (!page) return ''
   const counts = ebookSectionPageCountsCache.get(key) ?? unmeasuredPageCounts(page.view.book.sections)
-  return formatEbookPageLabel(page.pageInfo, withPageCount(counts, page.pageInfo))
+  const { pageInfo, plainPage } = page
+  if (plainPage.textOffset === undefined)
+    return formatEbookPageLabel(pageInfo, withPageCount(counts, pageInfo))
+  // The plain pages are those of the layout in which the translation came.
+  const stillHolds = counts[plainPage.sectionIndex] === plainPage.pageCount
+  return formatEbookPageLabel(stillHolds ? plainPage : amongCountedPages(pageInfo, counts), counts)
 }

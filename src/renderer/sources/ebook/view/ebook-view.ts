@@ -1,7 +1,11 @@
 import { isExternalReference } from '#core/ebook/book-paths.ts'
 import type { BookSource, BookTarget } from '#core/ebook/book-source.ts'
 import { isElement } from '#core/page/nodes.ts'
-import { plainPageInfo } from '#renderer/sources/ebook/translation/plain-pages.ts'
+import {
+  placeAtTextOffset,
+  plainPageInfo,
+  type PlainPage,
+} from '#renderer/sources/ebook/translation/plain-pages.ts'
 import { createLatest } from '#shared/latest.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import {
@@ -24,7 +28,7 @@ export interface EbookViewEvents {
   relocated?(location: {
     fraction: number
     pageInfo: EbookPageInfo
-    plainPage: EbookPageInfo
+    plainPage: PlainPage
     reason: MoveReason
   }): void
   sectionLoaded?(section: LoadedSection): void
@@ -89,7 +93,7 @@ export function createEbookView(
     const pageInfo = paginator.currentPageInfo()
     const last = paginator.laidOutSections().at(-1)
     if (!pageInfo || !last) return
-    const plainPage = plainPageInfo(pageInfo, paginator.place())
+    const plainPage = plainPageInfo(last, pageInfo, paginator.place())
     const fraction = bookFraction(bounds, { ...plainPage, sectionIndex: last.index })
     events.relocated?.({ fraction, pageInfo, plainPage, reason })
   }
@@ -163,13 +167,18 @@ export function createEbookView(
     element,
     paginator,
     sectionStartFractions: () => [...new Set(bounds.slice(0, -1))],
-    /** The last move was a turn back into the section. */
+    /** The last move asked for the section's last page, however many it has. */
     enteredAtEnd: () => lastPick === lastPage,
     showNextPage: () => turn(1),
     showPreviousPage: () => turn(-1),
     goToTarget: (href: string) => goTo(book.locate(href)),
     goToSectionPosition: (index: number, fraction = 0) =>
       jump(index, ({ pageCount }) => Math.round(fraction * (pageCount - 1))),
+    goToTextOffset: (index: number, textOffset: number) =>
+      jump(
+        index,
+        (section) => placeAtTextOffset(section.document, textOffset) ?? (lastPick = lastPage)(section),
+      ),
     goToBookFraction(fraction: number) {
       const { index, pageOf } = positionAtFraction(bounds, fraction)
       return jump(index, ({ pageCount }) => pageOf(pageCount))
