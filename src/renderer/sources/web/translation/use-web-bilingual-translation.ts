@@ -84,20 +84,24 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
       dom: describeArticleTranslationDom(app.surface.articleRef.current),
     })),
   )
+  const isWritingPortions = useRef(false)
   useLayoutEffect(() => {
     if (frozen || headOnly || !writer) return undefined
     // The highlights must move in the same frame as their text.
     const rest = createFrameTask(() => flushSync(write))
     function write() {
       const changes = writer?.changesFor(shown, { ...look, successBlockIds }) ?? []
+      isWritingPortions.current = changes.some(({ isPlaceholder }) => isPlaceholder)
       if (changes.length === 0) return
       keepPlaceThrough(() => writePortion(changes))
       watchWaiting?.()
       onTextMoved()
       logWritten()
-      if (changes.some(({ isPlaceholder }) => isPlaceholder)) rest.request()
+      if (isWritingPortions.current) rest.request()
     }
-    write()
+    // This frame has had its portion.
+    if (isWritingPortions.current) rest.request()
+    else write()
     return rest.cancel
   }, [frozen, headOnly, keepPlaceThrough, look, onTextMoved, shown, successBlockIds, watchWaiting, writer])
 
