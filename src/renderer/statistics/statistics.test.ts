@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { summarizeReadingActivity } from '#core/reader/reading-stats.ts'
 import { changeAppI18nLanguage, ensureAppI18nLanguage } from '#renderer/app/texts/i18n.ts'
 import { getWeReadStatsPeriodStart } from '#shared/sources/weread-stats.ts'
@@ -7,6 +7,7 @@ import { getReadingStatsViewData } from './local/view-data.ts'
 import { formatReadTime, periodLabel, shiftPeriod } from './weread/periods.ts'
 
 beforeAll(async () => void changeAppI18nLanguage(await ensureAppI18nLanguage('en')))
+afterAll(() => changeAppI18nLanguage('zh-CN'))
 afterEach(() => vi.unstubAllEnvs())
 
 it('derives the view once for an activity, and again in another language', () => {
