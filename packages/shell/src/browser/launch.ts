@@ -24,9 +24,11 @@ const quietFlags = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-features=Translate,OptimizationHints,MediaRouter,NetworkTimeServiceQuerying',
-  // It would still ask its maker for accounts and components. To this port it never connects.
+  // It would still ask its maker about accounts, components, messages and search. To this port it never connects.
   '--gaia-url=https://127.0.0.1:9',
   '--component-updater=url-source=https://127.0.0.1:9',
+  '--gcm-checkin-url=https://127.0.0.1:9',
+  '--google-base-url=https://127.0.0.1:9',
   '--deny-permission-prompts',
   // Drafts lie in local storage, which is otherwise written only after seconds.
   '--enable-aggressive-domstorage-flushing',
