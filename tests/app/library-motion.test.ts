@@ -125,12 +125,16 @@ it('moves nothing with reduced motion', async () => {
   await app.page.emulateMedia({ reducedMotion: 'reduce' })
   const layers = await layersDuring(async () => {
     await openAndClose('Salt')
+    await press('Open collection: Tides')
+    await app.page.locator('.library-back').click()
     await library.search('note')
     await button('Clear search').click()
     await deleteItem('Note 03')
   })
   expect(
-    layers.filter((name) => /^(reader-transition|reader-open|library-shelf-scatter|t-clear-)/.test(name)),
+    layers.filter((name) =>
+      /^(reader-transition|reader-open|library-shelf-scatter|library-snapshot|t-clear-)/.test(name),
+    ),
   ).toEqual([])
   expect(await titles()).not.toContain('Note 03')
 })

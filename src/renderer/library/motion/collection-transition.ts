@@ -1,13 +1,12 @@
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { contentRefKey } from '#shared/library.ts'
 import { boxCenter, boxOf, type Point } from './boxes.ts'
-import { EXIT, FADE, MOVE } from './curves.ts'
+import { EXIT, MOVE } from './curves.ts'
 import { slotSelector, snapshotOf } from './elements.ts'
 import { createRun, type TransitionMode, type TransitionRun } from './run.ts'
 import './motion.css'
 
 const READY_TIMEOUT_MS = 300
-const CROSS_FADE_MS = 120
 
 const zooms = {
   open: { exitScale: 1.08, exitMs: 160, enterScale: 0.92, enterAt: 60 },
@@ -32,7 +31,7 @@ export function closeCollectionWithTransition(collectionId: string, close: () =>
 async function zoom(mode: TransitionMode, collectionId: string) {
   latestRun?.finish()
   const panel = document.querySelector<HTMLElement>('.library-source-panel')
-  if (!panel) return
+  if (!panel || prefersReducedMotion()) return
   const entered = mode === 'open' ? visibleCrate(panel, collectionId) : null
   if (entered) lastCrate = { collectionId, center: entered.center }
   const origin = originIn(panel, lastCrate?.collectionId === collectionId ? lastCrate.center : undefined)
@@ -47,22 +46,16 @@ async function zoom(mode: TransitionMode, collectionId: string) {
     panel.style.opacity = panel.style.transformOrigin = ''
   })
 
-  const still = prefersReducedMotion()
   const { exitScale, exitMs, enterScale, enterAt } = zooms[mode]
-  if (still) run.play(copy, { opacity: [1, 0] }, 0, CROSS_FADE_MS, FADE)
-  else run.play(copy, { opacity: [1, 0], scale: [1, exitScale] }, 0, exitMs, EXIT)
+  run.play(copy, { opacity: [1, 0], scale: [1, exitScale] }, 0, exitMs, EXIT)
 
   if (!(await waitForList(run, panel, mode === 'open' ? collectionId : 'library'))) return
-  if (still) {
-    run.play(panel, { opacity: [0, 1] }, 0, CROSS_FADE_MS, FADE)
-  } else {
-    const crate = mode === 'close' ? visibleCrate(panel, collectionId) : null
-    panel.style.transformOrigin = mode === 'open' ? origin : originIn(panel, crate?.center)
-    run.play(panel, { opacity: [0, 1], scale: [enterScale, 1] }, enterAt, 240, MOVE)
-    crate?.members.forEach((member, index) =>
-      run.play(member, { translate: ['0 -10px', '0 0'] }, 160 + 20 * index, 260, MOVE),
-    )
-  }
+  const crate = mode === 'close' ? visibleCrate(panel, collectionId) : null
+  panel.style.transformOrigin = mode === 'open' ? origin : originIn(panel, crate?.center)
+  run.play(panel, { opacity: [0, 1], scale: [enterScale, 1] }, enterAt, 240, MOVE)
+  crate?.members.forEach((member, index) =>
+    run.play(member, { translate: ['0 -10px', '0 0'] }, 160 + 20 * index, 260, MOVE),
+  )
   await run.playOut()
 }
 

@@ -3,7 +3,6 @@ import { sleep } from '#shared/waiting.ts'
 import { boxOf, relativeBox, type Box } from './boxes.ts'
 import { FADE, MOVE } from './curves.ts'
 import { slotSelector } from './elements.ts'
-import { animationsEnded } from './run.ts'
 import { scatterCover } from './scatter.ts'
 
 const LIFT_MS = 170
@@ -31,11 +30,8 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   item.dataset.leaving = 'lift'
   item.inert = true
 
-  const fade =
-    prefersReducedMotion() && item.animate({ opacity: [1, 0] }, { duration: 160, fill: 'forwards' })
-  if (fade) {
-    await animationsEnded([fade])
-  } else {
+  const moves = !prefersReducedMotion()
+  if (moves) {
     await sleep(LIFT_MS)
     scatterCover(item)
     item.dataset.leaving = 'scatter'
@@ -45,10 +41,9 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   const grid = item.closest('.library-shelf-grid')
   const before = grid && readLayout(grid)
   if ((await commit()) && (await waitForRemoval(item))) {
-    if (before && grid.isConnected && !fade) closeGap(before, readLayout(grid))
+    if (before && grid.isConnected && moves) closeGap(before, readLayout(grid))
   } else {
-    if (fade) fade.cancel()
-    restore(item)
+    restore(item, moves)
   }
 }
 
@@ -91,11 +86,10 @@ function closeGap(before: Layout, after: Layout) {
   }
 }
 
-function restore(item: HTMLElement) {
+function restore(item: HTMLElement, fadesIn: boolean) {
   delete item.dataset.leaving
   item.inert = false
-  item
-    .querySelector('.library-shelf-item-cover')
-    ?.animate({ opacity: [0, 1] }, { duration: 200, easing: FADE })
+  const cover = item.querySelector('.library-shelf-item-cover')
+  if (fadesIn) cover?.animate({ opacity: [0, 1] }, { duration: 200, easing: FADE })
   if (document.activeElement === document.body) item.querySelector('button')?.focus({ preventScroll: true })
 }
