@@ -4,17 +4,18 @@ import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sour
 import { fileExtension, fileImportKinds, type FileImportKind } from './file-kinds.ts'
 import { fileRefusalReason } from './import-errors.ts'
 import {
-  acceptTextImportFiles,
-  isTextFileTooLarge,
   isTextTooLong,
+  selectTextFiles,
   TEXT_EXTENSIONS,
   textImportCommitItem,
   textImportRows,
+  textTooLong,
+  unreadableTexts,
 } from './text/text-files.ts'
 
 export type DroppedLibraryFiles = Record<'ebooks' | 'pdfs' | 'texts' | 'unsupported', File[]>
 export type DroppedFileCounts = Record<'imported' | 'duplicate' | 'failed' | 'skipped', number> & {
-  /** Why the first of the refused files was refused, after its name. */
+  /** Why the first of the refused files was refused, with its name. */
   refusal?: string
 }
 
@@ -49,9 +50,11 @@ export async function importDroppedFiles(
   const counts: DroppedFileCounts = { imported: 0, duplicate: 0, failed: 0, skipped: 0 }
   const report = () => onProgress(counts.imported + counts.duplicate + counts.failed)
 
+  const refuse = (reason: string | undefined) => void (counts.refusal ??= reason)
+
   function noteRefusal({ name }: File, error: unknown) {
     const reason = fileRefusalReason(error)
-    if (reason) counts.refusal ??= `${name} · ${reason}`
+    if (reason) refuse(`${name} · ${reason}`)
     return logFailure(error)
   }
 
@@ -59,6 +62,7 @@ export async function importDroppedFiles(
     for (const file of files) {
       // The size is tested here because reading a huge file would take the window down.
       const fits = file.size <= fileImportKinds[kind].maxBytes
+      if (!fits) refuse(`${file.name} · ${t(`library.import.${kind}.oversize`)}`)
       const result = fits ? await importFile(file).catch((error: unknown) => noteRefusal(file, error)) : null
       counts[result?.status ?? 'failed'] += 1
       report()
@@ -70,7 +74,7 @@ export async function importDroppedFiles(
     await importEach('ebook', ebooks, importers.importEbookFile)
     await importEach('pdf', pdfs, importers.importPdfFile)
     if (texts.length === 0) continue
-    const imported = (await importTexts(texts, importers).catch(logFailure)) ?? 0
+    const imported = (await importTexts(texts, importers, refuse).catch(logFailure)) ?? 0
     counts.imported += imported
     counts.failed += texts.length - imported
     report()
@@ -78,10 +82,19 @@ export async function importDroppedFiles(
   return counts
 }
 
-async function importTexts(texts: File[], importers: DroppedFileImporters): Promise<number> {
-  const files = acceptTextImportFiles(texts.filter((file) => !isTextFileTooLarge(file)))
+async function importTexts(
+  texts: File[],
+  importers: DroppedFileImporters,
+  refuse: (reason: string | undefined) => void,
+): Promise<number> {
+  const { files, errors } = selectTextFiles(texts)
+  refuse(errors[0])
   if (files.length === 0) return 0
-  const rows = textImportRows(await importers.prepareTextFiles(files))
+  const prepared = await importers.prepareTextFiles(files)
+  refuse(unreadableTexts(prepared)[0])
+  const rows = textImportRows(prepared)
+  const overlong = rows.find(({ body }) => isTextTooLong(body))
+  if (overlong) refuse(textTooLong(overlong.fileName))
   const items = rows.filter(({ body }) => !isTextTooLong(body)).map(textImportCommitItem)
   if (items.length > 0) await importers.commitTextImport({ items })
   return items.length

@@ -148,7 +148,7 @@ describe('dropped files', () => {
     prepareTextFiles: async (files) =>
       files.map(({ name }) =>
         name.startsWith('empty')
-          ? { ok: false, reason: 'empty' }
+          ? { ok: false, reason: 'empty', fileName: name }
           : { ok: true, format: 'plain', suggestedTitle: name, body: name },
       ),
     async commitTextImport({ items }) {
@@ -165,12 +165,18 @@ describe('dropped files', () => {
       expect.stringMatching(/^1 个已存在 · 1 个失败 · 3 个格式不支持 · locked.mobi · .*DRM/),
     ],
     [filesNamed('known.epub a.jpg'), 'info', '1 个文件已在阅读库中', undefined],
-    [filesNamed('a.txt empty.txt refused.md b.md'), 'error', '4 个文件导入失败', undefined],
+    [
+      filesNamed('a.txt empty.txt refused.md b.md'),
+      'error',
+      '4 个文件导入失败',
+      expect.stringContaining('empty.txt'),
+    ],
+    [[file('c.txt', 25)], 'error', '1 个文件导入失败', 'c.txt 超过 20 MB'],
     [
       [file('a.epub', 81), file('b.pdf', 121), file('c.txt', 25), file('d.txt')],
       'warning',
       '已导入 1 个文件',
-      '3 个失败',
+      '3 个失败 · a.epub · 电子书文件不能超过 80MB',
     ],
   ])('set %# is summed up in one notice', async (files, tone, title, description) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -5,6 +5,7 @@ import {
   MAX_TEXT_IMPORT_BYTES,
 } from '#ipc/article-import-boundary.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import type { TextImportCommitItem, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 
 /** A decoded text whose title and author can still be edited. */
@@ -14,8 +15,20 @@ export const TEXT_EXTENSIONS = ['txt', 'md', 'markdown']
 export const TEXT_IMPORT_ACCEPT = '.txt,.md,.markdown,text/plain,text/markdown'
 const TEXT_IMPORT_READ_CONCURRENCY = 2
 
-export const isTextFileTooLarge = ({ size }: File) => size > MAX_TEXT_IMPORT_BYTES
+const isTextFileTooLarge = ({ size }: File) => size > MAX_TEXT_IMPORT_BYTES
 export const isTextTooLong = (text: string) => text.length > MAX_TEXT_IMPORT_BODY_CHARS
+
+export const batchTooLarge = () =>
+  t('library.import.text.batchTooLarge', {
+    count: MAX_TEXT_IMPORT_BATCH_FILES,
+    megabytes: MAX_TEXT_IMPORT_BATCH_BYTES / 2 ** 20,
+  })
+
+const fileTooLarge = ({ name }: File) =>
+  t('library.import.text.fileTooLarge', { fileName: name, megabytes: MAX_TEXT_IMPORT_BYTES / 2 ** 20 })
+
+export const textTooLong = (fileName = t('library.sources.text')) =>
+  t('library.import.text.textTooLong', { fileName, limit: MAX_TEXT_IMPORT_BODY_CHARS.toLocaleString() })
 
 /** The files before the first one that no longer fits into one import. */
 export function acceptTextImportFiles(files: File[]): File[] {
@@ -25,6 +38,15 @@ export function acceptTextImportFiles(files: File[]): File[] {
       index >= MAX_TEXT_IMPORT_BATCH_FILES || (bytes += file.size) > MAX_TEXT_IMPORT_BATCH_BYTES,
   )
   return end < 0 ? files : files.slice(0, end)
+}
+
+/** The files that one import takes, and why it leaves out the others. */
+export function selectTextFiles(selection: File[]) {
+  const small = selection.filter((file) => !isTextFileTooLarge(file))
+  const files = acceptTextImportFiles(small)
+  const errors = selection.filter(isTextFileTooLarge).map(fileTooLarge)
+  if (files.length < small.length) errors.push(batchTooLarge())
+  return { files, errors }
 }
 
 async function readTextImportFiles(files: File[]) {
@@ -40,6 +62,12 @@ async function readTextImportFiles(files: File[]) {
 export async function prepareTextFiles(files: File[]): Promise<TextImportPreparedItem[]> {
   const contents = await readTextImportFiles(files)
   return (await getDesktopApi().article.text.prepareImport({ kind: 'files', files: contents })).items
+}
+
+export function unreadableTexts(items: TextImportPreparedItem[]): string[] {
+  return items
+    .filter((item) => !item.ok)
+    .map(({ reason, fileName }) => t(`library.import.text.reason.${reason}`, { fileName }).trim())
 }
 
 export function textImportRows(items: TextImportPreparedItem[]): TextImportRow[] {

@@ -1,10 +1,6 @@
 import { useLayoutEffect, useReducer } from 'react'
 import {
-  MAX_TEXT_IMPORT_BATCH_BYTES,
   MAX_TEXT_IMPORT_BATCH_CHARS,
-  MAX_TEXT_IMPORT_BATCH_FILES,
-  MAX_TEXT_IMPORT_BODY_CHARS,
-  MAX_TEXT_IMPORT_BYTES,
   MAX_TEXT_IMPORT_FIELD_CHARS,
   withinImportBudget,
 } from '#ipc/article-import-boundary.ts'
@@ -13,12 +9,14 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import type { ImportSessionProps } from '#renderer/library/import/import-dialog.tsx'
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 import {
-  acceptTextImportFiles,
-  isTextFileTooLarge,
+  batchTooLarge,
   isTextTooLong,
   prepareTextFiles,
+  selectTextFiles,
   textImportCommitItem,
   textImportRows,
+  textTooLong,
+  unreadableTexts,
   type TextImportRow,
 } from './text-files.ts'
 import {
@@ -31,18 +29,6 @@ import {
 export interface TextImportDialogProps extends ImportSessionProps {
   onCommit: (input: TextImportCommitInput) => Promise<unknown>
 }
-
-const batchTooLarge = () =>
-  t('library.import.text.batchTooLarge', {
-    count: MAX_TEXT_IMPORT_BATCH_FILES,
-    megabytes: MAX_TEXT_IMPORT_BATCH_BYTES / 2 ** 20,
-  })
-
-const fileTooLarge = ({ name }: File) =>
-  t('library.import.text.fileTooLarge', { fileName: name, megabytes: MAX_TEXT_IMPORT_BYTES / 2 ** 20 })
-
-const textTooLong = (fileName = t('library.sources.text')) =>
-  t('library.import.text.textTooLong', { fileName, limit: MAX_TEXT_IMPORT_BODY_CHARS.toLocaleString() })
 
 /** Why the main process would refuse these texts, however often it is tried. */
 function commitRefusal(rows: TextImportRow[]): string | null {
@@ -63,10 +49,7 @@ async function prepareInput({ mode, files, pasteContent, pasteAsMarkdown }: Text
 }
 
 function preparedEvent(items: TextImportPreparedItem[]): TextImportEvent {
-  const errors = items
-    .filter((item) => !item.ok)
-    .map(({ reason, fileName }) => t(`library.import.text.reason.${reason}`, { fileName }).trim())
-  return { type: 'prepared', rows: textImportRows(items), errors }
+  return { type: 'prepared', rows: textImportRows(items), errors: unreadableTexts(items) }
 }
 
 export function useTextImport({ onCommit, onClose }: TextImportDialogProps) {
@@ -82,13 +65,8 @@ export function useTextImport({ onCommit, onClose }: TextImportDialogProps) {
     dispatch({ type, message: t(`library.import.text.${type}`) })
   }
 
-  function selectFiles(selection: File[]) {
-    const small = selection.filter((file) => !isTextFileTooLarge(file))
-    const files = acceptTextImportFiles(small)
-    const errors = selection.filter(isTextFileTooLarge).map(fileTooLarge)
-    if (files.length < small.length) errors.push(batchTooLarge())
-    dispatch({ type: 'filesSelected', files, errors })
-  }
+  const selectFiles = (selection: File[]) =>
+    dispatch({ type: 'filesSelected', ...selectTextFiles(selection) })
 
   function prepare() {
     if (state.mode === 'paste' && isTextTooLong(state.pasteContent)) {
