@@ -126,7 +126,7 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
   })
 
   async function dragToPendingArea(title: string) {
-    const handle = library.button(`Drag “${title}”`)
+    const handle = app.button(new RegExp(`^Drag “${title}”`))
     const target = app.page.locator('.collection-picker-pending')
     if (hand === mouse) {
       const [from, to] = await Promise.all([handle.boundingBox(), target.boundingBox()])
@@ -143,6 +143,6 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
       await app.page.keyboard.press(last)
       await app.page.locator('.collection-picker-preview').waitFor({ state: 'detached' })
     }
-    await expect.poll(focusedName).toBe('Drag “Note 09”')
+    await expect.poll(focusedName).toMatch(/^Drag “Note 09” · Text \S/)
   }
 })

@@ -3,9 +3,14 @@ import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { ReaderTooltip, ReaderTooltipProvider } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { FlatItemCover } from '#renderer/common/covers/item-cover.tsx'
-import { libraryCatalogItemRef, libraryItemTitle } from '#renderer/common/library-item.ts'
+import {
+  formatLibraryShortDate,
+  libraryCatalogItemRef,
+  libraryItemTitle,
+  libraryItemType,
+} from '#renderer/common/library-item.ts'
 import { ItemRow } from '#renderer/library/item-row.tsx'
-import { libraryEntityKey } from '#renderer/library/library-items.ts'
+import { libraryEntityKey, libraryTypeLabel } from '#renderer/library/library-items.ts'
 import type { ContentRef, LibraryItemEntity } from '#shared/library.ts'
 import { useLibraryDraggable, useLibraryDroppable } from './library-dnd.tsx'
 import { CollectionPickerGuide } from './picker-guide.tsx'
@@ -15,6 +20,7 @@ type Toggle = (item: LibraryItemEntity) => void
 export function CollectionPickerItem({ item, onToggle }: { item: LibraryItemEntity; onToggle: Toggle }) {
   const { t } = useTexts()
   const title = libraryItemTitle(item)
+  const details = `${libraryTypeLabel(libraryItemType(item))} ${formatLibraryShortDate(item.sortTime)}`
   const row = <ItemRow item={item} date={item.sortTime} />
   const preview = (
     <div className="collection-picker-preview" aria-hidden>
@@ -32,7 +38,7 @@ export function CollectionPickerItem({ item, onToggle }: { item: LibraryItemEnti
         ref={handleRef}
         type="button"
         className="collection-picker-handle"
-        aria-label={t('library.collection.dragItem', { title })}
+        aria-label={`${t('library.collection.dragItem', { title })} · ${details}`}
       >
         <GripVertical size={15} />
         {row}
