@@ -5,6 +5,7 @@ import { annotationHasPublishedDistillation } from '#core/reader/article-counts.
 import type { AuthorAgent } from '#core/reader/authors.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
+import { maxStackDepth } from '#renderer/reader/rail/rail-groups.ts'
 import type { AnnotationRailItem } from '#renderer/reader/rail/rail-placement.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -72,6 +73,7 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
         active && 'is-active',
         docked ? 'is-docked' : item.stackCount > 1 && 'is-stacked',
         isStackFront && 'is-stack-front',
+        item.stackIndex > maxStackDepth && 'is-stack-buried',
         props.exiting && 'is-filtering-out',
         animation && `is-distillation-${animation.phase}`,
         turning && `is-distillation-dual-morph ${published ? 'is-dual-show-dist' : 'is-dual-show-anno'}`,
