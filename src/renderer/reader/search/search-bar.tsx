@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronUp, CircleX, Search, X } from 'lucide-react'
-import { useEffect, useState, type KeyboardEvent, type RefObject } from 'react'
+import { useEffect, type KeyboardEvent, type RefObject } from 'react'
+import { useSearchClearDissolve } from '#renderer/common/search-clear.tsx'
 import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -15,8 +16,13 @@ export function ReaderSearchBar({
 }) {
   const labels = useReaderLabels()
   const { activeMatchIndex, limited, matches, preparing, query } = search
-  const [dissolving, setDissolving] = useState('')
-  if (dissolving && query) setDissolving('')
+  const placeholder = labels.searchBodyPlaceholder
+  const { clearWithDissolve, layers } = useSearchClearDissolve(
+    inputRef,
+    query,
+    placeholder,
+    search.onQueryChange,
+  )
   useEffect(() => inputRef.current?.select(), [inputRef])
 
   function handleKey(event: KeyboardEvent) {
@@ -36,29 +42,25 @@ export function ReaderSearchBar({
     <div className="reader-search" role="search" onKeyDown={handleKey}>
       <div className="reader-search-field">
         <Search size={15} />
-        <input
-          ref={inputRef}
-          type="search"
-          aria-label={labels.searchBody}
-          placeholder={labels.searchBodyPlaceholder}
-          spellCheck={false}
-          value={query}
-          onChange={(event) => search.onQueryChange(event.target.value)}
-        />
-        {dissolving && (
-          <span className="reader-search-dissolve" aria-hidden onAnimationEnd={() => setDissolving('')}>
-            {dissolving}
-          </span>
-        )}
+        <span className="t-clear">
+          <input
+            ref={inputRef}
+            type="search"
+            aria-label={labels.searchBody}
+            placeholder={placeholder}
+            spellCheck={false}
+            dir="auto"
+            value={query}
+            onChange={(event) => search.onQueryChange(event.target.value)}
+          />
+          {layers}
+        </span>
         <ReaderIconButton
           className="reader-search-clear"
           label={labels.clearSearch}
           disabled={!query}
-          onClick={() => {
-            setDissolving(query)
-            search.onQueryChange('')
-            inputRef.current?.focus()
-          }}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={clearWithDissolve}
         >
           <CircleX size={14} />
         </ReaderIconButton>
