@@ -32,7 +32,9 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
   let measure = measureElements(page.body)
   const lead = findLeadText(titleHeading, measure)
   if (titleHeading && lead && removeOtherArticles(titleHeading, lead)) measure = measureElements(page.body)
-  const pieces = lead && boxOfPieces(lead, measure)
+  const pieces =
+    lead &&
+    (boxOfPieces(lead, measure) ?? (titleHeading && boxOfUnnamedPieces({ titleHeading, lead }, measure)))
   const marked =
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
@@ -64,7 +66,11 @@ function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Me
     return false
   const isOtherArticle = lead.closest('article')?.contains(titleHeading) && marked.closest('article') !== null
   const isAboveTitle = titleHeading.localName === 'h1' && follows(titleHeading, marked)
-  return isOtherArticle || isAboveTitle || outweighs(measure(lead).prose, measure(marked).prose)
+  const headline = marked.previousElementSibling
+  const hasOwnHeadline = headline !== null && isHeading(headline) && measure(headline).linked > 0
+  return (
+    isOtherArticle || isAboveTitle || hasOwnHeadline || outweighs(measure(lead).prose, measure(marked).prose)
+  )
 }
 
 function aroundScored(page: Document, start: Start | undefined, measure: Measures): Element | null {
@@ -143,6 +149,17 @@ function boxOfPieces(lead: Element, measure: Measures): Element | undefined {
   const isOneText =
     all(box, 'h1').length < 2 && measure(box).linked < measure(box).text * MAX_LINKED_SHARE_OF_SECTION
   return box !== lead && isOneText && prose > measure(box).prose * 0.8 ? box : undefined
+}
+
+/** The title's box, when nearly all that it holds is running text in several boxes at one depth. */
+function boxOfUnnamedPieces({ titleHeading, lead }: Start, measure: Measures): Element | undefined {
+  const home = boxAround(titleHeading, lead)
+  if (home.localName === 'body' || all(home, 'h1').length > 1) return undefined
+  let level = [home]
+  while (!level.includes(lead)) level = level.flatMap(childrenOf)
+  const pieces = level.filter((box) => box.localName === lead.localName && isRunningText(box, measure))
+  const prose = pieces.reduce((sum, piece) => sum + measure(piece).prose, 0)
+  return pieces.length > 2 && prose > measure(home).text * 0.8 ? home : undefined
 }
 
 /** The rest of a text, such as that for subscribers, in boxes after the one that is marked. */

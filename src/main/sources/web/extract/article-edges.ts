@@ -1,5 +1,16 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, isHeading, rename, textOf } from './dom.ts'
+import {
+  all,
+  childrenOf,
+  classOf,
+  comparable,
+  follows,
+  HEADINGS,
+  isBlock,
+  isHeading,
+  rename,
+  textOf,
+} from './dom.ts'
 import { allOriginal } from './page-index.ts'
 import { authorBoxOpening, datePattern, standfirstName } from './furniture-names.ts'
 import { type Measures, measureElements } from './measure.ts'
@@ -8,6 +19,7 @@ import { teaserTests } from './teasers.ts'
 
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
+const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
@@ -61,6 +73,20 @@ export function collectOpening(
   return opening.slice(0, 2).map((found) => found.cloneNode(true))
 }
 
+/** Copies of the paragraph or two that share a box with the title: a short text would lose to any longer one. */
+export function collectShortText(heading: Element | undefined): Node[] {
+  let box = heading?.parentElement
+  while (box && !box.querySelector('p')) box = box.parentElement
+  const paragraphs = box ? all(box, 'p') : []
+  if (!box || paragraphs.length > MAX_SHORT_TEXT_PARAGRAPHS) return []
+  const measure = measureElements(box)
+  return paragraphs
+    .filter(
+      (one) => measure(one).prose > MAX_META_WEIGHT && follows(one, heading) && !one.closest('figure, aside'),
+    )
+    .map((one) => one.cloneNode(true))
+}
+
 const hasLooseText = (element: Element) =>
   [element.firstChild, element.nextSibling].some(
     (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
@@ -110,9 +136,11 @@ export function trimEdges(article: Element, opening: Node[], { title, byline }: 
   trimEnd(article, byline, measure)
 
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
-  const missing = opening.filter(isElement).filter((element) => {
+  const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
-    return image ? !sources.has(sourceOf(image)) : !text.includes(textOf(element).slice(0, 60))
+    if (image) return !sources.has(sourceOf(image))
+    const start = textOf(element).slice(0, 60)
+    return ![text, ...elements.slice(0, index).map(textOf)].some((kept) => kept.includes(start))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
 }

@@ -22,8 +22,11 @@ const nextField =
 const notAName = new RegExp(
   [
     '^\\P{L}*$|\\d{4}|\\d:\\d\\d',
+    // A counter, an age or a button beside the name.
+    '\\d ?(?:min(?:ute)?s?|hours?|days?|views?|comments?)\\b|\\d ?(?:分钟|小时|天)前|^(?:阅读|浏览|评论)\\W*\\d|^(?:关注|follow)$',
     // What a template was to replace.
     '[{}<>$%=]|\\[[!#@a-z]|^[a-z]+[._][a-z._]*(?:name|author)$',
+    '^#.*#$|^your ?name$|^name, |^(?:本站|网站)(?:编辑|原创)?$',
     '^https?:|^www\\.|^\\S+\\.(?:com|net|org|cn|fr|es|de|uk|jp)$',
     '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|default|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
   ].join('|'),

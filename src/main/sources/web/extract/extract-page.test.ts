@@ -96,7 +96,7 @@ test.each([
     `<p>So ${icon('🙂')} or ${icon('')}</p>`,
   ],
   [
-    '<div><h2>成因</h2><span>播报</span><a>编辑</a></div><div>加载中...</div><div>关注者 1,024</div>',
+    '<div><h2>成因</h2><span>播报</span><a>编辑</a></div><div>加载中...</div><div><div>关注者</div><b>1,024</b></div>',
     '<h2>成因</h2>',
   ],
   ['<h2>我的<span>收藏</span></h2><ul><li>编辑</li></ul>', '<h2>我的收藏</h2><ul><li>编辑</li></ul>'],
@@ -125,6 +125,7 @@ test.each([
   ],
   ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
+  ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],
   ['<link rel="canonical" href="/tides#top">', { canonicalUrl: `${SITE}/tides` }],
   ['<link rel="canonical" href="/">', { canonicalUrl: `${SITE}/2024/tides` }],
 ])('reads the facts of %s', (markup, facts) => {
@@ -143,6 +144,15 @@ test.each([
   ['歼-20飞过港口', '<title>歼-20飞过港口-军事-港口网</title>'],
   ['深度|潮汐的秘密——写给水手', shared('深度|潮汐的秘密——写给水手')],
   ['详解 tide_table 的用法', '<title>详解 tide_table 的用法</title>'],
+  ['潮汐表已经发布', '<title>潮汐表已经发布-东海市港务局门户网站</title><h1>东海市港务局门户网站</h1>'],
+  [
+    '下月的潮汐表已经发布',
+    '<title>东海市港务局 政务动态 下月的潮汐表已经发布</title><h1>下月的潮汐表已经发布</h1>',
+  ],
+  ['下月的潮汐表已经发布', '<title>东海大学</title><h2>下月的潮汐表已经发布</h2>'],
+  ['潮汐的秘密', '<title>新闻详情</title><h1>潮汐的秘密</h1>'],
+  ['Tides', '<title>Tides_World News_Harbour Post</title><h1>Tides</h1>'],
+  ['About Tide_Table', '<title>About Tide_Table</title>'],
   ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
 ])('finds the title %s in %s', (title, markup) => {
   expect(extract(markup + proseParagraphs(2)).facts.title).toBe(title)

@@ -8,7 +8,7 @@ import { withLineFeeds } from '#main/sources/intake/line-feeds.ts'
 import { isChallengePage, isScriptPlaceholder, textWeight } from '#main/sources/web/page-signs.ts'
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
-import { collectOpening, findTitleHeading, trimEdges } from './article-edges.ts'
+import { collectOpening, collectShortText, findTitleHeading, trimEdges } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
@@ -103,7 +103,7 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
-  const opening = collectOpening(titleHeading, facts)
+  const opening = [...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
   trimEdges(body, opening, facts)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }

@@ -56,6 +56,7 @@ export const furnitureHeading = new RegExp(
     'read (?:more|next|also)|more|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
     '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.s picks?|top (?:stories|news)|what to read next|keep reading',
+    '(?:from )?around the web|(?:sponsored|promoted) (?:stories|links)',
     'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사',
@@ -64,6 +65,14 @@ export const furnitureHeading = new RegExp(
   ].join('|')})\\s*(?:[:：]|$)`,
   'i',
 )
+
+export const commentsHeading =
+  /^(?:(?:\d+ |reader |all )?(?:comments|responses|replies)|(?:网友|读者|全部|最新|热门|精选)?(?:评论|留言)区?)[\s\d()（）条]*$/i
+
+export const replyLabel = /^(?:reply|回[复覆])$/i
+
+export const readOnLabel =
+  /^(?:read (?:more|on)|continue reading|full story|阅读全文|查看详情|続きを読む|weiterlesen)\P{L}*$/iu
 
 /** Lines that are no part of any article when they stand alone. */
 export const furnitureLine = new RegExp(
@@ -76,13 +85,14 @@ export const furnitureLine = new RegExp(
     '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
     '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
-    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
+    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
   ].join('|')})[\\s.:：…]*$`,
   'i',
 )
 
 const control = anyOf(`
-  播报 编辑 (?:正在)?加载中? 加载更多 关注者? 已关注 被浏览 关注问题 写回答 邀请回答 好问题 [点已]?赞同? 人赞同了该(?:回答|文章) 喜欢 收藏 分享到?
+  (?:语音)?播报 编辑 (?:正在|图片|视频)?加载中?(?:[，,]请稍[候后等])? 加载更多 有用(?=\\+)
+  (?:阅读|浏览|点击)[量数]?(?=[\\s:：(（]*\\d(?:\\d\\d|[.,]\\d|万)) 关注者? 已关注 被浏览 关注问题 写回答 邀请回答 好问题 [点已]?赞同? 人赞同了该(?:回答|文章) 喜欢 收藏 分享到?
   转发 举报 (?:添加|条)?评论 展开(?:全文|全部|阅读全文)? 收起 (?:显示|阅读)全[文部] 打印(?:本页)? 关闭(?:窗口)? 字号 字体 纠错 打赏 赞赏 听全文
   扫一扫 复制链接 [上下]一[张页] 查看[原大]图 いいね 読み込み中 もっと見る
   loading kudos followers? (?:hide|show)\\scaption (?:show|read|see)\\s(?:more|less) (?:previous|next)\\s(?:slide|image|photo)

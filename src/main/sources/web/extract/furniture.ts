@@ -67,6 +67,9 @@ export function sectionsNamedByHeading(body: Element): Set<Element> {
   return new Set(sections.length > 2 ? sections : [])
 }
 
+/** Boxes of one kind may be numbered. */
+const kindOf = (element: Element) => `${element.localName} ${classOf(element).replace(/\d+/g, '')}`
+
 type Names = (element: Element) => string
 
 /** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
@@ -97,6 +100,12 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     return isFurniture(element, namesFor(element), measure)
   }
 
+  const isOneOfSections = (element: Element) =>
+    titleHeading?.closest('article')?.contains(element) &&
+    [element.previousElementSibling, element.nextElementSibling].some(
+      (beside) => beside && kindOf(beside) === kindOf(element) && holdsRunningText(beside, measure),
+    )
+
   const suspectsIn = (parent: Element): Element[] =>
     childrenOf(parent).flatMap((child) => (isSuspect(child) ? [child] : suspectsIn(child)))
   const suspects = suspectsIn(body)
@@ -104,7 +113,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     (element) =>
       isWriting(element, measure) &&
       !isFurnitureByKind(element) &&
-      !noticeName.test(namesFor(element)) &&
+      (!noticeName.test(namesFor(element)) || isOneOfSections(element)) &&
       !standsBesideArticle(element) &&
       (!titleHeading || follows(element, titleHeading)),
   )
@@ -213,21 +222,25 @@ function partsOfText(
   const left = measure(home).prose - proseOf(suspects.filter((element) => home.contains(element)))
   if (left < MIN_TEXT_PROSE && proseOf(near) > left * 2) return near
 
-  return [...Map.groupBy(doubtful, (element) => `${element.localName} ${classOf(element)}`).values()].flatMap(
-    (kin) => {
-      // Advertisements, bars and menus have no paragraphs.
-      if (
-        !kin.some((element) => wordyName.test(namesFor(element))) &&
-        kin.some((element) => holdsRunningText(element, measure))
-      )
-        return kin
-      const isMajor = proseOf(kin) > left && kin.length > 1 && kin.every((element) => near.includes(element))
-      const areCards = kin.every(
-        (element) => measure(element).links > 0 && measure(element).prose < MIN_TEXT_PROSE,
-      )
-      return isMajor && !areCards ? kin : []
-    },
-  )
+  const areTextTogether = (kin: Element[]) =>
+    kin.length > 1 &&
+    proseOf(kin) >= MIN_ARTICLE_PROSE &&
+    new Set(kin.map(textOf)).size === kin.length &&
+    kin.every((element) => near.includes(element) && all(element, 'p').length > 1)
+
+  return [...Map.groupBy(doubtful, kindOf).values()].flatMap((kin) => {
+    // Advertisements, bars and menus have no paragraphs.
+    if (
+      !kin.some((element) => wordyName.test(namesFor(element))) &&
+      (kin.some((element) => holdsRunningText(element, measure)) || areTextTogether(kin))
+    )
+      return kin
+    const isMajor = proseOf(kin) > left && kin.length > 1 && kin.every((element) => near.includes(element))
+    const areCards = kin.every(
+      (element) => measure(element).links > 0 && measure(element).prose < MIN_TEXT_PROSE,
+    )
+    return isMajor && !areCards ? kin : []
+  })
 }
 
 /** Some sites give every paragraph of the text a name, such as that of the plan that pays for it. */

@@ -18,12 +18,19 @@ const separator = new RegExp(
 /** How the names of sites and of their sections end. */
 const placeName =
   /(?:[网網]站?|[频頻]道|首[页頁]|中心|[日晚时時周快][报報]|新[闻聞]|资讯|博客|[论論][坛壇]|社区|专栏|百科|门户|在线|之家|政府|\.(?:com|cn|net|org))[)）]?$/i
+/** What a template calls every page. */
+const placeholder =
+  /^(?:(?:文章|新闻|资讯|内容|信息)?(?:详情|正文)页?|无标题(?:文档)?|untitled(?: document| page)?|document|\$?\{.*\})$/i
+const institutionName = /(?:大[学學]|[学學医醫]院|公司|集[团團]|委员会|协会|[局厅])$/
+/** Sections and a site, joined as in Chinese titles. The parts of a name from a program look the same. */
+const latinChain = /(?:_[A-Z][^_]*)+$/
 const homeLinks = 'a[href="/"], a[rel~=home]'
-const quote = /^\s?["']/
+const quote = /^\s?["'“「]/
 const MAX_TITLE_LENGTH = 300
 const MAX_PLACE_WEIGHT = 36
 const MAX_PLACE_NAME_WEIGHT = 60
 const MIN_PARAGRAPH_WEIGHT = 120
+const MIN_HEADLINE_LENGTH = 8
 
 export interface TitleSources {
   /** What the page says of itself, the most trusted first. */
@@ -62,19 +69,39 @@ export function articleTitle(page: Document, sources: TitleSources): string {
     [...declared, ...headings.map(textOf)].some(
       (whole) => whole.startsWith(text) && quote.test(whole.slice(text.length)),
     )
-  const isPlace = (text: string) => isSite(text) || (isPlaceName(text) && !shown.has(comparable(text)))
+  const isOwner = (text: string) =>
+    isOwnerName(text) &&
+    !headings.some((heading) => textOf(heading).startsWith(text)) &&
+    textOf(headlineAmong(headings, page)).length >= MIN_HEADLINE_LENGTH
+  const isPlace = (text: string) =>
+    isSite(text) ||
+    ((isPlaceName(text) || placeholder.test(text) || isOwner(text)) && !shown.has(comparable(text)))
   const title = declared.find((text) => !text.split(separator).every(isPlace) && !isCut(text))
   if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname
 
   const { heads, tails } = endsOf(title)
-  const longTails = tails.filter((tail) => tail.length >= title.length / 3 || isSite(heads.at(-1) ?? ''))
+  // A site may show its own name as a heading.
+  const longTails = tails.filter(
+    (tail) => isSite(heads.at(-1) ?? '') || (tail.length >= title.length / 3 && !isOwnerName(tail)),
+  )
   const middles = tails
     .flatMap((tail) => endsOf(tail).heads)
     .filter(({ length }) => length > title.length / 2)
   const asShown = [title, ...heads, ...longTails, ...middles].find((text) => shown.has(comparable(text)))
   if (asShown) return squareText.test(asShown) ? withoutChain(asShown, isSite, isSite) : asShown
 
+  const mainHeadings = headings
+    .filter(({ localName }) => localName === 'h1')
+    .map(textOf)
+    .filter((text) => !isOwnerName(text))
+  const beforeChain = title.replace(latinChain, '')
+  if (mainHeadings.includes(beforeChain)) return beforeChain
+
   if (squareText.test(title)) {
+    const held = mainHeadings.find(
+      (text) => text.length >= Math.max(MIN_HEADLINE_LENGTH, title.length / 3) && title.includes(text),
+    )
+    if (held) return withoutChain(held, isSite, isSite)
     const isLink = (text: string) => isPlaceName(text) || isSite(text)
     const bare = withoutChain(title, isLink, (text, mark) => mark === '_' || title === tab || isLink(text))
     if (bare !== title) return bare
@@ -89,6 +116,9 @@ export function articleTitle(page: Document, sources: TitleSources): string {
 
 const isPlaceName = (text: string) =>
   placeName.test(text) && textWeight(text) <= MAX_PLACE_WEIGHT && !/[，：！？、“《]/.test(text)
+
+const isOwnerName = (text: string) =>
+  isPlaceName(text) || (institutionName.test(text) && textWeight(text) <= MAX_PLACE_WEIGHT)
 
 function siteNameTest(page: Document, { declared, tab, siteName = '', hostname }: TitleSources) {
   const logos = allOriginal(page, `${homeLinks}, a[href$="//${hostname}/"], [class~=logo], #logo`)

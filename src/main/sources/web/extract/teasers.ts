@@ -1,4 +1,5 @@
 import { all, childrenOf, classOf, follows, HEADINGS, isHeading, textOf } from './dom.ts'
+import { readOnLabel } from './furniture-names.ts'
 import type { Measures } from './measure.ts'
 
 export const cardLinks = ':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img:not(.inline))'
@@ -6,7 +7,7 @@ const MIN_HEADLINE_WEIGHT = 35
 const MIN_CARD_HEADLINE_WEIGHT = 20
 const MAX_TEASER_WEIGHT = 600
 const MIN_CARDS_IN_ROW = 3
-const pointer = /^[[(（【]?([\p{L}' ’]{2,24})\s?(?:[:：|»›→]|>>)/u
+const pointer = /^[[(（【]?([\p{L}' ’]{2,24})\s?(?:[:：|»›→]|>>|(?<=(?:read|also|related|more) )[-–—])/iu
 const citing =
   /source|via|download|link|credit|quelle|reference|docs?|example|来源|原文|参考|下载|出处|链接|出典/i
 
@@ -25,12 +26,12 @@ export function teaserTests(page: Document, measure: Measures) {
     )
   }
 
-  /** A card for another page of the site: its linked title or picture, and a few lines. */
+  /** A card for another page of the site: a few lines, and a link on its title, its picture or "Read more". */
   function isTeaser(card: Element): boolean {
     const { text, linked } = measure(card)
-    return (
-      linked > 0 && text < MAX_TEASER_WEIGHT && leadsToOtherPage(card.querySelector(cardLinks)?.closest('a'))
-    )
+    if (linked === 0 || text >= MAX_TEASER_WEIGHT) return false
+    const link = card.querySelector(cardLinks)?.closest('a')
+    return leadsToOtherPage(link ?? all(card, 'a').find((one) => readOnLabel.test(textOf(one))))
   }
 
   /** The same, with a headline that is no more than a link on a line of its own. */

@@ -1,6 +1,8 @@
 import {
+  all,
   childrenOf,
   classOf,
+  follows,
   HEADINGS,
   isBlock,
   isHeading,
@@ -8,7 +10,14 @@ import {
   removeWhere,
   textOf,
 } from './dom.ts'
-import { controlLabels, furnitureHeading, furnitureLine, notesName } from './furniture-names.ts'
+import {
+  commentsHeading,
+  controlLabels,
+  furnitureHeading,
+  furnitureLine,
+  notesName,
+  replyLabel,
+} from './furniture-names.ts'
 import { findLeadText } from './lead-text.ts'
 import { type Measure, measureElements } from './measure.ts'
 import { cardLinks, teaserTests } from './teasers.ts'
@@ -19,6 +28,7 @@ const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
 
 /** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
 export function removeUnnamedFurniture(article: Element, titleHeading: Element | undefined): void {
+  removeThreads(article, titleHeading)
   const measure = measureElements(article)
   const { closingCards, isPlug, isPointer, isTeaserList } = teaserTests(article.ownerDocument, measure)
   const leadText = findLeadText(titleHeading, measure)
@@ -62,7 +72,9 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
       element.closest('table, pre, code, li, dl, blockquote')
     )
       return false
-    if (isBlock(element)) return !element.querySelector(`${HEADINGS}, b, strong`)
+    // In bold, the words are a heading, while a number is still a counter.
+    if (isBlock(element))
+      return !all(element, `${HEADINGS}, b, strong`).some((bold) => /[^\P{L}万]/u.test(textOf(bold)))
     // Within a line, the same words may be those of a heading.
     const line = element.parentElement
     if (!line) return false
@@ -115,4 +127,18 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (titleHeading && element.contains(titleHeading)) element.before(titleHeading)
     return true
   })
+}
+
+/** What readers wrote after the text. A manual may have a section on comments too, but nobody can reply to that. */
+function removeThreads(article: Element, titleHeading: Element | undefined): void {
+  for (const heading of all(article, HEADINGS).filter((one) => commentsHeading.test(textOf(one)))) {
+    const siblings = heading.parentElement ? childrenOf(heading.parentElement) : []
+    const thread = siblings.slice(siblings.indexOf(heading))
+    const replies = thread
+      .flatMap((part) => all(part, 'a, span'))
+      .filter((one) => replyLabel.test(textOf(one)))
+    if (replies.length < 2 || !follows(heading, titleHeading)) continue
+    const leadText = findLeadText(titleHeading, measureElements(article))
+    if (leadText && !follows(leadText, heading)) for (const part of thread) part.remove()
+  }
 }
