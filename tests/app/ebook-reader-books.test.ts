@@ -236,13 +236,13 @@ test('no page is blank, and no picture leaves its page', async () => {
   const bodies = [
     `<p>${tall}</p>`,
     `<a id="top"/><div id="start"></div><p>&#160;&#8203;</p><h1 class="new">Title</h1><p>Text.</p>`,
-    `<h1>Plates</h1><div class="plate"><p>${tall}<br/></p></div><p>&#12288;</p><h1 class="new">Next</h1>`,
+    `<h1>Plates</h1><div class="plate"><p>${tall}<br/></p></div><p>&#12288;</p><hr class="new" style="border: 0"/><h1 class="new">Next</h1>`,
     `<p>${tall}</p><div class="end">&#160;</div><h1 class="new">Later</h1><div class="end"/><p><br/></p>`,
     `<p><img class="own" src="../wide.png" alt=""/></p><p><img class="own" src="../tall.png" alt=""/></p>`,
     `<div style="height: 100vh; margin: 2em"><p>A motto.</p></div>`,
   ]
   const css = `p { margin: 1em 0; text-indent: 2em } .plate { padding: 1em; margin: 2em } .new { page-break-before: always }
-    .end { page-break-after: always } img.own { width: 1000px; max-width: none !important; max-height: none }`
+    .end { page-break-after: always } img.own { margin-left: 3em; width: 1000px; max-width: none !important; max-height: none }`
   await read({ css, resources: pictures, chapters: bodies.map((body) => ({ body })) })
 
   const pages = []

@@ -10,6 +10,12 @@ const isEmpty = (element: Element) =>
 /** A link's target or a printed page's number. An empty element that leads somewhere may be a note's icon. */
 const isMarker = (element: Element) =>
   element.matches('[id], [name]') && !element.closest('a[href]') && !element.hasChildNodes()
+/** Some books break their pages with a rule that draws nothing. */
+function isBlankRule(element: Element): boolean {
+  if (element.localName !== 'hr') return false
+  const { visibility, borderWidth, backgroundColor } = getComputedStyle(element)
+  return visibility === 'hidden' || (borderWidth === '0px' && backgroundColor === 'rgba(0, 0, 0, 0)')
+}
 const breaksAt = (element: Element, side: 'breakBefore' | 'breakAfter') =>
   getComputedStyle(element)[side] === 'column'
 
@@ -39,7 +45,7 @@ export function hideIdleBlocks(body: HTMLElement): void {
   function pass(node: Node): void {
     if (isText(node) && INK.test(node.data)) idle = []
     if (!isElement(node) || node.hasAttribute(HIDDEN_NOTE)) return
-    if (node.matches(DRAWN_WITHOUT_TEXT)) return passFilled(node, () => (idle = []))
+    if (node.matches(DRAWN_WITHOUT_TEXT) && !isBlankRule(node)) return passFilled(node, () => (idle = []))
     if (!isEmpty(node)) return passFilled(node, () => node.childNodes.forEach(pass))
     if ('style' in node) passEmpty(node as HTMLElement)
   }

@@ -1,4 +1,5 @@
 const FITTED = 'data-book-fitted'
+const DRAWN_SIZE = '--drawn-size'
 
 interface Size {
   width: number
@@ -14,7 +15,10 @@ const edges = (...sides: string[]) =>
 function roomFor(picture: Element, page: Size, vertical: boolean): Size {
   const own = getComputedStyle(picture)
   const isInLine = own.display.startsWith('inline')
-  const taken = { width: 0, height: sum(own, ['margin-top', 'margin-bottom']) }
+  const taken = {
+    width: sum(own, ['margin-left', 'margin-right']),
+    height: sum(own, ['margin-top', 'margin-bottom']),
+  }
   if (isInLine) {
     taken[vertical ? 'height' : 'width'] += own.textIndent.endsWith('px') ? sum(own, ['text-indent']) : 0
     // The line's descenders.
@@ -46,4 +50,15 @@ export function fitLargePictures(body: HTMLElement, page: Size, vertical: boolea
     picture.style.setProperty('--fitted-height', `${height}px`)
     picture.setAttribute(FITTED, '')
   }
+  noteDrawnSizes([...body.querySelectorAll('img')])
+}
+
+/** A picture keeps its shape in a box of another. The ground that it gets on dark paper must not show beside it. */
+function noteDrawnSizes(images: HTMLImageElement[]): void {
+  const sizes = images.map(({ width, height, naturalWidth, naturalHeight }) => {
+    const scale = Math.min(width / naturalWidth, height / naturalHeight)
+    const [drawnWidth, drawnHeight] = [naturalWidth * scale, naturalHeight * scale]
+    return width - drawnWidth > 2 || height - drawnHeight > 2 ? `${drawnWidth}px ${drawnHeight}px` : ''
+  })
+  for (const [index, size] of sizes.entries()) images[index]?.style.setProperty(DRAWN_SIZE, size)
 }
