@@ -37,8 +37,9 @@ await compareInTurns(
 )
 
 const page = await openDiscussion(app, ids)
-// The first keys fall while the earlier messages are still being drawn.
+// Typing starts once the window is painted, while the earlier messages are still being drawn.
 await page.locator('.annotation-discussion-bubble').first().waitFor()
+await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length > 0)
 await reportTyping('in the reply box')
 server.queue({ text: PARAGRAPH.repeat(20).split(/(?<= )/), paceMs: 40 })
 await page.keyboard.press('Enter')
