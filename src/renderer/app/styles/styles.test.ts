@@ -35,6 +35,10 @@ it('reads no variable that nothing sets, except with a fallback', () => {
   expect(used.filter(({ found }) => !known.has(found))).toEqual([])
 })
 
+it('has no rule for all later children, by which one new element would restyle a whole article', () => {
+  expect(occurrences(sheets, /> \* [+~] \*/g)).toEqual([])
+})
+
 it('leaves colours to the themes and to artwork', () => {
   const themed = sheets
     .filter(({ path }) => !/^app\/theme\/|-art\.css$|cover[^/]*\.css$/.test(path))
