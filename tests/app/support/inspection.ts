@@ -1,37 +1,65 @@
 import axe from 'axe-core'
 import type { Page } from 'playwright-core'
-import { textKeys } from './tour.ts'
+import { settled } from './reader.ts'
+import { allTexts, textKeys } from './tour/guide.ts'
 
 declare global {
   interface Window {
     axe?: typeof axe
+    interfaceTexts?: { keys: Set<string>; texts: Set<string> }
   }
+}
+
+async function equip(page: Page): Promise<void> {
+  if (await page.evaluate(() => 'axe' in window)) return
+  await page.evaluate(axe.source)
+  await page.evaluate(
+    (json) => {
+      const [keys, texts]: string[][] = JSON.parse(json)
+      window.interfaceTexts = { keys: new Set(keys), texts: new Set(texts) }
+    },
+    JSON.stringify([textKeys, allTexts]),
+  )
+}
+
+async function findFlaws(): Promise<string[]> {
+  const { keys, texts } = window.interfaceTexts ?? {}
+  // What lies under a dialog or a menu has had its own turn.
+  const over = [...document.querySelectorAll('[role="dialog"], [role="alertdialog"], [role="menu"]')]
+  const front = over.filter((layer) => layer.checkVisibility())
+  const found = await window.axe?.run(front.length > 0 ? front : document, {
+    resultTypes: ['violations'],
+    iframes: false,
+  })
+  const barriers = (found?.violations ?? [])
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) =>
+      nodes.map(({ target, any }) => `${id}: ${target.join(' ')} ${any[0]?.message ?? ''}`),
+    )
+
+  const labels = [...document.querySelectorAll('[aria-label]')].map(({ ariaLabel }) => ariaLabel)
+  const words = new Set([document.body.innerText, ...labels].join(' ').split(/\s+/))
+  const raw = [...words].filter((word) => word.includes('{{') || (word.includes('.') && keys?.has(word)))
+
+  // A notice that has shrunk to one line has been shown whole.
+  const isLabel = (box: HTMLElement) =>
+    box.matches('html, .ui-button, [role="tab"], [role="radio"], nav button') ||
+    (box.childElementCount === 0 && texts?.has(box.textContent) && !box.closest('.app-island-compact'))
+  const isCut = (box: HTMLElement) =>
+    box.scrollWidth > box.clientWidth + 1 ||
+    (getComputedStyle(box).webkitLineClamp !== 'none' && box.scrollHeight > box.clientHeight + 1)
+  const cut = [...document.querySelectorAll<HTMLElement>('html, body *')]
+    .filter((box) => isLabel(box) && box.clientWidth > 1 && box.innerText.length > 1 && isCut(box))
+    .map((box) => `cut: ${box.innerText.slice(0, 40)}`)
+  return [...barriers, ...raw, ...cut]
 }
 
 /** What no screen may show: a serious barrier, a text's key or placeholder, a label cut short, a sideways scroll. */
 export async function flawsOf(page: Page): Promise<string[]> {
-  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
-  return page.evaluate(async (keys) => {
-    const found = await window.axe?.run({ resultTypes: ['violations'], iframes: false })
-    const barriers = (found?.violations ?? [])
-      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-      .flatMap(({ id, nodes }) =>
-        nodes.map(({ target, any }) => `${id}: ${target.join(' ')} ${any[0]?.message ?? ''}`),
-      )
-
-    const labels = [...document.querySelectorAll('[aria-label]')].map(({ ariaLabel }) => ariaLabel)
-    const words = new Set([document.body.innerText, ...labels].join(' ').split(/\s+/))
-    const raw = [...words].filter(
-      (word) => word.includes('{{') || (word.includes('.') && keys.includes(word)),
-    )
-
-    const cut = [
-      ...document.querySelectorAll<HTMLElement>('html, .ui-button, [role="tab"], [role="radio"], nav button'),
-    ]
-      .filter(
-        (box) => box.checkVisibility() && box.innerText.length > 1 && box.scrollWidth > box.clientWidth + 1,
-      )
-      .map((box) => `cut: ${box.innerText.slice(0, 40)}`)
-    return [...barriers, ...raw, ...cut]
-  }, textKeys)
+  await equip(page)
+  const flaws = await page.evaluate(findFlaws)
+  if (flaws.length === 0) return flaws
+  // A notice fades by its own clock and has too little contrast meanwhile: only what lasts is a flaw.
+  await settled(page)
+  return (await page.evaluate(findFlaws)).filter((flaw) => flaws.includes(flaw))
 }

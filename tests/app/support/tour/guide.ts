@@ -1,0 +1,78 @@
+import type { Locator, Page } from 'playwright-core'
+import { enResources } from '#renderer/app/texts/en.ts'
+import { jaResources } from '#renderer/app/texts/ja.ts'
+import { zhCNResources } from '#renderer/app/texts/zh-CN.ts'
+import type { UiLanguage } from '#shared/settings-types.ts'
+import { settled } from '../reader.ts'
+
+export interface Sight {
+  name: string
+  page: Page
+}
+
+export type Sights = AsyncGenerator<Sight>
+export type Guide = ReturnType<typeof guideFor>
+
+function flatten(tree: object, path = ''): [key: string, text: string][] {
+  return Object.entries(tree).flatMap(([name, value]: [string, string | object]) =>
+    typeof value === 'string' ? [[path + name, value]] : flatten(value, `${path}${name}.`),
+  )
+}
+
+const texts = {
+  en: new Map(flatten(enResources.app)),
+  ja: new Map(flatten(jaResources.app)),
+  'zh-CN': new Map(flatten(zhCNResources.app)),
+}
+
+export const textKeys = [...texts.en.keys()]
+export const allTexts = Object.values(texts).flatMap((ofLanguage) => [...ofLanguage.values()])
+
+/** Matches what an English text is called in that language, whatever stands for its placeholders. */
+function inLanguage(language: UiLanguage, english: string): RegExp {
+  const names = textKeys.filter((key) => texts.en.get(key) === english).map((key) => texts[language].get(key))
+  if (names.length === 0) throw new Error(`No text reads "${english}"`)
+  const patterns = names.map((name = '') =>
+    name
+      .split(/\{\{\w+\}\}/)
+      .map((part) => RegExp.escape(part))
+      .join('.*'),
+  )
+  return new RegExp(`^(${patterns.join('|')})$`)
+}
+
+/** Finds its way through a window in any language by the English texts. */
+export function guideFor(page: Page, language: UiLanguage) {
+  const named = (role: Parameters<Page['getByRole']>[0], english: string) =>
+    page.getByRole(role, { name: inLanguage(language, english) }).first()
+  const dialog = page.getByRole('dialog')
+  const menu = page.getByRole('menu').last()
+
+  async function sight(name: string, shown?: Locator | string): Promise<Sight> {
+    await (typeof shown === 'string' ? page.locator(shown).first() : shown)?.waitFor()
+    await page.locator('[aria-busy="true"]:visible').first().waitFor({ state: 'hidden' })
+    await settled(page)
+    return { name, page }
+  }
+
+  /** Stops at what lies over the screen, and closes it. */
+  async function* glance(name: string, shown = dialog): Sights {
+    yield sight(name, shown)
+    await page.keyboard.press('Escape')
+    await shown.waitFor({ state: 'hidden' })
+  }
+
+  return {
+    page,
+    language,
+    dialog,
+    menu,
+    named,
+    sight,
+    text: (english: string) =>
+      page.getByText(inLanguage(language, english)).filter({ visible: true }).first(),
+    press: (english: string) => named('button', english).click(),
+    choose: (english: string) => named('menuitem', english).click(),
+    glance,
+  }
+}

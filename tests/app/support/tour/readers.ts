@@ -1,0 +1,60 @@
+import type { ModelServer } from '#tests/fixtures/model-server.ts'
+import { selectText } from '../reader.ts'
+import { REFUSAL, translator } from '../translation.ts'
+import type { Guide, Sights } from './guide.ts'
+import { openFromShelf } from './library.ts'
+
+export async function* readers(guide: Guide, models: ModelServer): Sights {
+  const { page, dialog, menu, named, text, press, sight, glance } = guide
+  const select = () => selectText(page.locator('.reader-article-body'), 'Paragraph 0 opens')
+
+  await openFromShelf(guide, 'Essay')
+  yield sight('article', '.reader-note')
+  await select()
+  yield sight('selection')
+  await press('Find related')
+  await named('button', 'Search again').and(page.locator(':enabled:not([aria-disabled="true"])')).waitFor()
+  yield* glance('related notes')
+  await select()
+  await page.keyboard.press('a')
+  yield* glance('composer', page.locator('.reader-composer'))
+  await press('Reading appearance')
+  yield* glance('appearance')
+  await press('Font size')
+  yield* glance('font size')
+  await press('Search body')
+  await page.keyboard.type('winter')
+  yield* glance('search', named('button', 'Close search'))
+  await press('Toggle table of contents')
+  yield sight('contents')
+  await press('Toggle table of contents')
+
+  await press('Open reader Q&A')
+  yield sight('chat', '.reader-chat-panel')
+  models.queue('It says that **attention** is a craft.')
+  await named('textbox', 'Reader Q&A content').fill('What is this about?')
+  await page.keyboard.press('Enter')
+  yield sight('chat, answered', named('button', 'Copy answer'))
+  await press('Collapse reader Q&A')
+
+  models.fallback = translator((passage) => (passage.startsWith('Paragraph 1 ') ? REFUSAL : undefined))
+  // By keyboard, as the notice will lie over the toolbar.
+  await named('button', 'Bilingual translation').press('Enter')
+  yield sight('translation dialog', dialog)
+  await press('Start translation')
+  yield sight('translation', text('View failed paragraph'))
+  await named('button', 'Hide translation').press('Enter')
+  yield* glance('translation menu', menu)
+  models.reset()
+  await press('Back to library')
+
+  for (const [name, title, shown] of [
+    ['ebook', 'Crossing', '.ebook-page-stage.is-ready'],
+    ['PDF', 'Tide tables', '[data-pdfium-page-index] canvas'],
+    ['WeRead book', '河流的记忆', '.weread-book-body'],
+  ] as const) {
+    await openFromShelf(guide, title)
+    yield sight(name, shown)
+    await press('Back to library')
+  }
+}

@@ -1,0 +1,58 @@
+import type { Page } from 'playwright-core'
+import type { AnnotationIds } from '#shared/annotations.ts'
+import type { ModelServer } from '#tests/fixtures/model-server.ts'
+import type { Application } from '../application.ts'
+import { openDiscussion } from '../discussion.ts'
+import { openDistillation, reviewTurn } from '../distillation.ts'
+import { guideFor, type Guide, type Sights } from './guide.ts'
+import { openFromShelf } from './library.ts'
+
+const close = (page: Page) =>
+  Promise.all([page.waitForEvent('close'), page.keyboard.press('Control+w').catch(() => {})])
+
+export async function* windows(
+  main: Guide,
+  app: Application,
+  models: ModelServer,
+  ids: AnnotationIds,
+): Sights {
+  const discussion = guideFor(await openDiscussion(app, ids), main.language)
+  await discussion.page.setViewportSize({ width: 720, height: 520 })
+  models.queue('Then the margin is where the book goes on.')
+  const reply = discussion.named('textbox', 'Reply')
+  await reply.fill('Is that so? @')
+  await discussion.page.getByRole('option').first().waitFor()
+  yield discussion.sight('mention')
+  await discussion.page.getByRole('option').first().click()
+  await discussion.press('Reply')
+  yield discussion.sight('discussion', discussion.page.getByText('where the book goes on'))
+  await discussion.press('Add thought')
+  yield* discussion.glance('add thought')
+
+  await openFromShelf(main, ids.articleId)
+  await main.page.locator('.reader-note').first().waitFor()
+  // A headless window has no title bar; a commit sends the article's other windows into their capsules.
+  await app.desktop.annotations.sedimentation.commit({
+    articleId: ids.articleId,
+    annotationId: 'distilled',
+    distillation: undefined,
+    transition: 'update',
+  })
+  yield main.sight('capsule', '.annotation-discussion-capsule')
+  await main.page.locator('.annotation-discussion-capsule').click()
+  await close(discussion.page)
+  await main.press('Back to library')
+
+  const { page, named, press, sight, glance } = guideFor(await openDistillation(app, ids), main.language)
+  await page.setViewportSize({ width: 720, height: 560 })
+  yield sight('distillation')
+  await press('Organize discussion')
+  yield* glance('organize dialog')
+  await named('textbox', 'Distillation draft').fill('An argument is a way of keeping.')
+  const softer = { title: 'Soften the claim', targetText: 'is a', replacementText: 'can be a' }
+  models.queue(reviewTurn({ type: 'proposal', kind: 'replace', ...softer }), 'Done')
+  await named('textbox', 'Review discussion').fill('Too strong?')
+  await page.keyboard.press('Control+Enter')
+  yield sight('distillation, reviewed', named('button', 'Keep'))
+  await close(page)
+}
