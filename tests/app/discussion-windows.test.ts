@@ -46,7 +46,7 @@ test('a card opens one window for its highlight, however often it is pressed', a
 
 test('it goes into a capsule, which docks by drag and by key, and brings it back', async () => {
   expect(await minimizeDiscussions(app, first.articleId)).toEqual({ closed: 0, minimized: 1 })
-  await capsules().getByText('1 thoughts · 0 replies').waitFor()
+  await capsules().getByText('1 thought · 0 replies').waitFor()
   await atRest()
 
   const { mouse, keyboard } = app.page

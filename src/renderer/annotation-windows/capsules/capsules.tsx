@@ -163,7 +163,12 @@ function Capsule({ item, index, count, onOpen }: CapsuleProps) {
     >
       <CapsuleQuote quote={quote} />
       <span className="annotation-discussion-capsule-meta">
-        <span>{t('discussion.capsules.summary', { ideas: item.ideaCount, replies: item.replyCount })}</span>
+        <span>
+          {t('discussion.capsules.summary', {
+            ideas: t('readingStats.counted.thoughts', { count: item.ideaCount }),
+            replies: t('discussion.capsules.replyCount', { count: item.replyCount }),
+          })}
+        </span>
         {replying && <em>{t('discussion.replying')}</em>}
         {assistants.length > 0 && (
           <span

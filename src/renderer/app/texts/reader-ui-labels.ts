@@ -120,6 +120,9 @@ export function readerUiLabels() {
     thoughtSummary: (count: number, processing?: boolean) =>
       t('readerUi.thoughtSummary', { count, processing: processingText(processing) }),
     tocSummary: (annotations: number, distillations: number) =>
-      t('readerUi.tocSummary', { annotations, distillations }),
+      t('readerUi.tocSummary', {
+        annotations: t('readingStats.counted.annotations', { count: annotations }),
+        distillations: t('readingStats.counted.distillations', { count: distillations }),
+      }),
   }
 }

@@ -19,7 +19,10 @@ export function ItemFacts({ date, type }: { date: string; type: LibraryContentSo
 
 export function ItemCounts({ annotations, distillations }: { annotations: number; distillations: number }) {
   const { t } = useTexts()
-  const label = t('library.stats.label', { annotations, distillations })
+  const label = t('library.stats.label', {
+    annotations: t('readingStats.counted.annotations', { count: annotations }),
+    distillations: t('library.stats.distillations', { count: distillations }),
+  })
   return (
     <span className="library-shelf-item-counts" role="img" aria-label={label} title={label}>
       <PencilLine size={13} />

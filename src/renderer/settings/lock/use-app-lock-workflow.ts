@@ -86,7 +86,7 @@ const pinCodes: unknown[] = [codes.appLockPinInvalid, codes.appLockPinRequired, 
 
 function appLockErrorMessage(error: unknown): string {
   const seconds = retryAfterSeconds(error)
-  if (seconds) return t('settings.general.appLockRetryAfter', { seconds })
+  if (seconds) return t('settings.general.appLockRetryAfter', { seconds, count: seconds })
   const tellsMore = error instanceof Error && !pinCodes.includes(recordField(error, 'code'))
   return (tellsMore && error.message) || t('settings.general.appLockSaveError')
 }

@@ -79,7 +79,7 @@ function PinStep() {
 
 function unlockFailureText(failure: unknown, t: Translate): string {
   const seconds = retryAfterSeconds(failure)
-  if (seconds) return t('appLock.retryAfter', { seconds })
+  if (seconds) return t('appLock.retryAfter', { seconds, count: seconds })
   return t(
     recordField(failure, 'code') === desktopIpcErrorCodes.appLockPinInvalid
       ? 'appLock.invalidPin'

@@ -61,7 +61,9 @@ export const discussion = {
     collapsed: 'Collapsed discussions',
     collapse: 'Collapse discussions',
     open: 'Open annotation discussion: {{quote}}',
-    summary: '{{ideas}} thoughts · {{replies}} replies',
+    summary: '{{ideas}} · {{replies}}',
+    replyCount: '{{count}} reply',
+    replyCount_other: '{{count}} replies',
     assistants: 'Participating assistants',
     position: {
       'top-left': 'Dock at the top left',

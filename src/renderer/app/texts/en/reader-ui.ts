@@ -90,9 +90,10 @@ export const readerUi = {
   submitThought: 'Post',
   thoughtContent: 'Thought content',
   thoughtPlaceholder: 'Write your thought, or leave empty to highlight only...',
-  thoughtSummary: '{{count}} thoughts{{processing}}',
+  thoughtSummary: '{{count}} thought{{processing}}',
+  thoughtSummary_other: '{{count}} thoughts{{processing}}',
   toc: 'Table of contents',
-  tocSummary: '{{annotations}} highlights, {{distillations}} distillations',
+  tocSummary: '{{annotations}}, {{distillations}}',
   toggleToc: 'Toggle table of contents',
   relativeTime: {
     justNow: 'Just now',

@@ -101,7 +101,8 @@ export const settings = {
     appLockStartupDescription:
       'When enabled, every app launch or update restart starts locked. Release notes appear only after unlocking.',
     appLockSaveError: 'Failed to save app lock settings.',
-    appLockRetryAfter: 'Too many incorrect attempts. Try again in {{seconds}} seconds.',
+    appLockRetryAfter: 'Too many incorrect attempts. Try again in {{seconds}} second.',
+    appLockRetryAfter_other: 'Too many incorrect attempts. Try again in {{seconds}} seconds.',
     collectionGroup: 'Capture',
     saveImagesTitle: 'Save article images while capturing',
     saveImagesDescription:
@@ -386,7 +387,7 @@ export const settings = {
     saveFailed: 'Save failed. Try again.',
     saveFailedWithMessage: 'Save failed: {{message}}',
     baseUrlInvalid: 'The Base URL is not a web address. It must begin with https:// or http://.',
-    apiKeyMalformed: 'The API Key contains characters that no key has. Copy it again.',
+    apiKeyMalformed: 'The API key contains characters that no key has. Copy it again.',
     credentialsUnavailable:
       'The saved key or sign-in could not be used. Check the system keychain and your connection.',
     keychainUnavailable: 'The key was not saved because the system keychain is unavailable.',
@@ -408,7 +409,8 @@ export const settings = {
     chooseProviderStep: 'Choose provider',
     connectionStep: 'Connection settings',
     searchProvider: 'Search providers',
-    presetModelCount: '{{count}} preset models',
+    presetModelCount: '{{count}} preset model',
+    presetModelCount_other: '{{count}} preset models',
     noMatchedProvider: 'No matching providers',
     connectionIdle: 'Connection not tested',
     testingConnection: 'Testing connection',
@@ -486,7 +488,8 @@ export const settings = {
     translationProviderRouteRequired: 'Choose a provider for the bilingual translation route first.',
     presetModelsWithApiKey: 'Showing preset models. Enter an API Key to fetch a live list',
     apiKeyRequiredForModels: 'Enter an API Key to fetch models',
-    fetchedModels: 'Fetched {{count}} models',
+    fetchedModels: 'Fetched {{count}} model',
+    fetchedModels_other: 'Fetched {{count}} models',
     noModelsFetched: 'No model list was fetched',
     fetchModelsFailed: 'Failed to fetch model list',
     presetModelsFallback: 'Showing preset models as candidates',

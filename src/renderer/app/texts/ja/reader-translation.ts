@@ -2,7 +2,7 @@ import type { Texts } from '#renderer/app/texts/zh-CN.ts'
 
 export const readerTranslation = {
   article: {
-    translate: '対訳翻訳',
+    translate: 'バイリンガル翻訳',
     confirmTranslateTitle: 'この記事を翻訳しますか?',
     confirmTranslateDescription:
       'これにより、バイリンガル翻訳モデルが呼び出され、段落結果が保存されます。再度翻訳しない限り、既存の結果が再利用されます。',
@@ -22,7 +22,7 @@ export const readerTranslation = {
     hideTranslation: '翻訳を隠す',
     retranslate: '再翻訳',
     deleteTranslation: '翻訳を削除',
-    translating: '対訳翻訳を生成しています',
+    translating: 'バイリンガル翻訳を生成しています',
     translationInProgressToastDescription:
       '翻訳中はハイライトを付けられません。段落の枠と状態は表示されたままです。',
     translationNoText: 'この記事には翻訳可能なテキストが見つかりませんでした。',
@@ -86,7 +86,7 @@ export const readerTranslation = {
     translationProgressToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
     translationProgressWithFailuresToastDescription:
       '{{ready}}/{{total}} 段落を翻訳しました。{{failed}} 個の段落を翻訳できませんでした。',
-    translationCompleteToast: '対訳翻訳が完了しました',
+    translationCompleteToast: 'バイリンガル翻訳が完了しました',
     translationCompleteToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
     translationCompleteWithFailuresToast: '対訳翻訳は失敗しました',
     translationCompleteWithFailuresDescription:

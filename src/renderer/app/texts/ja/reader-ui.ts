@@ -92,8 +92,9 @@ export const readerUi = {
   thoughtContent: '考えの内容',
   thoughtPlaceholder: '考えを入力。空欄ならハイライトのみ…',
   thoughtSummary: '考え {{count}} 件{{processing}}',
+  thoughtSummary_other: '考え {{count}} 件{{processing}}',
   toc: '目次',
-  tocSummary: 'ハイライト {{annotations}} 件、蒸留 {{distillations}} 件',
+  tocSummary: '{{annotations}}、{{distillations}}',
   toggleToc: '目次を開閉',
   relativeTime: {
     justNow: 'たった今',

@@ -151,9 +151,9 @@ export const readingMemory = {
     contextLoading: '範囲と送信先を確認しています…',
     contextFailed: 'この範囲を確認できませんでした。再試行してから質問してください。',
     reloadContext: '範囲を再確認',
-    localEvidence: 'この範囲のローカルな根拠',
-    evidenceCount: 'ローカルな根拠 {{count}} 件',
-    evidenceCount_other: 'ローカルな根拠 {{count}} 件',
+    localEvidence: 'この範囲のローカルの根拠',
+    evidenceCount: 'ローカルの根拠 {{count}} 件',
+    evidenceCount_other: 'ローカルの根拠 {{count}} 件',
     emptyEvidence:
       'この読書記録には関連する根拠が見つかりませんでした。別のキーワードを試すか、読書中に関連するハイライトや考えを保存してください。',
     answering: '選択した根拠から回答しています…',
@@ -237,7 +237,7 @@ export const readingMemory = {
     question: '質問を追加（任意）',
     questionPlaceholder: '例：以前は違う見方をしていましたか？',
     search: 'もう一度検索',
-    searching: 'この端末で関連する根拠を探しています…',
+    searching: 'このデバイスで関連する根拠を探しています…',
     searchFailed:
       'ローカル検索を完了できませんでした。再試行してください。読書や保存済みの記録には影響しません。',
     empty:

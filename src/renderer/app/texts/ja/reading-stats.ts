@@ -17,8 +17,7 @@ export const readingStats = {
   description: {
     usage: 'アシスタントの推定料金、トークン使用量、呼び出しの概要です。',
     local: 'ローカルのハイライト、考え、蒸留、読書記録をまとめた概要です。',
-    weread:
-      'WeRead の期間別統計をクエリして保存します。期間の切り替えでは、ローカルのキャッシュだけを読み取ります。',
+    weread: 'WeRead の期間別統計をクエリして保存します。期間の切り替えではキャッシュだけを読みます。',
   },
   metrics: {
     distillations: '蒸留',

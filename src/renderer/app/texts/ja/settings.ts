@@ -103,6 +103,7 @@ export const settings = {
       '有効にすると、起動時とアップデート後の再起動時は必ずロックされます。更新履歴はロック解除後に表示されます。',
     appLockSaveError: 'アプリロック設定の保存に失敗しました。',
     appLockRetryAfter: '間違った試行が多すぎます。 {{seconds}} 秒後にもう一度お試しください。',
+    appLockRetryAfter_other: '間違った試行が多すぎます。 {{seconds}} 秒後にもう一度お試しください。',
     collectionGroup: '取り込み',
     saveImagesTitle: '記事の取り込み時に画像を保存',
     saveImagesDescription:
@@ -245,7 +246,7 @@ export const settings = {
     },
     kindLabels: {
       annotation: '読書アシスタント',
-      review: 'レビューアシスタント',
+      review: 'レビュー アシスタント',
     },
     routeNotice: {
       noProviderTitle: 'まずモデルプロバイダーに接続してください',
@@ -371,7 +372,7 @@ export const settings = {
     noProvidersNote: 'プロバイダーはまだありません。追加すると、アシスタントとバイリンガル翻訳を使えます。',
     readingRouteTitle: '読書アシスタント',
     readingRouteDescription: 'リーダーでの注釈、追加の質問、読解の対話に使います。',
-    reviewRouteTitle: '詳細レビューアシスタント',
+    reviewRouteTitle: '詳細レビュー アシスタント',
     reviewRouteDescription: '読書資料の根拠、論理、表現のレビューに使います。',
     translationRouteTitle: 'バイリンガル翻訳',
     translationRouteDescription: 'Web 記事の段落ごとの翻訳と再翻訳に使います。',
@@ -387,8 +388,8 @@ export const settings = {
     baseUrlInvalid: 'Base URL が正しいアドレスではありません。https:// または http:// で始めてください。',
     apiKeyMalformed: 'API Key に使用できない文字が含まれています。コピーし直してください。',
     credentialsUnavailable:
-      '保存済みのキーまたはサインインを利用できませんでした。システムのキーチェーンと接続を確認してください。',
-    keychainUnavailable: 'システムのキーチェーンを利用できないため、キーは保存されませんでした。',
+      '保存済みのキーまたはログインを利用できませんでした。システムの安全な認証情報ストアと接続を確認してください。',
+    keychainUnavailable: 'システムの安全な認証情報ストアを利用できないため、キーは保存されませんでした。',
     test: 'テスト',
     testing: 'テスト中',
     testSuccess: 'テストに成功しました',
@@ -408,6 +409,7 @@ export const settings = {
     connectionStep: '接続設定',
     searchProvider: 'プロバイダーを検索',
     presetModelCount: 'プリセット {{count}} 件',
+    presetModelCount_other: 'プリセット {{count}} 件',
     noMatchedProvider: '一致するプロバイダーはありません',
     connectionIdle: '接続は未テストです',
     testingConnection: '接続をテストしています',
@@ -487,6 +489,7 @@ export const settings = {
     presetModelsWithApiKey: 'プリセットモデルを表示しています。API キーを入力すると最新の一覧を取得できます',
     apiKeyRequiredForModels: 'API キーを入力してモデルを取得します',
     fetchedModels: 'モデルを {{count}} 件取得しました',
+    fetchedModels_other: 'モデルを {{count}} 件取得しました',
     noModelsFetched: 'モデルリストが取得されませんでした',
     fetchModelsFailed: 'モデルリストの取得に失敗しました',
     presetModelsFallback: '候補としてプリセットモデルを表示しています',
@@ -496,7 +499,7 @@ export const settings = {
         '中国大陸では ModelScope を使ってください。中断したダウンロードは、どちらからでも再開できます。',
       title: 'ローカル読書記憶',
       description:
-        '注釈、コメント、まとめをこのデバイス上で検索します。このモデルは回答を生成せず、読んだ内容をモデルプロバイダーに送信しません。',
+        '注釈、コメント、蒸留をこのデバイス上で検索します。このモデルは回答を生成せず、読んだ内容をモデルプロバイダーに送信しません。',
       model: '検索モデル',
       downloadSize: 'ダウンロードサイズ',
       source: 'ファイルの入手元',

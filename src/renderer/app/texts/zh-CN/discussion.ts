@@ -56,7 +56,9 @@ export const discussion = {
     collapsed: '收起的讨论',
     collapse: '收起讨论',
     open: '打开批注讨论：{{quote}}',
-    summary: '{{ideas}} 条想法 · {{replies}} 条回复',
+    summary: '{{ideas}} · {{replies}}',
+    replyCount: '{{count}} 条回复',
+    replyCount_other: '{{count}} 条回复',
     assistants: '参与的助手',
     position: {
       'top-left': '停靠到左上角',

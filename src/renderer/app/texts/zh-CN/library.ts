@@ -164,7 +164,9 @@ export const library = {
     progress: '阅读进度',
   },
   stats: {
-    label: '{{annotations}} 条划线 · {{distillations}} 条沉淀',
+    label: '{{annotations}} · {{distillations}}',
+    distillations: '{{count}} 条沉淀',
+    distillations_other: '{{count}} 条沉淀',
   },
   meta: {
     readingMinutes: '约 {{count}} 分钟',
@@ -282,6 +284,7 @@ export const library = {
     done: '完成',
     openBook: '打开《{{title}}》',
     duplicateAndFailed: '{{duplicates}} 个已存在，{{failed}} 个失败',
+    duplicateAndFailed_other: '{{duplicates}} 个已存在，{{failed}} 个失败',
     duplicateFiles: '{{count}} 个文件已在阅读库',
     importedAndFailed: '已导入 {{imported}} 个，{{failed}} 个失败',
     dropOverlayTitle: '松开即可导入到阅读库',
@@ -290,6 +293,7 @@ export const library = {
     dropImporting: '正在导入 {{count}} 个文件…',
     dropSuccess: '已导入 {{count}} 个文件',
     dropDuplicateCount: '{{count}} 个已存在',
+    dropDuplicateCount_other: '{{count}} 个已存在',
     dropFailedCount: '{{count}} 个失败',
     dropSkippedCount: '{{count}} 个格式不支持',
     dropAllDuplicate: '{{count}} 个文件已在阅读库中',

@@ -88,8 +88,9 @@ export const readerUi = {
   thoughtContent: '想法内容',
   thoughtPlaceholder: '写下你的想法，留空则只划线…',
   thoughtSummary: '{{count}} 条想法{{processing}}',
+  thoughtSummary_other: '{{count}} 条想法{{processing}}',
   toc: '目录',
-  tocSummary: '{{annotations}} 条划线，{{distillations}} 条沉淀',
+  tocSummary: '{{annotations}}，{{distillations}}',
   toggleToc: '展开或收起目录',
   relativeTime: {
     justNow: '刚才',

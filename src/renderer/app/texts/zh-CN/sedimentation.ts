@@ -23,6 +23,7 @@ export const sedimentation = {
   organizeCardRunning: '正在整理讨论…',
   organizeCardDone: '整理完成',
   organizeCardDoneWithProposals: '整理完成 · {{count}} 条可加入草稿',
+  organizeCardDoneWithProposals_other: '整理完成 · {{count}} 条可加入草稿',
   organizeCardDoneWithFindings: '整理完成 · {{count}} 条发现',
   organizeCardDoneWithFindings_other: '整理完成 · {{count}} 条发现',
   organizeCardFailed: '整理失败',

@@ -111,7 +111,10 @@ function batchOutcome(
       : { type: 'imported', message: t('library.import.importedFiles', { count: inLibrary }) }
   }
   if (failed > 0)
-    return { type: 'error', message: t('library.import.duplicateAndFailed', { duplicates, failed }) }
+    return {
+      type: 'error',
+      message: t('library.import.duplicateAndFailed', { duplicates, failed, count: duplicates }),
+    }
   const key =
     duplicates === 1 ? (`library.import.${kind}.duplicate` as const) : 'library.import.duplicateFiles'
   return { type: 'duplicate', message: t(key, { count: duplicates }) }
