@@ -1,3 +1,4 @@
+import { t } from '#renderer/app/texts/i18n.ts'
 import type { ArticleBase } from '#shared/sources/article-types.ts'
 import { cleanEpubDisplayTitle } from '#shared/sources/ebook-title.ts'
 
@@ -10,6 +11,15 @@ export function articleDisplayTitle(
     metadata?.displayTitle ||
     cleanEpubDisplayTitle(metadata?.originalTitle || article.title, metadata?.fileName, article.byline)
   )
+}
+
+export function weReadBookTitle({ title }: { title: string }): string {
+  return title.trim() || t('readingStats.weread.untitledBook')
+}
+
+/** For the source of a piece of evidence. */
+export function sourceTitleOf({ title }: { title: string }): string {
+  return title.trim() || t('discussion.untitledArticle')
 }
 
 export function normalizeLabel(value: string | undefined): string {

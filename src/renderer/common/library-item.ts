@@ -2,13 +2,13 @@ import { clamp } from '#shared/clamp.ts'
 import type { ContentRef, LibraryItemEntity } from '#shared/library.ts'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import type { WeReadBook } from '#shared/sources/weread.ts'
-import { articleDisplayTitle } from './item-display.ts'
+import { articleDisplayTitle, weReadBookTitle } from './item-display.ts'
 
 /** From here on a Unix time is in milliseconds. */
 const FIRST_MILLISECONDS = 1_000_000_000_000
 
 export function libraryItemTitle(item: LibraryItemEntity): string {
-  return item.source === 'article' ? articleDisplayTitle(item.article) : item.weread.title
+  return item.source === 'article' ? articleDisplayTitle(item.article) : weReadBookTitle(item.weread)
 }
 
 export function libraryCatalogItemRef(item: LibraryItemEntity): ContentRef {

@@ -1,5 +1,5 @@
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import { textLanguage } from '#renderer/common/item-display.ts'
+import { textLanguage, weReadBookTitle } from '#renderer/common/item-display.ts'
 import type { WeReadBook } from '#shared/sources/weread.ts'
 import { safeHttpUrl, weReadCoverTitle } from './cover-rules.ts'
 import { BookCoverFrame, NativeBook } from './ebook-book.tsx'
@@ -10,13 +10,13 @@ export function WeReadCover({ book, flat }: { book: Pick<WeReadBook, 'title' | '
   const className = classNames('weread-book-cover', flat && 'is-plain')
   const imageUrl = safeHttpUrl(book.cover)
   if (imageUrl) return <NativeBook key={imageUrl} imageUrl={imageUrl} className={className} />
-  const { title, scale } = weReadCoverTitle(book.title)
+  const { title, scale } = weReadCoverTitle(weReadBookTitle(book))
   return (
     <BookCoverFrame
       className={classNames('is-generated-cover', className)}
       style={{ '--cover-title-scale': scale }}
     >
-      <b dir="auto" lang={textLanguage(book.title)}>
+      <b dir="auto" lang={textLanguage(weReadBookTitle(book))}>
         {title}
       </b>
     </BookCoverFrame>

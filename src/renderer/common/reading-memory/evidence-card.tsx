@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import type { EvidenceSourceTarget } from '#renderer/app/state/session/navigation.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { textLanguage } from '#renderer/common/item-display.ts'
+import { sourceTitleOf, textLanguage } from '#renderer/common/item-display.ts'
 import type { ReadingRelation } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence, ReadingEvidenceAssetType } from '#shared/reading-memory.ts'
 import './evidence-card.css'
@@ -28,8 +28,9 @@ const assetIcons = { annotation: PenLine, comment: MessageCircle, distillation: 
 
 /** A highlight, a thought or a distillation, with where it comes from. */
 export function ReadingEvidenceCard(props: ReadingEvidenceCardProps) {
-  const { assetType, content, excerpt, date, sourceTitle, sourceDetail, relation, onOpen } = props
+  const { assetType, content, excerpt, date, sourceDetail, relation, onOpen } = props
   const { t } = useTexts()
+  const sourceTitle = sourceTitleOf({ title: props.sourceTitle })
   const Icon = assetIcons[assetType]
   return (
     <article className="evidence-card" data-asset={assetType}>

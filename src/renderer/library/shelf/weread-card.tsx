@@ -2,6 +2,7 @@ import { Smartphone } from 'lucide-react'
 import { DropdownMenuItem } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { WeReadCover } from '#renderer/common/covers/weread-cover.tsx'
+import { weReadBookTitle } from '#renderer/common/item-display.ts'
 import { weReadBookLibraryDate, weReadBookProgress } from '#renderer/common/library-item.ts'
 import type { WeReadEntity } from '#renderer/library/library-items.ts'
 import type { CardProps } from './grid-actions.ts'
@@ -11,13 +12,14 @@ import { LibraryShelfItem } from './shelf-item.tsx'
 export function WeReadLibraryCard({ entity, actions }: CardProps<WeReadEntity>) {
   const { t } = useTexts()
   const { weread: book } = entity
+  const title = weReadBookTitle(book)
   return (
     <LibraryShelfItem
       entity={entity}
       actions={actions}
-      title={book.title}
+      title={title}
       author={book.author || t('library.fallback.weread')}
-      openLabel={t('library.actions.openWeRead', { title: book.title })}
+      openLabel={t('library.actions.openWeRead', { title })}
       onOpen={() => actions.openWeReadBook(book)}
       cover={<WeReadCover book={book} />}
       progress={weReadBookProgress(book)}

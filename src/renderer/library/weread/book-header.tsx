@@ -6,7 +6,7 @@ import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { WeReadCover } from '#renderer/common/covers/weread-cover.tsx'
-import { textLanguage } from '#renderer/common/item-display.ts'
+import { textLanguage, weReadBookTitle } from '#renderer/common/item-display.ts'
 import { weReadBookProgress } from '#renderer/common/library-item.ts'
 import { markdownExportLabels, MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
@@ -34,6 +34,7 @@ export function BookHeader({
 }: BookHeaderProps) {
   const { t } = useTexts()
   const { book } = detail
+  const title = weReadBookTitle(book)
   const minutes = readingMinutes(book)
   const progress = weReadBookProgress(book)
   const backRef = useRef<HTMLButtonElement>(null)
@@ -57,8 +58,8 @@ export function BookHeader({
       <div className="weread-book-title">
         <WeReadCover book={book} flat />
         <div>
-          <h1 title={book.title} dir="auto" lang={textLanguage(book.title)}>
-            {book.title}
+          <h1 title={title} dir="auto" lang={textLanguage(title)}>
+            {title}
           </h1>
           <p>
             {book.author || t('wereadBook.weReadFallback')}

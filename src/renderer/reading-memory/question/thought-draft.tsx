@@ -10,7 +10,7 @@ import {
   DialogTitle,
 } from '#renderer/app/kit/dialog.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { textLanguage } from '#renderer/common/item-display.ts'
+import { sourceTitleOf, textLanguage } from '#renderer/common/item-display.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import type { CitedClaim } from './cited-claims.ts'
 
@@ -63,7 +63,7 @@ export function ReadingLibraryThoughtDraft({ claim, onClose }: { claim: CitedCla
                   onChange={() => setSelectedId(id)}
                 />
                 <span>
-                  <b lang={textLanguage(source.title)}>{source.title}</b>
+                  <b lang={textLanguage(sourceTitleOf(source))}>{sourceTitleOf(source)}</b>
                   <small lang={textLanguage(content)}>{content}</small>
                 </span>
               </label>

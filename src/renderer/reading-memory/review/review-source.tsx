@@ -1,6 +1,6 @@
 import { formatDate } from '#renderer/app/texts/dates.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { textLanguage } from '#renderer/common/item-display.ts'
+import { sourceTitleOf, textLanguage } from '#renderer/common/item-display.ts'
 import type { ReadingReviewQueueItem } from '#shared/reading-memory-requests.ts'
 
 /** Which judgment is meant, without its text. */
@@ -13,7 +13,7 @@ export function ReviewSource({
   return (
     <div className="review-source">
       <p className="memory-hint">
-        <b lang={textLanguage(source.title)}>{source.title}</b>
+        <b lang={textLanguage(sourceTitleOf(source))}>{sourceTitleOf(source)}</b>
         {source.byline && <span>{source.byline}</span>}
       </p>
       {quote ? (
