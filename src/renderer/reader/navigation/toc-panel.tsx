@@ -72,14 +72,13 @@ const TocEntry = memo(function TocEntry({
   onChoose: (item: TocItem) => void
 }) {
   const { t } = useTexts()
-  const highlights = stats?.count ? `${stats.count} ${t('readerUi.annotations')}` : null
+  const highlights = stats?.count ? t('readingStats.counted.annotations', { count: stats.count }) : null
   return (
     <button
       ref={active ? revealEntry : undefined}
       type="button"
       className={classNames('reader-toc-item', active && 'is-active')}
       aria-current={active ? 'location' : undefined}
-      aria-label={highlights ? [item.text, highlights].join(t('readerUi.nameSeparator')) : undefined}
       data-depth={Math.min(item.depth, MAX_DEPTH)}
       onClick={() => onChoose(item)}
     >
@@ -89,6 +88,8 @@ const TocEntry = memo(function TocEntry({
           className="reader-toc-count"
           style={{ '--reader-toc-count-color': stats?.colors[0] }}
           title={highlights}
+          role="img"
+          aria-label={highlights}
         >
           {stats?.count}
         </span>

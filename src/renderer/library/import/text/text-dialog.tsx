@@ -66,7 +66,7 @@ export function TextImportDialog(props: TextImportDialogProps) {
         )}
         <ImportDialogFooter>
           <Button
-            variant="ghost"
+            variant="secondary"
             disabled={busy}
             onClick={() => (rows ? dispatch({ type: 'confirmLeft' }) : props.onClose())}
           >
