@@ -21,7 +21,11 @@ for (const language of chosen('en', 'ja', 'zh-CN')) {
   for (const theme of chosen('light', 'dark')) {
     await using app = createApplication({
       entry: appPath('tests/app/support/own-keychain-main.ts'),
-      env: { VARELITH_SERVICE_ORIGINS: JSON.stringify({ wereadGateway: gateway.origin }) },
+      // The menu speaks the system's language.
+      env: {
+        LC_ALL: `${language.replace('-', '_')}.UTF-8`,
+        VARELITH_SERVICE_ORIGINS: JSON.stringify({ wereadGateway: gateway.origin }),
+      },
     })
     const folder = appPath(`dist/sheet/${language}-${theme}`)
     rmSync(folder, { recursive: true, force: true })

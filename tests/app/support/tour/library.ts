@@ -57,5 +57,14 @@ export async function* library(guide: Guide): Sights {
   yield sight('empty collection', '.library-quick-add')
   await press('Choose from library')
   yield* glance('collection picker', page.locator('.collection-picker-list li').first())
+  await page.locator('.library-quick-add').getByRole('button', { name: 'Winter letters' }).click()
+  await slot(guide, 'Winter letters').waitFor()
   await page.locator('.library-back').click()
+}
+
+/** A later visit: after its making, a notice lies over the collection's header. */
+export async function* collection(guide: Guide): Sights {
+  await openFromShelf(guide, 'On attention')
+  yield guide.sight('collection', '.library-back')
+  await guide.page.locator('.library-back').click()
 }

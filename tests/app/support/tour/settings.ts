@@ -34,6 +34,8 @@ export async function* settings({ page, dialog, named, text, press, sight, glanc
   await page.locator('.provider-card.is-new').click()
   yield sight('provider presets', dialog)
   await dialog.getByRole('button', { name: /^OpenRouter/ }).click()
+  await named('combobox', 'Model').click()
+  yield* glance('model picker', page.locator('.model-picker'))
   yield* glance('provider form', named('button', 'Test'))
 
   yield open('Data sources', 'Credentials')
@@ -43,6 +45,12 @@ export async function* settings({ page, dialog, named, text, press, sight, glanc
   yield* glance('restore dialog')
   yield toEnd('Data management')
   yield open('Assistant traces', 'Time range')
+  await page.locator('.trace-run-header').first().click()
+  await page
+    .locator('.trace-run-header')
+    .first()
+    .evaluate((run) => run.scrollIntoView())
+  yield sight('trace')
   await page.locator('.trace-filter button').first().click()
   yield* glance('calendar', page.locator('.trace-calendar'))
 

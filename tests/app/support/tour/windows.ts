@@ -28,6 +28,8 @@ export async function* windows(
   yield discussion.sight('discussion', discussion.page.getByText('where the book goes on'))
   await discussion.press('Add thought')
   yield* discussion.glance('add thought')
+  await discussion.press('Expand thought list')
+  yield discussion.sight('thought list', '.annotation-discussion-idea-main')
 
   await openFromShelf(main, ids.articleId)
   await main.page.locator('.reader-note').first().waitFor()
