@@ -59,7 +59,7 @@ export async function* library(guide: Guide): Sights {
   yield* glance('collection picker', page.locator('.collection-picker-list li').first())
   await page.locator('.library-quick-add').getByRole('button', { name: 'Winter letters' }).click()
   await slot(guide, 'Winter letters').waitFor()
-  await page.locator('.library-back').click()
+  await page.locator('.library-back').press('Enter')
 }
 
 /** A later visit: after its making, a notice lies over the collection's header. */

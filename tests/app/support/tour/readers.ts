@@ -38,7 +38,6 @@ export async function* readers(guide: Guide, models: ModelServer): Sights {
   await press('Collapse reader Q&A')
 
   models.fallback = translator((passage) => (passage.startsWith('Paragraph 1 ') ? REFUSAL : undefined))
-  // By keyboard, as the notice will lie over the toolbar.
   await named('button', 'Bilingual translation').press('Enter')
   yield sight('translation dialog', dialog)
   await press('Start translation')

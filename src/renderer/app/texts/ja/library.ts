@@ -216,7 +216,7 @@ export const library = {
       'ライブラリはまだ空です。最初にいくつかの読み物を追加してから、このコレクションにグループ化します。',
     pickFromLibrary: 'ライブラリから選択',
     quickAdd: 'すぐに追加',
-    searchPlaceholder: 'コレクション内の記事を検索…',
+    searchPlaceholder: 'コレクション内を検索…',
     pickerTitle: 'ライブラリから選択',
     pickerDescription: '「{{name}}」に追加',
     closePicker: '選択画面を閉じる',
