@@ -39,7 +39,7 @@ export async function* memory(guide: Guide, models: ModelServer): Sights {
 }
 
 export async function* statistics(guide: Guide): Sights {
-  const { page, text, press, sight } = guide
+  const { text, press, sight } = guide
 
   await press('Stats')
   yield sight('stats', text('Reading activity trend'))
