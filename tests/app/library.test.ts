@@ -143,6 +143,9 @@ describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
       await app.page.keyboard.press(last)
       await app.page.locator('.collection-picker-preview').waitFor({ state: 'detached' })
     }
-    await expect.poll(focusedName).toMatch(/^Drag “Note 09” · Text \S/)
+    await app
+      .button(/^Drag “Note 09” · Text \S/)
+      .and(app.page.locator(':focus'))
+      .waitFor()
   }
 })

@@ -34,14 +34,10 @@ export function CollectionPickerItem({ item, onToggle }: { item: LibraryItemEnti
   })
   return (
     <li ref={ref} data-dragging={isDragging || undefined}>
-      <button
-        ref={handleRef}
-        type="button"
-        className="collection-picker-handle"
-        aria-label={`${t('library.collection.dragItem', { title })} · ${details}`}
-      >
+      <button ref={handleRef} type="button" className="collection-picker-handle">
         <GripVertical size={15} />
-        {row}
+        <span className="sr-only">{`${t('library.collection.dragItem', { title })} · ${details}`}</span>
+        <span aria-hidden>{row}</span>
       </button>
       <IconButton
         aria-label={`${t('library.collection.addMembers')}：${title}`}

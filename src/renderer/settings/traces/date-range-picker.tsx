@@ -8,7 +8,16 @@ import { formatDay } from '#renderer/common/diagnostics/format.ts'
 import { defaultRange, type DayRange } from './trace-filters.ts'
 import './calendar.css'
 
-const calendarLocales = { 'zh-CN': zhCN, en: enUS, ja }
+// A day's name must hold the number that it shows: "November 1", not "November 1st".
+const english: typeof enUS = {
+  ...enUS,
+  formatLong: {
+    ...enUS.formatLong,
+    date: (options) => enUS.formatLong.date(options).replace('do', 'd'),
+  },
+}
+
+const calendarLocales = { 'zh-CN': zhCN, en: english, ja }
 
 export function DateRangePicker({
   value,
