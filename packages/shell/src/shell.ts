@@ -12,7 +12,6 @@ import { watchForResume } from './resume.ts'
 import { createRouter } from './router.ts'
 import type { Shell, WindowOptions } from './types.ts'
 import { launchWindowBrowser } from './window/window-browser.ts'
-import { adoptPage } from './window/window.ts'
 import type { OpenWindow, WindowHost } from './window/window.ts'
 
 export interface ShellOptions {
@@ -49,8 +48,11 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
   let browser = launch()
   let stopped = false
 
-  // Its socket library loads while the browser comes up.
-  const { startBridge } = await import('./bridge.ts')
+  // These load while the browser comes up.
+  const [{ startBridge }, { adoptPage }] = await Promise.all([
+    import('./bridge.ts'),
+    import('./window/window.ts'),
+  ])
   const { route, ...channels } = createRouter(onError)
   const host: WindowHost = {
     bridge: startBridge(server.http, onError),

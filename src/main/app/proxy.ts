@@ -1,4 +1,3 @@
-import { setGlobalProxyFromEnv } from 'node:http'
 import { logError } from './logger.ts'
 
 type Environment = Record<string, string | undefined>
@@ -41,7 +40,10 @@ export function installProxy(env: Environment = process.env): void {
   const exempt = exemptions(env)
   if ((!http_proxy && !https_proxy) || exempt.includes('*')) return
   try {
-    setGlobalProxyFromEnv({ http_proxy, https_proxy, no_proxy: exempt.join() })
+    // An import would load Node's whole fetch client at every start, before the browser is launched.
+    process
+      .getBuiltinModule('node:http')
+      .setGlobalProxyFromEnv({ http_proxy, https_proxy, no_proxy: exempt.join() })
   } catch {
     // Not its message, which quotes the address with its password.
     logError('app.proxy_refused', new Error('The proxy variables name no usable address'))
