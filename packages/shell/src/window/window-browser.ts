@@ -37,6 +37,8 @@ export function launchWindowBrowser({
     '--disable-backgrounding-occluded-windows',
     // Else module scripts are compiled afresh at every start, though their code lies in the cache.
     '--enable-features=BackgroundResourceFetch:background-script-response-processor/false',
+    // It compacts the heap as soon as a page turns quiet: in a long text, a pause of 0.1 to 0.3 s amid typing.
+    '--js-flags=--no-memory-reducer',
     '--disable-pinch',
     '--class=Varelith',
     ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
