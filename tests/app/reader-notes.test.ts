@@ -256,7 +256,8 @@ describe.each<ReaderCase>([
       await drag(app.page, { x, y: y + height / 2 }, { x: x + width, y: y + height / 2 })
       await selectionMenu(app.page).waitFor()
     },
-    place: async () => (await pdfPage(app.page, 1).count()) && (await pdfPage(app.page, 1).boundingBox())?.y,
+    // In one step: the page's element goes while it scrolls away, and a second step would wait for it for ever.
+    place: () => pdfPage(app.page, 1).evaluateAll(([page]) => page?.getBoundingClientRect().y ?? 'gone'),
     keys: { away: 'End', back: 'Home' },
   },
 ])('in $reader', ({ add, keys, open, place, quote, select }) => {

@@ -98,11 +98,13 @@ export function redInk(sheet: Locator): Promise<Rect> {
 /** By how many pixels the drawn marks that match `selector` miss the red print of a page, at their worst edge. */
 export async function misfitOnInk(sheet: Locator, selector: string): Promise<number> {
   const [ink, page] = await Promise.all([redInk(sheet), sheet.boundingBox()])
-  const drawn = await Promise.all(
-    (await sheet.page().locator(selector).all()).map((mark) => mark.boundingBox()),
-  )
-  const marks = drawn.flatMap((mark) =>
-    mark && page && mark.y >= page.y && mark.y < page.y + page.height ? [mark] : [],
+  // In one step: a mark that went between two would be waited for.
+  const drawn = await sheet
+    .page()
+    .locator(selector)
+    .evaluateAll((all) => all.map((mark): Rect => mark.getBoundingClientRect().toJSON()))
+  const marks = drawn.filter(
+    (mark) => page && mark.height > 0 && mark.y >= page.y && mark.y < page.y + page.height,
   )
   const misses = [
     Math.min(...marks.map(({ x }) => x)) - ink.x,
