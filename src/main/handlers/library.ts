@@ -1,5 +1,6 @@
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { lazy } from '#main/app/lazy.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
 import type { CollectionStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
@@ -16,7 +17,10 @@ export function registerLibraryCollectionIpc({
 >): void {
   // Every start asks for the catalog, and the process is idle until the page is up. That request reports a failure.
   startupStoreInitialization()
-    .then(storeCollections)
+    .then(async ({ ok }) => {
+      const { listLibraryCatalog } = await storeCollections()
+      if (ok) await withDatabaseLease(() => listLibraryCatalog({ scope: { kind: 'library' } }))
+    })
     .catch(() => {})
 
   function published<Patch extends CollectionStorePatch>(sender: ShellWindow, patch: Patch): Patch {

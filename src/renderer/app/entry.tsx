@@ -26,13 +26,13 @@ recordStartupTiming('renderer.module_loaded', {
   rendererModuleLoadedAt: performance.now(),
 })
 
-if (startupUiLanguage === 'zh-CN') mountRoot()
+if (startupUiLanguage === 'zh-CN') void mountRoot()
 else void ensureAppI18nLanguage(startupUiLanguage).then(mountRoot, mountRoot)
 
-function mountRoot() {
+async function mountRoot() {
   loadInterfaceFonts()
   if (annotationWindow) return void annotationWindow.then((create) => render(create()))
-  render(createMainWindow())
+  render(await createMainWindow())
   recordStartupTiming('react.render_scheduled')
 }
 

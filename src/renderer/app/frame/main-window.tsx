@@ -23,12 +23,16 @@ import {
 } from '#renderer/app/state/window-events.ts'
 import { ReaderThemeStoreProvider } from '#renderer/app/theme/reader-theme-context.tsx'
 import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.ts'
+import { sleep } from '#shared/waiting.ts'
 import { App } from './app.tsx'
 import { createMenuRequests } from './menu/menu-requests.ts'
-import { moduleStatus, preloadReadingLibrary } from './screens.tsx'
+import { libraryModule, moduleStatus } from './screens.tsx'
+
+/** Laying out the start-up shell holds up the shelves, so it is spared when they come within this time. */
+const SHELL_DELAY_MS = 200
 
 /** Builds the main window's stores, which live as long as the page, and starts loading the library. */
-export function createMainWindow() {
+export async function createMainWindow() {
   const bridge = getDesktopApi()
   const desktopStore = createDesktopStore({
     readState: bridge.store.getStateResult,
@@ -59,8 +63,8 @@ export function createMainWindow() {
   })
   bridge.app.onReconnected(() => void queryClient.invalidateQueries())
   bindSettingsDraftEvents(desktopStore, draftStore)
-  preloadReadingLibrary()
-  void loadLibrary(stores)
+  // A failed module is left to `LazyScreen`, which loads again and shows the failure.
+  await Promise.race([Promise.allSettled([libraryModule.load(), loadLibrary(stores)]), sleep(SHELL_DELAY_MS)])
 
   return (
     <QueryClientProvider client={queryClient}>

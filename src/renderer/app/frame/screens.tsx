@@ -35,11 +35,6 @@ export function moduleStatus(key: string) {
   return Object.values(preloadEntries).find((entry) => entry.key === key)?.status
 }
 
-/** A failure is left to `LazyScreen`, which loads again and shows it. */
-export function preloadReadingLibrary() {
-  void Promise.allSettled([libraryModule.load()])
-}
-
 interface LazyScreenProps<Module> {
   /** Its key keeps apart the screens that take turns in one place. */
   module: LazyModule<Module> & { key?: string }

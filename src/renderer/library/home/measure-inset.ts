@@ -2,7 +2,9 @@
 export function measureLibraryInset(property: `--${string}`) {
   return (element: HTMLDivElement) => {
     const style = element.parentElement?.style
-    const observer = new ResizeObserver(() => style?.setProperty(property, `${element.offsetHeight}px`))
+    const observer = new ResizeObserver(([entry]) =>
+      style?.setProperty(property, `${Math.round(entry?.borderBoxSize[0]?.blockSize ?? 0)}px`),
+    )
     observer.observe(element)
     return () => {
       observer.disconnect()
