@@ -49,6 +49,14 @@ test('a loan is had from inside a request, and amid leases that never leave a ga
   await Promise.all(chains)
 })
 
+test('two who hold a lease and want a loan do not wait for each other', async () => {
+  const borrow = async () => {
+    await nextTurn()
+    return lendDatabase(() => nextTurn(), 10_000)
+  }
+  expect(await Promise.all([withDatabaseLease(borrow), withDatabaseLease(borrow)])).toEqual([true, true])
+})
+
 test('a slow lease makes a loan give up, and those behind it go on', async () => {
   const slow = Promise.withResolvers<void>()
   const held = withDatabaseLease(() => slow.promise.then(write))

@@ -114,7 +114,11 @@ export async function lendDatabase(
   write: (recalled: AbortSignal) => Promise<unknown>,
   waitMs = LOAN_WAIT_MS,
 ): Promise<boolean> {
+  // Leases that wait for a loan of their own write nothing, and must not hold up the one before them.
+  const own = ownLeases()
+  for (const lease of own) running.delete(lease)
   while (loan) await loan.returned
+  for (const lease of own) running.add(lease)
   const connection = getDatabase().$client
   const returned = Promise.withResolvers<void>()
   const lent: Loan = { returned: returned.promise, recall: new AbortController(), hasBegun: false }
