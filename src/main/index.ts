@@ -1,3 +1,5 @@
-import { runApplication } from './start/application.ts'
+import { enableOwnCompileCache } from './app/compile-cache.ts'
 
+enableOwnCompileCache()
+const { runApplication } = await import('./start/application.ts')
 await runApplication()
