@@ -31,3 +31,8 @@ export async function writeOnlineCopy(source: string, target: string): Promise<v
 export async function writePortableCopy(source: string, target: string): Promise<void> {
   await run({ kind: 'portable', source, target })
 }
+
+/** A library with the same data and a schema of our own. Any trigger in the source stays behind. */
+export async function writeRebuiltCopy(source: string, target: string): Promise<void> {
+  await run({ kind: 'rebuild', source, target })
+}

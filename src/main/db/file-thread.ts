@@ -2,11 +2,12 @@ import { parentPort } from 'node:worker_threads'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { blankPlaintextKeys } from './files.ts'
 import { hasTable, readAppliedDatabaseMigrationIds, readDatabaseReaderLevelIfPresent } from './migrate.ts'
+import { rebuildLibrary } from './rebuild.ts'
 import { loadSQLiteDatabase, type SqliteConnection } from './sqlite.ts'
 
 export type FileTask =
   | { kind: 'inspect'; source: string }
-  | { kind: 'copy' | 'portable'; source: string; target: string }
+  | { kind: 'copy' | 'portable' | 'rebuild'; source: string; target: string }
 
 export interface FileAnswer {
   failure?: string
@@ -62,6 +63,10 @@ async function run(task: FileTask): Promise<FileAnswer> {
     }))
 
   const { kind, source, target } = task
+  if (kind === 'rebuild') {
+    rebuildLibrary(source, target)
+    return {}
+  }
   if (kind === 'copy') {
     // In one step, or every write of the main thread would make it start again.
     await withFile(source, 'read', (file) => file.backup(target, { progress: () => ALL_PAGES }))

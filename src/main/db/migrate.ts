@@ -11,17 +11,18 @@ const raiseReaderLevel = `
   on conflict (key) do update set value = excluded.value
   where cast(value as integer) < cast(excluded.value as integer)`
 
-export function hasTable(connection: SqliteConnection, name: string): boolean {
-  return (
-    connection.prepare(`select 1 from sqlite_master where type = 'table' and name = ?`).get(name) !==
-    undefined
-  )
+export function hasTable(connection: SqliteConnection, name: string, schema = 'main'): boolean {
+  const find = `select 1 from ${schema}.sqlite_master where type = 'table' and name = ?`
+  return connection.prepare(find).get(name) !== undefined
 }
 
 /** Nothing when the file is not one of ours. */
-export function readAppliedDatabaseMigrationIds(connection: SqliteConnection): string[] | undefined {
-  if (!hasTable(connection, '__varelith_migrations')) return undefined
-  return connection.prepare<[], string>('select id from __varelith_migrations').pluck().all()
+export function readAppliedDatabaseMigrationIds(
+  connection: SqliteConnection,
+  schema = 'main',
+): string[] | undefined {
+  if (!hasTable(connection, '__varelith_migrations', schema)) return undefined
+  return connection.prepare<[], string>(`select id from ${schema}.__varelith_migrations`).pluck().all()
 }
 
 export function readDatabaseReaderLevelIfPresent(connection: SqliteConnection): number | undefined {

@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path'
 import { logError } from '#main/app/logger.ts'
 import { backupDatabaseFile } from './backup.ts'
 import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
-import { validateDatabaseBackupFile } from './file-tasks.ts'
+import { validateDatabaseBackupFile, writeRebuiltCopy } from './file-tasks.ts'
 import {
   blankPlaintextKeys,
   emptyWriteAheadLog,
@@ -91,16 +91,20 @@ async function writeSafetyCopy(live: string): Promise<string> {
 }
 
 async function stageCandidate(source: string, candidate: string): Promise<void> {
+  const copy = `${candidate}-source`
   await mkdir(dirname(candidate), { recursive: true })
-  await copyFile(source, candidate)
-  // The copy inherits the mode of the backup, which may be read-only.
-  await chmod(candidate, 0o600)
-  {
-    await using file = await open(candidate, 'r+')
-    await file.sync()
+  try {
+    await copyFile(source, copy)
+    // The copy inherits the mode of the backup, which may be read-only.
+    await chmod(copy, 0o600)
+    await validateDatabaseBackupFile(copy)
+    await writeRebuiltCopy(copy, candidate)
+  } finally {
+    removeDatabaseFiles(copy)
   }
-  await validateDatabaseBackupFile(candidate)
-  removeSidecars(candidate)
+  await chmod(candidate, 0o600)
+  await using file = await open(candidate, 'r+')
+  await file.sync()
 }
 
 /** All in one turn of the event loop, so that nothing else in this process meets half of it. */

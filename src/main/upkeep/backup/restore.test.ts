@@ -223,22 +223,20 @@ test.for<[string, string, (folder: string) => unknown]>([
 
 describe('a restore ends with one whole library', { timeout: 180_000 }, () => {
   test.for([
-    { outcome: 'succeeds', sql: '', found: ['old', 'new'] },
-    {
-      outcome: 'is rolled back',
-      sql: `delete from __varelith_migrations where id like '0078%'`,
-      found: ['old'],
-    },
-  ])('when killed at any step of one that $outcome', async ({ sql, found }) => {
+    { outcome: 'succeeds', failures: 0, found: ['old', 'new'] },
+    { outcome: 'is rolled back', failures: 1, found: ['old'] },
+  ])('when killed at any step of one that $outcome', async ({ failures, found }) => {
     const backup = await backupOf('new')
-    editDatabase(backup, sql)
     mkdirSync(inData('assistant-sessions'))
+    const isSwapped = () =>
+      ['restore-undo/varelith.sqlite', 'varelith.sqlite'].every((path) => existsSync(inData(path)))
     // A kill leaves the files as they are at that moment.
     const killed: string[] = []
     {
       using _steps = watchFileSteps(() => {
         killed.push(join(outside, `killed-${killed.length}`))
         execFileSync('sh', ['-c', 'cp -a "$0" "$1" 2>/dev/null; true', inData('.'), killed.at(-1) ?? ''])
+        if (isSwapped() && failures-- > 0) throw new Error('EIO')
       })
       await Promise.allSettled([startData().restoreEverything(backup)])
     }

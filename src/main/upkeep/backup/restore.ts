@@ -5,7 +5,7 @@ import { ASSISTANT_SESSIONS_FOLDER } from '#main/app/paths.ts'
 import type { Subsystems } from '#main/app/subsystem.ts'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
 import { getDataDirectoryPath, withDatabaseLease } from '#main/db/connection.ts'
-import { validateDatabaseBackupFile, writePortableCopy } from '#main/db/file-tasks.ts'
+import { validateDatabaseBackupFile } from '#main/db/file-tasks.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { replaceDatabaseFile } from '#main/db/replace.ts'
 import { readAppLockSettings, saveSettings } from '#main/store/store-settings.ts'
@@ -56,10 +56,8 @@ export function restoreFullBackup(folder: string, { subsystems, signal }: Restor
     const safetyBackup = join(backups, backupDirectoryName())
     try {
       await stageVerifiedBackup(resolve(folder), staging, signal)
-      const portable = join(staging, 'portable.sqlite')
-      await writePortableCopy(join(staging, DATABASE_FILE), portable)
       await subsystems.run('beforeDatabaseRestore')
-      await replaceDatabaseFile(portable, {
+      await replaceDatabaseFile(join(staging, DATABASE_FILE), {
         prepare: (safetyCopy) =>
           writeFullBackup(safetyBackup, (path) => copyLibraryAsItIs(path, safetyCopy), signal),
         folders: { root: staging, names: assetDirectories },
