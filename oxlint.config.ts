@@ -13,8 +13,8 @@ const windowRows = [
 ]
 const mainFloors = [
   ['app'],
-  ['db', 'ipc'],
-  ['store'],
+  ['db'],
+  ['ipc', 'store'],
   ['windows'],
   ['sources', 'assistants', 'upkeep'],
   ['reading-memory'],
@@ -48,13 +48,13 @@ const speaksSql = ['main/store', 'main/db']
 const sqlMessage = 'Only the store and the database folder speak SQL.'
 const sqlPatterns = [
   {
-    regex: '^(drizzle-orm|better-sqlite3|#main/db/(schema|executor|handle|sqlite)\\.ts)',
+    regex: '^(better-sqlite3|#main/db/(handle|rows|sqlite)\\.ts)',
     message: sqlMessage,
   },
   {
     regex: '^#main/db/connection\\.ts',
-    importNames: ['getDatabase', 'getSqliteExecutor'],
-    message: sqlMessage,
+    importNames: ['getDatabase'],
+    message: 'A lease gives the database.',
   },
 ]
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { refreshModelPrices } from '#main/assistants/prices/refresh.ts'
-import { closeDatabase, getSqliteExecutor } from '#main/db/connection.ts'
+import { closeDatabase, getDatabase } from '#main/db/connection.ts'
 import { startWebSite } from '#tests/app/support/web-site.ts'
 import { median, reportValue } from './support/measure.ts'
 
@@ -31,7 +31,7 @@ process.env['VARELITH_USER_DATA_DIR'] = folder
 process.env['VARELITH_SERVICE_ORIGINS'] = JSON.stringify({ prices: site.url })
 
 async function longestTurn(preparation: string): Promise<number> {
-  getSqliteExecutor().run(preparation)
+  getDatabase().run(preparation)
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   await sleep(10)

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { closeDatabase, getDatabase, getSqliteExecutor } from '#main/db/connection.ts'
+import { closeDatabase, getDatabase } from '#main/db/connection.ts'
 import { selectKeywordCandidates } from '#main/store/reading-memory/evidence-search.ts'
 import {
   deleteOrphanedReadingEvidenceReceipts,
@@ -67,7 +67,7 @@ function measureBatches(): void {
   let last = { maintenance: wholeMaintenance, hasImmediateWork: true }
   while (last.hasImmediateWork) {
     const start = performance.now()
-    last = runReadingMemoryEvidenceProjectionBatch(last)
+    last = runReadingMemoryEvidenceProjectionBatch(getDatabase(), last)
     times.push(performance.now() - start)
   }
   // Threads are queued faster than they are projected, so only the first two fifths of the batches do both.
@@ -78,9 +78,9 @@ function measureBatches(): void {
 }
 
 async function measureReads(): Promise<void> {
-  const [db, executor] = [getDatabase(), getSqliteExecutor()]
+  const db = getDatabase()
   const scan = () =>
-    executor.get(`select count(*) from reading_memory_evidence_entries where search_text like '%absent%'`)
+    db.get(`select count(*) from reading_memory_evidence_entries where search_text like '%absent%'`)
   const floor = { name: 'a bare scan', ms: await time(scan) }
   for (const { name, query, aim } of queries) {
     reportRatio(
@@ -97,8 +97,8 @@ async function measureReads(): Promise<void> {
     'Judgments counted': () => selectScopeCounts(db, libraryScope),
     'Judgments of a collection counted': () => selectScopeCounts(db, collection),
     'One turn of the search for threads to backfill': () =>
-      readReadingEvidenceBackfillTargets(executor, { articleId: '', targetId: '' }, 50),
-    'One turn of the search for orphans': () => deleteOrphanedReadingEvidenceReceipts(executor, '', 50),
+      readReadingEvidenceBackfillTargets(db, { articleId: '', targetId: '' }, 50),
+    'One turn of the search for orphans': () => deleteOrphanedReadingEvidenceReceipts(db, '', 50),
   }
   for (const [name, read] of Object.entries(reads)) reportValue(name, await time(read), 'ms')
 }

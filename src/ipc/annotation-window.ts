@@ -1,23 +1,12 @@
+import { distillationTransitions } from '#shared/annotation-windows.ts'
 import type {
-  AnnotationWindowOpenInput,
   AnnotationWindowOpenResult,
   DiscussionTransitionMessage,
-  DiscussionTransitionResponse,
-  DiscussionWindowOpenInput,
   DiscussionWindowStateEvent,
   DistillationCommittedEvent,
   SedimentationCommitResult,
 } from '#shared/annotation-windows.ts'
-import { annotationAndMain, annotationOnly, mainOnly, noArgs, type Descriptors } from './descriptor.ts'
-
-export interface AnnotationWindowChannels {
-  'annotation-discussion:open': (input: DiscussionWindowOpenInput) => AnnotationWindowOpenResult
-  'annotation-discussion:close-article': (input: { articleId: string }) => { closed: number }
-  'annotation-discussion:consume-thought-draft': () => string | null
-  'annotation-discussion:transition-response': (response: DiscussionTransitionResponse) => void
-  'annotation-sedimentation:open': (input: AnnotationWindowOpenInput) => AnnotationWindowOpenResult
-  'annotation-sedimentation:commit': (event: DistillationCommittedEvent) => SedimentationCommitResult
-}
+import { annotationAndMain, annotationOnly, mainOnly, reply, type Channels } from './channel.ts'
 
 /** Messages of the main process to one chosen window, with their payload. */
 export interface AnnotationWindowEvents {
@@ -29,25 +18,57 @@ export interface AnnotationWindowEvents {
 }
 
 // These wait for the browser and for animations, which no lease should outlast.
-const anyWindow = { roles: annotationAndMain, validation: 'schema', databaseIndependent: true } as const
+const anyWindow = { roles: annotationAndMain, databaseIndependent: true } as const
 
-export const annotationWindowIpcInvokeDescriptors = {
-  'annotation-discussion:open': { ...anyWindow, route: ['annotations', 'discussion', 'open'] },
-  'annotation-discussion:close-article': {
+export const annotationWindowChannels = {
+  'annotation-discussion:open': {
+    method: 'annotations.discussion.open',
     ...anyWindow,
-    route: ['annotations', 'discussion', 'closeArticle'],
+    args: ({ annotationWindowOpenSchema, z }) => [
+      annotationWindowOpenSchema.extend({ thoughtDraft: z.string().max(8192).trim().min(1).optional() }),
+    ],
+    reply: reply<AnnotationWindowOpenResult>(),
+  },
+  'annotation-discussion:close-article': {
+    method: 'annotations.discussion.closeArticle',
     roles: mainOnly,
+    databaseIndependent: true,
+    args: ({ idSchema, z }) => [z.object({ articleId: idSchema })],
+    reply: reply<{ closed: number }>(),
   },
   'annotation-discussion:consume-thought-draft': {
-    ...anyWindow,
-    route: ['annotations', 'discussion', 'consumeThoughtDraft'],
+    method: 'annotations.discussion.consumeThoughtDraft',
     roles: annotationOnly,
-    validation: noArgs,
+    databaseIndependent: true,
+    reply: reply<string | null>(),
   },
   'annotation-discussion:transition-response': {
+    method: 'annotations.discussion.transitionResponse',
     ...anyWindow,
-    route: ['annotations', 'discussion', 'transitionResponse'],
+    args: ({ responseSchema, viewSchema, z }) => [
+      z.discriminatedUnion('type', [
+        responseSchema.extend({ type: z.literal('measured'), view: viewSchema }),
+        responseSchema.extend({ type: z.literal('ready'), prepared: z.boolean() }),
+        responseSchema.extend({ type: z.literal('finished') }),
+      ]),
+    ],
+    reply: reply<void>(),
   },
-  'annotation-sedimentation:open': { ...anyWindow, route: ['annotations', 'sedimentation', 'open'] },
-  'annotation-sedimentation:commit': { ...anyWindow, route: ['annotations', 'sedimentation', 'commit'] },
-} as const satisfies Descriptors<AnnotationWindowChannels>
+  'annotation-sedimentation:open': {
+    method: 'annotations.sedimentation.open',
+    ...anyWindow,
+    args: ({ annotationWindowOpenSchema }) => [annotationWindowOpenSchema],
+    reply: reply<AnnotationWindowOpenResult>(),
+  },
+  'annotation-sedimentation:commit': {
+    method: 'annotations.sedimentation.commit',
+    ...anyWindow,
+    args: ({ annotationIdsSchema, distillationSchema, z }) => [
+      annotationIdsSchema.extend({
+        transition: z.enum(distillationTransitions),
+        distillation: z.union([distillationSchema, z.undefined()]),
+      }),
+    ],
+    reply: reply<SedimentationCommitResult>(),
+  },
+} as const satisfies Channels

@@ -1,5 +1,5 @@
 import type { DesktopStore } from '#shared/library.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 export const isValidAppLockPin = (text: string) => /^\d{4}$/.test(text)
 
@@ -21,30 +21,51 @@ export interface AppLockVerifyResult extends AppLockAttemptResult {
   ok: boolean
 }
 
-export interface AppLockChannels {
-  'appLock:getStatus': () => AppLockStatus
-  'appLock:setPin': (entry: { pin: string; confirmPin: string }) => AppLockStatus
-  'appLock:verifyPin': (entry: { pin: string }) => AppLockVerifyResult
-  'appLock:unlock': (entry: { pin: string }) => DesktopStore
-  'appLock:setLocked': (change: { locked: boolean }) => DesktopStore
-  'appLock:setEnabled': (change: { enabled: boolean; pin?: string }) => DesktopStore
-  'appLock:setShortcut': (change: { shortcut: string | null }) => DesktopStore
-}
-
 // The keychain may wait for its password, so these take their leases step by step.
-const request = { roles: mainOnly, validation: 'schema', databaseIndependent: true } as const
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-export const appLockIpcInvokeDescriptors = {
+export const appLockChannels = {
   'appLock:getStatus': {
+    method: 'appLock.getStatus',
     ...request,
-    route: ['appLock', 'getStatus'],
-    validation: noArgs,
     appLockBypass: true,
+    reply: reply<AppLockStatus>(),
   },
-  'appLock:setPin': { ...request, route: ['appLock', 'setPin'] },
-  'appLock:verifyPin': { ...request, route: ['appLock', 'verifyPin'] },
-  'appLock:unlock': { ...request, route: ['appLock', 'unlock'], appLockBypass: true },
-  'appLock:setLocked': { ...request, route: ['appLock', 'setLocked'] },
-  'appLock:setEnabled': { ...request, route: ['appLock', 'setEnabled'] },
-  'appLock:setShortcut': { ...request, route: ['appLock', 'setShortcut'] },
-} as const satisfies Descriptors<AppLockChannels>
+  'appLock:setPin': {
+    method: 'appLock.setPin',
+    ...request,
+    args: ({ z, appLockPinSchema: pin }) => [z.object({ pin, confirmPin: pin })],
+    reply: reply<AppLockStatus>(),
+  },
+  'appLock:verifyPin': {
+    method: 'appLock.verifyPin',
+    ...request,
+    args: ({ z, appLockPinSchema: pin }) => [z.object({ pin })],
+    reply: reply<AppLockVerifyResult>(),
+  },
+  'appLock:unlock': {
+    method: 'appLock.unlock',
+    ...request,
+    appLockBypass: true,
+    args: ({ z, appLockPinSchema: pin }) => [z.object({ pin })],
+    reply: reply<DesktopStore>(),
+  },
+  'appLock:setLocked': {
+    method: 'appLock.setLocked',
+    ...request,
+    args: ({ z }) => [z.object({ locked: z.boolean() })],
+    reply: reply<DesktopStore>(),
+  },
+  'appLock:setEnabled': {
+    method: 'appLock.setEnabled',
+    ...request,
+    args: ({ z, appLockPinSchema: pin }) => [z.object({ enabled: z.boolean(), pin: pin.optional() })],
+    reply: reply<DesktopStore>(),
+  },
+  'appLock:setShortcut': {
+    method: 'appLock.setShortcut',
+    ...request,
+    args: ({ appLockShortcutSchema, z }) => [z.object({ shortcut: appLockShortcutSchema })],
+    reply: reply<DesktopStore>(),
+  },
+} as const satisfies Channels

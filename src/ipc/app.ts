@@ -1,4 +1,4 @@
-import { annotationAndMain, mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
 export interface CaptureRegion {
   x: number
@@ -26,53 +26,57 @@ export interface DesktopAppInfo {
   hasTelemetry: boolean
 }
 
-export interface AppChannels {
-  'app:info': () => DesktopAppInfo
-  'app:capture-region': (region: CaptureRegion) => CapturedPixels | null
-  'app:pdfium-wasm-url': () => string
-  'app:save-markdown-file': (file: { defaultFileName: string; content: string }) => SavedFile
-  'performance:timing': (timing: { event: string; data?: Record<string, unknown> }) => void
-  'url:open': (url: string) => void
-}
+const anyWindow = { roles: annotationAndMain, databaseIndependent: true } as const
 
-export const appIpcInvokeDescriptors = {
+export const appChannels = {
   'app:info': {
-    route: ['app', 'getInfo'],
-    roles: annotationAndMain,
-    validation: noArgs,
+    method: 'app.getInfo',
+    ...anyWindow,
     appLockBypass: true,
-    databaseIndependent: true,
+    reply: reply<DesktopAppInfo>(),
   },
   'app:capture-region': {
-    route: ['app', 'captureRegion'],
+    method: 'app.captureRegion',
     roles: mainOnly,
-    validation: 'schema',
     databaseIndependent: true,
+    args: ({ nonnegativeIntegerSchema, z }) => [
+      z.object({
+        x: nonnegativeIntegerSchema,
+        y: nonnegativeIntegerSchema,
+        width: z.int().min(1).max(16_384),
+        height: z.int().min(1).max(16_384),
+      }),
+    ],
+    reply: reply<CapturedPixels | null>(),
   },
   'app:pdfium-wasm-url': {
-    route: ['app', 'readPdfiumWasmUrl'],
+    method: 'app.readPdfiumWasmUrl',
     roles: mainOnly,
-    validation: noArgs,
     databaseIndependent: true,
+    reply: reply<string>(),
   },
   'app:save-markdown-file': {
-    route: ['app', 'saveMarkdownFile'],
-    roles: annotationAndMain,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'app.saveMarkdownFile',
+    ...anyWindow,
+    args: ({ z }) => [
+      z.object({ defaultFileName: z.string().trim().min(1).max(255), content: z.string().max(10_000_000) }),
+    ],
+    reply: reply<SavedFile>(),
   },
   'performance:timing': {
-    route: ['diagnostics', 'recordPerformanceTiming'],
-    roles: annotationAndMain,
-    validation: 'schema',
+    method: 'diagnostics.recordPerformanceTiming',
+    ...anyWindow,
     appLockBypass: true,
-    databaseIndependent: true,
+    args: ({ anyRecordSchema, z }) => [
+      z.object({ event: z.string().min(1).max(256), data: anyRecordSchema().optional() }),
+    ],
+    reply: reply<void>(),
   },
   'url:open': {
-    route: ['app', 'openUrl'],
-    roles: annotationAndMain,
-    validation: 'schema',
+    method: 'app.openUrl',
+    ...anyWindow,
     servesLoadError: true,
-    databaseIndependent: true,
+    args: ({ z }) => [z.string().min(1).max(4096)],
+    reply: reply<void>(),
   },
-} as const satisfies Descriptors<AppChannels>
+} as const satisfies Channels

@@ -1,109 +1,140 @@
-import type {
-  AnnotationColorInput,
-  AnnotationDistillationInput,
-  AnnotationIds,
-  AnnotationSaveInput,
-  CommentIds,
-  CommentSaveInput,
-} from '#shared/annotations.ts'
+import { ARTICLE_SOURCE_TYPES } from '#shared/sources/source-type.ts'
 import type {
   ArticleReaderChatStatePatch,
   ArticleReadingProgressResult,
   ArticleUpsertPatch,
 } from '#shared/library.ts'
 import type { ReadingActivity } from '#shared/reading-activity.ts'
-import type {
-  Article,
-  ArticleLibraryPage,
-  ArticleLibraryRequest,
-  ArticleMetadataInput,
-  ArticleReadingProgress,
-  ArticleSummary,
-} from '#shared/sources/article-types.ts'
-import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
-import { annotationAndMain, mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import type { Article, ArticleLibraryPage, ArticleSummary } from '#shared/sources/article-types.ts'
+import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
-export interface ArticleChannels {
-  'article:get': (articleId: string) => Article | null
-  /** The same, but a long book comes without chapters and index: its pages are drawn from its file. */
-  'article:get-for-reading': (articleId: string) => Article | null
-  'article:get-cover': (articleId: string) => string
-  'article:get-site-icon': (articleId: string) => string
-  'article:list-library': (request: ArticleLibraryRequest) => ArticleLibraryPage
-  'article:stats-summaries': () => ArticleSummary[]
-  'article:reading-activity': () => ReadingActivity
-  'article:delete': (articleId: string) => { articleId: string }
-  'article:delete-annotation': (ids: AnnotationIds) => ArticleUpsertPatch | null
-  'article:delete-comment': (ids: CommentIds) => ArticleUpsertPatch | null
-  'article:save-annotation': (input: AnnotationSaveInput) => ArticleUpsertPatch | null
-  'article:save-annotation-color': (input: AnnotationColorInput) => ArticleUpsertPatch | null
-  'article:save-annotation-distillation': (input: AnnotationDistillationInput) => ArticleUpsertPatch | null
-  'article:save-comment': (input: CommentSaveInput) => ArticleUpsertPatch | null
-  'article:reading-progress': (input: {
-    articleId: string
-    progress: ArticleReadingProgress
-  }) => ArticleReadingProgressResult
-  'article:reader-chat-state': (input: ReaderChatStateInput) => ArticleReaderChatStatePatch
-  'article:update-metadata': (input: ArticleMetadataInput) => ArticleUpsertPatch | null
-}
-
-export const articleIpcInvokeDescriptors = {
-  'article:get': { route: ['article', 'get'], roles: annotationAndMain, validation: 'schema' },
-  'article:get-for-reading': {
-    route: ['article', 'getForReading'],
+export const articleChannels = {
+  'article:get': {
+    method: 'article.get',
     roles: annotationAndMain,
-    validation: 'schema',
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<Article | null>(),
   },
-  'article:get-cover': { route: ['article', 'getCover'], roles: mainOnly, validation: 'schema' },
+  /** The same, but a long book comes without chapters and index: its pages are drawn from its file. */
+  'article:get-for-reading': {
+    method: 'article.getForReading',
+    roles: annotationAndMain,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<Article | null>(),
+  },
+  'article:get-cover': {
+    method: 'article.getCover',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<string>(),
+  },
   'article:get-site-icon': {
-    route: ['article', 'getSiteIcon'],
+    method: 'article.getSiteIcon',
     roles: mainOnly,
-    validation: 'schema',
     databaseIndependent: true,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<string>(),
   },
-  'article:list-library': { route: ['article', 'listLibrary'], roles: mainOnly, validation: 'schema' },
+  'article:list-library': {
+    method: 'article.listLibrary',
+    roles: mainOnly,
+    args: ({ pageSizeSchema, positivePageSchema, querySchema, z }) => [
+      z.object({
+        source: z.enum(ARTICLE_SOURCE_TYPES),
+        query: querySchema.optional(),
+        page: positivePageSchema.optional(),
+        pageSize: pageSizeSchema.optional(),
+      }),
+    ],
+    reply: reply<ArticleLibraryPage>(),
+  },
   'article:stats-summaries': {
-    route: ['article', 'readStatsSummaries'],
+    method: 'article.readStatsSummaries',
     roles: mainOnly,
-    validation: noArgs,
+    reply: reply<ArticleSummary[]>(),
   },
-  'article:reading-activity': { route: ['article', 'readActivity'], roles: mainOnly, validation: noArgs },
-  'article:delete': { route: ['article', 'delete'], roles: mainOnly, validation: 'schema' },
-  'article:delete-annotation': {
-    route: ['article', 'deleteAnnotation'],
+  'article:reading-activity': {
+    method: 'article.readActivity',
     roles: mainOnly,
-    validation: 'schema',
+    reply: reply<ReadingActivity>(),
+  },
+  'article:delete': {
+    method: 'article.delete',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<{ articleId: string }>(),
+  },
+  'article:delete-annotation': {
+    method: 'article.deleteAnnotation',
+    roles: mainOnly,
+    args: ({ annotationIdsSchema }) => [annotationIdsSchema],
+    reply: reply<ArticleUpsertPatch | null>(),
   },
   'article:delete-comment': {
-    route: ['article', 'deleteComment'],
+    method: 'article.deleteComment',
     roles: annotationAndMain,
-    validation: 'schema',
+    args: ({ annotationIdsSchema, idSchema }) => [annotationIdsSchema.extend({ commentId: idSchema })],
+    reply: reply<ArticleUpsertPatch | null>(),
   },
-  'article:save-annotation': { route: ['article', 'saveAnnotation'], roles: mainOnly, validation: 'schema' },
+  'article:save-annotation': {
+    method: 'article.saveAnnotation',
+    roles: mainOnly,
+    args: ({ annotationSchema, idSchema, timestampSchema, z }) => [
+      z.object({ articleId: idSchema, annotation: annotationSchema, updatedAt: timestampSchema.optional() }),
+    ],
+    reply: reply<ArticleUpsertPatch | null>(),
+  },
   'article:save-annotation-color': {
-    route: ['article', 'saveAnnotationColor'],
+    method: 'article.saveAnnotationColor',
     roles: annotationAndMain,
-    validation: 'schema',
+    args: ({ annotationIdsSchema, timestampSchema, z }) => [
+      annotationIdsSchema.extend({ color: z.string().trim().min(1).max(128), updatedAt: timestampSchema }),
+    ],
+    reply: reply<ArticleUpsertPatch | null>(),
   },
   'article:save-annotation-distillation': {
-    route: ['article', 'saveAnnotationDistillation'],
+    method: 'article.saveAnnotationDistillation',
     roles: annotationAndMain,
-    validation: 'schema',
+    args: ({ distillationWriteSchema }) => [distillationWriteSchema],
+    reply: reply<ArticleUpsertPatch | null>(),
   },
   'article:save-comment': {
-    route: ['article', 'saveComment'],
+    method: 'article.saveComment',
     roles: annotationAndMain,
-    validation: 'schema',
+    args: ({ annotationIdsSchema, commentSchema, timestampSchema }) => [
+      annotationIdsSchema.extend({ comment: commentSchema, updatedAt: timestampSchema.optional() }),
+    ],
+    reply: reply<ArticleUpsertPatch | null>(),
   },
   'article:reading-progress': {
-    route: ['article', 'saveReadingProgress'],
+    method: 'article.saveReadingProgress',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ articleReadingProgressSchema, idSchema, z }) => [
+      z.object({ articleId: idSchema, progress: articleReadingProgressSchema }),
+    ],
+    reply: reply<ArticleReadingProgressResult>(),
   },
   'article:reader-chat-state': {
-    route: ['article', 'saveReaderChatState'],
+    method: 'article.saveReaderChatState',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ idSchema, readerChatStateSchema, z }) => [
+      z.union([
+        z.strictObject({ articleId: idSchema, selectedAssistantId: idSchema, initialSessionId: idSchema }),
+        z.strictObject({ articleId: idSchema, readerChatState: readerChatStateSchema.optional() }),
+      ]),
+    ],
+    reply: reply<ArticleReaderChatStatePatch>(),
   },
-  'article:update-metadata': { route: ['article', 'updateMetadata'], roles: mainOnly, validation: 'schema' },
-} as const satisfies Descriptors<ArticleChannels>
+  'article:update-metadata': {
+    method: 'article.updateMetadata',
+    roles: mainOnly,
+    args: ({ idSchema, z }) => [
+      z.object({
+        articleId: idSchema,
+        title: z.string().trim().min(1).max(1000),
+        byline: z.string().trim().max(1000).optional(),
+      }),
+    ],
+    reply: reply<ArticleUpsertPatch | null>(),
+  },
+} as const satisfies Channels

@@ -1,36 +1,65 @@
-import type {
-  ArticleTextSnapshot,
-  AssistantCancelRequest,
-  AssistantDelivery,
-  AssistantDeliveryRequest,
-  AssistantPassage,
-  AssistantRunEvent,
-} from '#shared/agents/assistant-runtime-types.ts'
-import { annotationAndMain, mainOnly, noArgs, type Descriptors } from './descriptor.ts'
-
-export interface AssistantChannels {
-  'assistant:save-article-text': (request: { articleId: string; snapshot: ArticleTextSnapshot }) => void
-  'assistant:has-article-text': (articleId: string) => boolean
-  'assistant:deliver': (request: AssistantDeliveryRequest) => AssistantDelivery
-  'assistant:cancel': (request: AssistantCancelRequest) => boolean
-  'assistant:runs': (articleId: string) => AssistantRunEvent[]
-  'assistant:reveal-passage': (passage: AssistantPassage) => void
-  'assistant:open-model-settings': () => void
-}
+import type { AssistantDelivery, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
 // A delivery may wait for a backup, which waits for every lease: so it holds one only for each database step.
-const anyWindow = { roles: annotationAndMain, validation: 'schema', databaseIndependent: true } as const
+const anyWindow = { roles: annotationAndMain, databaseIndependent: true } as const
 
-export const assistantIpcInvokeDescriptors = {
-  'assistant:save-article-text': { ...anyWindow, route: ['assistant', 'saveArticleText'], roles: mainOnly },
-  'assistant:has-article-text': { ...anyWindow, route: ['assistant', 'hasArticleText'], roles: mainOnly },
-  'assistant:deliver': { ...anyWindow, route: ['assistant', 'deliver'] },
-  'assistant:cancel': { ...anyWindow, route: ['assistant', 'cancel'] },
-  'assistant:runs': { ...anyWindow, route: ['assistant', 'runs'] },
-  'assistant:reveal-passage': { ...anyWindow, route: ['assistant', 'revealPassage'] },
-  'assistant:open-model-settings': {
-    ...anyWindow,
-    route: ['assistant', 'openModelSettings'],
-    validation: noArgs,
+export const assistantChannels = {
+  'assistant:save-article-text': {
+    method: 'assistant.saveArticleText',
+    roles: mainOnly,
+    databaseIndependent: true,
+    args: ({ articleTextSnapshotSchema, idSchema, z }) => [
+      z.object({ articleId: idSchema, snapshot: articleTextSnapshotSchema }),
+    ],
+    reply: reply<void>(),
   },
-} as const satisfies Descriptors<AssistantChannels>
+  'assistant:has-article-text': {
+    method: 'assistant.hasArticleText',
+    roles: mainOnly,
+    databaseIndependent: true,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<boolean>(),
+  },
+  'assistant:deliver': {
+    method: 'assistant.deliver',
+    ...anyWindow,
+    args: ({ channelPlaceSchema, idSchema, z }) => [
+      channelPlaceSchema.extend({
+        agentId: idSchema,
+        triggerId: idSchema,
+        instruction: z.string().max(8192).optional(),
+        reviewTargetCommentId: idSchema.optional(),
+        allowDisabledAgentForRule: z.boolean().optional(),
+      }),
+    ],
+    reply: reply<AssistantDelivery>(),
+  },
+  'assistant:cancel': {
+    method: 'assistant.cancel',
+    ...anyWindow,
+    args: ({ channelPlaceSchema, idSchema }) => [channelPlaceSchema.extend({ runKey: idSchema.optional() })],
+    reply: reply<boolean>(),
+  },
+  'assistant:runs': {
+    method: 'assistant.runs',
+    ...anyWindow,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<AssistantRunEvent[]>(),
+  },
+  'assistant:reveal-passage': {
+    method: 'assistant.revealPassage',
+    ...anyWindow,
+    args: ({ idSchema, nonnegativeIntegerSchema, z }) => [
+      z
+        .object({ articleId: idSchema, start: nonnegativeIntegerSchema, end: nonnegativeIntegerSchema })
+        .refine(({ start, end }) => end > start, 'Expected the end after the start'),
+    ],
+    reply: reply<void>(),
+  },
+  'assistant:open-model-settings': {
+    method: 'assistant.openModelSettings',
+    ...anyWindow,
+    reply: reply<void>(),
+  },
+} as const satisfies Channels

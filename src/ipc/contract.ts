@@ -1,63 +1,45 @@
-import { annotationWindowIpcInvokeDescriptors, type AnnotationWindowChannels } from './annotation-window.ts'
-import { appIpcInvokeDescriptors, type AppChannels } from './app.ts'
-import { appLockIpcInvokeDescriptors, type AppLockChannels } from './app-lock.ts'
-import { articleIpcInvokeDescriptors, type ArticleChannels } from './article.ts'
-import { assistantIpcInvokeDescriptors, type AssistantChannels } from './assistant.ts'
-import { diagnosticsIpcInvokeDescriptors, type DiagnosticsChannels } from './diagnostics.ts'
-import { dataIpcInvokeDescriptors, type DataChannels } from './data.ts'
-import { libraryCollectionIpcInvokeDescriptors, type LibraryChannels } from './library.ts'
-import { logIpcInvokeDescriptors, type LogChannels } from './log.ts'
-import { providerIpcInvokeDescriptors, type ProviderChannels } from './provider.ts'
-import { readingMemoryIpcInvokeDescriptors, type ReadingMemoryChannels } from './reading-memory.ts'
-import {
-  readingMemoryModelIpcInvokeDescriptors,
-  type ReadingMemoryModelChannels,
-} from './reading-memory-model.ts'
-import { sourceImportIpcInvokeDescriptors, type SourceImportChannels } from './source-import.ts'
-import { storeIpcInvokeDescriptors, type StoreChannels } from './store.ts'
-import { translationIpcInvokeDescriptors, type TranslationChannels } from './translation.ts'
-import { weReadIpcInvokeDescriptors, type WeReadChannels } from './weread.ts'
-import { updateIpcInvokeDescriptors, type UpdateChannels } from './updates.ts'
+import { annotationWindowChannels } from './annotation-window.ts'
+import { appLockChannels } from './app-lock.ts'
+import { appChannels } from './app.ts'
+import { articleChannels } from './article.ts'
+import { assistantChannels } from './assistant.ts'
+import type { ArgsOf, InputOf, ReplyOf } from './channel.ts'
+import { dataChannels } from './data.ts'
+import { diagnosticsChannels } from './diagnostics.ts'
+import { libraryChannels } from './library.ts'
+import { logChannels } from './log.ts'
+import { providerChannels } from './provider.ts'
+import { readingMemoryModelChannels } from './reading-memory-model.ts'
+import { readingMemoryChannels } from './reading-memory.ts'
+import { sourceImportChannels } from './source-import.ts'
+import { storeChannels } from './store.ts'
+import { translationChannels } from './translation.ts'
+import { updateChannels } from './updates.ts'
+import { weReadChannels } from './weread.ts'
 
-/** Every request channel with its arguments and reply. Handlers, schemas and the bridge take their types from here. */
-export type DesktopIpcChannels = AppChannels &
-  ArticleChannels &
-  SourceImportChannels &
-  TranslationChannels &
-  WeReadChannels &
-  AssistantChannels &
-  AnnotationWindowChannels &
-  DiagnosticsChannels &
-  LogChannels &
-  UpdateChannels &
-  AppLockChannels &
-  DataChannels &
-  LibraryChannels &
-  ReadingMemoryChannels &
-  ReadingMemoryModelChannels &
-  ProviderChannels &
-  StoreChannels
-
-export const desktopIpcInvokeDescriptors = {
-  ...appIpcInvokeDescriptors,
-  ...articleIpcInvokeDescriptors,
-  ...sourceImportIpcInvokeDescriptors,
-  ...translationIpcInvokeDescriptors,
-  ...weReadIpcInvokeDescriptors,
-  ...assistantIpcInvokeDescriptors,
-  ...annotationWindowIpcInvokeDescriptors,
-  ...diagnosticsIpcInvokeDescriptors,
-  ...logIpcInvokeDescriptors,
-  ...updateIpcInvokeDescriptors,
-  ...appLockIpcInvokeDescriptors,
-  ...dataIpcInvokeDescriptors,
-  ...libraryCollectionIpcInvokeDescriptors,
-  ...readingMemoryIpcInvokeDescriptors,
-  ...readingMemoryModelIpcInvokeDescriptors,
-  ...providerIpcInvokeDescriptors,
-  ...storeIpcInvokeDescriptors,
+/** Every request channel. Handlers and the bridge take their types from here. */
+export const desktopIpcChannels = {
+  ...appChannels,
+  ...articleChannels,
+  ...sourceImportChannels,
+  ...translationChannels,
+  ...weReadChannels,
+  ...assistantChannels,
+  ...annotationWindowChannels,
+  ...diagnosticsChannels,
+  ...logChannels,
+  ...updateChannels,
+  ...appLockChannels,
+  ...dataChannels,
+  ...libraryChannels,
+  ...readingMemoryChannels,
+  ...readingMemoryModelChannels,
+  ...providerChannels,
+  ...storeChannels,
 }
 
+export type DesktopIpcChannels = typeof desktopIpcChannels
 export type DesktopIpcChannel = keyof DesktopIpcChannels
-export type DesktopIpcArgs<Channel extends DesktopIpcChannel> = Parameters<DesktopIpcChannels[Channel]>
-export type DesktopIpcReply<Channel extends DesktopIpcChannel> = ReturnType<DesktopIpcChannels[Channel]>
+export type DesktopIpcInput<Channel extends DesktopIpcChannel> = InputOf<DesktopIpcChannels[Channel]>
+export type DesktopIpcArgs<Channel extends DesktopIpcChannel> = ArgsOf<DesktopIpcChannels[Channel]>
+export type DesktopIpcReply<Channel extends DesktopIpcChannel> = ReplyOf<DesktopIpcChannels[Channel]>

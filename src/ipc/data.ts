@@ -1,6 +1,6 @@
 import type { DesktopStore } from '#shared/library.ts'
 import type { SavedFile } from './app.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 export const dataPathKinds = ['dataDir', 'logFile', 'databaseFile'] as const
 export type DataPathKind = (typeof dataPathKinds)[number]
@@ -13,28 +13,44 @@ export type DataRestoreResult =
   | { canceled: true }
   | { canceled: false; backupPath: string; store: DesktopStore }
 
-export interface DataChannels {
-  'data:full-backup': () => DataBackupResult
-  'data:full-restore': () => DataRestoreResult
-  'data:database-backup': () => DataBackupResult
-  'data:database-restore': () => DataRestoreResult
-  'data:open-path': (kind: DataPathKind) => void
-  'data:paths': () => DataManagementPaths
-}
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-const request = { roles: mainOnly, validation: noArgs, databaseIndependent: true } as const
-const takeover = {
-  roles: mainOnly,
-  validation: noArgs,
-  databaseLifecycle: true,
-  servesLoadError: true,
-} as const
-
-export const dataIpcInvokeDescriptors = {
-  'data:full-backup': { ...takeover, route: ['data', 'backupFullData'] },
-  'data:full-restore': { ...takeover, route: ['data', 'restoreFullData'] },
-  'data:database-backup': { ...request, route: ['data', 'backupDatabase'] },
-  'data:database-restore': { ...takeover, route: ['data', 'restoreDatabase'] },
-  'data:open-path': { ...request, route: ['data', 'openPath'], validation: 'schema' },
-  'data:paths': { ...request, route: ['data', 'getPaths'] },
-} as const satisfies Descriptors<DataChannels>
+export const dataChannels = {
+  'data:full-backup': {
+    method: 'data.backupFullData',
+    roles: mainOnly,
+    databaseLifecycle: true,
+    servesLoadError: true,
+    reply: reply<DataBackupResult>(),
+  },
+  'data:full-restore': {
+    method: 'data.restoreFullData',
+    roles: mainOnly,
+    databaseLifecycle: true,
+    servesLoadError: true,
+    reply: reply<DataRestoreResult>(),
+  },
+  'data:database-backup': {
+    method: 'data.backupDatabase',
+    ...request,
+    reply: reply<DataBackupResult>(),
+  },
+  'data:database-restore': {
+    method: 'data.restoreDatabase',
+    roles: mainOnly,
+    databaseLifecycle: true,
+    servesLoadError: true,
+    reply: reply<DataRestoreResult>(),
+  },
+  'data:open-path': {
+    method: 'data.openPath',
+    ...request,
+    args: ({ z }) => [z.enum(dataPathKinds)],
+    reply: reply<void>(),
+  },
+  'data:paths': {
+    method: 'data.getPaths',
+    ...request,
+    reply: reply<DataManagementPaths>(),
+  },
+} as const satisfies Channels

@@ -1,35 +1,46 @@
-import type { AgentRuntimeTraceEntry, AgentTraceListQuery } from '#shared/agents/agent-traces.ts'
+import type { AgentRuntimeTraceEntry } from '#shared/agents/agent-traces.ts'
 import type {
-  AssistantExecutionQuery,
   AssistantExecutionRunDetail,
   AssistantExecutionRunListItem,
   AssistantExecutionSummary,
 } from '#shared/agents/assistant-executions.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
-export interface DiagnosticsChannels {
-  'agent-trace:path': () => string
-  'agent-trace:list': (query?: AgentTraceListQuery) => AgentRuntimeTraceEntry[]
-  'agent-trace:clear': () => void
-  'assistant-executions:list': (query: AssistantExecutionQuery) => AssistantExecutionRunListItem[]
-  'assistant-executions:detail': (runId: string) => AssistantExecutionRunDetail | null
-  'assistant-executions:summary': (query: AssistantExecutionQuery) => AssistantExecutionSummary
-}
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-const traces = { roles: mainOnly, validation: noArgs, databaseIndependent: true } as const
-const executions = { roles: mainOnly, validation: 'schema' } as const
-
-export const diagnosticsIpcInvokeDescriptors = {
-  'agent-trace:path': { ...traces, route: ['diagnostics', 'agentTraces', 'getPath'] },
-  'agent-trace:list': { ...traces, route: ['diagnostics', 'agentTraces', 'list'], validation: 'schema' },
-  'agent-trace:clear': { ...traces, route: ['diagnostics', 'agentTraces', 'clear'] },
-  'assistant-executions:list': { ...executions, route: ['diagnostics', 'assistantExecutions', 'list'] },
+export const diagnosticsChannels = {
+  'agent-trace:path': {
+    method: 'diagnostics.agentTraces.getPath',
+    ...request,
+    reply: reply<string>(),
+  },
+  'agent-trace:list': {
+    method: 'diagnostics.agentTraces.list',
+    ...request,
+    args: ({ traceQuerySchema }) => [traceQuerySchema.optional()],
+    reply: reply<AgentRuntimeTraceEntry[]>(),
+  },
+  'agent-trace:clear': {
+    method: 'diagnostics.agentTraces.clear',
+    ...request,
+    reply: reply<void>(),
+  },
+  'assistant-executions:list': {
+    method: 'diagnostics.assistantExecutions.list',
+    roles: mainOnly,
+    args: ({ assistantExecutionQuerySchema }) => [assistantExecutionQuerySchema],
+    reply: reply<AssistantExecutionRunListItem[]>(),
+  },
   'assistant-executions:detail': {
-    ...executions,
-    route: ['diagnostics', 'assistantExecutions', 'getDetail'],
+    method: 'diagnostics.assistantExecutions.getDetail',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<AssistantExecutionRunDetail | null>(),
   },
   'assistant-executions:summary': {
-    ...executions,
-    route: ['diagnostics', 'assistantExecutions', 'summarize'],
+    method: 'diagnostics.assistantExecutions.summarize',
+    roles: mainOnly,
+    args: ({ assistantExecutionQuerySchema }) => [assistantExecutionQuerySchema],
+    reply: reply<AssistantExecutionSummary>(),
   },
-} as const satisfies Descriptors<DiagnosticsChannels>
+} as const satisfies Channels

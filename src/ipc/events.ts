@@ -8,7 +8,7 @@ import type {
 } from '#shared/library.ts'
 import type { ArticleTranslationUpdate } from '#shared/sources/translation.ts'
 import type { WeReadState } from '#shared/sources/weread.ts'
-import { annotationAndMain, mainOnly } from './descriptor.ts'
+import { annotationAndMain, mainOnly } from './channel.ts'
 import type { DesktopIpcStreamChannel } from './streams.ts'
 
 /** One-way messages from a window to the main process, with their arguments. */

@@ -1,79 +1,83 @@
+import { libraryPinKinds } from '#shared/library.ts'
 import type {
   Collection,
   CollectionDeletePatch,
   CollectionMembersPatch,
   CollectionUpsertPatch,
   CollectionWithMembers,
-  ContentRef,
   DistillationLibraryPage,
-  DistillationLibraryRequest,
-  LibraryCatalogRequest,
   LibraryCatalogResult,
   LibraryPin,
   LibraryPinPatch,
-  LibraryPinTarget,
 } from '#shared/library.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
-export interface LibraryChannels {
-  'distillation-library:list': (request: DistillationLibraryRequest) => DistillationLibraryPage
-  'library-catalog:list': (request: LibraryCatalogRequest) => LibraryCatalogResult
-  'library-collection:list': () => CollectionWithMembers[]
-  'library-collection:create': (input: { name: string }) => {
-    collection: Collection
-    patch: CollectionUpsertPatch
-  }
-  'library-collection:rename': (input: { collectionId: string; name: string }) => CollectionUpsertPatch
-  'library-collection:delete': (collectionId: string) => CollectionDeletePatch
-  'library-collection:add-members': (input: {
-    collectionId: string
-    members: ContentRef[]
-  }) => CollectionMembersPatch
-  'library-collection:remove-member': (input: {
-    collectionId: string
-    member: ContentRef
-  }) => CollectionMembersPatch
-  'library-pin:list': () => LibraryPin[]
-  'library-pin:set': (input: { target: LibraryPinTarget; pinned: boolean }) => LibraryPinPatch
-}
-
-export const libraryCollectionIpcInvokeDescriptors = {
+export const libraryChannels = {
   'distillation-library:list': {
-    route: ['library', 'distillations', 'list'],
+    method: 'library.distillations.list',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ positivePageSchema, querySchema, z }) => [
+      z.object({ page: positivePageSchema, pageSize: z.int().min(1).max(100), query: querySchema }).partial(),
+    ],
+    reply: reply<DistillationLibraryPage>(),
   },
-  'library-catalog:list': { route: ['library', 'catalog', 'list'], roles: mainOnly, validation: 'schema' },
-  'library-collection:list': {
-    route: ['library', 'collections', 'list'],
+  'library-catalog:list': {
+    method: 'library.catalog.list',
     roles: mainOnly,
-    validation: noArgs,
+    args: ({ catalogRequestSchema }) => [catalogRequestSchema],
+    reply: reply<LibraryCatalogResult>(),
+  },
+  'library-collection:list': {
+    method: 'library.collections.list',
+    roles: mainOnly,
+    reply: reply<CollectionWithMembers[]>(),
   },
   'library-collection:create': {
-    route: ['library', 'collections', 'create'],
+    method: 'library.collections.create',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ collectionNameSchema, z }) => [z.object({ name: collectionNameSchema })],
+    reply: reply<{
+      collection: Collection
+      patch: CollectionUpsertPatch
+    }>(),
   },
   'library-collection:rename': {
-    route: ['library', 'collections', 'rename'],
+    method: 'library.collections.rename',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ collectionNameSchema, idSchema, z }) => [
+      z.object({ collectionId: idSchema, name: collectionNameSchema }),
+    ],
+    reply: reply<CollectionUpsertPatch>(),
   },
   'library-collection:delete': {
-    route: ['library', 'collections', 'delete'],
+    method: 'library.collections.delete',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<CollectionDeletePatch>(),
   },
   'library-collection:add-members': {
-    route: ['library', 'collections', 'addMembers'],
+    method: 'library.collections.addMembers',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ contentRefSchema, idSchema, z }) => [
+      z.object({ collectionId: idSchema, members: z.array(contentRefSchema).max(500) }),
+    ],
+    reply: reply<CollectionMembersPatch>(),
   },
   'library-collection:remove-member': {
-    route: ['library', 'collections', 'removeMember'],
+    method: 'library.collections.removeMember',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ contentRefSchema, idSchema, z }) => [
+      z.object({ collectionId: idSchema, member: contentRefSchema }),
+    ],
+    reply: reply<CollectionMembersPatch>(),
   },
-  'library-pin:list': { route: ['library', 'pins', 'list'], roles: mainOnly, validation: noArgs },
-  'library-pin:set': { route: ['library', 'pins', 'set'], roles: mainOnly, validation: 'schema' },
-} as const satisfies Descriptors<LibraryChannels>
+  'library-pin:list': { method: 'library.pins.list', roles: mainOnly, reply: reply<LibraryPin[]>() },
+  'library-pin:set': {
+    method: 'library.pins.set',
+    roles: mainOnly,
+    args: ({ idSchema, z }) => [
+      z.object({ pinned: z.boolean(), target: z.object({ id: idSchema, kind: z.enum(libraryPinKinds) }) }),
+    ],
+    reply: reply<LibraryPinPatch>(),
+  },
+} as const satisfies Channels

@@ -1,28 +1,21 @@
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
-export interface LogChannels {
-  'log:clear': () => void
-  'log:path': () => string
-  'log:read': () => string
-}
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-export const logIpcInvokeDescriptors = {
+export const logChannels = {
   'log:clear': {
-    route: ['diagnostics', 'log', 'clear'],
-    roles: mainOnly,
-    validation: noArgs,
-    databaseIndependent: true,
+    method: 'diagnostics.log.clear',
+    ...request,
+    reply: reply<void>(),
   },
   'log:path': {
-    route: ['diagnostics', 'log', 'getPath'],
-    roles: mainOnly,
-    validation: noArgs,
-    databaseIndependent: true,
+    method: 'diagnostics.log.getPath',
+    ...request,
+    reply: reply<string>(),
   },
   'log:read': {
-    route: ['diagnostics', 'log', 'read'],
-    roles: mainOnly,
-    validation: noArgs,
-    databaseIndependent: true,
+    method: 'diagnostics.log.read',
+    ...request,
+    reply: reply<string>(),
   },
-} as const satisfies Descriptors<LogChannels>
+} as const satisfies Channels

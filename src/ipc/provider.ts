@@ -1,48 +1,83 @@
-import type { Agent } from '#shared/agents/agents.ts'
 import type { AgentStorePatch, ProviderStorePatch } from '#shared/library.ts'
 import type {
   ChatGptAccountState,
   ProviderModel,
-  ProviderPatch,
   ProviderTestResult,
   ThinkingCapabilities,
 } from '#shared/providers.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
-
-export interface ProviderChannels {
-  'provider:chatgpt-auth-status': () => ChatGptAccountState
-  'provider:chatgpt-sign-in': () => ChatGptAccountState
-  'provider:chatgpt-cancel-sign-in': () => void
-  'provider:chatgpt-disconnect': () => ChatGptAccountState
-  'provider:save': (patch: ProviderPatch) => ProviderStorePatch
-  'provider:delete': (providerId: string) => ProviderStorePatch
-  'provider:read-api-key': (providerId: string) => string
-  'provider:test': (draft: ProviderPatch) => ProviderTestResult
-  'provider:list-models': (draft: ProviderPatch) => ProviderModel[]
-  'provider:thinking-levels': (draft: ProviderPatch) => ThinkingCapabilities
-  'agent:save': (patch: Partial<Agent>) => AgentStorePatch
-  'agent:delete': (agentId: string) => AgentStorePatch
-}
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 /** For all that may wait for the keychain, the network or the browser. */
-const waiting = { roles: mainOnly, validation: 'schema', databaseIndependent: true } as const
-const waitingWithoutArgs = { ...waiting, validation: noArgs } as const
 
-export const providerIpcInvokeDescriptors = {
+const request = { roles: mainOnly, databaseIndependent: true } as const
+
+export const providerChannels = {
   'provider:chatgpt-auth-status': {
-    route: ['provider', 'getChatGptAuthStatus'],
+    method: 'provider.getChatGptAuthStatus',
     roles: mainOnly,
-    validation: noArgs,
+    reply: reply<ChatGptAccountState>(),
   },
-  'provider:chatgpt-sign-in': { route: ['provider', 'signInChatGpt'], ...waitingWithoutArgs },
-  'provider:chatgpt-cancel-sign-in': { route: ['provider', 'cancelChatGptSignIn'], ...waitingWithoutArgs },
-  'provider:chatgpt-disconnect': { route: ['provider', 'disconnectChatGpt'], ...waitingWithoutArgs },
-  'provider:save': { route: ['provider', 'save'], ...waiting },
-  'provider:delete': { route: ['provider', 'delete'], ...waiting },
-  'provider:read-api-key': { route: ['provider', 'readApiKey'], ...waiting },
-  'provider:test': { route: ['provider', 'test'], ...waiting },
-  'provider:list-models': { route: ['provider', 'listModels'], ...waiting },
-  'provider:thinking-levels': { route: ['provider', 'getThinkingLevels'], ...waiting },
-  'agent:save': { route: ['agent', 'save'], roles: mainOnly, validation: 'schema' },
-  'agent:delete': { route: ['agent', 'delete'], roles: mainOnly, validation: 'schema' },
-} as const satisfies Descriptors<ProviderChannels>
+  'provider:chatgpt-sign-in': {
+    method: 'provider.signInChatGpt',
+    ...request,
+    reply: reply<ChatGptAccountState>(),
+  },
+  'provider:chatgpt-cancel-sign-in': {
+    method: 'provider.cancelChatGptSignIn',
+    ...request,
+    reply: reply<void>(),
+  },
+  'provider:chatgpt-disconnect': {
+    method: 'provider.disconnectChatGpt',
+    ...request,
+    reply: reply<ChatGptAccountState>(),
+  },
+  'provider:save': {
+    method: 'provider.save',
+    ...request,
+    args: ({ providerPatchSchema }) => [providerPatchSchema],
+    reply: reply<ProviderStorePatch>(),
+  },
+  'provider:delete': {
+    method: 'provider.delete',
+    ...request,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<ProviderStorePatch>(),
+  },
+  'provider:read-api-key': {
+    method: 'provider.readApiKey',
+    ...request,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<string>(),
+  },
+  'provider:test': {
+    method: 'provider.test',
+    ...request,
+    args: ({ providerPatchSchema }) => [providerPatchSchema],
+    reply: reply<ProviderTestResult>(),
+  },
+  'provider:list-models': {
+    method: 'provider.listModels',
+    ...request,
+    args: ({ providerPatchSchema }) => [providerPatchSchema],
+    reply: reply<ProviderModel[]>(),
+  },
+  'provider:thinking-levels': {
+    method: 'provider.getThinkingLevels',
+    ...request,
+    args: ({ providerPatchSchema }) => [providerPatchSchema],
+    reply: reply<ThinkingCapabilities>(),
+  },
+  'agent:save': {
+    method: 'agent.save',
+    roles: mainOnly,
+    args: ({ agentShapeSchema }) => [agentShapeSchema.partial()],
+    reply: reply<AgentStorePatch>(),
+  },
+  'agent:delete': {
+    method: 'agent.delete',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<AgentStorePatch>(),
+  },
+} as const satisfies Channels

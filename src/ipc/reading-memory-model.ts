@@ -1,29 +1,45 @@
-import type { ReadingMemoryModelSourceId, ReadingMemoryStatusSnapshot } from '#shared/reading-memory-model.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { readingMemoryModelSourceIds } from '#shared/reading-memory-model.ts'
+import type { ReadingMemoryStatusSnapshot } from '#shared/reading-memory-model.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
+
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
 /** Each answers with the status after its work. */
-export interface ReadingMemoryModelChannels {
-  'reading-memory:model:status': () => ReadingMemoryStatusSnapshot
-  'reading-memory:model:download': (source: ReadingMemoryModelSourceId) => ReadingMemoryStatusSnapshot
-  'reading-memory:model:cancel': () => ReadingMemoryStatusSnapshot
-  'reading-memory:model:remove': () => ReadingMemoryStatusSnapshot
-  'reading-memory:index:pause': () => ReadingMemoryStatusSnapshot
-  'reading-memory:index:resume': () => ReadingMemoryStatusSnapshot
-  'reading-memory:index:rebuild': () => ReadingMemoryStatusSnapshot
-}
-
-const control = { roles: mainOnly, databaseIndependent: true, validation: noArgs } as const
-
-export const readingMemoryModelIpcInvokeDescriptors = {
-  'reading-memory:model:status': { ...control, route: ['readingMemory', 'model', 'status'] },
-  'reading-memory:model:download': {
-    ...control,
-    route: ['readingMemory', 'model', 'download'],
-    validation: 'schema',
+export const readingMemoryModelChannels = {
+  'reading-memory:model:status': {
+    method: 'readingMemory.model.status',
+    ...request,
+    reply: reply<ReadingMemoryStatusSnapshot>(),
   },
-  'reading-memory:model:cancel': { ...control, route: ['readingMemory', 'model', 'cancel'] },
-  'reading-memory:model:remove': { ...control, route: ['readingMemory', 'model', 'remove'] },
-  'reading-memory:index:pause': { ...control, route: ['readingMemory', 'index', 'pause'] },
-  'reading-memory:index:resume': { ...control, route: ['readingMemory', 'index', 'resume'] },
-  'reading-memory:index:rebuild': { ...control, route: ['readingMemory', 'index', 'rebuild'] },
-} as const satisfies Descriptors<ReadingMemoryModelChannels>
+  'reading-memory:model:download': {
+    method: 'readingMemory.model.download',
+    ...request,
+    args: ({ z }) => [z.enum(readingMemoryModelSourceIds)],
+    reply: reply<ReadingMemoryStatusSnapshot>(),
+  },
+  'reading-memory:model:cancel': {
+    method: 'readingMemory.model.cancel',
+    ...request,
+    reply: reply<ReadingMemoryStatusSnapshot>(),
+  },
+  'reading-memory:model:remove': {
+    method: 'readingMemory.model.remove',
+    ...request,
+    reply: reply<ReadingMemoryStatusSnapshot>(),
+  },
+  'reading-memory:index:pause': {
+    method: 'readingMemory.index.pause',
+    ...request,
+    reply: reply<ReadingMemoryStatusSnapshot>(),
+  },
+  'reading-memory:index:resume': {
+    method: 'readingMemory.index.resume',
+    ...request,
+    reply: reply<ReadingMemoryStatusSnapshot>(),
+  },
+  'reading-memory:index:rebuild': {
+    method: 'readingMemory.index.rebuild',
+    ...request,
+    reply: reply<ReadingMemoryStatusSnapshot>(),
+  },
+} as const satisfies Channels

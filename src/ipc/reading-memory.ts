@@ -1,80 +1,160 @@
+import { reportedUsageKeys } from '#shared/reading-memory-usage.ts'
+import { readingQuestionLimit, readingReviewAnswerLimit } from '#shared/reading-memory-requests.ts'
+import { readingReviewDecisions } from '#shared/reading-memory.ts'
 import type {
   Judged,
   ReadingLibraryAnswerResult,
   ReadingLibraryContext,
-  ReadingLibrarySearchRequest,
   ReadingLibrarySearchResult,
-  ReadingMemoryRequestRef,
-  ReadingRelationsRequest,
   ReadingRelationsResult,
-  ReadingReviewCancelRequest,
-  ReadingReviewComparisonRef,
   ReadingReviewComparisonResult,
-  ReadingReviewEvidenceRequest,
   ReadingReviewHistoryPage,
-  ReadingReviewHistoryRequest,
   ReadingReviewQueueResult,
-  ReadingReviewRevealRequest,
   ReadingReviewRevealResult,
   ReadingReviewSession,
-  ReadingReviewStartRequest,
-  ReadingReviewSubmitRequest,
   ReadingReviewSubmitResult,
 } from '#shared/reading-memory-requests.ts'
-import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
-import type { ReportedUsageKey } from '#shared/reading-memory-usage.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
-
-export interface ReadingMemoryChannels {
-  'reading-memory:record-usage': (key: ReportedUsageKey) => void
-  'reading-memory:confirm-privacy': () => void
-  'reading-memory:relations:search': (request: ReadingRelationsRequest) => ReadingRelationsResult
-  'reading-memory:relations:judge': (request: ReadingMemoryRequestRef) => Judged<ReadingRelationsResult>
-  'reading-memory:relations:cancel': (request: ReadingMemoryRequestRef) => void
-  'reading-memory:library:context': (request: { scope: ReadingMemoryScope }) => ReadingLibraryContext
-  'reading-memory:library:search': (request: ReadingLibrarySearchRequest) => ReadingLibrarySearchResult
-  'reading-memory:library:answer': (request: ReadingMemoryRequestRef) => ReadingLibraryAnswerResult
-  'reading-memory:library:cancel': (request: ReadingMemoryRequestRef) => void
-  'reading-memory:review:queue': () => ReadingReviewQueueResult
-  'reading-memory:review:start': (request: ReadingReviewStartRequest) => ReadingReviewSession
-  'reading-memory:review:reveal': (request: ReadingReviewRevealRequest) => ReadingReviewRevealResult
-  'reading-memory:review:history': (request: ReadingReviewHistoryRequest) => ReadingReviewHistoryPage
-  'reading-memory:review:submit': (request: ReadingReviewSubmitRequest) => ReadingReviewSubmitResult
-  'reading-memory:review:cancel': (request: ReadingReviewCancelRequest) => void
-  'reading-memory:review:search-evidence': (
-    request: ReadingReviewEvidenceRequest,
-  ) => ReadingReviewComparisonResult
-  'reading-memory:review:compare-evidence': (
-    request: ReadingReviewComparisonRef,
-  ) => Judged<ReadingReviewComparisonResult>
-}
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 // Each step takes a lease of its own, so that a restore never waits for a search or a provider.
-const withArgs = { roles: mainOnly, databaseIndependent: true, validation: 'schema' } as const
-const withoutArgs = { ...withArgs, validation: noArgs }
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-export const readingMemoryIpcInvokeDescriptors = {
-  'reading-memory:record-usage': { ...withArgs, route: ['readingMemory', 'recordUsage'] },
-  'reading-memory:confirm-privacy': { ...withoutArgs, route: ['readingMemory', 'confirmPrivacy'] },
-  'reading-memory:relations:search': { ...withArgs, route: ['readingMemory', 'relations', 'search'] },
-  'reading-memory:relations:judge': { ...withArgs, route: ['readingMemory', 'relations', 'judge'] },
-  'reading-memory:relations:cancel': { ...withArgs, route: ['readingMemory', 'relations', 'cancel'] },
-  'reading-memory:library:context': { ...withArgs, route: ['readingMemory', 'library', 'context'] },
-  'reading-memory:library:search': { ...withArgs, route: ['readingMemory', 'library', 'search'] },
-  'reading-memory:library:answer': { ...withArgs, route: ['readingMemory', 'library', 'answer'] },
-  'reading-memory:library:cancel': { ...withArgs, route: ['readingMemory', 'library', 'cancel'] },
-  'reading-memory:review:queue': { ...withoutArgs, route: ['readingMemory', 'review', 'queue'] },
-  'reading-memory:review:start': { ...withArgs, route: ['readingMemory', 'review', 'start'] },
-  'reading-memory:review:reveal': { ...withArgs, route: ['readingMemory', 'review', 'reveal'] },
-  'reading-memory:review:history': { ...withArgs, route: ['readingMemory', 'review', 'history'] },
-  'reading-memory:review:submit': { ...withArgs, route: ['readingMemory', 'review', 'submit'] },
-  'reading-memory:review:cancel': { ...withArgs, route: ['readingMemory', 'review', 'cancel'] },
+export const readingMemoryChannels = {
+  'reading-memory:record-usage': {
+    method: 'readingMemory.recordUsage',
+    ...request,
+    args: ({ z }) => [z.enum(reportedUsageKeys)],
+    reply: reply<void>(),
+  },
+  'reading-memory:confirm-privacy': {
+    method: 'readingMemory.confirmPrivacy',
+    ...request,
+    reply: reply<void>(),
+  },
+  'reading-memory:relations:search': {
+    method: 'readingMemory.relations.search',
+    ...request,
+    args: ({ idSchema, questionContextSchema, requestWith, z }) => [
+      requestWith({
+        articleId: idSchema,
+        context: questionContextSchema,
+        question: z.string().max(readingQuestionLimit).optional(),
+      }),
+    ],
+    reply: reply<ReadingRelationsResult>(),
+  },
+  'reading-memory:relations:judge': {
+    method: 'readingMemory.relations.judge',
+    ...request,
+    args: ({ requestWith }) => [requestWith({})],
+    reply: reply<Judged<ReadingRelationsResult>>(),
+  },
+  'reading-memory:relations:cancel': {
+    method: 'readingMemory.relations.cancel',
+    ...request,
+    args: ({ requestWith }) => [requestWith({})],
+    reply: reply<void>(),
+  },
+  'reading-memory:library:context': {
+    method: 'readingMemory.library.context',
+    ...request,
+    args: ({ scopeSchema, z }) => [z.strictObject({ scope: scopeSchema(0) })],
+    reply: reply<ReadingLibraryContext>(),
+  },
+  'reading-memory:library:search': {
+    method: 'readingMemory.library.search',
+    ...request,
+    args: ({ requestWith, routeRevisionSchema, scopeSchema, z }) => [
+      requestWith({
+        question: z.string().trim().min(1).max(readingQuestionLimit),
+        scope: scopeSchema(1),
+        expectedRouteRevision: routeRevisionSchema,
+      }),
+    ],
+    reply: reply<ReadingLibrarySearchResult>(),
+  },
+  'reading-memory:library:answer': {
+    method: 'readingMemory.library.answer',
+    ...request,
+    args: ({ requestWith }) => [requestWith({})],
+    reply: reply<ReadingLibraryAnswerResult>(),
+  },
+  'reading-memory:library:cancel': {
+    method: 'readingMemory.library.cancel',
+    ...request,
+    args: ({ requestWith }) => [requestWith({})],
+    reply: reply<void>(),
+  },
+  'reading-memory:review:queue': {
+    method: 'readingMemory.review.queue',
+    ...request,
+    reply: reply<ReadingReviewQueueResult>(),
+  },
+  'reading-memory:review:start': {
+    method: 'readingMemory.review.start',
+    ...request,
+    args: ({ idSchema, requestWith, z }) => [
+      requestWith({
+        asset: z.strictObject({
+          articleId: idSchema,
+          annotationId: idSchema,
+          assetType: z.enum(['comment', 'distillation']),
+          assetId: idSchema,
+        }),
+      }),
+    ],
+    reply: reply<ReadingReviewSession>(),
+  },
+  'reading-memory:review:reveal': {
+    method: 'readingMemory.review.reveal',
+    ...request,
+    args: ({ requestWith, z }) => [requestWith({ answer: z.string().trim().max(readingReviewAnswerLimit) })],
+    reply: reply<ReadingReviewRevealResult>(),
+  },
+  'reading-memory:review:history': {
+    method: 'readingMemory.review.history',
+    ...request,
+    args: ({ idSchema, requestWith, z }) => [
+      requestWith({
+        cursor: z
+          .strictObject({ createdAt: z.iso.datetime({ offset: true }).max(64), id: idSchema })
+          .optional(),
+      }),
+    ],
+    reply: reply<ReadingReviewHistoryPage>(),
+  },
+  'reading-memory:review:submit': {
+    method: 'readingMemory.review.submit',
+    ...request,
+    args: ({ idSchema, requestWith, z }) => [
+      requestWith({
+        eventId: idSchema,
+        decision: z.enum(readingReviewDecisions),
+      }),
+    ],
+    reply: reply<ReadingReviewSubmitResult>(),
+  },
+  'reading-memory:review:cancel': {
+    method: 'readingMemory.review.cancel',
+    ...request,
+    args: ({ requestIdSchema, requestWith }) => [requestWith({ comparisonId: requestIdSchema.optional() })],
+    reply: reply<void>(),
+  },
   'reading-memory:review:search-evidence': {
-    ...withArgs,
-    route: ['readingMemory', 'review', 'searchEvidence'],
+    method: 'readingMemory.review.searchEvidence',
+    ...request,
+    args: ({ requestIdSchema, requestWith, routeRevisionSchema }) => [
+      requestWith({
+        comparisonId: requestIdSchema,
+        expectedRouteRevision: routeRevisionSchema,
+      }),
+    ],
+    reply: reply<ReadingReviewComparisonResult>(),
   },
   'reading-memory:review:compare-evidence': {
-    ...withArgs,
-    route: ['readingMemory', 'review', 'compareEvidence'],
+    method: 'readingMemory.review.compareEvidence',
+    ...request,
+    args: ({ requestIdSchema, requestWith }) => [requestWith({ comparisonId: requestIdSchema })],
+    reply: reply<Judged<ReadingReviewComparisonResult>>(),
   },
-} as const satisfies Descriptors<ReadingMemoryChannels>
+} as const satisfies Channels

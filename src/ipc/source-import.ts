@@ -1,77 +1,76 @@
+import { MAX_EBOOK_IMPORT_BYTES, MAX_PDF_IMPORT_BYTES } from './article-import-boundary.ts'
 import type {
   ArticleRelinkResult,
-  ArticleUrlImportRequest,
   ArticleUrlImportResult,
-  SourceFileImportInput,
   SourceImportResult,
-  TextImportCommitInput,
   TextImportCommitResult,
   TextImportPreparedItem,
-  TextImportPrepareRequest,
 } from '#shared/sources/import-types.ts'
-import { mainOnly, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
-export interface SourceImportChannels {
-  'article:import-url': (request: ArticleUrlImportRequest) => ArticleUrlImportResult
-  'article:import-url-cancel': (requestId: string) => boolean
-  'article:relink-source-file': (articleId: string) => ArticleRelinkResult
-  'ebook:import-file': (file: SourceFileImportInput) => SourceImportResult
-  'ebook:read-file': (articleId: string) => ArrayBuffer
-  'pdf:import-file': (file: SourceFileImportInput) => SourceImportResult
-  'pdf:read-file': (articleId: string) => ArrayBuffer
-  'pdf:get-thumbnail': (articleId: string) => string
-  'text:import-prepare': (request: TextImportPrepareRequest) => { items: TextImportPreparedItem[] }
-  'text:import-commit': (input: TextImportCommitInput) => TextImportCommitResult
-}
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-export const sourceImportIpcInvokeDescriptors = {
+export const sourceImportChannels = {
   'article:import-url': {
-    route: ['article', 'importUrl'],
-    roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'article.importUrl',
+    ...request,
+    args: ({ httpUrlSchema, requestIdSchema, z }) => [
+      z.object({ requestId: requestIdSchema.optional(), url: httpUrlSchema }),
+    ],
+    reply: reply<ArticleUrlImportResult>(),
   },
   'article:import-url-cancel': {
-    route: ['article', 'cancelUrlImport'],
-    roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'article.cancelUrlImport',
+    ...request,
+    args: ({ requestIdSchema }) => [requestIdSchema],
+    reply: reply<boolean>(),
   },
   'article:relink-source-file': {
-    route: ['article', 'relinkSourceFile'],
-    roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'article.relinkSourceFile',
+    ...request,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<ArticleRelinkResult>(),
   },
   'ebook:import-file': {
-    route: ['article', 'ebook', 'importFile'],
-    roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'article.ebook.importFile',
+    ...request,
+    args: ({ sourceFileSchema }) => [sourceFileSchema(MAX_EBOOK_IMPORT_BYTES)],
+    reply: reply<SourceImportResult>(),
   },
-  'ebook:read-file': { route: ['article', 'ebook', 'readFile'], roles: mainOnly, validation: 'schema' },
+  'ebook:read-file': {
+    method: 'article.ebook.readFile',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<ArrayBuffer>(),
+  },
   'pdf:import-file': {
-    route: ['article', 'pdf', 'importFile'],
-    roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'article.pdf.importFile',
+    ...request,
+    args: ({ sourceFileSchema }) => [sourceFileSchema(MAX_PDF_IMPORT_BYTES)],
+    reply: reply<SourceImportResult>(),
   },
-  'pdf:read-file': { route: ['article', 'pdf', 'readFile'], roles: mainOnly, validation: 'schema' },
-  'pdf:get-thumbnail': {
-    route: ['article', 'pdf', 'getThumbnail'],
+  'pdf:read-file': {
+    method: 'article.pdf.readFile',
     roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<ArrayBuffer>(),
+  },
+  'pdf:get-thumbnail': {
+    method: 'article.pdf.getThumbnail',
+    ...request,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<string>(),
   },
   'text:import-prepare': {
-    route: ['article', 'text', 'prepareImport'],
+    method: 'article.text.prepareImport',
     roles: mainOnly,
-    validation: 'schema',
+    args: ({ textPrepareInputSchema }) => [textPrepareInputSchema],
+    reply: reply<{ items: TextImportPreparedItem[] }>(),
   },
   'text:import-commit': {
-    route: ['article', 'text', 'commitImport'],
-    roles: mainOnly,
-    validation: 'schema',
-    databaseIndependent: true,
+    method: 'article.text.commitImport',
+    ...request,
+    args: ({ textCommitInputSchema }) => [textCommitInputSchema],
+    reply: reply<TextImportCommitResult>(),
   },
-} as const satisfies Descriptors<SourceImportChannels>
+} as const satisfies Channels

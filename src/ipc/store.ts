@@ -1,31 +1,31 @@
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
 import type { DesktopStore } from '#shared/library.ts'
-import type { AppSettingsPatch } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
-import { annotationAndMain, mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
 export type DesktopStoreResult =
   | { ok: true; store: DesktopStore }
   | { ok: false; error: DesktopStoreLoadErrorInfo }
 
-export interface StoreChannels {
-  'store:get': () => DesktopStoreResult
-  'settings:save': (patch: AppSettingsPatch) => DesktopStore
-  'user:save': (patch: Partial<UserProfile>) => { user: UserProfile }
-}
-
-export const storeIpcInvokeDescriptors = {
+export const storeChannels = {
   'store:get': {
-    route: ['store', 'getStateResult'],
+    method: 'store.getStateResult',
     roles: annotationAndMain,
-    validation: noArgs,
     appLockBypass: true,
+    databaseIndependent: true,
+    reply: reply<DesktopStoreResult>(),
   },
   'settings:save': {
-    route: ['store', 'saveSettings'],
+    method: 'store.saveSettings',
     roles: mainOnly,
-    validation: 'schema',
     databaseIndependent: true,
+    args: ({ settingsSchema }) => [settingsSchema],
+    reply: reply<DesktopStore>(),
   },
-  'user:save': { route: ['store', 'saveUser'], roles: mainOnly, validation: 'schema' },
-} as const satisfies Descriptors<StoreChannels>
+  'user:save': {
+    method: 'store.saveUser',
+    roles: mainOnly,
+    args: ({ userPatchSchema }) => [userPatchSchema],
+    reply: reply<{ user: UserProfile }>(),
+  },
+} as const satisfies Channels

@@ -1,21 +1,26 @@
-import type {
-  ArticleTranslation,
-  ArticleTranslationRequest,
-  ArticleTranslationScope,
-} from '#shared/sources/translation.ts'
-import { mainOnly, type Descriptors } from './descriptor.ts'
-
-export interface TranslationChannels {
-  'article-translation:get-current': (request: ArticleTranslationRequest) => ArticleTranslation | null
-  'article-translation:translate': (request: ArticleTranslationRequest) => ArticleTranslation
-  'article-translation:delete-current': (scope: ArticleTranslationScope) => ArticleTranslation | null
-}
+import type { ArticleTranslation } from '#shared/sources/translation.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 // A run waits for models and for backups, and a deletion for the run: each holds a lease only for its steps.
-const shared = { roles: mainOnly, validation: 'schema', databaseIndependent: true } as const
+const request = { roles: mainOnly, databaseIndependent: true } as const
 
-export const translationIpcInvokeDescriptors = {
-  'article-translation:get-current': { ...shared, route: ['article', 'translation', 'getCurrent'] },
-  'article-translation:translate': { ...shared, route: ['article', 'translation', 'translate'] },
-  'article-translation:delete-current': { ...shared, route: ['article', 'translation', 'deleteCurrent'] },
-} as const satisfies Descriptors<TranslationChannels>
+export const translationChannels = {
+  'article-translation:get-current': {
+    method: 'article.translation.getCurrent',
+    ...request,
+    args: ({ articleTranslationRequestSchema }) => [articleTranslationRequestSchema],
+    reply: reply<ArticleTranslation | null>(),
+  },
+  'article-translation:translate': {
+    method: 'article.translation.translate',
+    ...request,
+    args: ({ articleTranslationRequestSchema }) => [articleTranslationRequestSchema],
+    reply: reply<ArticleTranslation>(),
+  },
+  'article-translation:delete-current': {
+    method: 'article.translation.deleteCurrent',
+    ...request,
+    args: ({ translationScopeSchema }) => [translationScopeSchema],
+    reply: reply<ArticleTranslation | null>(),
+  },
+} as const satisfies Channels

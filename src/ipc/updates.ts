@@ -1,6 +1,7 @@
-import type { AppUpdateState, ReleaseNote, UpdateTrigger } from '#shared/app.ts'
+import { uiLanguages } from '#shared/settings-types.ts'
+import type { AppUpdateState, ReleaseNote } from '#shared/app.ts'
 import type { UiLanguage } from '#shared/settings-types.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 export interface ReleaseNoteRequest {
   version: string
@@ -8,23 +9,46 @@ export interface ReleaseNoteRequest {
   language?: UiLanguage
 }
 
+const request = { roles: mainOnly, databaseIndependent: true } as const
+
 /** The updater's failures live in the state that it answers. */
-export interface UpdateChannels {
-  'updates:check': () => AppUpdateState
-  'updates:download': () => AppUpdateState
-  'updates:get-status': () => AppUpdateState
-  'updates:install': () => AppUpdateState
-  'updates:simulate-available': (trigger: UpdateTrigger) => AppUpdateState
-  'release-notes:get': (request: ReleaseNoteRequest) => ReleaseNote | null
-}
-
-const step = { roles: mainOnly, databaseIndependent: true, validation: noArgs } as const
-
-export const updateIpcInvokeDescriptors = {
-  'updates:check': { ...step, route: ['updates', 'check'] },
-  'updates:download': { ...step, route: ['updates', 'download'] },
-  'updates:get-status': { ...step, route: ['updates', 'getStatus'] },
-  'updates:install': { ...step, route: ['updates', 'install'] },
-  'updates:simulate-available': { ...step, route: ['updates', 'simulateAvailable'], validation: 'schema' },
-  'release-notes:get': { ...step, route: ['updates', 'getReleaseNote'], validation: 'schema' },
-} as const satisfies Descriptors<UpdateChannels>
+export const updateChannels = {
+  'updates:check': {
+    method: 'updates.check',
+    ...request,
+    reply: reply<AppUpdateState>(),
+  },
+  'updates:download': {
+    method: 'updates.download',
+    ...request,
+    reply: reply<AppUpdateState>(),
+  },
+  'updates:get-status': {
+    method: 'updates.getStatus',
+    ...request,
+    reply: reply<AppUpdateState>(),
+  },
+  'updates:install': {
+    method: 'updates.install',
+    ...request,
+    reply: reply<AppUpdateState>(),
+  },
+  'updates:simulate-available': {
+    method: 'updates.simulateAvailable',
+    ...request,
+    args: ({ z }) => [z.enum(['manual', 'auto']).default('manual')],
+    reply: reply<AppUpdateState>(),
+  },
+  'release-notes:get': {
+    method: 'updates.getReleaseNote',
+    ...request,
+    args: ({ z }) => [
+      z.object({
+        version: z.string().min(1).max(128),
+        source: z.enum(['local', 'remote']),
+        language: z.enum(uiLanguages).optional(),
+      }),
+    ],
+    reply: reply<ReleaseNote | null>(),
+  },
+} as const satisfies Channels

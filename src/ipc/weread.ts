@@ -1,55 +1,134 @@
-import type { WeReadReadingStatsQuery, WeReadReadingStatsState } from '#shared/sources/weread-stats.ts'
+import { WEREAD_STATS_MODES } from '#shared/sources/weread-stats.ts'
+import { MAX_WEREAD_PASSAGE_LENGTH, WEREAD_OPEN_METHODS, WEREAD_SYNC_MODES } from '#shared/sources/weread.ts'
+import type { WeReadReadingStatsState } from '#shared/sources/weread-stats.ts'
 import type {
   WeReadBookDetail,
-  WeReadOpenTarget,
-  WeReadReaderBounds,
   WeReadSettings,
-  WeReadSettingsInput,
   WeReadState,
   WeReadTestResult,
 } from '#shared/sources/weread.ts'
-import { mainOnly, noArgs, type Descriptors } from './descriptor.ts'
-
-export interface WeReadChannels {
-  'weread:get-settings': () => WeReadSettings
-  'weread:get-state': () => WeReadState
-  'weread:read-api-key': () => string
-  'weread:save-settings': (input: WeReadSettingsInput) => WeReadState
-  /** Tests the stored key when none is given. */
-  'weread:test': (apiKey?: string) => WeReadTestResult
-  'weread:sync': () => WeReadState
-  /** Null when the book has no notes left and is gone. */
-  'weread:sync-book': (bookId: string) => WeReadBookDetail | null
-  'weread:get-book': (bookId: string) => WeReadBookDetail | null
-  'weread:open': (target: WeReadOpenTarget) => void
-  'weread:set-reader-bounds': (bounds: WeReadReaderBounds | null) => void
-  'weread:turn-reader-page': (direction: 'left' | 'right') => void
-  'weread:close-reader': () => void
-  'weread:get-web-login': () => boolean
-  'weread:clear-web-login': () => void
-  'weread:get-reading-stats': () => WeReadReadingStatsState
-  'weread:query-reading-stats': (query: WeReadReadingStatsQuery) => WeReadReadingStatsState
-}
+import { mainOnly, reply, type Channels } from './channel.ts'
 
 // Nearly all of them wait for the keychain, the network or the browser, so they take their leases step by step.
-const request = { roles: mainOnly, validation: 'schema', databaseIndependent: true } as const
-const plain = { ...request, validation: noArgs } as const
 
-export const weReadIpcInvokeDescriptors = {
-  'weread:get-settings': { ...plain, route: ['weRead', 'getSettings'] },
-  'weread:get-state': { ...plain, route: ['weRead', 'getState'] },
-  'weread:read-api-key': { ...plain, route: ['weRead', 'readApiKey'] },
-  'weread:save-settings': { ...request, route: ['weRead', 'saveSettings'] },
-  'weread:test': { ...request, route: ['weRead', 'test'] },
-  'weread:sync': { ...plain, route: ['weRead', 'sync'] },
-  'weread:sync-book': { ...request, route: ['weRead', 'syncBook'] },
-  'weread:get-book': { ...request, route: ['weRead', 'getBook'] },
-  'weread:open': { ...request, route: ['weRead', 'open'] },
-  'weread:set-reader-bounds': { ...request, route: ['weRead', 'setReaderBounds'] },
-  'weread:turn-reader-page': { ...request, route: ['weRead', 'turnReaderPage'] },
-  'weread:close-reader': { ...plain, route: ['weRead', 'closeReader'] },
-  'weread:get-web-login': { ...plain, route: ['weRead', 'getWebLogin'] },
-  'weread:clear-web-login': { ...plain, route: ['weRead', 'clearWebLogin'] },
-  'weread:get-reading-stats': { ...plain, route: ['weRead', 'getReadingStats'] },
-  'weread:query-reading-stats': { ...request, route: ['weRead', 'queryReadingStats'] },
-} as const satisfies Descriptors<WeReadChannels>
+const request = { roles: mainOnly, databaseIndependent: true } as const
+
+export const weReadChannels = {
+  'weread:get-settings': {
+    method: 'weRead.getSettings',
+    ...request,
+    reply: reply<WeReadSettings>(),
+  },
+  'weread:get-state': {
+    method: 'weRead.getState',
+    ...request,
+    reply: reply<WeReadState>(),
+  },
+  'weread:read-api-key': {
+    method: 'weRead.readApiKey',
+    ...request,
+    reply: reply<string>(),
+  },
+  'weread:save-settings': {
+    method: 'weRead.saveSettings',
+    ...request,
+    args: ({ apiKeySchema, z }) => [
+      z.object({
+        apiKey: apiKeySchema.optional(),
+        openMethod: z.enum(WEREAD_OPEN_METHODS).optional(),
+        removeApiKey: z.boolean().optional(),
+        syncMode: z.enum(WEREAD_SYNC_MODES).optional(),
+      }),
+    ],
+    reply: reply<WeReadState>(),
+  },
+  /** Tests the stored key when none is given. */
+  'weread:test': {
+    method: 'weRead.test',
+    ...request,
+    args: ({ apiKeySchema }) => [apiKeySchema.optional()],
+    reply: reply<WeReadTestResult>(),
+  },
+  'weread:sync': {
+    method: 'weRead.sync',
+    ...request,
+    reply: reply<WeReadState>(),
+  },
+  /** Null when the book has no notes left and is gone. */
+  'weread:sync-book': {
+    method: 'weRead.syncBook',
+    ...request,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<WeReadBookDetail | null>(),
+  },
+  'weread:get-book': {
+    method: 'weRead.getBook',
+    ...request,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<WeReadBookDetail | null>(),
+  },
+  'weread:open': {
+    method: 'weRead.open',
+    ...request,
+    args: ({ idSchema, nonnegativeIntegerSchema, z }) => [
+      z.object({
+        bookId: idSchema,
+        chapterUid: nonnegativeIntegerSchema.optional(),
+        range: z.string().min(1).max(256).optional(),
+        text: z.string().min(1).max(MAX_WEREAD_PASSAGE_LENGTH).optional(),
+        userVid: nonnegativeIntegerSchema.optional(),
+      }),
+    ],
+    reply: reply<void>(),
+  },
+  'weread:set-reader-bounds': {
+    method: 'weRead.setReaderBounds',
+    ...request,
+    args: ({ lengthSchema, z }) => [
+      z
+        .object({
+          x: z.number(),
+          y: z.number(),
+          width: lengthSchema,
+          height: lengthSchema,
+          compact: z.boolean(),
+        })
+        .nullable(),
+    ],
+    reply: reply<void>(),
+  },
+  'weread:turn-reader-page': {
+    method: 'weRead.turnReaderPage',
+    ...request,
+    args: ({ z }) => [z.enum(['left', 'right'])],
+    reply: reply<void>(),
+  },
+  'weread:close-reader': {
+    method: 'weRead.closeReader',
+    ...request,
+    reply: reply<void>(),
+  },
+  'weread:get-web-login': {
+    method: 'weRead.getWebLogin',
+    ...request,
+    reply: reply<boolean>(),
+  },
+  'weread:clear-web-login': {
+    method: 'weRead.clearWebLogin',
+    ...request,
+    reply: reply<void>(),
+  },
+  'weread:get-reading-stats': {
+    method: 'weRead.getReadingStats',
+    ...request,
+    reply: reply<WeReadReadingStatsState>(),
+  },
+  'weread:query-reading-stats': {
+    method: 'weRead.queryReadingStats',
+    ...request,
+    args: ({ nonnegativeIntegerSchema, z }) => [
+      z.object({ mode: z.enum(WEREAD_STATS_MODES), baseTime: nonnegativeIntegerSchema.optional() }),
+    ],
+    reply: reply<WeReadReadingStatsState>(),
+  },
+} as const satisfies Channels

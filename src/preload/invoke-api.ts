@@ -1,39 +1,41 @@
-import { desktopIpcErrorFromSerialized, type DesktopIpcReplyEnvelope } from '#ipc/errors/desktop-ipc-error.ts'
 import {
-  desktopIpcInvokeDescriptors,
-  type DesktopIpcArgs,
+  desktopIpcChannels,
   type DesktopIpcChannel,
+  type DesktopIpcChannels,
+  type DesktopIpcInput,
   type DesktopIpcReply,
 } from '#ipc/contract.ts'
+import { desktopIpcErrorFromSerialized, type DesktopIpcReplyEnvelope } from '#ipc/errors/desktop-ipc-error.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import type { Transport } from './transport.ts'
 
-type Route<Channel extends DesktopIpcChannel> = (typeof desktopIpcInvokeDescriptors)[Channel]['route']
-
-type Methods = {
+type Entry = {
   [Channel in DesktopIpcChannel]: {
-    route: Route<Channel>
-    method: (...args: DesktopIpcArgs<Channel>) => Promise<DesktopIpcReply<Channel>>
+    path: DesktopIpcChannels[Channel]['method']
+    method: (...args: DesktopIpcInput<Channel>) => Promise<DesktopIpcReply<Channel>>
   }
 }[DesktopIpcChannel]
 
-type Below<Entry, Name> = Entry extends { route: readonly [Name, ...infer Rest]; method: infer Method }
-  ? { route: Rest; method: Method }
+type Head<Path> = Path extends `${infer Name}.${string}` ? Name : Path
+type Below<Of, Name extends string> = Of extends { path: `${Name}.${infer Rest}`; method: infer Method }
+  ? { path: Rest; method: Method }
   : never
 
-type Tree<Entry extends { route: readonly unknown[]; method: unknown }> = [Entry['route']] extends [
-  readonly [],
-]
-  ? Entry['method']
-  : { [Name in Entry['route'][0] & string]: Tree<Below<Entry, Name>> }
+type Tree<Of extends { path: string; method: unknown }> = {
+  [Name in Head<Of['path']> & string]: [Below<Of, Name>] extends [never]
+    ? Extract<Of, { path: Name }>['method']
+    : Tree<Below<Of, Name>>
+}
 
-/** One method for each request channel, at the place that its route names. */
-export type DesktopIpcInvokeApi = Tree<Methods>
+/** One method for each request channel, at the place that the channel names. */
+export type DesktopIpcInvokeApi = Tree<Entry>
 
 export function createDesktopIpcInvokeApi(transport: Transport): DesktopIpcInvokeApi {
   const api = {}
-  for (const [channel, { route }] of Object.entries(desktopIpcInvokeDescriptors))
-    place(api, route, async (...args: unknown[]) => unwrap(await transport.invoke(channel, ...args)))
+  for (const [channel, { method }] of Object.entries(desktopIpcChannels))
+    place(api, method.split('.'), async (...args: unknown[]) =>
+      unwrap(await transport.invoke(channel, ...args)),
+    )
   return api as DesktopIpcInvokeApi
 }
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { readStoredSecret } from '#main/app/secrets.ts'
 import { closeDatabase } from '#main/db/connection.ts'
 import { readStoredProviderApiKey, saveProvider } from '#main/store/store-providers.ts'
-import { readShellStore } from '#main/store/store-snapshot.ts'
+import { recoverLibrary } from '#main/store/store-snapshot.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 
 freshLibraryPerTest()
@@ -23,7 +23,7 @@ test.each([
   const { signal, stdout: newRef } = spawnSync(process.execPath, [script, id, moment], { encoding: 'utf8' })
   expect(signal).toBe('SIGKILL')
 
-  await readShellStore()
+  await recoverLibrary()
   expect(await readStoredProviderApiKey(id)).toBe(key)
   expect((await readStoredSecret(String(oldRef))) + (await readStoredSecret(newRef))).toBe(key)
   expect(selectValues('select secret_ref from secret_deletion_tasks')).toEqual([])

@@ -72,7 +72,7 @@ test('a library is projected at the start, and asked, related and reviewed throu
   )
   await expect(relations.judge(question)).rejects.toThrow('IPC_INVALID_ARGS')
 
-  // A restore ends the open requests, and the evidence is made anew.
+  // A restore ends the open requests and the consent, and the evidence is made anew.
   const backup = join(application.userData, 'backup.sqlite')
   application.answerNextDialog(backup)
   await desktop.data.backupDatabase()
@@ -89,6 +89,7 @@ test('a library is projected at the start, and asked, related and reviewed throu
   // A quit does not wait for a provider that never answers.
   server.fallback = { text: 'Never', interrupt: { after: 1, by: 'stall' } }
   await library.search(question)
+  await desktop.readingMemory.confirmPrivacy()
   library.answer(ref).catch(() => {})
   await expect.poll(() => server.requests.length, { timeout: 30_000 }).toBe(4)
   expect(await application.quit()).toBe(0)

@@ -4,7 +4,7 @@ import { replaceSecretStore } from '#main/app/secrets.ts'
 import '#main/assistants/sessions/facade.ts'
 import { createAssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import { listPendingArticles } from '#main/assistants/sessions/session-files.ts'
-import { closeDatabase, withDatabaseLease } from '#main/db/connection.ts'
+import { getDatabase, closeDatabase, withDatabaseLease } from '#main/db/connection.ts'
 import { readAgentRuntimeContext } from '#main/store/store-agents.ts'
 import { saveArticle } from '#main/store/store-articles.ts'
 import { saveProvider } from '#main/store/store-providers.ts'
@@ -33,8 +33,8 @@ const assistants = createAssistantSessions({
 if (setUp) {
   const { providers } = await saveProvider({ type: 'openai-chat', baseUrl: setUp.origin, apiKey: 'sk-test' })
   const annotations = setUp.questions.map((id) => makeAnnotation(`on_${id}`, { comments: [makeComment(id)] }))
-  await withDatabaseLease(() => saveSettings({ defaultProviderId: providers[0]?.id }))
-  await withDatabaseLease(() => saveArticle(makeArticle(articleId, { annotations })))
+  await withDatabaseLease(() => saveSettings(getDatabase(), { defaultProviderId: providers[0]?.id }))
+  await withDatabaseLease(() => saveArticle(getDatabase(), makeArticle(articleId, { annotations })))
   await assistants.texts.save(articleId, { text: 'The ferry left at dawn.', sections: [] })
 }
 const agentId =

@@ -1,4 +1,5 @@
 import type { Agent } from './agents/agents.ts'
+import type { Annotation, Comment } from './annotations.ts'
 import type { Provider } from './providers.ts'
 import type { AppSettings, LibraryContentSourceId } from './settings-types.ts'
 import {
@@ -64,15 +65,28 @@ export interface LibraryPin {
   pinnedAt: string
 }
 
+/** What a write changed in an item beside its summary. */
+export type ArticleChange =
+  | { type: 'metadata' }
+  | { type: 'annotation-saved'; annotation: Annotation }
+  | { type: 'annotation-edited'; annotation: Omit<Annotation, 'comments'> }
+  | { type: 'annotation-deleted'; annotationId: string }
+  | { type: 'comment-saved'; annotationId: string; comment: Comment }
+  | { type: 'comments-deleted'; annotationId: string; commentIds: string[] }
+
 export interface ArticleUpsertPatch {
   type: 'article-upsert'
   article: ArticleSummary
+  revision: number
+  /** Without it, an open item has to be read again. */
+  change?: ArticleChange
 }
 
 export interface ArticleReadingProgressResult {
   articleId: string
   readingProgress: ArticleReadingProgress
   updatedAt: string
+  revision: number
 }
 
 export interface ArticleReaderChatStatePatch {
@@ -80,6 +94,7 @@ export interface ArticleReaderChatStatePatch {
   articleId: string
   readerChatState?: ReaderChatState
   updatedAt: string
+  revision: number
 }
 
 export type ArticleStorePatch =

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { textAnchorShapeSchema } from './annotation-shapes.ts'
+import { textAnchorShapeSchema } from './annotations.ts'
 import {
   avatarSchema,
   boundedStringSchema as shortText,

@@ -21,6 +21,8 @@ export const avatarSchema = z.union([
   z.string().max(4096),
   z.string().max(20_000_000).startsWith('data:image/'),
 ])
+export const apiKeySchema = z.string().max(4096)
+export const lengthSchema = z.number().min(0)
 export const appLockPinSchema = z.string().regex(/^[0-9]{4}$/)
 export const appLockShortcutSchema = z.string().trim().min(1).max(80).nullable()
 

@@ -1,6 +1,7 @@
 import { elapsedMs } from '#main/app/timing.ts'
 import { writeInBulk } from './checkpoint.ts'
 import { getDatabase, readDatabaseLifecycle, withDatabaseLease } from './connection.ts'
+import { connectionOf } from './handle.ts'
 import { afterDatabaseMaintenance } from './maintenance.ts'
 
 interface BackgroundMaintenanceOptions {
@@ -43,7 +44,7 @@ export function scheduleBackgroundSqliteMaintenance({
 
 async function tidy(): Promise<{ durationMs: number }> {
   const startedAt = performance.now()
-  const connection = getDatabase().$client
+  const connection = connectionOf(getDatabase())
   for (const table of fullTextTables)
     await writeInBulk(() => connection.exec(`insert into ${table} (${table}, rank) values ('merge', 200)`))
   // Another lease may be a read in another thread, for which this would hold the event loop.

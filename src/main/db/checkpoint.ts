@@ -1,8 +1,8 @@
 import { logError } from '#main/app/logger.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { getDatabase, getDatabasePath } from './connection.ts'
-import { perDatabase } from './executor.ts'
-import type { StoreDatabase } from './handle.ts'
+import { connectionOf, perDatabase } from './handle.ts'
+import type { SqliteConnection } from './sqlite.ts'
 
 // SQLite moves its log into the file within whichever commit finds it this long, and waits for the disk twice.
 // Work that keeps filling the log has that done in another thread, a little sooner.
@@ -24,23 +24,24 @@ const bulkWritesOf = perDatabase(() => ({ running: 0 }))
  */
 export async function writeInBulk<Result>(write: () => Result | Promise<Result>): Promise<Result> {
   const db = getDatabase()
+  const connection = connectionOf(db)
   const writes = bulkWritesOf(db)
-  if (writes.running++ === 0) db.$client.pragma('wal_autocheckpoint = 0')
+  if (writes.running++ === 0) connection.pragma('wal_autocheckpoint = 0')
   try {
     const result = await write()
     // Waited for: the log starts anew only when nothing was added to it meanwhile.
-    if (db.$client.open && hasLongLog(db))
+    if (connection.open && hasLongLog(connection))
       await worker
         .run(getDatabasePath())
         .catch((error: unknown) => logError('sqlite.checkpoint_failed', error))
     return result
   } finally {
-    if (--writes.running === 0 && db.$client.open)
-      db.$client.pragma(`wal_autocheckpoint = ${AUTOMATIC_PAGES}`)
+    if (--writes.running === 0 && connection.open)
+      connection.pragma(`wal_autocheckpoint = ${AUTOMATIC_PAGES}`)
   }
 }
 
-function hasLongLog(db: StoreDatabase): boolean {
-  const [pages] = db.$client.pragma('wal_checkpoint(noop)') as [{ log: number; checkpointed: number }]
+function hasLongLog(connection: SqliteConnection): boolean {
+  const [pages] = connection.pragma('wal_checkpoint(noop)') as [{ log: number; checkpointed: number }]
   return pages.log >= EARLY_PAGES && pages.checkpointed < pages.log
 }

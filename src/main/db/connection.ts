@@ -2,12 +2,11 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { getUserDataPath } from '#main/app/environment.ts'
-import { executorOf, type SqliteExecutor } from './executor.ts'
-import type { StoreDatabase } from './handle.ts'
+import { connectionOf, type WritableDatabase } from './handle.ts'
 import { openDatabaseFile } from './open.ts'
 import { undoInterruptedReplacement } from './replace-journal.ts'
 
-export type { StoreDatabase } from './handle.ts'
+export type { ReadableDatabase, WritableDatabase } from './handle.ts'
 
 export interface DatabaseLifecycle {
   /** Draining refuses new leases; replacing refuses the database itself. */
@@ -30,7 +29,7 @@ interface Loan {
 }
 
 const lifecycle: DatabaseLifecycle = { state: 'open', generation: 0, leases: 0 }
-let handle: StoreDatabase | undefined
+let handle: WritableDatabase | undefined
 let onLeasesDrained: (() => void) | undefined
 let loan: Loan | undefined
 /** The leases whose work has begun; the others wait for a loan. */
@@ -48,8 +47,8 @@ export function getDatabasePath(): string {
   return join(getDataDirectoryPath(), 'varelith.sqlite')
 }
 
-/** The one connection of the main process, opened on first use. Do not keep it past a lease. */
-export function getDatabase(): StoreDatabase {
+/** The one connection of the main process, opened on first use. Outside this folder only a lease gives it. */
+export function getDatabase(): WritableDatabase {
   if (lifecycle.state === 'replacing') throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
   if (!handle) {
     undoInterruptedReplacement(getDatabasePath())
@@ -59,12 +58,8 @@ export function getDatabase(): StoreDatabase {
   return handle
 }
 
-export function getSqliteExecutor(): SqliteExecutor {
-  return executorOf(getDatabase())
-}
-
 export function closeDatabase(): void {
-  handle?.$client.close()
+  if (handle) connectionOf(handle).close()
   handle = undefined
 }
 
@@ -73,11 +68,14 @@ export function readDatabaseLifecycle(): DatabaseLifecycle {
 }
 
 /**
- * Keeps a restore waiting while `work` runs: hold it for database steps, never for a wait on a person or the
- * network. With a `generation` read earlier, the work is refused when the database was replaced since.
- * While the database is lent, the work waits.
+ * Gives `work` the database, which is its own no longer than it runs. A restore waits meanwhile: hold a lease for
+ * database steps, never for a wait on a person or the network. With a `generation` read earlier, the work is
+ * refused when the database was replaced since. While the database is lent, the work waits.
  */
-export async function withDatabaseLease<T>(work: () => T | Promise<T>, generation?: number): Promise<T> {
+export async function withDatabaseLease<T>(
+  work: (db: WritableDatabase) => T | Promise<T>,
+  generation?: number,
+): Promise<T> {
   if (lifecycle.state !== 'open' || (generation !== undefined && generation !== lifecycle.generation)) {
     throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
   }
@@ -88,7 +86,7 @@ export async function withDatabaseLease<T>(work: () => T | Promise<T>, generatio
     // A loan that has not begun waits for the outer lease, and that for this one.
     while (loan && (loan.hasBegun || !lease.outer)) await loan.returned
     running.add(lease)
-    return await currentLease.run(lease, work)
+    return await currentLease.run(lease, () => work(getDatabase()))
   } finally {
     running.delete(lease)
     if (--lifecycle.leases === 0) onLeasesDrained?.()
@@ -119,7 +117,7 @@ export async function lendDatabase(
   for (const lease of own) running.delete(lease)
   while (loan) await loan.returned
   for (const lease of own) running.add(lease)
-  const connection = getDatabase().$client
+  const connection = connectionOf(getDatabase())
   const returned = Promise.withResolvers<void>()
   const lent: Loan = { returned: returned.promise, recall: new AbortController(), hasBegun: false }
   loan = lent

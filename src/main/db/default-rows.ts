@@ -1,17 +1,15 @@
+import type { WritableDatabase } from './handle.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
-import { executorOf } from './executor.ts'
-import type { StoreDatabase } from './handle.ts'
-import { appSettings, userProfiles } from './schema.ts'
+import { insertRow } from './rows.ts'
 
 /** Writes the profile row and the settings row where they are missing, and leaves a stored one alone. */
-export function ensureDefaultStoreRows(db: StoreDatabase): void {
-  const executor = executorOf(db)
-  const hasProfile = executor.get('select 1 from user_profiles')
-  const hasSettings = executor.get('select 1 from app_settings')
+export function ensureDefaultStoreRows(db: WritableDatabase): void {
+  const hasProfile = db.get('select 1 from user_profiles')
+  const hasSettings = db.get('select 1 from app_settings')
   if (hasProfile && hasSettings) return
-  executor.transaction(() => {
-    if (!hasProfile) db.insert(userProfiles).values(defaultUserProfile).run()
-    if (!hasSettings)
-      db.insert(appSettings).values({ id: 'default', updatedAt: new Date().toISOString() }).run()
+  db.transaction(() => {
+    const { annotationColor: annotation_color, updatedAt: updated_at, ...profile } = defaultUserProfile
+    if (!hasProfile) insertRow(db, 'user_profiles', { ...profile, annotation_color, updated_at })
+    if (!hasSettings) insertRow(db, 'app_settings', { id: 'default', updated_at: new Date().toISOString() })
   })
 }

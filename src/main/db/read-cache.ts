@@ -1,24 +1,22 @@
-import { perDatabase } from './executor.ts'
-import type { StoreDatabase } from './handle.ts'
+import type { ReadableDatabase } from './handle.ts'
+import { perDatabase } from './handle.ts'
 
 /** Values derived from the database, each kept until the next write. Not for use inside a transaction. */
 export interface ReadCache<Value> {
-  get(db: StoreDatabase, key?: string): Value | undefined
-  set(db: StoreDatabase, value: Value, key?: string): Value
+  get(db: ReadableDatabase, key?: string): Value | undefined
+  set(db: ReadableDatabase, value: Value, key?: string): Value
 }
 
-const stampReader = perDatabase(({ $client: connection }) => {
-  const ownChanges = connection.prepare<[], number>('select total_changes()').pluck()
-  const otherConnections = connection.prepare<[], number>('pragma data_version').pluck()
-  return () => `${ownChanges.get()}:${otherConnections.get()}`
-})
+/** Changes with every write of this connection and of any other. */
+export const changeStamp = (db: ReadableDatabase) =>
+  `${db.value<number>('select total_changes()')}:${db.value<number>('pragma data_version')}`
 
 export function createReadCache<Value>(): ReadCache<Value> {
   const cacheOf = perDatabase(() => ({ stamp: '', values: new Map<string, Value>() }))
 
-  function currentValues(db: StoreDatabase): Map<string, Value> {
+  function currentValues(db: ReadableDatabase): Map<string, Value> {
     const cache = cacheOf(db)
-    const stamp = stampReader(db)()
+    const stamp = changeStamp(db)
     if (stamp !== cache.stamp) cache.values.clear()
     cache.stamp = stamp
     return cache.values

@@ -1,7 +1,22 @@
+import type { ReadableDatabase } from './handle.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
-import { getDatabase, getDatabasePath } from './connection.ts'
-import type { StoreDatabase } from './handle.ts'
+import { getDatabasePath } from './connection.ts'
 import type { ReadingAnswer, ReadingTask } from './reading-thread.ts'
+
+/** Reads by name, each loaded when it is first asked for. A module exports its own as `reads`. */
+export type Reads = Record<string, () => Promise<(db: ReadableDatabase, ...args: never[]) => unknown>>
+
+/** The same reads for callers, who show with the database that they hold a lease. */
+export type ReadCalls<Table extends Reads> = {
+  [Name in keyof Table]: Awaited<ReturnType<Table[Name]>> extends (
+    db: ReadableDatabase,
+    ...args: infer Args
+  ) => infer Result
+    ? (db: ReadableDatabase, ...args: Args) => Promise<Awaited<Result>>
+    : never
+}
+
+type AnyRead = (db: ReadableDatabase, ...args: unknown[]) => Promise<unknown>
 
 const worker = createTaskWorker<ReadingTask, ReadingAnswer>({
   url: new URL('./reading-thread.ts', import.meta.url),
@@ -12,19 +27,18 @@ const worker = createTaskWorker<ReadingTask, ReadingAnswer>({
   exited: (_code, cause) => new Error('DATABASE_READ_FAILED', { cause }),
 })
 
-/**
- * Moves a read of the whole library off the event loop. `operation` is an export of `module` under its own name;
- * its arguments and result are cloned. The caller holds a lease, so that a restore finds no open connection.
- */
-export function inReadingWorker<Args extends unknown[], Result>(
-  module: string,
-  operation: (db: StoreDatabase, ...args: Args) => Result,
-) {
-  return async (...args: Args): Promise<Awaited<Result>> => {
-    // Creates and migrates the file, which the worker only reads.
-    getDatabase()
-    const answer = await worker.run({ databasePath: getDatabasePath(), module, name: operation.name, args })
+/** Moves reads of the whole library off the event loop. Arguments and results are cloned. */
+export function inReadingWorker<Table extends Reads>(module: string, reads: Table): ReadCalls<Table> {
+  return callsOf(reads, (name) => async (_db, ...args) => {
+    const answer = await worker.run({ databasePath: getDatabasePath(), module, name, args })
     if ('failure' in answer) throw Object.assign(new Error(answer.failure), { code: answer.code })
-    return answer.result as Awaited<Result>
-  }
+    return answer.result
+  })
+}
+
+export function callsOf<Table extends Reads>(
+  reads: Table,
+  call: (name: string) => AnyRead,
+): ReadCalls<Table> {
+  return Object.fromEntries(Object.keys(reads).map((name) => [name, call(name)])) as ReadCalls<Table>
 }

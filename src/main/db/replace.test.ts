@@ -10,7 +10,7 @@ import {
   closeDatabase,
   getDatabasePath,
   getDataDirectoryPath,
-  getSqliteExecutor,
+  getDatabase,
   readDatabaseLifecycle,
   withDatabaseLease,
 } from './connection.ts'
@@ -22,8 +22,7 @@ afterEach(() => void vi.useRealTimers())
 
 const Database = loadSQLiteDatabase()
 const inDataFolder = (name: string) => join(getDataDirectoryPath(), name)
-const setNickname = (nickname: string) =>
-  getSqliteExecutor().run('update user_profiles set nickname = ?', nickname)
+const setNickname = (nickname: string) => getDatabase().run('update user_profiles set nickname = ?', nickname)
 const strayFiles = () =>
   readdirSync(getDataDirectoryPath()).filter((name) => /restore-|rollback-|tmp-/.test(name))
 
@@ -34,8 +33,7 @@ function nicknameIn(path: string) {
   return nickname
 }
 
-const nickname = () =>
-  getSqliteExecutor().get<{ nickname: string }>('select nickname from user_profiles')?.nickname
+const nickname = () => getDatabase().get<{ nickname: string }>('select nickname from user_profiles')?.nickname
 
 /** A backup that says "backup", of a library that now says "live". */
 async function makeBackup(sql = '') {
@@ -110,9 +108,7 @@ describe('restoring', () => {
       const tables = selectValues(
         `select name from pragma_table_list where type in ('table', 'virtual') and name <> '__varelith_migrations' order by name`,
       )
-      const rows = tables.map((table) =>
-        getSqliteExecutor().all(`select * from ${String(table)} order by rowid`),
-      )
+      const rows = tables.map((table) => getDatabase().all(`select * from ${String(table)} order by rowid`))
       return { tables, rows, schema: selectValues('select sql from sqlite_master order by name') }
     }
     const backup = await makeBackup()
@@ -165,7 +161,7 @@ test('the live file is neither a source nor a target, under any name', async () 
 })
 
 test('a backup is one file and holds no plaintext key', async () => {
-  getSqliteExecutor().exec(`
+  getDatabase().exec(`
     insert into providers (id, name, type, base_url, api_key, api_key_ref, model_name, created_at, updated_at)
     values ('p', '', '', '', 'sk-in-the-clear', 'provider:p:apiKey', '', '', '')`)
   const bytes = readFileSync(await backupDatabaseFile(inDataFolder('chosen/backup.sqlite')), 'latin1')

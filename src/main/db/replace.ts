@@ -14,6 +14,7 @@ import {
   removeSidecars,
   safetyCopyPath,
 } from './files.ts'
+import { connectionOf } from './handle.ts'
 import { withDatabaseMaintenance } from './maintenance.ts'
 import { beginReplacement, undoInterruptedReplacement, type Replacement } from './replace-journal.ts'
 
@@ -115,7 +116,7 @@ function swap(
   discarded: string[],
 ): void {
   const wasOpen = opens()
-  if (wasOpen) emptyWriteAheadLog(getDatabase().$client)
+  if (wasOpen) emptyWriteAheadLog(connectionOf(getDatabase()))
   const replacement = beginReplacement(live)
   try {
     setDatabaseState('replacing')

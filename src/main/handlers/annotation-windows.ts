@@ -1,35 +1,37 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { annotationWindowChannels } from '#ipc/annotation-window.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import type { AnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
 
-export function registerAnnotationWindowIpc(
-  { handleDesktopIpc }: DesktopIpcHandlerContext,
+export function annotationWindowHandlers(
   windows: AnnotationWindows,
-): void {
-  handleDesktopIpc('annotation-discussion:open', async (sender, input) => {
-    if (input.thoughtDraft) await withDatabaseLease(() => assertAnnotationExists(input))
-    return windows.open('discussion', input, sender)
-  })
-  handleDesktopIpc('annotation-discussion:close-article', async (_sender, { articleId }) => ({
-    closed: await windows.closeArticleDiscussions(articleId),
-  }))
-  handleDesktopIpc('annotation-discussion:consume-thought-draft', windows.consumeThoughtDraft)
-  handleDesktopIpc('annotation-discussion:transition-response', windows.respondToTransition)
-
-  handleDesktopIpc('annotation-sedimentation:open', (sender, input) =>
-    windows.open('distillation', input, sender),
-  )
-  handleDesktopIpc('annotation-sedimentation:commit', (sender, event) =>
-    windows.completeDistillation(event, sender),
-  )
+): Handlers<typeof annotationWindowChannels> {
+  return {
+    'annotation-discussion:open': async ({ sender }, input) => {
+      if (input.thoughtDraft) await withDatabaseLease((db) => assertAnnotationExists(db, input))
+      return windows.open('discussion', input, sender)
+    },
+    'annotation-discussion:close-article': async (_request, { articleId }) => ({
+      closed: await windows.closeArticleDiscussions(articleId),
+    }),
+    'annotation-discussion:consume-thought-draft': ({ sender }) => windows.consumeThoughtDraft(sender),
+    'annotation-discussion:transition-response': ({ sender }, response) =>
+      windows.respondToTransition(sender, response),
+    'annotation-sedimentation:open': ({ sender }, input) => windows.open('distillation', input, sender),
+    'annotation-sedimentation:commit': ({ sender }, event) => windows.completeDistillation(event, sender),
+  }
 }
 
-async function assertAnnotationExists({ articleId, annotationId }: AnnotationIds): Promise<void> {
-  const article = await (await storeArticles()).readArticleForReading(articleId)
+async function assertAnnotationExists(
+  db: WritableDatabase,
+  { articleId, annotationId }: AnnotationIds,
+): Promise<void> {
+  const article = await (await storeArticles()).readArticleForReading(db, articleId)
   if (!article?.annotations.some(({ id }) => id === annotationId))
     throw new Error('Reading source is unavailable')
 }

@@ -1,14 +1,15 @@
-import { dataIpcInvokeDescriptors, type DataRestoreResult } from '#ipc/data.ts'
+import { dataChannels, type DataRestoreResult } from '#ipc/data.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
 import * as dialogs from '#main/upkeep/backup/dialogs.ts'
 import { getDataManagementPaths, openDataManagementPath } from '#main/upkeep/backup/paths.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
-export function registerStoreDataIpc(
-  { handleDesktopIpc, assertUnlocked, sendFullStoreUpdated }: DesktopIpcHandlerContext,
+export function dataHandlers(
+  { assertUnlocked, sendFullStoreUpdated }: DesktopIpcHandlerContext,
   data: DataManagement,
-): void {
+): Handlers<typeof dataChannels> {
   /** The window stays usable beside a dialog, so the application may have been locked meanwhile. */
   async function withChoice<Result>(
     dialog: () => Promise<string | null>,
@@ -16,7 +17,7 @@ export function registerStoreDataIpc(
   ) {
     const path = await dialog()
     if (!path) return { canceled: true } as const
-    await assertUnlocked(dataIpcInvokeDescriptors['data:database-restore'])
+    await assertUnlocked(dataChannels['data:database-restore'])
     return { canceled: false, ...(await work(path)) } as const
   }
 
@@ -25,18 +26,14 @@ export function registerStoreDataIpc(
     return result
   }
 
-  handleDesktopIpc('data:paths', getDataManagementPaths)
-  handleDesktopIpc('data:open-path', (_sender, kind) => openDataManagementPath(kind))
-  handleDesktopIpc('data:database-backup', () =>
-    withChoice(dialogs.chooseDatabaseTarget, data.backUpDatabase),
-  )
-  handleDesktopIpc('data:full-backup', () =>
-    withChoice(dialogs.chooseFullBackupParent, data.backUpEverything),
-  )
-  handleDesktopIpc('data:database-restore', (sender) =>
-    withChoice(dialogs.chooseDatabaseSource, data.restoreDatabase).then(publishFrom(sender)),
-  )
-  handleDesktopIpc('data:full-restore', (sender) =>
-    withChoice(dialogs.chooseFullBackup, data.restoreEverything).then(publishFrom(sender)),
-  )
+  return {
+    'data:paths': getDataManagementPaths,
+    'data:open-path': (_request, kind) => openDataManagementPath(kind),
+    'data:database-backup': () => withChoice(dialogs.chooseDatabaseTarget, data.backUpDatabase),
+    'data:full-backup': () => withChoice(dialogs.chooseFullBackupParent, data.backUpEverything),
+    'data:database-restore': ({ sender }) =>
+      withChoice(dialogs.chooseDatabaseSource, data.restoreDatabase).then(publishFrom(sender)),
+    'data:full-restore': ({ sender }) =>
+      withChoice(dialogs.chooseFullBackup, data.restoreEverything).then(publishFrom(sender)),
+  }
 }

@@ -1,23 +1,20 @@
 import { lazy } from '#main/app/lazy.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { diagnosticsChannels } from '#ipc/diagnostics.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 
 const traces = lazy(() => import('#main/assistants/sessions/agent-traces.ts'))
 const executions = lazy(() => import('#main/store/store-assistant-executions.ts'))
 
-export function registerDiagnosticsIpc({ handleDesktopIpc }: DesktopIpcHandlerContext): void {
-  handleDesktopIpc('agent-trace:path', async () => (await traces()).getAgentRuntimeTracePath())
-  handleDesktopIpc('agent-trace:list', async (_sender, query) =>
-    (await traces()).readAgentRuntimeTraces(query),
-  )
-  handleDesktopIpc('agent-trace:clear', async () => (await traces()).clearAgentRuntimeTraces())
-
-  handleDesktopIpc('assistant-executions:list', async (_sender, query) =>
-    (await executions()).queryAssistantExecutionRuns(query),
-  )
-  handleDesktopIpc('assistant-executions:detail', async (_sender, runId) =>
-    (await executions()).queryAssistantExecutionRunDetail(runId),
-  )
-  handleDesktopIpc('assistant-executions:summary', async (_sender, query) =>
-    (await executions()).queryAssistantExecutionSummary(query),
-  )
+export function diagnosticsHandlers(): Handlers<typeof diagnosticsChannels> {
+  return {
+    'agent-trace:path': async () => (await traces()).getAgentRuntimeTracePath(),
+    'agent-trace:list': async (_request, query) => (await traces()).readAgentRuntimeTraces(query),
+    'agent-trace:clear': async () => (await traces()).clearAgentRuntimeTraces(),
+    'assistant-executions:list': async ({ db }, query) =>
+      (await executions()).listAssistantExecutionRuns(db, query),
+    'assistant-executions:detail': async ({ db }, runId) =>
+      (await executions()).getAssistantExecutionRunDetail(db, runId),
+    'assistant-executions:summary': async ({ db }, query) =>
+      (await executions()).summarizeAssistantExecutions(db, query),
+  }
 }

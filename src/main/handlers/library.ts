@@ -1,4 +1,6 @@
+import { libraryChannels } from '#ipc/library.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import type { CollectionStorePatch } from '#shared/library.ts'
@@ -6,20 +8,16 @@ import type { ShellWindow } from '#shell/types.ts'
 
 const storeCollections = lazy(() => import('#main/store/store-collections.ts'))
 
-export function registerLibraryCollectionIpc({
-  handleDesktopIpc,
+export function libraryHandlers({
   sendCollectionPatched,
   sendLibraryPinPatched,
   startupStoreInitialization,
-}: Pick<
-  DesktopIpcHandlerContext,
-  'handleDesktopIpc' | 'sendCollectionPatched' | 'sendLibraryPinPatched' | 'startupStoreInitialization'
->): void {
+}: DesktopIpcHandlerContext): Handlers<typeof libraryChannels> {
   // Every start asks for the catalog, and the process is idle until the page is up. That request reports a failure.
   startupStoreInitialization()
     .then(async ({ ok }) => {
       const { listLibraryCatalog } = await storeCollections()
-      if (ok) await withDatabaseLease(() => listLibraryCatalog({ scope: { kind: 'library' } }))
+      if (ok) await withDatabaseLease((db) => listLibraryCatalog(db, { scope: { kind: 'library' } }))
     })
     .catch(() => {})
 
@@ -28,36 +26,30 @@ export function registerLibraryCollectionIpc({
     return patch
   }
 
-  handleDesktopIpc('library-catalog:list', async (_sender, request) =>
-    (await storeCollections()).listLibraryCatalog(request),
-  )
-  handleDesktopIpc('distillation-library:list', async (_sender, request) =>
-    (await storeCollections()).listDistillationLibrary(request),
-  )
-
-  handleDesktopIpc('library-collection:list', async () => (await storeCollections()).listCollections())
-  handleDesktopIpc('library-collection:create', async (sender, input) => {
-    const created = (await storeCollections()).createCollection(input)
-    sendCollectionPatched(sender, created.patch)
-    return created
-  })
-  handleDesktopIpc('library-collection:rename', async (sender, input) =>
-    published(sender, (await storeCollections()).renameCollection(input)),
-  )
-  handleDesktopIpc('library-collection:delete', async (sender, id) =>
-    published(sender, (await storeCollections()).deleteCollection(id)),
-  )
-  handleDesktopIpc('library-collection:add-members', async (sender, input) =>
-    published(sender, (await storeCollections()).addCollectionMembers(input)),
-  )
-  handleDesktopIpc('library-collection:remove-member', async (sender, input) =>
-    published(sender, (await storeCollections()).removeCollectionMember(input)),
-  )
-
-  handleDesktopIpc('library-pin:list', async () => (await storeCollections()).listLibraryPins())
-  handleDesktopIpc('library-pin:set', async (sender, input) => {
-    const patch = (await storeCollections()).setLibraryPin(input)
-    sendLibraryPinPatched(sender, patch)
-    return patch
-  })
+  return {
+    'library-catalog:list': async ({ db }, request) =>
+      (await storeCollections()).listLibraryCatalog(db, request),
+    'distillation-library:list': async ({ db }, request) =>
+      (await storeCollections()).listDistillationLibrary(db, request),
+    'library-collection:list': async ({ db }) => (await storeCollections()).listCollections(db),
+    'library-collection:create': async ({ sender, db }, input) => {
+      const created = (await storeCollections()).createCollection(db, input)
+      sendCollectionPatched(sender, created.patch)
+      return created
+    },
+    'library-collection:rename': async ({ sender, db }, input) =>
+      published(sender, (await storeCollections()).renameCollection(db, input)),
+    'library-collection:delete': async ({ sender, db }, id) =>
+      published(sender, (await storeCollections()).deleteCollection(db, id)),
+    'library-collection:add-members': async ({ sender, db }, input) =>
+      published(sender, (await storeCollections()).addCollectionMembers(db, input)),
+    'library-collection:remove-member': async ({ sender, db }, input) =>
+      published(sender, (await storeCollections()).removeCollectionMember(db, input)),
+    'library-pin:list': async ({ db }) => (await storeCollections()).listLibraryPins(db),
+    'library-pin:set': async ({ sender, db }, input) => {
+      const patch = (await storeCollections()).setLibraryPin(db, input)
+      sendLibraryPinPatched(sender, patch)
+      return patch
+    },
+  }
 }

@@ -1,8 +1,11 @@
 import { clearLogFile, getLogPath, readLogFile } from '#main/app/logger.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { logChannels } from '#ipc/log.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 
-export function registerLogIpc({ handleDesktopIpc }: DesktopIpcHandlerContext): void {
-  handleDesktopIpc('log:clear', clearLogFile)
-  handleDesktopIpc('log:path', getLogPath)
-  handleDesktopIpc('log:read', readLogFile)
+export function logHandlers(): Handlers<typeof logChannels> {
+  return {
+    'log:clear': clearLogFile,
+    'log:path': getLogPath,
+    'log:read': readLogFile,
+  }
 }

@@ -1,71 +1,53 @@
+import type { readingMemoryModelChannels } from '#ipc/reading-memory-model.ts'
+import type { readingMemoryChannels } from '#ipc/reading-memory.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import type { ReadingMemory } from '#main/reading-memory/subsystem.ts'
 
-export function registerReadingMemoryIpc(
-  { handleDesktopIpc, subsystems }: Pick<DesktopIpcHandlerContext, 'handleDesktopIpc' | 'subsystems'>,
+export function readingMemoryHandlers(
+  { subsystems }: DesktopIpcHandlerContext,
   { runtimes }: Pick<ReadingMemory, 'runtimes'>,
-): void {
+): Handlers<typeof readingMemoryChannels & typeof readingMemoryModelChannels> {
   const relations = async () => (await runtimes()).relations
   const library = async () => (await runtimes()).library
   const review = async () => (await runtimes()).review
   const controls = async () => (await runtimes()).controls
 
-  handleDesktopIpc('reading-memory:record-usage', (_sender, key) => subsystems.notify('recordUsage', key))
-  handleDesktopIpc('reading-memory:confirm-privacy', async () => (await runtimes()).confirmPrivacy())
-
-  handleDesktopIpc('reading-memory:relations:search', async (sender, request) =>
-    (await relations()).search(sender, request),
-  )
-  handleDesktopIpc('reading-memory:relations:judge', async ({ id }, { requestId }) =>
-    (await relations()).judge(id, requestId),
-  )
-  handleDesktopIpc('reading-memory:relations:cancel', async ({ id }, { requestId }) =>
-    (await relations()).cancel(id, requestId),
-  )
-
-  handleDesktopIpc('reading-memory:library:context', async (_sender, request) =>
-    (await library()).context(request),
-  )
-  handleDesktopIpc('reading-memory:library:search', async (sender, request) =>
-    (await library()).search(sender, request),
-  )
-  handleDesktopIpc('reading-memory:library:answer', async ({ id }, { requestId }) =>
-    (await library()).answer(id, requestId),
-  )
-  handleDesktopIpc('reading-memory:library:cancel', async ({ id }, { requestId }) =>
-    (await library()).cancel(id, requestId),
-  )
-
-  handleDesktopIpc('reading-memory:review:queue', async () => (await review()).queue())
-  handleDesktopIpc('reading-memory:review:start', async (sender, request) =>
-    (await review()).start(sender, request),
-  )
-  handleDesktopIpc('reading-memory:review:reveal', async ({ id }, request) =>
-    (await review()).reveal(id, request),
-  )
-  handleDesktopIpc('reading-memory:review:history', async ({ id }, request) =>
-    (await review()).history(id, request),
-  )
-  handleDesktopIpc('reading-memory:review:submit', async ({ id }, request) =>
-    (await review()).submit(id, request),
-  )
-  handleDesktopIpc('reading-memory:review:cancel', async ({ id }, request) =>
-    (await review()).cancel(id, request),
-  )
-  handleDesktopIpc('reading-memory:review:search-evidence', async ({ id }, request) =>
-    (await review()).searchEvidence(id, request),
-  )
-  handleDesktopIpc('reading-memory:review:compare-evidence', async ({ id }, request) =>
-    (await review()).compareEvidence(id, request),
-  )
-
-  handleDesktopIpc('reading-memory:model:status', async () => (await controls()).status())
-  handleDesktopIpc('reading-memory:model:download', async (_sender, source) =>
-    (await controls()).download(source),
-  )
-  handleDesktopIpc('reading-memory:model:cancel', async () => (await controls()).cancel())
-  handleDesktopIpc('reading-memory:model:remove', async () => (await controls()).remove())
-  handleDesktopIpc('reading-memory:index:pause', async () => (await controls()).pause())
-  handleDesktopIpc('reading-memory:index:resume', async () => (await controls()).resume())
-  handleDesktopIpc('reading-memory:index:rebuild', async () => (await controls()).rebuild())
+  return {
+    'reading-memory:record-usage': (_request, key) => subsystems.notify('recordUsage', key),
+    'reading-memory:confirm-privacy': async () => (await runtimes()).confirmPrivacy(),
+    'reading-memory:relations:search': async ({ sender }, request) =>
+      (await relations()).search(sender, request),
+    'reading-memory:relations:judge': async ({ sender: { id } }, { requestId }) =>
+      (await relations()).judge(id, requestId),
+    'reading-memory:relations:cancel': async ({ sender: { id } }, { requestId }) =>
+      (await relations()).cancel(id, requestId),
+    'reading-memory:library:context': async (_request, request) => (await library()).context(request),
+    'reading-memory:library:search': async ({ sender }, request) => (await library()).search(sender, request),
+    'reading-memory:library:answer': async ({ sender: { id } }, { requestId }) =>
+      (await library()).answer(id, requestId),
+    'reading-memory:library:cancel': async ({ sender: { id } }, { requestId }) =>
+      (await library()).cancel(id, requestId),
+    'reading-memory:review:queue': async () => (await review()).queue(),
+    'reading-memory:review:start': async ({ sender }, request) => (await review()).start(sender, request),
+    'reading-memory:review:reveal': async ({ sender: { id } }, request) =>
+      (await review()).reveal(id, request),
+    'reading-memory:review:history': async ({ sender: { id } }, request) =>
+      (await review()).history(id, request),
+    'reading-memory:review:submit': async ({ sender: { id } }, request) =>
+      (await review()).submit(id, request),
+    'reading-memory:review:cancel': async ({ sender: { id } }, request) =>
+      (await review()).cancel(id, request),
+    'reading-memory:review:search-evidence': async ({ sender: { id } }, request) =>
+      (await review()).searchEvidence(id, request),
+    'reading-memory:review:compare-evidence': async ({ sender: { id } }, request) =>
+      (await review()).compareEvidence(id, request),
+    'reading-memory:model:status': async () => (await controls()).status(),
+    'reading-memory:model:download': async (_request, source) => (await controls()).download(source),
+    'reading-memory:model:cancel': async () => (await controls()).cancel(),
+    'reading-memory:model:remove': async () => (await controls()).remove(),
+    'reading-memory:index:pause': async () => (await controls()).pause(),
+    'reading-memory:index:resume': async () => (await controls()).resume(),
+    'reading-memory:index:rebuild': async () => (await controls()).rebuild(),
+  }
 }

@@ -1,26 +1,29 @@
 import { getStartupPersistenceModules } from './startup-store.ts'
+import { lazy } from '#main/app/lazy.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
-import { createDesktopIpc } from '#main/ipc/desktop-ipc.ts'
-import { registerAnnotationWindowIpc } from './annotation-windows.ts'
-import { registerAppIpc } from './app.ts'
-import { registerAppLockIpc } from './app-lock.ts'
-import { registerArticleIpc } from './articles.ts'
-import { registerAssistantIpc } from './assistant.ts'
-import { registerDiagnosticsIpc } from './diagnostics.ts'
-import { registerStoreDataIpc } from './data.ts'
-import { registerLibraryCollectionIpc } from './library.ts'
-import { registerLogIpc } from './log.ts'
-import { registerProviderIpc } from './providers.ts'
-import { registerReadingMemoryIpc } from './reading-memory.ts'
-import { registerSourceImportIpc } from './source-import.ts'
-import { registerStoreIpc } from './store.ts'
-import { registerTranslationIpc } from './translation.ts'
-import { registerWeReadIpc } from './weread.ts'
+import { createEventDispatch } from '#main/ipc/events.ts'
+import { serveRequests } from '#main/ipc/requests.ts'
+import { createStreamGateway } from '#main/ipc/streams.ts'
+import { annotationWindowHandlers } from './annotation-windows.ts'
+import { appHandlers, showReadyWindow } from './app.ts'
+import { appLockHandlers } from './app-lock.ts'
+import { articleHandlers } from './articles.ts'
+import { assistantHandlers } from './assistant.ts'
+import { diagnosticsHandlers } from './diagnostics.ts'
+import { dataHandlers } from './data.ts'
+import { libraryHandlers } from './library.ts'
+import { logHandlers } from './log.ts'
+import { providerHandlers } from './providers.ts'
+import { readingMemoryHandlers } from './reading-memory.ts'
+import { sourceImportHandlers } from './source-import.ts'
+import { storeHandlers } from './store.ts'
+import { translationHandlers } from './translation.ts'
+import { weReadHandlers } from './weread.ts'
 import type { WeReadSubsystem } from '#main/sources/weread/subsystem.ts'
 import type { WeReadReader } from '#main/windows/weread-reader.ts'
-import { registerUpdateIpc } from './updates.ts'
+import { updateHandlers } from './updates.ts'
 import type { Updates } from '#main/upkeep/updates/subsystem.ts'
 import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { TranslationSubsystem } from '#main/assistants/translation/subsystem.ts'
@@ -43,7 +46,9 @@ type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
     readingMemory: ReadingMemory
   }
 
-/** Registers every handler; fails when a declared channel is left without one. */
+const reviewTask = lazy(() => import('#main/assistants/sessions/review-task.ts'))
+
+/** Answers every channel. */
 export function registerIpc({
   shell,
   roles,
@@ -65,11 +70,11 @@ export function registerIpc({
     const startup = await startupStoreInitialization()
     if (!startup.ok && channel?.servesLoadError) return
     const { storeSettings } = await getStartupPersistenceModules()
-    assertAppLockSettingsUnlocked(storeSettings.readAppLockSettings())
+    assertAppLockSettingsUnlocked(await withDatabaseLease(storeSettings.readAppLockSettings))
   }
 
+  const ports = { shell, roles, withDatabaseLease, assertUnlocked }
   const context: DesktopIpcHandlerContext = {
-    ...createDesktopIpc({ shell, roles, withDatabaseLease, assertUnlocked }),
     ...publisher,
     assertUnlocked,
     subsystems,
@@ -77,23 +82,30 @@ export function registerIpc({
     getMainWindow,
   }
 
-  registerReadingMemoryIpc(context, readingMemory)
-  registerAppIpc(context)
-  registerStoreIpc(context)
-  registerProviderIpc(context)
-  registerLogIpc(context)
-  registerUpdateIpc(context, updates)
-  registerAppLockIpc(context)
-  registerStoreDataIpc(context, dataManagement)
-  registerDiagnosticsIpc(context)
-  registerLibraryCollectionIpc(context)
-  registerAssistantIpc(context, assistants)
-  registerArticleIpc(context, assistants)
-  registerSourceImportIpc(context)
-  registerTranslationIpc(context, translation)
-  registerAnnotationWindowIpc(context, annotationWindows)
-  registerWeReadIpc(context, weRead, weReadReader)
-
-  context.assertDesktopIpcRegistrationComplete()
+  serveRequests(ports, {
+    ...readingMemoryHandlers(context, readingMemory),
+    ...appHandlers(),
+    ...storeHandlers(context),
+    ...providerHandlers(),
+    ...logHandlers(),
+    ...updateHandlers(updates),
+    ...appLockHandlers(context),
+    ...dataHandlers(context, dataManagement),
+    ...diagnosticsHandlers(),
+    ...libraryHandlers(context),
+    ...assistantHandlers(context, assistants),
+    ...articleHandlers(context, assistants),
+    ...sourceImportHandlers(context),
+    ...translationHandlers(context, translation),
+    ...annotationWindowHandlers(annotationWindows),
+    ...weReadHandlers(weRead, weReadReader),
+  })
+  createEventDispatch(ports)('app:renderer-ready', showReadyWindow)
+  createStreamGateway(ports)(
+    'agent:distillation-review:stream',
+    'AGENT_DISTILLATION_REVIEW_FAILED',
+    async ({ payload }, stream) =>
+      (await reviewTask()).executeAgentDistillationReviewTask(assistants, payload, stream),
+  )
   return context
 }

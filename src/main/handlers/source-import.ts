@@ -3,13 +3,14 @@ import { getDesktop, getShell } from '#main/app/host.ts'
 import { logInfo } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
 import { cancelArticleImport, runCancelableImport } from '#main/sources/web/running-imports.ts'
+import { sourceImportChannels } from '#ipc/source-import.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import { encodeBookAhead } from './encode-book.ts'
 import { lazy } from '#main/app/lazy.ts'
 import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
-const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
 const webImport = lazy(() => import('#main/sources/web/web-import.ts'))
 const fileImports = lazy(() => import('#main/sources/file-imports.ts'))
 const relink = lazy(() => import('#main/sources/relink.ts'))
@@ -44,10 +45,9 @@ async function readPdfForIpc(articleId: string): Promise<ArrayBuffer> {
   return data
 }
 
-export function registerSourceImportIpc({
-  handleDesktopIpc,
+export function sourceImportHandlers({
   sendArticlePatched,
-}: DesktopIpcHandlerContext): void {
+}: DesktopIpcHandlerContext): Handlers<typeof sourceImportChannels> {
   function runImport<Result extends ArticleUrlImportResult>(sender: ShellWindow, run: () => Promise<Result>) {
     return withSourceImportIpcErrors(async () => {
       const result = await run()
@@ -56,65 +56,47 @@ export function registerSourceImportIpc({
     })
   }
 
-  handleDesktopIpc('article:import-url', (sender, { url, requestId }) =>
-    runImport(sender, async (): Promise<ArticleUrlImportResult> => {
-      // Registered before anything is loaded: its cancellation may be the very next message.
-      const record = await runCancelableImport(requestId, async (signal) =>
-        (await webImport()).fetchWebArticle(url, await storeArticles(), { browser: getShell(), signal }),
-      )
-      return record
-        ? (await webImport()).saveWebArticle(record, await storeArticles())
-        : { status: 'canceled' }
-    }),
-  )
-  handleDesktopIpc('article:import-url-cancel', (_sender, requestId) => cancelArticleImport(requestId))
-  handleDesktopIpc('ebook:import-file', async (sender, file) => {
-    const result = await runImport(sender, async () =>
-      (await fileImports()).importEbookFile(file, await storeArticles()),
-    )
-    await encodeBookAhead(result.article)
-    return result
-  })
-  handleDesktopIpc('pdf:import-file', (sender, file) =>
-    runImport(sender, async () => (await fileImports()).importPdfFile(file, await storeArticles())),
-  )
-
-  handleDesktopIpc('text:import-prepare', async (_sender, request) =>
-    (await textPreparation()).prepareTextSourceItems(request),
-  )
-  handleDesktopIpc('text:import-commit', async (sender, input) => {
-    const { commitTextSources, TextBatchError } = await textCommit()
-    try {
-      const saved = await commitTextSources(input, await storeArticles())
-      for (const patch of saved.patches) sendArticlePatched(sender, patch)
-      return saved
-    } catch (error) {
-      if (!(error instanceof TextBatchError)) throw error
-      // The sender too: its reply is the failure.
-      for (const patch of error.patches) sendArticlePatched(undefined, patch)
-      throw error.cause
-    }
-  })
-
-  handleDesktopIpc(
-    'ebook:read-file',
-    async (_sender, id) => sourceArrayBufferForIpc(await (await ebookFiles()).readEbookSourceFile(id)).data,
-  )
-  handleDesktopIpc('pdf:read-file', (_sender, id) => readPdfForIpc(id))
-  handleDesktopIpc('pdf:get-thumbnail', async (_sender, id) => (await pdfThumbnails()).ensurePdfThumbnail(id))
-
-  handleDesktopIpc('article:relink-source-file', (sender, id) =>
-    withSourceImportIpcErrors(async () => {
-      const store = await storeArticles()
-      const { relinkArticleSourceWithDialog } = await relink()
-      const result = await relinkArticleSourceWithDialog({
-        id,
-        readArticle: store.readArticle,
-        desktop: getDesktop(),
-        updateEbookFormat: store.updateArticleEbookFormat,
-      })
-      if (result.patch) sendArticlePatched(sender, result.patch)
+  return {
+    'article:import-url': ({ sender }, { url, requestId }) =>
+      runImport(sender, async (): Promise<ArticleUrlImportResult> => {
+        // Registered before anything is loaded: its cancellation may be the very next message.
+        const record = await runCancelableImport(requestId, async (signal) =>
+          (await webImport()).fetchWebArticle(url, { browser: getShell(), signal }),
+        )
+        return record ? (await webImport()).saveWebArticle(record) : { status: 'canceled' }
+      }),
+    'article:import-url-cancel': (_request, requestId) => cancelArticleImport(requestId),
+    'ebook:import-file': async ({ sender }, file) => {
+      const result = await runImport(sender, async () => (await fileImports()).importEbookFile(file))
+      await encodeBookAhead(result.article)
       return result
-    }),
-  )
+    },
+    'pdf:import-file': ({ sender }, file) =>
+      runImport(sender, async () => (await fileImports()).importPdfFile(file)),
+    'text:import-prepare': async (_request, request) =>
+      (await textPreparation()).prepareTextSourceItems(request),
+    'text:import-commit': async ({ sender }, input) => {
+      const { commitTextSources, TextBatchError } = await textCommit()
+      try {
+        const saved = await commitTextSources(input)
+        for (const patch of saved.patches) sendArticlePatched(sender, patch)
+        return saved
+      } catch (error) {
+        if (!(error instanceof TextBatchError)) throw error
+        // The sender too: its reply is the failure.
+        for (const patch of error.patches) sendArticlePatched(undefined, patch)
+        throw error.cause
+      }
+    },
+    'ebook:read-file': async (_request, id) =>
+      sourceArrayBufferForIpc(await (await ebookFiles()).readEbookSourceFile(id)).data,
+    'pdf:read-file': (_request, id) => readPdfForIpc(id),
+    'pdf:get-thumbnail': async (_request, id) => (await pdfThumbnails()).ensurePdfThumbnail(id),
+    'article:relink-source-file': ({ sender }, id) =>
+      withSourceImportIpcErrors(async () => {
+        const result = await (await relink()).relinkArticleSourceWithDialog(id, getDesktop())
+        if (result.patch) sendArticlePatched(sender, result.patch)
+        return result
+      }),
+  }
 }

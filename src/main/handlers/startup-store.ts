@@ -3,8 +3,10 @@ import type { StartupStoreResult } from '#main/ipc/context.ts'
 import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { isLockWithoutPin, lockSwitchedOff, shouldLockAppOnStartup } from '#main/upkeep/lock/lock-rules.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
+import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 import { logError, pruneLogFile } from '#main/app/logger.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import type { StoreReadProfile } from '#main/db/read-profile.ts'
 import { elapsedMs, recordStartupTiming } from '#main/app/timing.ts'
 
 export const getStartupPersistenceModules = lazy(async () => {
@@ -26,8 +28,10 @@ export async function initializeStartupStore({
     const importDurationMs = elapsedMs(startedAt)
 
     const readStartedAt = performance.now()
-    const { store, profile } = await storeSnapshot.readShellStoreWithProfile()
-    const settings = await applyStartupAppLock(store.settings)
+    const profile: StoreReadProfile = []
+    await storeSnapshot.recoverLibrary(profile)
+    const { settings: stored } = await withDatabaseLease((db) => storeSnapshot.readShellStore(db, profile))
+    const settings = await applyStartupAppLock(stored)
     const readDurationMs = elapsedMs(readStartedAt)
 
     setSensitiveRendererEventsLocked(isAppLockSettingsLocked(settings))
@@ -52,12 +56,14 @@ export async function initializeStartupStore({
 
 async function applyStartupAppLock(settings: AppSettings): Promise<AppSettings> {
   const { storeSettings } = await getStartupPersistenceModules()
-  if (await isLockWithoutPin(settings)) return (await storeSettings.saveSettings(lockSwitchedOff)).settings
+  const save = (patch: AppSettingsPatch) =>
+    withDatabaseLease((db) => storeSettings.saveSettings(db, patch).settings)
+  if (await isLockWithoutPin(settings)) return save(lockSwitchedOff)
   if (!shouldLockAppOnStartup(settings)) return settings
   const startedAt = performance.now()
-  const locked = await storeSettings.saveSettings({ appLockLocked: true })
+  const locked = await save({ appLockLocked: true })
   recordStartupTiming('app_lock.startup_lock_applied', { durationMs: elapsedMs(startedAt) })
-  return locked.settings
+  return locked
 }
 
 async function scheduleLogPrune(retentionDays: number | undefined): Promise<void> {

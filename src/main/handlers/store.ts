@@ -4,54 +4,55 @@ import { getStartupPersistenceModules } from './startup-store.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { DatabaseTooNewError } from '#main/db/errors.ts'
 import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
+import { storeChannels } from '#ipc/store.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import { assertSettingsAppLockChangeAllowed } from '#main/upkeep/lock/lock-rules.ts'
 import { hasAppLockPin } from '#main/upkeep/lock/pin.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
 
-export function registerStoreIpc({
-  handleDesktopIpc,
+export function storeHandlers({
   sendFullStoreUpdated,
   startupStoreInitialization,
   subsystems,
-}: DesktopIpcHandlerContext): void {
-  handleDesktopIpc('store:get', async () => {
-    try {
-      const startup = await startupStoreInitialization()
-      if (!startup.ok) throw startup.error
-      const { storeSnapshot } = await getStartupPersistenceModules()
-      const store = await storeSnapshot.readShellStoreForIpc()
-      assertAppLockSettingsUnlocked(store.settings)
-      return { ok: true, store }
-    } catch (error) {
-      if (error instanceof DesktopIpcError) throw error
-      logError('store.get_failed', error)
-      return { ok: false, error: storeLoadErrorInfo(error) }
-    }
-  })
-
-  // The consent to remote use has a channel of its own, where the reader is asked.
-  handleDesktopIpc('settings:save', async (sender, { readingMemoryRemoteConsent: _consent, ...patch }) => {
-    const { storeSettings } = await getStartupPersistenceModules()
-    // Before the lease: the keychain may wait for its password.
-    const hasPin = patch.appLockEnabled === true && (await hasAppLockPin())
-    const store = await withDatabaseLease(() => {
-      assertSettingsAppLockChangeAllowed(patch, { ...storeSettings.readAppLockSettings(), hasPin })
-      return storeSettings.saveSettings(patch)
-    })
-    subsystems.notify('onSettingsSaved')
-    if ('logRetentionDays' in patch)
-      await pruneLogFile(store.settings.logRetentionDays).catch((error: unknown) =>
-        logError('log.prune_failed', error),
-      )
-    sendFullStoreUpdated(sender, store)
-    return store
-  })
-
-  handleDesktopIpc('user:save', async (_sender, patch) => {
-    const { storeSettings } = await getStartupPersistenceModules()
-    return storeSettings.saveUser(patch)
-  })
+}: DesktopIpcHandlerContext): Handlers<typeof storeChannels> {
+  return {
+    'store:get': async () => {
+      try {
+        const startup = await startupStoreInitialization()
+        if (!startup.ok) throw startup.error
+        const { storeSnapshot } = await getStartupPersistenceModules()
+        const store = await withDatabaseLease(storeSnapshot.readShellStoreForIpc)
+        assertAppLockSettingsUnlocked(store.settings)
+        return { ok: true, store }
+      } catch (error) {
+        if (error instanceof DesktopIpcError) throw error
+        logError('store.get_failed', error)
+        return { ok: false, error: storeLoadErrorInfo(error) }
+      }
+    },
+    // The consent to remote use has a channel of its own, where the reader is asked.
+    'settings:save': async ({ sender }, { readingMemoryRemoteConsent: _consent, ...patch }) => {
+      const { storeSettings } = await getStartupPersistenceModules()
+      // Before the lease: the keychain may wait for its password.
+      const hasPin = patch.appLockEnabled === true && (await hasAppLockPin())
+      const store = await withDatabaseLease((db) => {
+        assertSettingsAppLockChangeAllowed(patch, { ...storeSettings.readAppLockSettings(db), hasPin })
+        return storeSettings.saveSettings(db, patch)
+      })
+      subsystems.notify('onSettingsSaved')
+      if ('logRetentionDays' in patch)
+        await pruneLogFile(store.settings.logRetentionDays).catch((error: unknown) =>
+          logError('log.prune_failed', error),
+        )
+      sendFullStoreUpdated(sender, store)
+      return store
+    },
+    'user:save': async ({ db }, patch) => {
+      const { storeSettings } = await getStartupPersistenceModules()
+      return { user: storeSettings.saveUserProfile(db, patch) }
+    },
+  }
 }
 
 function storeLoadErrorInfo(error: unknown): DesktopStoreLoadErrorInfo {

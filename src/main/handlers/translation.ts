@@ -1,17 +1,16 @@
 import type { TranslationSubsystem } from '#main/assistants/translation/subsystem.ts'
+import { translationChannels } from '#ipc/translation.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 
-export function registerTranslationIpc(
-  { handleDesktopIpc, sendTranslationUpdated }: DesktopIpcHandlerContext,
+export function translationHandlers(
+  { sendTranslationUpdated }: DesktopIpcHandlerContext,
   { runtime }: TranslationSubsystem,
-): void {
-  handleDesktopIpc('article-translation:get-current', async (_sender, scope) =>
-    (await runtime()).readCurrent(scope),
-  )
-  handleDesktopIpc('article-translation:translate', async (sender, request) =>
-    (await runtime()).translate(request, (update) => sendTranslationUpdated(sender, update)),
-  )
-  handleDesktopIpc('article-translation:delete-current', async (_sender, scope) =>
-    (await runtime()).deleteCurrent(scope),
-  )
+): Handlers<typeof translationChannels> {
+  return {
+    'article-translation:get-current': async (_request, scope) => (await runtime()).readCurrent(scope),
+    'article-translation:translate': async ({ sender }, request) =>
+      (await runtime()).translate(request, (update) => sendTranslationUpdated(sender, update)),
+    'article-translation:delete-current': async (_request, scope) => (await runtime()).deleteCurrent(scope),
+  }
 }

@@ -1,18 +1,15 @@
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { updateChannels } from '#ipc/updates.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import type { Updates } from '#main/upkeep/updates/subsystem.ts'
 
-export function registerUpdateIpc(
-  { handleDesktopIpc }: DesktopIpcHandlerContext,
-  { updater }: Updates,
-): void {
-  handleDesktopIpc('updates:check', async () => (await updater()).check('manual'))
-  handleDesktopIpc('updates:download', async () => (await updater()).download())
-  handleDesktopIpc('updates:get-status', async () => (await updater()).getState())
-  handleDesktopIpc('updates:install', async () => (await updater()).install())
-  handleDesktopIpc('updates:simulate-available', async (_sender, trigger) =>
-    (await updater()).simulateAvailable(trigger),
-  )
-  handleDesktopIpc('release-notes:get', async (_sender, request) =>
-    (await import('#main/upkeep/updates/release-notes.ts')).getReleaseNote(request),
-  )
+export function updateHandlers({ updater }: Updates): Handlers<typeof updateChannels> {
+  return {
+    'updates:check': async () => (await updater()).check('manual'),
+    'updates:download': async () => (await updater()).download(),
+    'updates:get-status': async () => (await updater()).getState(),
+    'updates:install': async () => (await updater()).install(),
+    'updates:simulate-available': async (_request, trigger) => (await updater()).simulateAvailable(trigger),
+    'release-notes:get': async (_request, request) =>
+      (await import('#main/upkeep/updates/release-notes.ts')).getReleaseNote(request),
+  }
 }

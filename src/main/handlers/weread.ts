@@ -1,5 +1,6 @@
 import { lazy } from '#main/app/lazy.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import { weReadChannels } from '#ipc/weread.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import type { WeReadSubsystem } from '#main/sources/weread/subsystem.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
 import type { WeReadReader } from '#main/windows/weread-reader.ts'
@@ -9,40 +10,37 @@ const sync = lazy(() => import('#main/sources/weread/sync.ts'))
 const queries = lazy(() => import('#main/sources/weread/queries.ts'))
 const links = lazy(() => import('#main/sources/weread/links.ts'))
 
-export function registerWeReadIpc(
-  { handleDesktopIpc: handle }: DesktopIpcHandlerContext,
+export function weReadHandlers(
   weRead: WeReadSubsystem,
   reader: WeReadReader,
-): void {
+): Handlers<typeof weReadChannels> {
   const { signal } = weRead
 
-  handle('weread:get-settings', async () => (await store()).readWeReadSettings())
-  handle('weread:get-state', async () => (await store()).readWeReadState())
-  handle('weread:read-api-key', async () => (await store()).readStoredWeReadApiKey())
-  handle('weread:save-settings', async (_sender, input) => {
-    const state = await (await store()).saveWeReadSettings(input)
-    void weRead.configureAutoSync('settings-saved')
-    return state
-  })
-  handle('weread:test', async (_sender, apiKey) => (await queries()).testWeReadConnection(apiKey, signal))
-
-  handle('weread:sync', async () => (await sync()).syncWeReadLibrary({ reason: 'manual', signal }))
-  handle('weread:sync-book', async (_sender, bookId) => (await sync()).syncWeReadBook(bookId, { signal }))
-  handle('weread:get-book', async (_sender, bookId) => (await store()).readWeReadBookDetail(bookId))
-
-  handle('weread:open', async (sender, target) => {
-    const method = await (await store()).readWeReadOpenMethod()
-    const url = (await links()).buildWeReadOpenUrl(target, method)
-    return method === 'in-app' ? reader.open(sender, url, target.text) : openExternalUrl(url)
-  })
-  handle('weread:set-reader-bounds', (_sender, bounds) => reader.setBounds(bounds))
-  handle('weread:turn-reader-page', (_sender, direction) => reader.turnPage(direction))
-  handle('weread:close-reader', () => reader.close())
-  handle('weread:get-web-login', (sender) => reader.hasLogin(sender))
-  handle('weread:clear-web-login', (sender) => reader.clearLogin(sender))
-
-  handle('weread:get-reading-stats', async () => (await store()).readWeReadReadingStatsState())
-  handle('weread:query-reading-stats', async (_sender, query) =>
-    (await queries()).queryWeReadReadingStats(query, signal),
-  )
+  return {
+    'weread:get-settings': async () => (await store()).readWeReadSettings(),
+    'weread:get-state': async () => (await store()).readWeReadState(),
+    'weread:read-api-key': async () => (await store()).readStoredWeReadApiKey(),
+    'weread:save-settings': async (_request, input) => {
+      const state = await (await store()).saveWeReadSettings(input)
+      void weRead.configureAutoSync('settings-saved')
+      return state
+    },
+    'weread:test': async (_request, apiKey) => (await queries()).testWeReadConnection(apiKey, signal),
+    'weread:sync': async () => (await sync()).syncWeReadLibrary({ reason: 'manual', signal }),
+    'weread:sync-book': async (_request, bookId) => (await sync()).syncWeReadBook(bookId, { signal }),
+    'weread:get-book': async (_request, bookId) => (await store()).readWeReadBookDetail(bookId),
+    'weread:open': async ({ sender }, target) => {
+      const method = await (await store()).readWeReadOpenMethod()
+      const url = (await links()).buildWeReadOpenUrl(target, method)
+      return method === 'in-app' ? reader.open(sender, url, target.text) : openExternalUrl(url)
+    },
+    'weread:set-reader-bounds': (_request, bounds) => reader.setBounds(bounds),
+    'weread:turn-reader-page': (_request, direction) => reader.turnPage(direction),
+    'weread:close-reader': () => reader.close(),
+    'weread:get-web-login': ({ sender }) => reader.hasLogin(sender),
+    'weread:clear-web-login': ({ sender }) => reader.clearLogin(sender),
+    'weread:get-reading-stats': async () => (await store()).readWeReadReadingStatsState(),
+    'weread:query-reading-stats': async (_request, query) =>
+      (await queries()).queryWeReadReadingStats(query, signal),
+  }
 }

@@ -1,13 +1,12 @@
 import type { Subsystems } from '#main/app/subsystem.ts'
 import type { ShellWindow } from '#shell/types.ts'
-import type { DesktopIpc } from './desktop-ipc.ts'
 import type { DesktopIpcPorts } from './ports.ts'
 import type { RendererPublisher } from './publisher.ts'
 
 export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
 
-/** What every family of handlers is registered with. */
-export interface DesktopIpcHandlerContext extends DesktopIpc, RendererPublisher {
+/** What every family of handlers is made with. */
+export interface DesktopIpcHandlerContext extends RendererPublisher {
   /** How the opening of the library went; a restore mends a failure. */
   startupStoreInitialization: () => Promise<StartupStoreResult>
   assertUnlocked: DesktopIpcPorts['assertUnlocked']

@@ -1,4 +1,5 @@
-import type { DesktopIpcInvokeDescriptor } from '#ipc/descriptor.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
+import type { Channel } from '#ipc/channel.ts'
 import type { Shell } from '#shell/types.ts'
 import type { RendererRoleRegistry } from './renderer-roles.ts'
 
@@ -6,7 +7,7 @@ import type { RendererRoleRegistry } from './renderer-roles.ts'
 export interface DesktopIpcPorts {
   shell: Pick<Shell, 'handle' | 'listen'>
   roles: RendererRoleRegistry
-  withDatabaseLease: <Result>(work: () => Promise<Result>) => Promise<Result>
+  withDatabaseLease: <Result>(work: (db: WritableDatabase) => Promise<Result>) => Promise<Result>
   /** Fails with `APP_LOCK_REQUIRED` while the application is locked. */
-  assertUnlocked: (channel?: Pick<DesktopIpcInvokeDescriptor, 'servesLoadError'>) => Promise<void>
+  assertUnlocked: (channel?: Pick<Channel, 'servesLoadError'>) => Promise<void>
 }

@@ -1,57 +1,57 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
+import type { ArgsOf, Channel, ReplyOf } from '#ipc/channel.ts'
+import { desktopIpcChannels, type DesktopIpcChannel, type DesktopIpcChannels } from '#ipc/contract.ts'
 import { serializeDesktopIpcError, type DesktopIpcReplyEnvelope } from '#ipc/errors/desktop-ipc-error.ts'
-import { validateDesktopIpcInvokeArgs } from '#ipc/schemas/lookup.ts'
-import {
-  desktopIpcInvokeDescriptors,
-  type DesktopIpcArgs,
-  type DesktopIpcChannel,
-  type DesktopIpcReply,
-} from '#ipc/contract.ts'
-import type { DesktopIpcInvokeDescriptor } from '#ipc/descriptor.ts'
+import { validateDesktopIpcInvokeArgs } from '#ipc/schemas/validate.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import type { DesktopIpcPorts } from './ports.ts'
 import { refuseSender } from './sender-guard.ts'
 
-export type DesktopIpcHandler<Channel extends DesktopIpcChannel> = (
-  sender: ShellWindow,
-  ...args: DesktopIpcArgs<Channel>
-) => DesktopIpcReply<Channel> | Promise<DesktopIpcReply<Channel>>
+/** Who asks, and the database when the request holds a lease. */
+type RequestTo<Declared> = Declared extends { databaseIndependent: true } | { databaseLifecycle: true }
+  ? { sender: ShellWindow }
+  : { sender: ShellWindow; db: WritableDatabase }
+
+/** One handler for each channel of a family. */
+export type Handlers<Family> = {
+  [Name in keyof Family]: (
+    request: RequestTo<Family[Name]>,
+    ...args: ArgsOf<Family[Name]>
+  ) => ReplyOf<Family[Name]> | Promise<ReplyOf<Family[Name]>>
+}
+
+type AnyHandler = (request: { sender: ShellWindow; db?: WritableDatabase }, ...args: unknown[]) => unknown
 
 /** The one road of a request: sender, lease, lock, arguments, handler. */
-export function createRequestDispatch({ shell, roles, withDatabaseLease, assertUnlocked }: DesktopIpcPorts) {
-  const registered = new Set<string>()
-
-  function handleDesktopIpc<Channel extends DesktopIpcChannel>(
-    channel: Channel,
-    handler: DesktopIpcHandler<Channel>,
-  ): void {
-    const descriptor: DesktopIpcInvokeDescriptor = desktopIpcInvokeDescriptors[channel]
-    const checkLock = async () => {
-      if (!descriptor.appLockBypass) await assertUnlocked(descriptor)
-    }
+export function serveRequests(
+  { shell, roles, withDatabaseLease, assertUnlocked }: DesktopIpcPorts,
+  handlers: Handlers<DesktopIpcChannels>,
+): void {
+  const names = Object.keys(desktopIpcChannels) as DesktopIpcChannel[]
+  for (const name of names) {
+    const channel: Channel = desktopIpcChannels[name]
+    // The table ties each handler to its channel.
+    const handler = handlers[name] as AnyHandler
 
     async function answer(sender: ShellWindow, args: unknown[]): Promise<unknown> {
-      const refusal = refuseSender(roles, sender, { kind: 'invoke', channel, allowedRoles: descriptor.roles })
+      const refusal = refuseSender(roles, sender, {
+        kind: 'invoke',
+        channel: name,
+        allowedRoles: channel.roles,
+      })
       if (refusal) throw refusal
-
-      const handle = () => handler(sender, ...validateDesktopIpcInvokeArgs(channel, args))
-      if (descriptor.databaseLifecycle) return checkLock().then(handle)
-      if (descriptor.databaseIndependent) return withDatabaseLease(checkLock).then(handle)
-      return withDatabaseLease(() => checkLock().then(handle))
+      const handle = async (db?: WritableDatabase) => {
+        if (!channel.appLockBypass) await assertUnlocked(channel)
+        return handler({ sender, db }, ...(await validateDesktopIpcInvokeArgs(name, args)))
+      }
+      return channel.databaseIndependent || channel.databaseLifecycle ? handle() : withDatabaseLease(handle)
     }
 
-    registered.add(channel)
-    shell.handle(channel, (sender, ...args): Promise<DesktopIpcReplyEnvelope> =>
+    shell.handle(name, (sender, ...args): Promise<DesktopIpcReplyEnvelope> =>
       answer(sender, args).then(
         (value) => ({ ok: true, value }),
         (error: unknown) => ({ ok: false, error: serializeDesktopIpcError(error) }),
       ),
     )
   }
-
-  function assertDesktopIpcRegistrationComplete(): void {
-    const missing = Object.keys(desktopIpcInvokeDescriptors).filter((channel) => !registered.has(channel))
-    if (missing.length > 0) throw new Error(`Missing desktop IPC handlers: ${missing.toSorted().join(', ')}`)
-  }
-
-  return { handleDesktopIpc, assertDesktopIpcRegistrationComplete }
 }

@@ -45,10 +45,10 @@ export async function judgeEvidence({
 }: JudgmentRound): Promise<Judged<ShownEvidence>> {
   let providerChanged = shown.providerChanged === true
 
-  function validate({ route }: ReadingMemoryRequestContext, supplied: ReadingEvidence[]) {
+  function validate({ db, route }: ReadingMemoryRequestContext, supplied: ReadingEvidence[]) {
     if (route.remoteConsentRequired) throw new Error(readingMemoryErrors.consentRequired)
     providerChanged ||= route.routeRevision !== shown.routeRevision
-    return revalidateReadingMemoryEvidence(knownReadingMemoryEvidence(shown.evidence, supplied), scope)
+    return revalidateReadingMemoryEvidence(db, knownReadingMemoryEvidence(shown.evidence, supplied), scope)
   }
 
   async function revalidateEvidence(supplied: ReadingEvidence[]): Promise<ReadingEvidence[]> {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { replaceSecretStore } from '#main/app/secrets.ts'
-import { closeDatabase, getSqliteExecutor, readDatabaseLifecycle } from '#main/db/connection.ts'
-import { deleteArticleAnnotation, saveArticleAnnotation } from '#main/store/store-articles.ts'
+import { closeDatabase, getDatabase, readDatabaseLifecycle } from '#main/db/connection.ts'
+import { deleteAnnotation, saveAnnotation } from '#main/store/store-articles.ts'
 import { createCollection, deleteCollection } from '#main/store/store-collections.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
@@ -23,7 +23,8 @@ beforeEach(() => {
   )
 })
 
-const editFirst = () => saveArticleAnnotation({ articleId: 'a', annotation: makeThought('one', 'Reworded') })
+const editFirst = () =>
+  saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeThought('one', 'Reworded') })
 const claims = (cited: Record<string, string[]>) =>
   JSON.stringify({
     judgments: Object.entries(cited).map(([text, evidenceIds]) => ({ text, evidenceIds })),
@@ -83,7 +84,10 @@ function atTheKeychain(change: () => unknown) {
 
 test.each([
   ['edited after the search', editFirst],
-  ['deleted after the search', () => deleteArticleAnnotation({ articleId: 'a', annotationId: 'one' })],
+  [
+    'deleted after the search',
+    () => deleteAnnotation(getDatabase(), { articleId: 'a', annotationId: 'one' }),
+  ],
   ['edited while the key is fetched', () => atTheKeychain(editFirst)],
 ])('a note %s is not sent', async (_when, change) => {
   await searchAndConsent()
@@ -108,7 +112,10 @@ test('a note edited while the provider answers takes its claims with it, and no 
 
 test.each<Change>([
   ['after the search', () => memory.routeTo('second')],
-  ['while the key is fetched', () => atTheKeychain(() => saveSettings({ readingAssistantProviderId: '' }))],
+  [
+    'while the key is fetched',
+    () => atTheKeychain(() => saveSettings(getDatabase(), { readingAssistantProviderId: '' })),
+  ],
 ])('nothing is sent when the provider changes %s', async (_when, change) => {
   await searchAndConsent()
   await change()
@@ -132,11 +139,11 @@ test.each([
 })
 
 test.each([
-  ['unconfigured', () => saveSettings({ readingAssistantProviderId: '' })],
-  ['no_evidence', () => getSqliteExecutor().run('delete from annotations')],
+  ['unconfigured', () => saveSettings(getDatabase(), { readingAssistantProviderId: '' })],
+  ['no_evidence', () => getDatabase().run('delete from annotations')],
   ['failed', () => replaceSecretStore(memorySecretStore())],
 ])('without provider, evidence or key the judgment is local: %s', async (reason, change) => {
-  await change()
+  change()
   await searchAndConsent()
   const result = await answer()
   expect([result.judgment, result.sentProvider, memory.sent()]).toMatchObject([{ reason }, undefined, []])
@@ -183,11 +190,11 @@ test('a search that is replaced ends as cancelled, and its late cancel leaves th
 
 test.each<[string, (collectionId: string) => unknown]>([
   ['READING_MEMORY_SESSION_EXPIRED', closeDatabase],
-  ['READING_MEMORY_SCOPE_NOT_FOUND', deleteCollection],
-  ['APP_LOCK_REQUIRED', () => saveSettings({ appLockEnabled: true, appLockLocked: true })],
-  ['READING_MEMORY_ANSWER_FAILED', () => getSqliteExecutor().exec('alter table collections rename to lost')],
+  ['READING_MEMORY_SCOPE_NOT_FOUND', (id) => deleteCollection(getDatabase(), id)],
+  ['APP_LOCK_REQUIRED', () => saveSettings(getDatabase(), { appLockEnabled: true, appLockLocked: true })],
+  ['READING_MEMORY_ANSWER_FAILED', () => getDatabase().exec('alter table collections rename to lost')],
 ])('an answer fails with %s when its ground has gone', async (message, change) => {
-  const collectionId = createCollection({ name: 'Shelf' }).collection.id
+  const collectionId = createCollection(getDatabase(), { name: 'Shelf' }).collection.id
   expect(await search('r', { kind: 'collection', collectionId })).toMatchObject({ collectionName: 'Shelf' })
   await memory.runtimes.confirmPrivacy()
   await change(collectionId)

@@ -42,7 +42,7 @@ export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
     try {
       const { scope } = await step((now) => libraryContext(now, given))
       const status = await semanticIndex.getStatus(scope)
-      const counts = await step(() => readReadingLibraryScopeCounts(scope))
+      const counts = await step(({ db }) => readReadingLibraryScopeCounts(db, scope))
       return await step((now) => ({ ...status, ...counts, ...libraryContext(now, scope) }))
     } catch (error) {
       throw safeError(error, passedErrors, errors.contextFailed)
@@ -57,9 +57,9 @@ export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
       { query: question.trim(), scope, limit: candidateLimit },
       { signal },
     )
-    const counts = await step(() => readReadingLibraryScopeCounts(scope))
+    const counts = await step(({ db }) => readReadingLibraryScopeCounts(db, scope))
     return step((now) => {
-      const current = revalidateReadingMemoryEvidence(found.evidence, scope)
+      const current = revalidateReadingMemoryEvidence(now.db, found.evidence, scope)
       const providerChanged = [routeRevision, now.route.routeRevision].some(
         (seen) => seen !== expectedRouteRevision,
       )
@@ -97,13 +97,13 @@ export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
     let identity = {}
     const step: Step = (operation) =>
       plainStep((now) => {
-        identity = readReadingLibraryScopeIdentity(shown.scope)
+        identity = readReadingLibraryScopeIdentity(now.db, shown.scope)
         return operation(now)
       })
 
     try {
       // Counted first: nothing may wait between the last look at the evidence and the reply.
-      const counts = await step(() => readReadingLibraryScopeCounts(shown.scope))
+      const counts = await step(({ db }) => readReadingLibraryScopeCounts(db, shown.scope))
       const judged = await judgeEvidence({
         input: { kind: 'library-answer', question },
         shown,
@@ -123,6 +123,6 @@ export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
   return { context, search, answer, cancel: requests.cancel, cancelAll: requests.cancelAll }
 }
 
-function libraryContext({ route }: ReadingMemoryRequestContext, scope: ReadingMemoryScope) {
-  return { ...readReadingLibraryScopeIdentity(scope), ...route }
+function libraryContext({ db, route }: ReadingMemoryRequestContext, scope: ReadingMemoryScope) {
+  return { ...readReadingLibraryScopeIdentity(db, scope), ...route }
 }

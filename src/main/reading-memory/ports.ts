@@ -1,3 +1,4 @@
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import type { DatedEvidenceVector } from '#core/reading-memory/review-signals.ts'
 import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
 import type {
@@ -22,12 +23,15 @@ export type ReviewVectorWindow = Record<
 
 export interface RuntimePorts {
   semanticIndex: EvidenceIndex
-  readReviewVectorWindow: (request: {
-    modelVersion: string
-    dimension: number
-    candidateEvidenceIds: string[]
-    now: Date
-  }) => ReviewVectorWindow | Promise<ReviewVectorWindow>
+  readReviewVectorWindow: (
+    db: ReadableDatabase,
+    request: {
+      modelVersion: string
+      dimension: number
+      candidateEvidenceIds: string[]
+      now: Date
+    },
+  ) => ReviewVectorWindow | Promise<ReviewVectorWindow>
 }
 
 /** How much is asked of the index before a runtime chooses by its own rules. */

@@ -53,10 +53,10 @@ export function startReadingMemoryEvidenceProjectionWorker({
   /** Tells when the next pass is due, if one is. */
   async function pass(reason: WakeReason): Promise<{ reason: WakeReason; delayMs: number } | undefined> {
     try {
-      const { result, tookMs } = await withDatabaseLease(() =>
+      const { result, tookMs } = await withDatabaseLease((db) =>
         writeInBulk(() => {
           const start = performance.now()
-          const batch = runReadingMemoryEvidenceProjectionBatch({ maintenance })
+          const batch = runReadingMemoryEvidenceProjectionBatch(db, { maintenance })
           maintenance = batch.maintenance
           return { result: batch, tookMs: performance.now() - start }
         }),

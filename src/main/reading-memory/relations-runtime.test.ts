@@ -1,3 +1,4 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { deleteArticle } from '#main/store/store-articles.ts'
 import { makeThought, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
@@ -53,7 +54,7 @@ test('a changed provider is shown first, and used by the next judge', async () =
 
 test('the request ends with its article', async () => {
   await search().then(memory.runtimes.confirmPrivacy)
-  deleteArticle('reading')
+  deleteArticle(getDatabase(), 'reading')
   await expect(judge()).rejects.toThrow('READING_MEMORY_SESSION_EXPIRED')
   await expect(search()).rejects.toThrow('READING_MEMORY_SEARCH_FAILED')
 })

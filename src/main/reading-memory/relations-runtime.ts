@@ -35,8 +35,8 @@ export function createReadingRelationsRuntime(semanticIndex: EvidenceIndex) {
     // By keyword the two are one phrase, which hardly any note holds.
     if (question && found.mode === 'keyword' && found.evidence.length === 0) found = await searchFor(quote)
 
-    return step(({ route }) => {
-      const current = revalidateReadingMemoryEvidence(found.evidence, libraryScope)
+    return step(({ db, route }) => {
+      const current = revalidateReadingMemoryEvidence(db, found.evidence, libraryScope)
       const evidence = selectReadingRelationEvidence(current, request)
       return { generation, request, result: { ...found, ...route, requestId: request.requestId, evidence } }
     })
@@ -81,7 +81,7 @@ export function createReadingRelationsRuntime(semanticIndex: EvidenceIndex) {
 function whileArticleExists(step: Step, { articleId, context }: ReadingRelationsRequest): Step {
   return (operation) =>
     step((now) => {
-      const article = readArticlesInScope([articleId], libraryScope).get(articleId)
+      const article = readArticlesInScope(now.db, [articleId], libraryScope).get(articleId)
       if (article?.sourceType !== context.sourceType) throw sessionExpired()
       return operation(now)
     })

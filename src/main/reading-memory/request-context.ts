@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { taskProviderRoute } from '#main/assistants/agent-routing.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
@@ -9,6 +10,7 @@ import { sessionExpired } from './requests.ts'
 
 /** What one step of a request sees. Between two steps any of it may change. */
 export interface ReadingMemoryRequestContext {
+  db: WritableDatabase
   generation: number
   provider: Provider | undefined
   /** The provider and the consent, as a window is told them. */
@@ -30,9 +32,9 @@ export function requestSteps({
   let pinned = generation
   return async (operation) => {
     try {
-      return await withDatabaseLease(() => {
+      return await withDatabaseLease((db) => {
         signal?.throwIfAborted()
-        const context = readContext()
+        const context = readContext(db)
         if (context.generation !== (pinned ??= context.generation)) throw sessionExpired()
         return operation(context)
       })
@@ -44,14 +46,15 @@ export function requestSteps({
 
 /** The only way by which the consent to remote use is given. */
 export function confirmPrivacy(): Promise<void> {
-  return requestSteps()(saveRemoteConsent)
+  return requestSteps()(({ db }) => saveRemoteConsent(db))
 }
 
-function readContext(): ReadingMemoryRequestContext {
-  const { settings, providers } = readSettingsAndProviders()
+function readContext(db: WritableDatabase): ReadingMemoryRequestContext {
+  const { settings, providers } = readSettingsAndProviders(db)
   assertAppLockSettingsUnlocked(settings)
   const provider = taskProviderRoute(providers, settings, 'readingAssistant')
   return {
+    db,
     generation: readDatabaseLifecycle().generation,
     provider,
     route: {

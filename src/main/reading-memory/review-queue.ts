@@ -1,3 +1,4 @@
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { readingEvidenceId } from '#core/reading-memory/evidence-projection.ts'
 import {
@@ -40,14 +41,19 @@ export async function readReadingReviewQueue({
 
   const candidateEvidenceIds = earliest.map(({ id }) => id)
   const vectors = modelVersion
-    ? await step(() => readReviewVectorWindow({ modelVersion, dimension, candidateEvidenceIds, now }))
+    ? await step(({ db }) =>
+        readReviewVectorWindow(db, { modelVersion, dimension, candidateEvidenceIds, now }),
+      )
     : { candidateVectors: [], recentEvidence: [] }
 
-  const { candidates, candidateVectors, recentEvidence } = await step(() => {
-    const live = readReadingReviewAssets(earliest.map(({ asset }) => asset.base))
+  const { candidates, candidateVectors, recentEvidence } = await step(({ db }) => {
+    const live = readReadingReviewAssets(
+      db,
+      earliest.map(({ asset }) => asset.base),
+    )
     return {
       candidates: earliest.filter(({ asset }) => live.some((other) => isSameAssetState(other, asset))),
-      ...ofUnchangedThreads(vectors),
+      ...ofUnchangedThreads(db, vectors),
     }
   })
   const signals = deriveReadingReviewSignals({ candidates, candidateVectors, recentEvidence, now })
@@ -107,10 +113,10 @@ async function readTimeCandidates(
   let eligibleAssetCount = 0
   let cursor: ReadingReviewAssetCursor | null | undefined
 
-  function readPages(): Candidate[] {
+  function readPages(db: ReadableDatabase): Candidate[] {
     const assets: ReadingReviewAsset[] = []
     for (let pages = 0; pages < pagesPerTurn && cursor !== null; pages++) {
-      const page = readReadingReviewAssetPage(cursor)
+      const page = readReadingReviewAssetPage(db, cursor)
       assets.push(...page.assets)
       cursor = page.nextCursor
     }
@@ -118,7 +124,7 @@ async function readTimeCandidates(
   }
 
   do {
-    const found = await step(() => readPages())
+    const found = await step(({ db }) => readPages(db))
     eligibleAssetCount += found.length
     earliest = [...earliest, ...found].sort(compareByDueTime).slice(0, limits.candidateCount)
     await nextTurn()
@@ -131,8 +137,15 @@ function toCandidate(asset: ReadingReviewAsset): Candidate {
   return { id: readingEvidenceId(assetType, assetId), targetId: annotationId, dueAt: dueTime(asset), asset }
 }
 
-function ofUnchangedThreads({ candidateVectors, recentEvidence }: ReviewVectorWindow): ReviewVectorWindow {
-  const current = materializeReadingEvidenceCandidates([...candidateVectors, ...recentEvidence], libraryScope)
+function ofUnchangedThreads(
+  db: ReadableDatabase,
+  { candidateVectors, recentEvidence }: ReviewVectorWindow,
+): ReviewVectorWindow {
+  const current = materializeReadingEvidenceCandidates(
+    db,
+    [...candidateVectors, ...recentEvidence],
+    libraryScope,
+  )
   const ids = new Set(current.map(({ id }) => id))
   return {
     candidateVectors: candidateVectors.filter(({ id }) => ids.has(id)),

@@ -1,6 +1,7 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { searchReadingEvidence } from '#main/store/reading-memory/evidence-search.ts'
-import { saveArticleAnnotation } from '#main/store/store-articles.ts'
+import { saveAnnotation } from '#main/store/store-articles.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingReviewDecision } from '#shared/reading-memory.ts'
 import { makeThought, projectEvidence, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
@@ -17,7 +18,7 @@ const reveal = (answer: string, window = 1) => memory.runtimes.review.reveal(win
 const submit = (eventId: string, decision: ReadingReviewDecision, window = 1) =>
   memory.runtimes.review.submit(window, { ...ref, eventId, decision })
 const edit = () =>
-  saveArticleAnnotation({ articleId: 'a', annotation: makeThought('n', 'Edited', minute(10)) })
+  saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeThought('n', 'Edited', minute(10)) })
 
 beforeEach(() => saveProjectedArticle('a', makeThought('n', 'Haste harms', minute(10))))
 
@@ -39,7 +40,7 @@ test('a judgment is met blind, and a changed mind becomes what is found', async 
   expect(memory.recordUsage.mock.calls).toEqual([['review_changed']])
 
   projectEvidence()
-  const { evidence } = await searchReadingEvidence({ query: 'Haste', scope: libraryScope })
+  const { evidence } = await searchReadingEvidence(getDatabase(), { query: 'Haste', scope: libraryScope })
   expect(evidence).toMatchObject([{ content: 'Haste helps', review: { decision: 'changed' } }])
   await start()
   expect(await reveal('')).toMatchObject({ baseJudgment: 'Haste harms', history: { events: [stored.event] } })

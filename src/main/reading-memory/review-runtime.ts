@@ -85,8 +85,8 @@ export function createReadingReviewRuntime(
     { requestId, asset: ref }: ReadingReviewStartRequest,
   ): Promise<ReadingReviewSession> {
     const { session } = await requests.start(owner, requestId, (signal) =>
-      requestSteps({ signal })(({ generation, route }) => {
-        const asset = readReadingReviewAsset(ref)
+      requestSteps({ signal })(({ db, generation, route }) => {
+        const asset = readReadingReviewAsset(db, ref)
         if (!asset) throw conflict()
         return { generation, asset, session: { ...readingReviewQueueItem(asset), ...route, requestId } }
       }).catch(failSafely(signal)),
@@ -103,7 +103,7 @@ export function createReadingReviewRuntime(
     if (answer.length > readingReviewAnswerLimit) throw new Error(errors.invalidAnswer)
     const { base, current } = snapshot.asset
     const step = whileUnchanged(snapshot, signal)
-    return step(({ route }) => {
+    return step(({ db, route }) => {
       if ((snapshot.answer ??= answer) !== answer) throw conflict()
       return {
         ...snapshot.session,
@@ -111,7 +111,7 @@ export function createReadingReviewRuntime(
         answer,
         currentJudgment: current.content,
         baseJudgment: base.content,
-        history: readReadingReviewHistory(base),
+        history: readReadingReviewHistory(db, base),
         sourceTarget: { articleId: base.articleId, annotationId: base.annotationId },
       }
     }).catch(failSafely(signal))
@@ -123,7 +123,9 @@ export function createReadingReviewRuntime(
   ): Promise<ReadingReviewHistoryPage> {
     const { snapshot, signal } = revealed(ownerId, requestId)
     const step = whileUnchanged(snapshot, signal)
-    return step(() => readReadingReviewHistory(snapshot.asset.base, cursor)).catch(failSafely(signal))
+    return step(({ db }) => readReadingReviewHistory(db, snapshot.asset.base, cursor)).catch(
+      failSafely(signal),
+    )
   }
 
   async function submit(
@@ -134,8 +136,8 @@ export function createReadingReviewRuntime(
     const { base, current } = snapshot.asset
     // The store compares the judgment itself: an event that is sent again must find its answer.
     const step = requestSteps({ signal, generation: snapshot.generation })
-    return step(() => {
-      const { event, inserted } = appendReadingReview({
+    return step(({ db }) => {
+      const { event, inserted } = appendReadingReview(db, {
         ...snapshot.session.asset,
         id: eventId,
         assetVersion: base.assetVersion,
@@ -177,8 +179,8 @@ export function createReadingReviewRuntime(
         { query, scope: libraryScope, limit: candidateLimit },
         { signal },
       )
-      const result = await step(({ route }) => {
-        const current = revalidateReadingMemoryEvidence(found.evidence, libraryScope)
+      const result = await step(({ db, route }) => {
+        const current = revalidateReadingMemoryEvidence(db, found.evidence, libraryScope)
         const evidence = rankReadingEvidenceCandidates(newerEvidence(current, snapshot.asset), evidenceLimit)
         const providerChanged = [routeRevision, route.routeRevision].some(
           (seen) => seen !== expectedRouteRevision,
@@ -244,7 +246,7 @@ function whileUnchanged({ generation, asset }: Snapshot, signal: AbortSignal): S
   const step = requestSteps({ signal, generation })
   return (operation) =>
     step((now) => {
-      const live = readReadingReviewAsset(asset.base)
+      const live = readReadingReviewAsset(now.db, asset.base)
       if (!live || !isSameAssetState(live, asset)) throw conflict()
       return operation(now)
     })

@@ -1,13 +1,8 @@
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { randomUUID } from 'node:crypto'
 import { logError } from '#main/app/logger.ts'
 import { saveStoredSecret } from '#main/app/secrets.ts'
-import {
-  getDatabase,
-  readDatabaseLifecycle,
-  withDatabaseLease,
-  type StoreDatabase,
-} from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { KEYCHAIN_UNAVAILABLE_MESSAGE } from '#shared/providers.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { withinKeychainWait } from './agents/keychain-wait.ts'
@@ -33,9 +28,9 @@ export interface CredentialSwap extends CredentialOwner {
   secret?: string
   remove?: boolean
   /** The entry that the owner's row names. Like `write`, it runs inside the swap's transaction. */
-  readRef(db: StoreDatabase): string | null | undefined
+  readRef(db: ReadableDatabase): string | null | undefined
   /** Writes the owner's row with the entry it is to name. Throwing undoes the swap. */
-  write(db: StoreDatabase, ref: string | undefined): void
+  write(db: WritableDatabase, ref: string | undefined): void
 }
 
 /**
@@ -49,7 +44,7 @@ export async function swapCredential(swap: CredentialSwap): Promise<void> {
   try {
     const generation = secret ? await prepareCredentialChange(newRef, secret) : undefined
     const retiredRef = await withDatabaseLease(
-      () => commitCredentialChange(getDatabase(), swap, preparedRef),
+      (db) => commitCredentialChange(db, swap, preparedRef),
       generation,
     ).catch(async (error: unknown) => {
       logError('credential_swap.transaction_failed', error, { owner, ownerId, secretRef: preparedRef })
@@ -77,26 +72,26 @@ export function completeCommittedSecretDeletion(
 /** Gives the generation of the database that knows of the new entry. */
 async function prepareCredentialChange(ref: string, secret: string): Promise<number> {
   secretsBeingWritten.add(ref)
-  const generation = await withDatabaseLease(() => {
-    queueSecretDeletion(getDatabase(), ref)
+  const generation = await withDatabaseLease((db) => {
+    queueSecretDeletion(db, ref)
     return readDatabaseLifecycle().generation
   })
   try {
     await saveStoredSecret(ref, secret)
     return generation
   } catch (cause) {
-    await withDatabaseLease(() => cancelSecretDeletion(getDatabase(), ref))
+    await withDatabaseLease((db) => cancelSecretDeletion(db, ref))
     throw new Error(`${KEYCHAIN_UNAVAILABLE_MESSAGE}: ${errorMessage(cause)}`, { cause })
   }
 }
 
 /** Gives the entry that the row no longer names. */
 function commitCredentialChange(
-  db: StoreDatabase,
+  db: WritableDatabase,
   swap: CredentialSwap,
   preparedRef: string | undefined,
 ): string | undefined {
-  return executorOf(db).transaction(() => {
+  return db.transaction(() => {
     const currentRef = swap.readRef(db) || undefined
     const removedRef = swap.remove ? (currentRef ?? swap.defaultRef) : undefined
     const retiredRef = preparedRef ? currentRef : removedRef

@@ -1,42 +1,44 @@
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { perDatabase } from '#main/db/executor.ts'
-import { appSettings, userProfiles } from '#main/db/schema.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+import { upsertRow } from '#main/db/rows.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
-import { mergeSettingsForUpsert, rowToSettings, settingsToRow } from './normalizers/settings.ts'
-import { normalizeUsername, rowToUser, userToRow } from './normalizers/user.ts'
+import { normalizeUserProfile, type UserProfile } from '#shared/user-profile.ts'
+import {
+  mergeSettingsForUpsert,
+  rowToSettings,
+  settingsToRow,
+  type SettingsRow,
+} from './normalizers/settings.ts'
+import { normalizeUsername, userColumns, userToRow } from './normalizers/user.ts'
 
 export type AppLockSettings = Pick<AppSettings, 'appLockEnabled' | 'appLockLocked' | 'appLockShortcut'>
 
-// Kept prepared: the lock check reads the settings before every request.
-const settingsQuery = perDatabase((db) => db.select().from(appSettings).prepare())
-
-export function readSettings(db: StoreDatabase): AppSettings {
-  return rowToSettings(settingsQuery(db).get())
+export function readSettings(db: ReadableDatabase): AppSettings {
+  return rowToSettings(db.get<SettingsRow>('select * from app_settings'))
 }
 
-export function upsertSettings(db: StoreDatabase, patch: AppSettingsPatch): void {
-  const row = settingsToRow(mergeSettingsForUpsert(patch, readSettings(db)))
-  db.insert(appSettings).values(row).onConflictDoUpdate({ target: appSettings.id, set: row }).run()
+export function upsertSettings(db: WritableDatabase, patch: AppSettingsPatch): void {
+  upsertRow(db, 'app_settings', settingsToRow(mergeSettingsForUpsert(patch, readSettings(db))))
 }
 
-export function readAppLockSettings(db: StoreDatabase): AppLockSettings {
+export function readAppLockSettings(db: ReadableDatabase): AppLockSettings {
   const { appLockEnabled, appLockLocked, appLockShortcut } = readSettings(db)
   return definedFields({ appLockEnabled, appLockLocked, appLockShortcut })
 }
 
-export function readImportSettings(db: StoreDatabase): Pick<AppSettings, 'saveArticleImages' | 'uiLanguage'> {
+export function readImportSettings(
+  db: ReadableDatabase,
+): Pick<AppSettings, 'saveArticleImages' | 'uiLanguage'> {
   const { saveArticleImages, uiLanguage } = readSettings(db)
   return { saveArticleImages, uiLanguage }
 }
 
-export function readUserProfile(db: StoreDatabase): UserProfile {
-  return rowToUser(db.select().from(userProfiles).get())
+export function readUserProfile(db: ReadableDatabase): UserProfile {
+  return normalizeUserProfile(db.get<UserProfile>(`select ${userColumns} from user_profiles`))
 }
 
 /** Empty fields of the patch keep what is stored; its id and time are not used. */
-export function saveUserProfile(db: StoreDatabase, patch: Partial<UserProfile>): UserProfile {
+export function saveUserProfile(db: WritableDatabase, patch: Partial<UserProfile>): UserProfile {
   const stored = readUserProfile(db)
   const user: UserProfile = {
     id: stored.id,
@@ -46,11 +48,6 @@ export function saveUserProfile(db: StoreDatabase, patch: Partial<UserProfile>):
     annotationColor: patch.annotationColor?.trim() || stored.annotationColor,
     updatedAt: new Date().toISOString(),
   }
-  upsertUser(db, user)
+  upsertRow(db, 'user_profiles', userToRow(user))
   return user
-}
-
-function upsertUser(db: StoreDatabase, user: UserProfile): void {
-  const row = userToRow(user)
-  db.insert(userProfiles).values(row).onConflictDoUpdate({ target: userProfiles.id, set: row }).run()
 }

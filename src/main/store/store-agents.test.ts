@@ -6,14 +6,14 @@ import { deleteAgent, readAgentRuntimeContext, saveAgent } from './store-agents.
 
 freshLibraryPerTest()
 
-test('the personas get their agents with the first provider, on the reading route', async () => {
-  expect((await readAgentRuntimeContext()).agents).toEqual([])
-  await expect(saveAgent({})).rejects.toThrow('FOREIGN KEY')
+test('the personas get their agents with the first provider, on the reading route', () => {
+  expect(readAgentRuntimeContext(getDatabase()).agents).toEqual([])
+  expect(() => saveAgent(getDatabase(), {})).toThrow('FOREIGN KEY')
 
   addProviderRow({ id: 'first' })
   addProviderRow({ id: 'routed' })
   upsertSettings(getDatabase(), { readingAssistantProviderId: 'deleted', defaultProviderId: 'routed' })
-  const { agents } = await readAgentRuntimeContext()
+  const { agents } = readAgentRuntimeContext(getDatabase())
   expect(agents).toHaveLength(12)
   expect(agents[0]).toMatchObject({ id: 'agent_reading_partner', providerId: 'routed', avatar: '林' })
 })
@@ -21,7 +21,7 @@ test('the personas get their agents with the first provider, on the reading rout
 test("a persona's agent keeps the reader's choices, reverts the rest and returns when deleted", async () => {
   addProviderRow({ id: 'p' })
   const id = 'agent_reading_partner'
-  const saved = await saveAgent({
+  const saved = saveAgent(getDatabase(), {
     id,
     enabled: false,
     annotationColor: '#123456',
@@ -35,17 +35,21 @@ test("a persona's agent keeps the reader's choices, reverts the rest and returns
     temperature: 0.35,
   })
 
-  const { agents } = await deleteAgent(id)
+  const { agents } = deleteAgent(getDatabase(), id)
   expect(agents.find((agent) => agent.id === id)).toMatchObject({ enabled: true, annotationColor: '#6fa48f' })
 })
 
 test("the reader's own agent is completed, changed field by field and deleted", async () => {
   addProviderRow({ id: 'p' })
-  const created = (await saveAgent({ id: 'unknown', nickname: ' Old Owl ', temperature: 1.7 })).agents.at(-1)
+  const created = saveAgent(getDatabase(), {
+    id: 'unknown',
+    nickname: ' Old Owl ',
+    temperature: 1.7,
+  }).agents.at(-1)
   expect(created).toMatchObject({ nickname: 'Old Owl', username: 'OldOwl', temperature: 1, providerId: 'p' })
   expect(created?.id).toMatch(/^agent_/)
 
-  const changed = (await saveAgent({ id: created?.id, username: ' @ wise owl' })).agents.at(-1)
+  const changed = saveAgent(getDatabase(), { id: created?.id, username: ' @ wise owl' }).agents.at(-1)
   expect(changed).toEqual({ ...created, username: 'wiseowl', updatedAt: expect.any(String) })
-  expect((await deleteAgent(created?.id ?? '')).agents).toHaveLength(12)
+  expect(deleteAgent(getDatabase(), created?.id ?? '').agents).toHaveLength(12)
 })

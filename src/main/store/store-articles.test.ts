@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import { closeDatabase, getDatabase, getSqliteExecutor, readDatabaseLifecycle } from '#main/db/connection.ts'
+import { closeDatabase, getDatabase, readDatabaseLifecycle } from '#main/db/connection.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { ReaderChatMessage, ReaderChatState } from '#shared/sources/reader-chat.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
@@ -24,48 +24,53 @@ const pdf = {
 test('an item saved again keeps its creation time and what the record lacks', async () => {
   const readingProgress = { kind: 'scroll', progress: 0.5, updatedAt: minute(1) } as const
   const first = makeArticle('a', { byline: 'Someone', leadImageUrl: 'data:image/png,', readingProgress })
-  store.saveArticle(first)
+  store.saveArticle(getDatabase(), first)
   const again = { title: 'New', contentHtml: '<p>New</p>', updatedAt: minute(9) }
-  store.saveArticle(makeArticle('a', { ...again, createdAt: minute(9) }))
-  expect(await store.readArticle('a')).toStrictEqual({ ...first, ...again })
-  expect(['a', 'none'].map((id) => store.readArticleCover(id))).toEqual(['data:image/png,', ''])
+  store.saveArticle(getDatabase(), makeArticle('a', { ...again, createdAt: minute(9) }))
+  expect(await store.readArticle(getDatabase(), 'a')).toStrictEqual({ ...first, ...again, revision: 2 })
+  expect(['a', 'none'].map((id) => store.readArticleCover(getDatabase(), id))).toEqual([
+    'data:image/png,',
+    '',
+  ])
 })
 
 test('an item is known by its id, else by either address, the latest first', () => {
-  store.saveArticle(makeArticle('old', { url: 'x' }))
-  store.saveArticle(makeArticle('new', { canonicalUrl: 'x', updatedAt: minute(1) }))
-  store.saveArticle(makeArticle('no address', { url: '', canonicalUrl: '' }))
-  const found = (id: string, url: string) => store.findArticleByIdentity({ id, url, canonicalUrl: '' })?.id
+  store.saveArticle(getDatabase(), makeArticle('old', { url: 'x' }))
+  store.saveArticle(getDatabase(), makeArticle('new', { canonicalUrl: 'x', updatedAt: minute(1) }))
+  store.saveArticle(getDatabase(), makeArticle('no address', { url: '', canonicalUrl: '' }))
+  const found = (id: string, url: string) =>
+    store.findArticleByIdentity(getDatabase(), { id, url, canonicalUrl: '' })?.id
   expect([found('old', 'x'), found('other', 'x'), found('other', 'y')]).toEqual(['old', 'new', undefined])
 })
 
 test('title and byline carry over into the source metadata', async () => {
-  store.saveArticle(makeArticle('book', ebook))
-  store.saveArticle(makeArticle('paper', { ...pdf, byline: 'Someone' }))
-  const edit = (articleId: string) => store.updateArticleMetadata({ articleId, title: ' New ', byline: ' ' })
+  store.saveArticle(getDatabase(), makeArticle('book', ebook))
+  store.saveArticle(getDatabase(), makeArticle('paper', { ...pdf, byline: 'Someone' }))
+  const edit = (articleId: string) =>
+    store.updateArticleMetadata(getDatabase(), { articleId, title: ' New ', byline: ' ' })
 
   expect(edit('book')?.article).toMatchObject({ title: 'New', ebook: { metadata: { displayTitle: 'New' } } })
   const paper = edit('paper')?.article
   expect([paper?.title, paper?.byline, paper?.pdf?.metadata.author]).toEqual(['New', undefined, undefined])
   expect(edit('none')).toBeNull()
 
-  expect(store.updateArticleEbookFormat('book', 'epub')).toBeNull()
-  expect(store.updateArticleEbookFormat('paper', 'mobi')).toBeNull()
-  store.updateArticleEbookFormat('book', 'mobi')
-  const book = await store.readArticle('book')
+  expect(store.updateArticleEbookFormat(getDatabase(), 'book', 'epub')).toBeNull()
+  expect(store.updateArticleEbookFormat(getDatabase(), 'paper', 'mobi')).toBeNull()
+  store.updateArticleEbookFormat(getDatabase(), 'book', 'mobi')
+  const book = await store.readArticle(getDatabase(), 'book')
   expect(book?.ebook).toMatchObject({ metadata: { format: 'mobi' }, chapters: ebook.ebook.chapters })
   expect(book?.contentHtml).toBeUndefined()
 })
 
 test('a deleted item leaves nothing but the task to remove its file', () => {
-  const collectionId = createCollection({ name: 'Shelf' }).collection.id
+  const collectionId = createCollection(getDatabase(), { name: 'Shelf' }).collection.id
   for (const id of ['gone', 'kept']) {
     const annotations = [makeAnnotation(id, { comments: [makeComment(id)] })]
-    store.saveArticle(makeArticle(id, { ...pdf, annotations }))
-    addCollectionMembers({ collectionId, members: [{ kind: 'article', id }] })
-    setLibraryPin({ target: { kind: 'article', id }, pinned: true })
+    store.saveArticle(getDatabase(), makeArticle(id, { ...pdf, annotations }))
+    addCollectionMembers(getDatabase(), { collectionId, members: [{ kind: 'article', id }] })
+    setLibraryPin(getDatabase(), { target: { kind: 'article', id }, pinned: true })
   }
-  store.deleteArticle('gone')
+  store.deleteArticle(getDatabase(), 'gone')
 
   expect(
     selectValues(`
@@ -96,8 +101,9 @@ test('counts and dates tell the note of a highlight from its discussion', async 
       ],
     },
   })
-  store.saveArticle(makeArticle('bare'))
+  store.saveArticle(getDatabase(), makeArticle('bare'))
   const { article } = store.saveArticle(
+    getDatabase(),
     makeArticle('a', { annotations: [thread, makeAnnotation('plain')], updatedAt: minute(1) }),
   )
 
@@ -108,7 +114,7 @@ test('counts and dates tell the note of a highlight from its discussion', async 
     aiCommentCount: 2,
     distillationCount: 1,
   })
-  expect(await store.readArticleStatsSummaries()).toMatchObject([
+  expect(await store.readsInWorker.statsSummaries(getDatabase())).toMatchObject([
     {
       ...article,
       activityDates: {
@@ -124,10 +130,11 @@ test('counts and dates tell the note of a highlight from its discussion', async 
 })
 
 test('the list of one source type pages, and searches literally', async () => {
-  store.saveArticle(makeArticle('a', { title: '100% Wool' }))
-  store.saveArticle(makeArticle('b', { title: '1000 ships', createdAt: minute(1) }))
-  store.saveArticle(makeArticle('c', { ...pdf, title: 'Wool' }))
-  const list = (request: object) => store.listLibraryArticles({ source: 'web', ...request })
+  store.saveArticle(getDatabase(), makeArticle('a', { title: '100% Wool' }))
+  store.saveArticle(getDatabase(), makeArticle('b', { title: '1000 ships', createdAt: minute(1) }))
+  store.saveArticle(getDatabase(), makeArticle('c', { ...pdf, title: 'Wool' }))
+  const list = (request: object) =>
+    store.libraryReads.libraryPage(getDatabase(), { source: 'web', ...request })
 
   expect(await list({ query: ' 0% wOOL ', pageSize: 500 })).toMatchObject({
     articles: [{ id: 'a' }],
@@ -141,22 +148,26 @@ test('the list of one source type pages, and searches literally', async () => {
 
 test('a damaged row spoils neither its list nor its neighbours', async () => {
   const threads = ['broken', 'whole'].map((id) => makeAnnotation(id, { comments: [makeComment(id)] }))
-  store.saveArticle(makeArticle('paper', { ...pdf, annotations: threads }))
-  store.saveArticle(makeArticle('book', ebook))
-  getSqliteExecutor().exec(`
+  store.saveArticle(getDatabase(), makeArticle('paper', { ...pdf, annotations: threads }))
+  store.saveArticle(getDatabase(), makeArticle('book', ebook))
+  getDatabase().exec(`
     update articles set ebook_metadata = '{"cut', reading_progress = '[', reader_chat_state = '{';
     update annotations set anchor = '{"exact":', evidence_used = 'x', distillation_review_sessions = '[{'
       where id = 'broken';
     update comments set assistant_progress = '{', created_at = '' where id = 'broken'`)
 
-  await expect(store.readArticle('book')).rejects.toThrow('Article book has no valid ebook source payload')
-  expect((await store.listLibraryArticles({ source: 'ebook' })).articles).toMatchObject([{ id: 'book' }])
-  expect(await store.readArticleStatsSummaries()).toHaveLength(2)
-  expect((await store.readArticle('paper'))?.annotations).toMatchObject([
+  await expect(store.readArticle(getDatabase(), 'book')).rejects.toThrow(
+    'Article book has no valid ebook source payload',
+  )
+  expect((await store.libraryReads.libraryPage(getDatabase(), { source: 'ebook' })).articles).toMatchObject([
+    { id: 'book' },
+  ])
+  expect(await store.readsInWorker.statsSummaries(getDatabase())).toHaveLength(2)
+  expect((await store.readArticle(getDatabase(), 'paper'))?.annotations).toMatchObject([
     { anchor: { exact: '' }, comments: [{ content: 'words of broken' }] },
     threads[1],
   ])
-  const saved = store.saveArticleComment({
+  const saved = store.saveComment(getDatabase(), {
     articleId: 'paper',
     annotationId: 'broken',
     comment: makeComment('new'),
@@ -166,7 +177,8 @@ test('a damaged row spoils neither its list nor its neighbours', async () => {
 })
 
 describe('the site icon', () => {
-  const saveWithIcon = () => store.saveArticle(makeArticle('a', { siteIconUrl: 'HTTPS://example.org/icon' }))
+  const saveWithIcon = () =>
+    store.saveArticle(getDatabase(), makeArticle('a', { siteIconUrl: 'HTTPS://example.org/icon' }))
 
   test.for(['data:image/png;base64,AA', ''])('is fetched once, with no lease held: %j', async (icon) => {
     saveWithIcon()
@@ -184,14 +196,18 @@ describe('the site icon', () => {
       return ''
     }
     await expect(store.ensureArticleSiteIcon('a', fetchDuringRestore)).rejects.toThrow('DATABASE_REPLACING')
-    expect((await store.readArticle('a'))?.siteIconUrl).toBe('HTTPS://example.org/icon')
+    expect((await store.readArticle(getDatabase(), 'a'))?.siteIconUrl).toBe('HTTPS://example.org/icon')
   })
 })
 
 test('a reading position is brought within bounds and moves the item', async () => {
-  store.saveArticle(makeArticle('a'))
-  store.saveArticleReadingProgress('a', { kind: 'scroll', progress: 1.2, updatedAt: minute(5) })
-  expect(await store.readArticle('a')).toMatchObject({
+  store.saveArticle(getDatabase(), makeArticle('a'))
+  store.saveArticleReadingProgress(getDatabase(), 'a', {
+    kind: 'scroll',
+    progress: 1.2,
+    updatedAt: minute(5),
+  })
+  expect(await store.readArticle(getDatabase(), 'a')).toMatchObject({
     readingProgress: { progress: 1 },
     updatedAt: minute(5),
   })
@@ -213,11 +229,11 @@ describe('the reader chat', () => {
     }
   }
   const save = (readerChatState?: ReaderChatState) =>
-    store.saveArticleReaderChatState({ articleId: 'a', readerChatState })
-  const stored = async () => (await store.readArticle('a'))?.readerChatState
+    store.saveArticleReaderChatState(getDatabase(), { articleId: 'a', readerChatState })
+  const stored = async () => (await store.readArticle(getDatabase(), 'a'))?.readerChatState
 
   test('keeps an answer that a stale window has not seen', async () => {
-    store.saveArticle(makeArticle('a'))
+    store.saveArticle(getDatabase(), makeArticle('a'))
     save(chat(5, { first: [message('question', 1), message('answer', 5)] }))
     save(chat(3, { first: [message('question', 1, 'altered'), message('more', 3)], second: [] }))
     expect(await stored()).toMatchObject({
@@ -231,9 +247,13 @@ describe('the reader chat', () => {
   })
 
   test('begins with the choice of an assistant, and is cleared only on purpose', async () => {
-    store.saveArticle(makeArticle('a'))
+    store.saveArticle(getDatabase(), makeArticle('a'))
     for (const id of ['one', 'two'])
-      store.saveArticleReaderChatState({ articleId: 'a', selectedAssistantId: id, initialSessionId: id })
+      store.saveArticleReaderChatState(getDatabase(), {
+        articleId: 'a',
+        selectedAssistantId: id,
+        initialSessionId: id,
+      })
     expect(() => save(chat(9, {}))).toThrow('IPC_INVALID_ARGS')
     expect(await stored()).toMatchObject({ selectedAssistantId: 'two', sessions: [{ id: 'one' }] })
     save()

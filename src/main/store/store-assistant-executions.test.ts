@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { AssistantExecutionRunInput } from './agents/execution-repository.ts'
-import { getSqliteExecutor } from '#main/db/connection.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import {
-  queryAssistantExecutionRunDetail,
-  queryAssistantExecutionRuns,
-  queryAssistantExecutionSummary,
-  recordAssistantExecutionRun,
+  getAssistantExecutionRunDetail,
+  listAssistantExecutionRuns,
+  summarizeAssistantExecutions,
+  insertAssistantExecutionRun,
 } from './store-assistant-executions.ts'
 
 freshLibraryPerTest()
@@ -14,7 +14,7 @@ freshLibraryPerTest()
 const window = { from: '2026-01-01', to: '2026-01-31' }
 
 function record(day: string, run: Partial<AssistantExecutionRunInput> = {}) {
-  recordAssistantExecutionRun({
+  insertAssistantExecutionRun(getDatabase(), {
     agent: { id: 'lin', username: 'lin', nickname: 'Lin' },
     provider: { id: 'p', name: 'Mine', modelName: 'flash', baseUrl: 'https://api.deepseek.com' },
     taskType: 'thread_reply',
@@ -27,7 +27,7 @@ function record(day: string, run: Partial<AssistantExecutionRunInput> = {}) {
 }
 
 test('runs are priced, listed and summed within the window', () => {
-  getSqliteExecutor().exec(`
+  getDatabase().exec(`
     insert into model_price_records (id, provider_id, model_id, input_cost_per_million, output_cost_per_million,
       cache_read_cost_per_million, source, updated_at) values ('', 'deepseek', 'flash', 2, 8, 0.5, '', '')`)
   record('01-02', {
@@ -41,16 +41,16 @@ test('runs are priced, listed and summed within the window', () => {
   })
   record('01-04', { agent: { id: 'bo', username: 'bo', nickname: '' } })
   record('02-01')
-  getSqliteExecutor().run(`update assistant_execution_runs set task_type = 'gone' where agent_id = 'bo'`)
+  getDatabase().run(`update assistant_execution_runs set task_type = 'gone' where agent_id = 'bo'`)
 
-  expect(queryAssistantExecutionRuns({ ...window, status: 'success' })).toMatchObject([
+  expect(listAssistantExecutionRuns(getDatabase(), { ...window, status: 'success' })).toMatchObject([
     { agentId: 'bo', taskType: 'unknown', usage: { totalTokens: 0 } },
     { estimatedCostMicros: 5650, currency: 'USD', usage: { totalTokens: 2300 } },
   ])
-  expect(queryAssistantExecutionRuns({ ...window, agentId: 'lin', limit: 1 })).toMatchObject([
+  expect(listAssistantExecutionRuns(getDatabase(), { ...window, agentId: 'lin', limit: 1 })).toMatchObject([
     { status: 'error' },
   ])
-  expect(queryAssistantExecutionSummary(window)).toMatchObject({
+  expect(summarizeAssistantExecutions(getDatabase(), window)).toMatchObject({
     totals: {
       runCount: 3,
       errorCount: 1,
@@ -63,7 +63,7 @@ test('runs are priced, listed and summed within the window', () => {
     byTaskType: [{ key: 'thread_reply' }, { key: 'unknown' }],
     byMode: [{ label: 'fast_response', successCount: 2 }],
   })
-  expect(queryAssistantExecutionSummary({ ...window, agentId: 'bo' }).totals).not.toHaveProperty(
+  expect(summarizeAssistantExecutions(getDatabase(), { ...window, agentId: 'bo' }).totals).not.toHaveProperty(
     'averageDurationMs',
   )
 })
@@ -72,10 +72,10 @@ test('only the figures and names of a trace leave the store', () => {
   record('01-02', {
     traceJson: { steps: ['odd', { eventType: ' ', toolName: ' search ', latencyMs: 7, prompt: 'private' }] },
   })
-  const id = queryAssistantExecutionRuns(window)[0]?.id ?? ''
-  expect(queryAssistantExecutionRunDetail(id)).toEqual({
+  const id = listAssistantExecutionRuns(getDatabase(), window)[0]?.id ?? ''
+  expect(getAssistantExecutionRunDetail(getDatabase(), id)).toEqual({
     id,
     safeSteps: [{ stepIndex: 0, eventType: 'unknown', toolName: 'search', latencyMs: 7, resultCount: 0 }],
   })
-  expect(queryAssistantExecutionRunDetail('missing')).toBeNull()
+  expect(getAssistantExecutionRunDetail(getDatabase(), 'missing')).toBeNull()
 })

@@ -1,16 +1,25 @@
-// The one ChatGPT account. Reads are single statements and need no lease; each write takes its own.
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+// The one ChatGPT account. Each operation takes its own lease.
 import { randomUUID } from 'node:crypto'
-import { eq } from 'drizzle-orm'
 import { chatgptOAuthCredentialRef } from '#main/app/secrets.ts'
-import { getDatabase, withDatabaseLease } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
-import { chatgptOauthAccounts } from '#main/db/schema.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
+import { parseStoredJson, storedJson, updateRow } from '#main/db/rows.ts'
 import { queueSecretDeletion } from './agents/secret-deletions.ts'
 import { swapCredential } from './credential-swap.ts'
 
-export type ChatGptAccountRow = typeof chatgptOauthAccounts.$inferSelect
+export interface ChatGptAccountRow {
+  hostId: string
+  clientId: string | null
+  credentialRef: string | null
+  accountEmail: string | null
+  accountName: string | null
+  accountSubject: string | null
+  status: string
+  updatedAt: string
+  modelCapabilitiesJson: unknown
+}
 
-export interface ChatGptAccountChange extends Partial<Omit<ChatGptAccountRow, 'id' | 'hostId'>> {
+export interface ChatGptAccountChange extends Partial<Omit<ChatGptAccountRow, 'hostId' | 'updatedAt'>> {
   /** A keychain entry whose deletion is queued together with the change. */
   retiredRef?: string | null
 }
@@ -19,22 +28,21 @@ export interface ChatGptAccountChange extends Partial<Omit<ChatGptAccountRow, 'i
 type Decide = (row: ChatGptAccountRow) => ChatGptAccountChange | undefined
 
 const ACCOUNT_ID = 'default'
-const isTheAccount = eq(chatgptOauthAccounts.id, ACCOUNT_ID)
+const selectAccount = `
+  select host_id as hostId, client_id as clientId, credential_ref as credentialRef, account_email as accountEmail,
+    account_name as accountName, account_subject as accountSubject, status, updated_at as updatedAt,
+    model_capabilities_json as modelCapabilitiesJson
+  from chatgpt_oauth_accounts where id = '${ACCOUNT_ID}'`
 
-export function readChatGptAccountRow(): ChatGptAccountRow | undefined {
-  return getDatabase().select().from(chatgptOauthAccounts).where(isTheAccount).get()
-}
-
-export function ensureAccountRow(): Promise<ChatGptAccountRow> {
-  return withDatabaseLease(() => readChatGptAccountRow() ?? insertAccountRow())
-}
+export const readChatGptAccountRow = () => withDatabaseLease(readAccount)
+export const ensureAccountRow = () => withDatabaseLease(ensureAccount)
 
 /** Whether there was a row and something to write. */
 export function changeChatGptAccount(decide: Decide): Promise<boolean> {
-  return withDatabaseLease(() => {
-    const row = readChatGptAccountRow()
+  return withDatabaseLease((db) => {
+    const row = readAccount(db)
     const change = row && decide(row)
-    if (change) applyChange(change)
+    if (change) applyChange(db, change)
     return change !== undefined
   })
 }
@@ -47,27 +55,40 @@ export function storeChatGptConnection(credentialsJson: string, decide: Decide):
     defaultRef: chatgptOAuthCredentialRef(),
     newRef: chatgptOAuthCredentialRef(`${ACCOUNT_ID}:${randomUUID()}`),
     secret: credentialsJson,
-    readRef: () => readChatGptAccountRow()?.credentialRef,
-    write: (_db, credentialRef) =>
-      applyChange({ ...decide(readChatGptAccountRow() ?? insertAccountRow()), credentialRef }),
+    readRef: (db) => readAccount(db)?.credentialRef,
+    write: (db, credentialRef) => applyChange(db, { ...decide(ensureAccount(db)), credentialRef }),
   })
 }
 
-function insertAccountRow(): ChatGptAccountRow {
-  return getDatabase()
-    .insert(chatgptOauthAccounts)
-    .values({ id: ACCOUNT_ID, hostId: `urn:uuid:${randomUUID()}`, updatedAt: new Date().toISOString() })
-    .returning()
-    .get()
+function readAccount(db: ReadableDatabase): ChatGptAccountRow | undefined {
+  const row = db.get<ChatGptAccountRow>(selectAccount)
+  return row && { ...row, modelCapabilitiesJson: parseStoredJson(row.modelCapabilitiesJson) }
 }
 
-function applyChange({ retiredRef, ...fields }: ChatGptAccountChange): void {
-  const db = getDatabase()
-  executorOf(db).transaction(() => {
+function ensureAccount(db: WritableDatabase): ChatGptAccountRow {
+  const stored = readAccount(db)
+  if (stored) return stored
+  db.run(
+    'insert into chatgpt_oauth_accounts (id, host_id, updated_at) values (?, ?, ?)',
+    ACCOUNT_ID,
+    `urn:uuid:${randomUUID()}`,
+    new Date().toISOString(),
+  )
+  return ensureAccount(db)
+}
+
+function applyChange(db: WritableDatabase, { retiredRef, ...change }: ChatGptAccountChange): void {
+  db.transaction(() => {
     if (retiredRef) queueSecretDeletion(db, retiredRef)
-    db.update(chatgptOauthAccounts)
-      .set({ updatedAt: new Date().toISOString(), ...fields })
-      .where(isTheAccount)
-      .run()
+    updateRow(db, 'chatgpt_oauth_accounts', ACCOUNT_ID, {
+      client_id: change.clientId,
+      credential_ref: change.credentialRef,
+      account_email: change.accountEmail,
+      account_name: change.accountName,
+      account_subject: change.accountSubject,
+      status: change.status,
+      model_capabilities_json: storedJson(change.modelCapabilitiesJson),
+      updated_at: new Date().toISOString(),
+    })
   })
 }

@@ -1,9 +1,4 @@
-import { max } from 'drizzle-orm'
-import { getDatabase, getSqliteExecutor } from '#main/db/connection.ts'
-import { modelPriceRecords } from '#main/db/schema.ts'
-import { backfillAssistantExecutionRunCosts } from './agents/run-cost.ts'
-import { onOpenDatabase } from './on-open-database.ts'
-
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 /** US dollars for a million tokens. A list and no record, since thousands go to SQLite as one text. */
 export type CataloguePrice = [
   providerId: string,
@@ -14,16 +9,18 @@ export type CataloguePrice = [
   cacheWrite: number | null,
 ]
 
-export const backfillRunCosts = onOpenDatabase(backfillAssistantExecutionRunCosts)
-
-export function readNewestPriceFetch(): string | undefined {
-  const newest = max(modelPriceRecords.fetchedAt)
-  return getDatabase().select({ newest }).from(modelPriceRecords).get()?.newest ?? undefined
+export function readNewestPriceFetch(db: ReadableDatabase): string | undefined {
+  return db.value<string | null>('select max(fetched_at) from model_price_records') ?? undefined
 }
 
 /** All or none. A model that has left the catalogue keeps its last prices. */
-export function upsertModelPrices(prices: CataloguePrice[], source: string, fetchedAt: string): void {
-  getSqliteExecutor().run(
+export function upsertModelPrices(
+  db: WritableDatabase,
+  prices: CataloguePrice[],
+  source: string,
+  fetchedAt: string,
+): void {
+  db.run(
     `insert into model_price_records (
        id, provider_id, model_id, input_cost_per_million, output_cost_per_million,
        cache_read_cost_per_million, cache_write_cost_per_million, currency, source, fetched_at, updated_at)

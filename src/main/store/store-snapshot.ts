@@ -1,11 +1,8 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { ensurePresetAgents } from './agents/agent-repository.ts'
 import { recoverArticleSourceCleanups } from './source-files/source-cleanup.ts'
-import {
-  readCollectionMemberRows,
-  readCollectionRows,
-  readLibraryPinRows,
-} from './library/collection-repository.ts'
-import { getDatabase, type StoreDatabase } from '#main/db/connection.ts'
+import { readCollectionMembers, readCollections, listLibraryPins } from './library/collection-repository.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
 import { ensureDefaultStoreRows } from '#main/db/default-rows.ts'
 import { createReadCache } from '#main/db/read-cache.ts'
 import { readProviderRows } from './agents/provider-repository.ts'
@@ -17,52 +14,42 @@ import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
 import { migrateProviderApiKeys } from './provider-key-migration.ts'
 import { measureStoreRead, measureStoreReadAsync, type StoreReadProfile } from '#main/db/read-profile.ts'
+import { libraryReads } from './reads.ts'
 import { readSettings, readUserProfile } from './settings-repository.ts'
 
 const keptShellStore = createReadCache<DesktopStore>()
 
-/** The snapshot without article summaries. */
-export async function readShellStore(profile?: StoreReadProfile): Promise<DesktopStore> {
-  await recover(profile)
-  const db = getDatabase()
-  return keptShellStore.set(db, readShellRows(db, profile))
-}
-
-export async function readShellStoreWithProfile(): Promise<{
-  store: DesktopStore
-  profile: StoreReadProfile
-}> {
-  const profile: StoreReadProfile = []
-  return { store: await readShellStore(profile), profile }
-}
-
-/** The last snapshot itself while nothing has been written since: do not change it. */
-export async function readShellStoreForIpc(): Promise<DesktopStore> {
-  return keptShellStore.get(getDatabase()) ?? readShellStore()
-}
-
-/** The snapshot with the summary of every item, ready to be sent. The caller holds a lease. */
-export async function readStore(): Promise<DesktopStore> {
-  // Loaded here, so that the start-up does without the article repositories.
-  const [{ readAllArticleSummaries }] = await Promise.all([import('./articles/all-summaries.ts'), recover()])
-  const articles = await readAllArticleSummaries()
-  // Before the settings are read: a lock meanwhile must show in them.
-  await encodeListAhead(articles)
-  return { ...readShellRows(getDatabase()), articles }
-}
-
-/** Opens the database and finishes what an earlier run left undone. */
-async function recover(profile?: StoreReadProfile): Promise<void> {
-  const db = measureStoreRead(profile, 'get_database', getDatabase)
+/** Opens the library and finishes what an earlier run left undone. It takes its own leases. */
+export async function recoverLibrary(profile?: StoreReadProfile): Promise<void> {
+  const step = (name: string, finish: () => Promise<void>) => measureStoreReadAsync(profile, name, finish)
+  await step('get_database', () => withDatabaseLease(() => {}))
   await Promise.all([
-    measureStoreReadAsync(profile, 'recover_secret_deletions', recoverPendingSecretDeletions),
-    measureStoreReadAsync(profile, 'recover_article_source_cleanup', recoverArticleSourceCleanups),
-    measureStoreReadAsync(profile, 'migrate_provider_api_keys', () => migrateProviderApiKeys(db)),
+    step('recover_secret_deletions', recoverPendingSecretDeletions),
+    step('recover_article_source_cleanup', () => withDatabaseLease(recoverArticleSourceCleanups)),
+    step('migrate_provider_api_keys', migrateProviderApiKeys),
   ])
 }
 
-function readShellRows(db: StoreDatabase, profile?: StoreReadProfile): DesktopStore {
-  const step = <T>(name: string, read: (db: StoreDatabase) => T) =>
+/** The snapshot without article summaries. */
+export function readShellStore(db: WritableDatabase, profile?: StoreReadProfile): DesktopStore {
+  return keptShellStore.set(db, readShellRows(db, profile))
+}
+
+/** The last snapshot itself while nothing has been written since: do not change it. */
+export function readShellStoreForIpc(db: WritableDatabase): DesktopStore {
+  return keptShellStore.get(db) ?? readShellStore(db)
+}
+
+/** The snapshot with the summary of every item, ready to be sent. */
+export async function readStore(db: WritableDatabase): Promise<DesktopStore> {
+  const articles = await libraryReads.articleSummaries(db)
+  // Before the settings are read: a lock meanwhile must show in them.
+  await encodeListAhead(articles)
+  return { ...readShellRows(db), articles }
+}
+
+function readShellRows(db: WritableDatabase, profile?: StoreReadProfile): DesktopStore {
+  const step = <T>(name: string, read: (db: WritableDatabase) => T) =>
     measureStoreRead(profile, name, () => read(db))
 
   ensureDefaultStoreRows(db)
@@ -70,9 +57,9 @@ function readShellRows(db: StoreDatabase, profile?: StoreReadProfile): DesktopSt
   const settings = step('read_settings', readSettings)
   const providerRows = step('read_providers', readProviderRows)
   const agentRows = step('ensure_preset_agents', () => ensurePresetAgents(db, providerRows, settings))
-  const collections = step('read_collections', readCollectionRows)
-  const collectionMembers = step('read_collection_members', readCollectionMemberRows)
-  const pins = step('read_library_pins', readLibraryPinRows)
+  const collections = step('read_collections', readCollections)
+  const collectionMembers = step('read_collection_members', readCollectionMembers)
+  const pins = step('read_library_pins', listLibraryPins)
   const { providers, agents } = measureStoreRead(
     profile,
     'normalize_store_rows',

@@ -1,26 +1,27 @@
-import { getDatabase } from '#main/db/connection.ts'
-import { appSettings, telemetryState } from '#main/db/schema.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+import { upsertRow } from '#main/db/rows.ts'
 
 export interface TelemetryState {
   installId: string
   lastHeartbeatDay: string | null
 }
 
-export function readTelemetryEnabled(): boolean {
-  return (
-    getDatabase().select({ enabled: appSettings.telemetryEnabled }).from(appSettings).get()?.enabled ?? true
-  )
+export function readTelemetryEnabled(db: ReadableDatabase): boolean {
+  return db.value('select telemetry_enabled from app_settings') !== 0
 }
 
-export function readTelemetryState(): TelemetryState | undefined {
-  return getDatabase().select().from(telemetryState).get()
+export function readTelemetryState(db: ReadableDatabase): TelemetryState | undefined {
+  return db.get('select install_id as installId, last_heartbeat_day as lastHeartbeatDay from telemetry_state')
 }
 
-export function upsertTelemetryState({ installId, lastHeartbeatDay }: TelemetryState): void {
-  const row = { id: 'default', installId, lastHeartbeatDay, updatedAt: new Date().toISOString() }
-  getDatabase()
-    .insert(telemetryState)
-    .values(row)
-    .onConflictDoUpdate({ target: telemetryState.id, set: row })
-    .run()
+export function upsertTelemetryState(
+  db: WritableDatabase,
+  { installId, lastHeartbeatDay }: TelemetryState,
+): void {
+  upsertRow(db, 'telemetry_state', {
+    id: 'default',
+    install_id: installId,
+    last_heartbeat_day: lastHeartbeatDay,
+    updated_at: new Date().toISOString(),
+  })
 }

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { getSqliteExecutor } from '#main/db/connection.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import { searchReadingMemoryEntries } from './reading-memory/entry-search.ts'
 import { readStoredAnnotationThreadSources } from './reading-memory/thread-sources.ts'
 import type { Annotation, AnnotationDistillation, Comment } from '#shared/annotations.ts'
@@ -20,29 +20,36 @@ const thread = makeAnnotation('n', { comments, distillation })
 
 freshLibraryPerTest()
 beforeEach(() => {
-  store.saveArticle(makeArticle('a', { annotations: [thread] }))
+  store.saveArticle(getDatabase(), makeArticle('a', { annotations: [thread] }))
   store.saveArticle(
+    getDatabase(),
     makeArticle('b', { annotations: [makeAnnotation('m', { comments: [makeComment('foreign')] })] }),
   )
   for (const { id } of comments) addReview({ ...ids, assetType: 'comment', assetId: id })
   addReview({ ...ids, assetType: 'distillation', assetId: 'n' })
-  getSqliteExecutor().run('delete from reading_memory_projection_jobs')
+  getDatabase().run('delete from reading_memory_projection_jobs')
 })
 
-const threads = async () => (await store.readArticle('a'))?.annotations
-const saveComment = (comment: Comment) => store.saveArticleComment({ ...ids, comment })
-const saveWhole = (...annotations: Annotation[]) => store.saveArticle(makeArticle('a', { annotations }))
-const recolour = () => store.saveArticleAnnotationColor({ ...ids, color: '#000', updatedAt: minute(8) })
+const threads = async () => (await store.readArticle(getDatabase(), 'a'))?.annotations
+const saveComment = (comment: Comment) => store.saveComment(getDatabase(), { ...ids, comment })
+const saveWhole = (...annotations: Annotation[]) =>
+  store.saveArticle(getDatabase(), makeArticle('a', { annotations }))
+const recolour = () =>
+  store.saveAnnotationColor(getDatabase(), { ...ids, color: '#000', updatedAt: minute(8) })
 const distil = (next: AnnotationDistillation | undefined, seen: string | null = minute(3)) =>
-  store.saveArticleAnnotationDistillation({ ...ids, distillation: next, expectedDistillationUpdatedAt: seen })
+  store.saveAnnotationDistillation(getDatabase(), {
+    ...ids,
+    distillation: next,
+    expectedDistillationUpdatedAt: seen,
+  })
 
 const reviewed = () => selectValues('select asset_id from reading_memory_reviews order by 1')
 const jobs = () =>
-  getSqliteExecutor().all(
+  getDatabase().all(
     'select target_id as id, operation, source_version as version from reading_memory_projection_jobs',
   )
 const remembered = (query: string) =>
-  searchReadingMemoryEntries({ articleId: 'a', query }, getSqliteExecutor())
+  searchReadingMemoryEntries(getDatabase(), { articleId: 'a', query })
     .map(({ sourceId }) => sourceId ?? '')
     .sort()
 
@@ -66,39 +73,39 @@ test('a highlight comes back as it was saved, counted and known to the agents', 
     distillation: { ...distillation, reviewSessions: [{ ...session, messages: [message] }] },
   })
 
-  const patch = store.saveArticleAnnotation({ articleId: 'a', annotation, updatedAt: minute(9) })
+  const patch = store.saveAnnotation(getDatabase(), { articleId: 'a', annotation, updatedAt: minute(9) })
   expect(patch?.article).toMatchObject({ updatedAt: minute(9), counts: { annotationCount: 2 } })
   expect(await threads()).toStrictEqual([thread, annotation])
   expect(remembered('lighthouse')).toEqual(['z'])
 })
 
 test.for<[string, () => unknown]>([
-  ['a saved thread', () => store.saveArticleAnnotation({ articleId: 'a', annotation: thread })],
+  ['a saved thread', () => store.saveAnnotation(getDatabase(), { articleId: 'a', annotation: thread })],
   ['a comment', () => saveComment(makeComment('new'))],
   ['a colour', recolour],
   ['a distillation', () => distil(undefined)],
-  ['a deleted comment', () => store.deleteArticleComment({ ...ids, commentId: 'aside' })],
+  ['a deleted comment', () => store.deleteComment(getDatabase(), { ...ids, commentId: 'aside' })],
   ['a saved item', () => saveWhole({ ...thread, comments: [] })],
 ])('%s queues the thread as it then stands', ([, write]) => {
   write()
-  const [source] = readStoredAnnotationThreadSources(getSqliteExecutor(), ['n'])
+  const [source] = readStoredAnnotationThreadSources(getDatabase(), ['n'])
   expect(jobs()).toEqual([{ id: 'n', operation: 'upsert', version: source?.sourceVersion }])
 })
 
 test('no write reaches into another item or thread', async () => {
   const stray = { articleId: 'b', annotationId: 'n' }
   expect([
-    store.saveArticleAnnotation({ articleId: 'b', annotation: makeAnnotation('n') }),
-    store.saveArticleComment({ ...stray, comment: makeComment('new') }),
-    store.saveArticleAnnotationColor({ ...stray, color: '#000', updatedAt: minute(8) }),
-    store.saveArticleAnnotationDistillation({
+    store.saveAnnotation(getDatabase(), { articleId: 'b', annotation: makeAnnotation('n') }),
+    store.saveComment(getDatabase(), { ...stray, comment: makeComment('new') }),
+    store.saveAnnotationColor(getDatabase(), { ...stray, color: '#000', updatedAt: minute(8) }),
+    store.saveAnnotationDistillation(getDatabase(), {
       ...stray,
       distillation: undefined,
       expectedDistillationUpdatedAt: minute(3),
     }),
   ]).toEqual([null, null, null, null])
-  store.deleteArticleAnnotation(stray)
-  store.deleteArticleComment({ ...stray, commentId: 'thought' })
+  store.deleteAnnotation(getDatabase(), stray)
+  store.deleteComment(getDatabase(), { ...stray, commentId: 'thought' })
   expect(() => saveComment(makeComment('foreign'))).toThrow('IPC_INVALID_ARGS')
   expect(() => saveComment(makeComment('new', { replyTo: 'foreign' }))).toThrow('COMMENT_PARENT_NOT_FOUND')
   expect(() => saveWhole({ ...thread, comments: [makeComment('foreign')] })).toThrow('UNIQUE')
@@ -126,7 +133,7 @@ describe('a stale window', () => {
     recolour()
     distil(undefined)
     saveComment(makeComment('thought', { content: 'Edited' }))
-    store.deleteArticleComment({ ...ids, commentId: 'aside' })
+    store.deleteComment(getDatabase(), { ...ids, commentId: 'aside' })
     expect((await threads())?.[0]?.comments).toContainEqual(meanwhile)
     expect([remembered('edited'), remembered('words of thought')]).toEqual([
       ['thought'],
@@ -135,16 +142,16 @@ describe('a stale window', () => {
   })
 
   test('cannot reply to what is gone', async () => {
-    store.deleteArticleComment({ ...ids, commentId: 'aside' })
+    store.deleteComment(getDatabase(), { ...ids, commentId: 'aside' })
     expect(() => saveComment(makeComment('new', { replyTo: 'aside' }))).toThrow('COMMENT_PARENT_NOT_FOUND')
-    store.deleteArticleAnnotation(ids)
+    store.deleteAnnotation(getDatabase(), ids)
     expect([saveComment(makeComment('new')), recolour(), await threads()]).toEqual([null, null, []])
   })
 })
 
 test.for<[string, () => unknown, string[]]>([
   ['the same item', () => saveWhole(thread), []],
-  ['the same thread', () => store.saveArticleAnnotation({ articleId: 'a', annotation: thread }), []],
+  ['the same thread', () => store.saveAnnotation(getDatabase(), { articleId: 'a', annotation: thread }), []],
   ['another time', () => saveComment(makeComment('aside', { createdAt: minute(9) })), []],
   ['another text', () => saveComment(makeComment('aside', { content: 'Other' })), ['aside']],
   ['another author', () => saveComment(makeComment('aside', { author: agent })), ['aside']],
@@ -162,7 +169,7 @@ test.for<[string, () => unknown, string[]]>([
 
 describe('what is removed takes its reviews and its memory along', () => {
   test.for<[string, () => unknown]>([
-    ['deleted', () => store.deleteArticleComment({ ...ids, commentId: 'reply' })],
+    ['deleted', () => store.deleteComment(getDatabase(), { ...ids, commentId: 'reply' })],
     ['left out of its item', () => saveWhole({ ...thread, comments: comments.toSpliced(1, 2) })],
   ])('a reply with those below it, %s', async ([, remove]) => {
     remove()
@@ -172,7 +179,7 @@ describe('what is removed takes its reviews and its memory along', () => {
   })
 
   test.for<[string, () => unknown]>([
-    ['deleted', () => store.deleteArticleAnnotation(ids)],
+    ['deleted', () => store.deleteAnnotation(getDatabase(), ids)],
     ['left out of its item', () => saveWhole()],
   ])('a highlight, %s', ([, remove]) => {
     remove()
@@ -182,7 +189,7 @@ describe('what is removed takes its reviews and its memory along', () => {
     ).toEqual(['annotation_deleted'])
     expect(jobs()).toMatchObject([{ id: 'n', operation: 'delete' }])
 
-    store.saveArticleAnnotation({ articleId: 'a', annotation: makeAnnotation('n') })
+    store.saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeAnnotation('n') })
     expect(remembered('quote')).toEqual(['n'])
     expect(jobs()).toMatchObject([{ operation: 'upsert' }])
   })
@@ -195,7 +202,7 @@ describe('what is removed takes its reviews and its memory along', () => {
 
   test('replies that form a cycle', () => {
     saveComment(makeComment('thought', { replyTo: 'deeper' }))
-    store.deleteArticleComment({ ...ids, commentId: 'reply' })
+    store.deleteComment(getDatabase(), { ...ids, commentId: 'reply' })
     expect(reviewed()).toEqual(['aside', 'n'])
   })
 })

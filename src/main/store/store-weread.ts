@@ -1,11 +1,6 @@
 import { logError } from '#main/app/logger.ts'
 import { readWeReadApiKey, wereadApiKeyRef } from '#main/app/secrets.ts'
-import {
-  getDatabase,
-  readDatabaseLifecycle,
-  withDatabaseLease,
-  type StoreDatabase,
-} from '#main/db/connection.ts'
+import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import type { WeReadReadingStatsSnapshot } from '#shared/sources/weread-stats.ts'
 import type {
@@ -29,19 +24,17 @@ export interface WeReadAccess {
   generation: number
 }
 
-/** Each operation here takes its own leases, and none across the keychain: call them without one. */
-const leased = <T>(work: (db: StoreDatabase) => T, generation?: number) =>
-  withDatabaseLease(() => work(getDatabase()), generation)
+// Each operation here takes its own leases, and none across the keychain: call them without one.
 
 const inTurn = oneAtATime()
 
-export const readWeReadOpenMethod = () => leased((db) => readAccount(db).openMethod)
-export const readWeReadBook = (bookId: string) => leased((db) => readBook(db, bookId))
-export const readWeReadBookDetail = (bookId: string) => leased((db) => readBookDetail(db, bookId))
-export const readWeReadReadingStatsState = () => leased(readStatsState)
+export const readWeReadOpenMethod = () => withDatabaseLease((db) => readAccount(db).openMethod)
+export const readWeReadBook = (bookId: string) => withDatabaseLease((db) => readBook(db, bookId))
+export const readWeReadBookDetail = (bookId: string) => withDatabaseLease((db) => readBookDetail(db, bookId))
+export const readWeReadReadingStatsState = () => withDatabaseLease(readStatsState)
 
 export async function readWeReadSettings(): Promise<WeReadSettings> {
-  const { apiKeyRef, ...settings } = await leased(readAccount)
+  const { apiKeyRef, ...settings } = await withDatabaseLease(readAccount)
   // The synced books stay within reach when the keychain is not.
   const apiKey = await readWeReadApiKey(apiKeyRef).catch((error: unknown) => {
     logError('weread.api_key_read_failed', error)
@@ -51,12 +44,12 @@ export async function readWeReadSettings(): Promise<WeReadSettings> {
 }
 
 export async function readWeReadState(): Promise<WeReadState> {
-  return { settings: await readWeReadSettings(), books: await leased(readBooks) }
+  return { settings: await readWeReadSettings(), books: await withDatabaseLease(readBooks) }
 }
 
 /** A `givenKey` takes the stored one's place, and the keychain is left alone. */
 export async function readWeReadAccess(givenKey = ''): Promise<WeReadAccess> {
-  const access = await leased((db) => ({
+  const access = await withDatabaseLease((db) => ({
     apiKeyRef: readAccount(db).apiKeyRef,
     generation: readDatabaseLifecycle().generation,
   }))
@@ -88,7 +81,7 @@ function saveWeReadSettingsRecord({ apiKey, removeApiKey, openMethod, syncMode }
 
 export function saveWeReadTestResult({ ok, message }: WeReadTestResult, { generation }: WeReadAccess) {
   const change = { status: ok ? 'connected' : 'error', message, lastTestAt: new Date().toISOString() }
-  return leased((db) => changeAccount(db, change), generation)
+  return withDatabaseLease((db) => changeAccount(db, change), generation)
 }
 
 /** One transaction; refused when the key or the database is no longer the one of `access`. */
@@ -98,11 +91,11 @@ export async function saveWeReadSync(
   signal?: AbortSignal,
 ): Promise<void> {
   const write = { ...change, apiKeyRef }
-  await withDatabaseLease(async () => {
-    if (isLargeSync(write) && (await writeSyncInWorker(write, signal))) return
+  await withDatabaseLease(async (db) => {
+    if (isLargeSync(db, write) && (await writeSyncInWorker(db, write, signal))) return
     signal?.throwIfAborted()
     // The database may have been lent to someone else while the worker waited for it.
-    await leased((db) => writeSync(db, write))
+    await withDatabaseLease((free) => writeSync(free, write))
   }, generation)
 }
 
@@ -110,7 +103,7 @@ export function saveWeReadReadingStatsSnapshot(
   snapshot: WeReadReadingStatsSnapshot,
   { generation }: WeReadAccess,
 ) {
-  return leased((db) => {
+  return withDatabaseLease((db) => {
     writeStatsSnapshot(db, snapshot)
     return readStatsState(db)
   }, generation)

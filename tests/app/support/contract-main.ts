@@ -2,7 +2,7 @@
 import { registerHooks } from 'node:module'
 import { runApplication } from '#main/start/application.ts'
 import { getShell } from '#main/app/host.ts'
-import { setDatabaseState } from '#main/db/connection.ts'
+import { getDatabase, setDatabaseState } from '#main/db/connection.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import type { RendererRole } from '#shared/app.ts'
 
@@ -27,7 +27,7 @@ const services = await runApplication()
 async function arrange(order: Arrangement): Promise<void> {
   if (order.arrange === 'database') setDatabaseState(order.state)
   if (order.arrange === 'lock')
-    await saveSettings({ appLockEnabled: order.locked, appLockLocked: order.locked })
+    saveSettings(getDatabase(), { appLockEnabled: order.locked, appLockLocked: order.locked })
   if (order.arrange === 'article-patch')
     services?.ipc.sendArticlePatched(undefined, { type: 'article-delete', articleId: 'gone' })
   if (order.arrange === 'window') {

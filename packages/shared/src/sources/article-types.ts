@@ -85,6 +85,8 @@ export interface Article extends ArticleBase {
   focusCoReadingPlan?: unknown
   readerChatState?: ReaderChatState
   annotations: Annotation[]
+  /** Counts the changes to a stored item. */
+  revision?: number
 }
 
 export interface ArticleCounts {

@@ -28,8 +28,8 @@ export function isConnected(row: ChatGptAccountRow | undefined): row is Connecte
   return row?.status === 'connected' && Boolean(row.credentialRef)
 }
 
-export function readChatGptAccountState(): ChatGptAccountState {
-  const row = readChatGptAccountRow()
+export async function readChatGptAccountState(): Promise<ChatGptAccountState> {
+  const row = await readChatGptAccountRow()
   if (!row) return { status: 'disconnected' }
   const status = statusOf(row)
   const hasSavedRegistration = !isConnected(row) && (row.clientId || row.credentialRef) ? true : undefined
@@ -68,13 +68,13 @@ export async function saveChatGptModelCapabilities(
       ? { modelCapabilitiesJson: entries.length > 0 ? Object.fromEntries(entries) : null }
       : undefined,
   )
-  syncChatGptModelCapabilitiesFromStore()
+  await syncChatGptModelCapabilitiesFromStore()
   return saved
 }
 
 /** Makes the thinking levels of the model routes follow the row. */
-export function syncChatGptModelCapabilitiesFromStore(): void {
-  const row = readChatGptAccountRow()
+export async function syncChatGptModelCapabilitiesFromStore(): Promise<void> {
+  const row = await readChatGptAccountRow()
   replaceChatGptModelThinkingLevels(
     parseStoredModelCapabilities(isConnected(row) && row.modelCapabilitiesJson),
   )

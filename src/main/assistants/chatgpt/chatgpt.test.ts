@@ -55,7 +55,7 @@ describe('signing in', () => {
 
     issuer.subject = 'eve'
     await expect(signIn()).rejects.toMatchObject({ code: 'account_mismatch' })
-    expect([...keychain.entries.keys()]).toEqual([readChatGptAccountRow()?.credentialRef])
+    expect([...keychain.entries.keys()]).toEqual([(await readChatGptAccountRow())?.credentialRef])
     expect(await getValidChatGptAccessToken()).toBe(issuer.tokenReplies[1]?.['access_token'])
   })
 
@@ -108,7 +108,10 @@ describe('signing in', () => {
   ])('an ID token with a wrong %s is refused', async (_case, claims, options, message) => {
     changeTokenReplies((reply) => ({ id_token: issuer.forge(reply['id_token'], claims, options) }))
     await expect(signIn()).rejects.toThrow(message)
-    expect(readChatGptAccountState()).toMatchObject({ status: 'disconnected', hasSavedRegistration: true })
+    expect(await readChatGptAccountState()).toMatchObject({
+      status: 'disconnected',
+      hasSavedRegistration: true,
+    })
     expect(keychain.entries.size).toBe(0)
   })
 
@@ -118,7 +121,7 @@ describe('signing in', () => {
   ])('a token reply with %j ends as %s', async (change, code, clientId) => {
     changeTokenReplies(() => change)
     await expect(signIn()).rejects.toMatchObject({ code })
-    expect(readChatGptAccountRow()).toMatchObject({ status: 'disconnected', clientId })
+    expect(await readChatGptAccountRow()).toMatchObject({ status: 'disconnected', clientId })
   })
 
   test.each([{ issuer: 'https://evil.example' }, { token_endpoint: 'https://evil.example/token' }])(
@@ -154,7 +157,7 @@ describe('signing in', () => {
       await disconnectChatGptAccount()
     }
     await expect(signIn()).rejects.toThrow('ChatGPT sign-in was superseded.')
-    expect([keychain.entries.size, readChatGptAccountState().status]).toEqual([0, 'disconnected'])
+    expect([keychain.entries.size, (await readChatGptAccountState()).status]).toEqual([0, 'disconnected'])
   })
 })
 
@@ -176,7 +179,7 @@ describe('with a token near its end', () => {
     issuer.tamper = () => Promise.reject(new Error('Down for maintenance'))
     const before = new Map(keychain.entries)
     await expect(getValidChatGptAccessToken()).rejects.toMatchObject({ code: 'oauth_error' })
-    expect([readChatGptAccountState().status, keychain.entries]).toEqual(['connected', before])
+    expect([(await readChatGptAccountState()).status, keychain.entries]).toEqual(['connected', before])
   })
 
   const changeEntry = (change: (stored: string) => string) =>
@@ -192,7 +195,10 @@ describe('with a token near its end', () => {
   ])('%s asks for a new sign-in and leaves no entry', async (_case, spoil) => {
     spoil()
     await expect(getValidChatGptAccessToken()).rejects.toMatchObject({ name: 'ChatGptReauthRequiredError' })
-    expect(readChatGptAccountState()).toMatchObject({ status: 'reauth_required', email: 'ada@example.com' })
+    expect(await readChatGptAccountState()).toMatchObject({
+      status: 'reauth_required',
+      email: 'ada@example.com',
+    })
     expect([keychain.entries.size, queuedDeletions()]).toEqual([0, []])
 
     issuer.reset()
@@ -232,7 +238,7 @@ describe('when connected', () => {
     expect(await disconnecting).toEqual({ status: 'disconnected' })
     expect(issuer.revoked).toEqual([issuer.tokenReplies[0]?.['refresh_token']])
     expect([keychain.entries.size, queuedDeletions()]).toEqual([0, []])
-    expect(readChatGptAccountState()).not.toHaveProperty('hasSavedRegistration')
+    expect(await readChatGptAccountState()).not.toHaveProperty('hasSavedRegistration')
   })
 
   test.each([
@@ -248,6 +254,9 @@ describe('when connected', () => {
     await expect(disconnectChatGptAccount()).rejects.toThrow('Failed to remove ChatGPT credentials')
     expect(issuer.revoked).toHaveLength(1)
     expect(queuedDeletions()).toEqual([...keychain.entries.keys()])
-    expect(readChatGptAccountState()).toMatchObject({ status: 'disconnected', hasSavedRegistration: true })
+    expect(await readChatGptAccountState()).toMatchObject({
+      status: 'disconnected',
+      hasSavedRegistration: true,
+    })
   })
 })

@@ -20,7 +20,7 @@ export function disconnectChatGptAccount(): Promise<ChatGptAccountState> {
 async function runDisconnectChatGptAccount(): Promise<ChatGptAccountState> {
   beginEpoch()
   clearChatGptModelThinkingLevels()
-  const { clientId = null, credentialRef = null } = readChatGptAccountRow() ?? {}
+  const { clientId = null, credentialRef = null } = (await readChatGptAccountRow()) ?? {}
   await changeChatGptAccount(() => ({
     status: 'disconnected',
     accountEmail: null,

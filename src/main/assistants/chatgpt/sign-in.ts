@@ -56,7 +56,7 @@ export async function signInChatGptAccount({
       ...(!known && { modelCapabilitiesJson: null }),
     }
   })
-  syncChatGptModelCapabilitiesFromStore()
+  await syncChatGptModelCapabilitiesFromStore()
   logInfo('chatgpt_oauth.sign_in_succeeded', { hasEmail: Boolean(email) })
   return definedFields({ status: 'connected', email, name, updatedAt })
 }

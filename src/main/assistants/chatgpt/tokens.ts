@@ -1,7 +1,11 @@
 import { clearChatGptModelThinkingLevels } from '#ai/chatgpt-thinking-levels.ts'
 import { saveStoredSecret } from '#main/app/secrets.ts'
 import { completeCommittedSecretDeletion } from '#main/store/credential-swap.ts'
-import { changeChatGptAccount, readChatGptAccountRow } from '#main/store/store-chatgpt-account.ts'
+import {
+  changeChatGptAccount,
+  readChatGptAccountRow,
+  type ChatGptAccountRow,
+} from '#main/store/store-chatgpt-account.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { optionalText } from '#shared/stored-fields.ts'
 import { isConnected, readStoredCredentials, syncChatGptModelCapabilitiesFromStore } from './account.ts'
@@ -33,10 +37,10 @@ export async function getValidChatGptAccessTokenWithSession(): Promise<{
   accessToken: string
   credentialRef: string
 }> {
-  const session = openSession()
+  const session = await openSession()
   const { epoch, credentialRef } = session
   const credentials = await readStoredCredentials(credentialRef)
-  assertSameSession(session)
+  await assertSessionLasts(session)
   if (!credentials) return requireReauthentication(session)
   if (credentials.expiresAt - Date.now() > REFRESH_MARGIN_MS)
     return { accessToken: credentials.accessToken, credentialRef }
@@ -47,28 +51,29 @@ export async function getValidChatGptAccessTokenWithSession(): Promise<{
   return { accessToken, credentialRef }
 }
 
-function openSession(): Session {
+async function openSession(): Promise<Session> {
   if (isDisconnecting()) throw new ChatGptAuthRequiredError()
-  syncChatGptModelCapabilitiesFromStore()
-  const row = readChatGptAccountRow()
+  const epoch = currentEpoch()
+  await syncChatGptModelCapabilitiesFromStore()
+  const row = await readChatGptAccountRow()
   if (row?.status === 'reauth_required') throw new ChatGptReauthRequiredError()
   if (!isConnected(row) || !row.clientId) throw new ChatGptAuthRequiredError()
   const { clientId, credentialRef, accountSubject } = row
-  return { epoch: currentEpoch(), clientId, credentialRef, accountSubject }
+  return { epoch, clientId, credentialRef, accountSubject }
 }
 
-function isSameSession(session: Session): boolean {
-  const row = session.epoch.aborted ? undefined : readChatGptAccountRow()
-  return (
+function assertSameSession(session: Session, row: ChatGptAccountRow | undefined): void {
+  const isSame =
+    !session.epoch.aborted &&
     isConnected(row) &&
     row.credentialRef === session.credentialRef &&
     row.clientId === session.clientId &&
     row.accountSubject === session.accountSubject
-  )
+  if (!isSame) throw new ChatGptAuthRequiredError()
 }
 
-function assertSameSession(session: Session): void {
-  if (!isSameSession(session)) throw new ChatGptAuthRequiredError()
+async function assertSessionLasts(session: Session): Promise<void> {
+  assertSameSession(session, await readChatGptAccountRow())
 }
 
 async function refreshStoredCredentials(session: Session, stored: ChatGptCredentials): Promise<string> {
@@ -78,17 +83,17 @@ async function refreshStoredCredentials(session: Session, stored: ChatGptCredent
     previousScopes: stored.scopes,
     expectedSubject: optionalText(session.accountSubject),
     signal: session.epoch,
-  }).catch((error: unknown) => {
-    assertSameSession(session)
+  }).catch(async (error: unknown) => {
+    await assertSessionLasts(session)
     if (hasOAuthCode(error, 'reauth_required')) return requireReauthentication(session, error.message)
     throw error
   })
 
-  assertSameSession(session)
+  await assertSessionLasts(session)
   // The keychain takes its calls in order: whoever retires this entry from now on deletes it after this write.
   await saveStoredSecret(session.credentialRef, JSON.stringify(credentials))
-  await changeChatGptAccount(() => {
-    assertSameSession(session)
+  await changeChatGptAccount((row) => {
+    assertSameSession(session, row)
     const { subject, email, name } = identity ?? {}
     return definedFields({ accountSubject: subject, accountEmail: email, accountName: name })
   })
@@ -98,8 +103,8 @@ async function refreshStoredCredentials(session: Session, stored: ChatGptCredent
 /** Drops the token set. Who signed in, and the account's models, are kept for the next sign-in. */
 async function requireReauthentication(session: Session, message?: string): Promise<never> {
   const { credentialRef } = session
-  await changeChatGptAccount(() => {
-    assertSameSession(session)
+  await changeChatGptAccount((row) => {
+    assertSameSession(session, row)
     return { status: 'reauth_required', credentialRef: null, retiredRef: credentialRef }
   })
   clearChatGptModelThinkingLevels()

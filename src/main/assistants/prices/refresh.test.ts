@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getSqliteExecutor } from '#main/db/connection.ts'
-import { recordAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
+import { getDatabase } from '#main/db/connection.ts'
+import { insertAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
 import { startWebSite } from '#tests/app/support/web-site.ts'
 import { addProviderRow, freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { refreshModelPrices } from './refresh.ts'
@@ -22,7 +22,7 @@ const storedPrices = () =>
 
 function ageBy(hours: number): void {
   const fetchedAt = new Date(Date.now() - hours * 3_600_000).toISOString()
-  getSqliteExecutor().run('update model_price_records set fetched_at = ?', fetchedAt)
+  getDatabase().run('update model_price_records set fetched_at = ?', fetchedAt)
 }
 
 test('prices are fetched once a day, and a model that leaves the catalogue keeps its last', async () => {
@@ -52,7 +52,7 @@ test('earlier runs get their cost once, except those of a subscription or withou
     ['preset', 'Mine', undefined],
   ] as const
   for (const [id, name, outputTokens] of runs) {
-    recordAssistantExecutionRun({
+    insertAssistantExecutionRun(getDatabase(), {
       agent: { id: 'agent', username: 'agent', nickname: 'Agent' },
       provider: { id, name, modelName: 'chat', baseUrl: '' },
       taskType: 'distillation_review',

@@ -1,6 +1,8 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { withDatabaseLease } from '#main/db/connection.ts'
-import { backfillRunCosts, readNewestPriceFetch, upsertModelPrices } from '#main/store/store-model-pricing.ts'
+import { backfillRunCosts } from '#main/store/agents/run-cost.ts'
+import { readNewestPriceFetch, upsertModelPrices } from '#main/store/store-model-pricing.ts'
 import { CATALOGUE_NAME, fetchCataloguePrices } from './catalogue.ts'
 
 export interface ModelPriceRefreshResult {
@@ -15,7 +17,7 @@ const STALE_AFTER_MS = 86_400_000
 export async function refreshModelPrices({
   signal,
 }: { signal?: AbortSignal } = {}): Promise<ModelPriceRefreshResult> {
-  const step = async <T>(work: () => T): Promise<T> => {
+  const step = async <T>(work: (db: WritableDatabase) => T): Promise<T> => {
     await nextTurn()
     signal?.throwIfAborted()
     return withDatabaseLease(work)
@@ -29,7 +31,7 @@ export async function refreshModelPrices({
 
   const fetchedAt = new Date().toISOString()
   const prices = await fetchCataloguePrices(signal)
-  await step(() => upsertModelPrices(prices, CATALOGUE_NAME, fetchedAt))
+  await step((db) => upsertModelPrices(db, prices, CATALOGUE_NAME, fetchedAt))
   await step(backfillRunCosts)
   return { refreshed: true, recordCount: prices.length, reason: 'updated' }
 }

@@ -35,7 +35,7 @@ export async function listDraftModels(draft: ProviderPatch): Promise<ProviderMod
 
 export async function readDraftThinkingLevels(draft: ProviderPatch): Promise<ThinkingCapabilities> {
   const { providerThinkingCapabilities } = await getAiModule()
-  if (isChatGptOAuthProvider(draft)) syncChatGptModelCapabilitiesFromStore()
+  if (isChatGptOAuthProvider(draft)) await syncChatGptModelCapabilitiesFromStore()
   return providerThinkingCapabilities(draft)
 }
 

@@ -1,8 +1,8 @@
-import { inReadingWorker } from '#main/db/reading-worker.ts'
-import { findDiscussion, readArticleMeta } from '#main/store/store-assistant-channels.ts'
+import type { ReadableDatabase } from '#main/db/connection.ts'
+import { findDiscussion, readArticleMeta } from '#main/store/articles/assistant-channels.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import type { ArticleTexts, StoredArticleText } from './article-texts.ts'
-import { readBookSnapshot, readBookVisibleRanges } from './book-reading.ts'
+import { bookReads } from './book-reads.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import { queryText } from './query-text.ts'
 import { findCitedDiscussions, hasCitations, resolveReplyLinks, type Discussion } from './reply-links.ts'
@@ -14,24 +14,22 @@ export type ArticleReading = ReturnType<typeof createArticleReading>
 /** A window sends a PDF file's text when it has gone through all pages. */
 const PDF_TEXT_WAIT_MS = 20_000
 
-const bookModule = import.meta.resolve('./book-reading.ts')
-const bookSnapshot = inReadingWorker(bookModule, readBookSnapshot)
-const bookVisibleRanges = inReadingWorker(bookModule, readBookVisibleRanges)
-
 /** An article as its agents see it: the text, how far they may read it, and the places that they cite. */
 export function createArticleReading(texts: ArticleTexts, withDatabase: DatabaseRunner) {
-  const metaOf = (articleId: string) => withDatabase(() => readArticleMeta(articleId))
+  const metaOf = (articleId: string) => withDatabase((db) => readArticleMeta(db, articleId))
 
   /** The library holds a book's chapters, so that text need not come from a window. */
   const loadText = (articleId: string) =>
     texts.load(articleId, () =>
-      withDatabase(() =>
-        readArticleMeta(articleId)?.sourceType === 'ebook' ? bookSnapshot(articleId) : undefined,
+      withDatabase((db) =>
+        readArticleMeta(db, articleId)?.sourceType === 'ebook'
+          ? bookReads.snapshot(db, articleId)
+          : undefined,
       ),
     )
 
-  function discussionOf(articleId: string, id: string): Discussion | undefined {
-    const found = findDiscussion(articleId, id)
+  function discussionOf(db: ReadableDatabase, articleId: string, id: string): Discussion | undefined {
+    const found = findDiscussion(db, articleId, id)
     return found ? { annotationId: found.id, quote: found.anchor.exact, anchor: found.anchor } : undefined
   }
 
@@ -52,7 +50,10 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       const articleTitle = meta?.title ?? ''
       if (meta?.sourceType !== 'ebook' || !stored) return { articleTitle, visibleRanges: null }
       const book = { articleId, snapshot: stored.snapshot, readingProgress: meta.readingProgress }
-      return { articleTitle, visibleRanges: await withDatabase(() => bookVisibleRanges(book, anchor)) }
+      return {
+        articleTitle,
+        visibleRanges: await withDatabase((db) => bookReads.visibleRanges(db, book, anchor)),
+      }
     },
 
     async anchorBlockId(articleId: string, anchor: TextAnchor | undefined): Promise<string | undefined> {
@@ -62,8 +63,8 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
 
     async resolveLinks(articleId: string, text: string, visible: VisibleRanges): Promise<string> {
       if (!hasCitations(text)) return text
-      const discussions = await withDatabase(() =>
-        findCitedDiscussions(text, (id) => discussionOf(articleId, id)),
+      const discussions = await withDatabase((db) =>
+        findCitedDiscussions(text, (id) => discussionOf(db, articleId, id)),
       )
       const stored = await loadText(articleId)
       if (!stored) return resolveReplyLinks(text, undefined, (id) => discussions.get(id), visible)

@@ -2,12 +2,13 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createReaderChatState } from '#core/reader-chat/state.ts'
 import { TEST_PROVIDER_BASE_URL } from '#main/assistants/test-provider.ts'
-import { withDatabaseLease } from '#main/db/connection.ts'
+import { getDatabase, withDatabaseLease } from '#main/db/connection.ts'
 import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { saveAgent } from '#main/store/store-agents.ts'
 import * as library from '#main/store/store-articles.ts'
-import { readAnnotation, readChatSession } from '#main/store/store-assistant-channels.ts'
-import { queryAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { readChatSession } from '#main/store/articles/assistant-channels.ts'
+import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
+import { listAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import { detectAssistantFailureKind } from '#renderer/common/assistant/failures.ts'
 import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
@@ -31,6 +32,7 @@ const readsThen = { toolCalls: [{ name: 'read_article', arguments: { fromBlockId
 beforeEach(async () => {
   const comments = [makeComment('comment_root', { content: '为什么？' })]
   library.saveArticle(
+    getDatabase(),
     makeArticle(articleId, { annotations: [makeAnnotation(annotationId, { anchor, comments })] }),
   )
   await rig.assistants.texts.save(articleId, { text, sections: [] })
@@ -46,15 +48,17 @@ const deliver = (request: Partial<AssistantDeliveryRequest> = {}) =>
   })
 const answer = async (request?: Partial<AssistantDeliveryRequest>) => rig.settled(await deliver(request))
 const replies = () =>
-  readAnnotation(articleId, annotationId)?.comments.filter(({ author }) => author.kind === 'agent') ?? []
+  readArticleAnnotation(getDatabase(), articleId, annotationId)?.comments.filter(
+    ({ author }) => author.kind === 'agent',
+  ) ?? []
 const asked = (request = -1) =>
   server.requests.at(request)?.messages.flatMap(({ role, text }) => (role === 'user' ? [text] : [])) ?? []
 const isPending = () => existsSync(sessionFile(articleId, 'marker'))
-const executions = () => queryAssistantExecutionRuns({ from: '2000', to: '3000' })
+const executions = () => listAssistantExecutionRuns(getDatabase(), { from: '2000', to: '3000' })
 const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 20_000, interval: 5 })
 
 function say(id: string): Partial<AssistantDeliveryRequest> {
-  library.saveArticleComment({
+  library.saveComment(getDatabase(), {
     articleId,
     annotationId,
     comment: makeComment(id, { replyTo: thread.threadId }),
@@ -219,14 +223,14 @@ test('a chat question carries its selection, and the answer joins the session', 
     context,
     createdAt: minute(3),
   })
-  library.saveArticleReaderChatState({ articleId, readerChatState: state })
+  library.saveArticleReaderChatState(getDatabase(), { articleId, readerChatState: state })
   const channel = { kind: 'chat', sessionId: 'session_1' } as const
   const { commentId } = await answer({ channel })
 
   expect(asked()).toEqual([
     '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n新消息：\n[question] reader（读者）：去哪？\n（针对选中的原文：「渡船」）\n\n请直接回答读者的问题。',
   ])
-  expect(readChatSession(articleId, 'session_1')?.messages[1]).toMatchObject({
+  expect(readChatSession(getDatabase(), articleId, 'session_1')?.messages[1]).toMatchObject({
     id: commentId,
     assistantId: rig.agent().id,
     content: 'OK',
@@ -234,14 +238,14 @@ test('a chat question carries its selection, and the answer joins the session', 
   expect(await deliver({ channel })).toEqual({ runKey: null })
 
   // Another agent hears of the first by the name that the reader sees.
-  await withDatabaseLease(() => saveSettings({ uiLanguage: 'en' }))
+  await withDatabaseLease(() => saveSettings(getDatabase(), { uiLanguage: 'en' }))
   await answer({ channel, agentId: rig.agent(1).id })
   expect(server.requests.at(-1)?.messages.at(-1)?.text).toContain('June Hartley（@JuneHartley）：OK')
 })
 
 test('deleted messages are retracted once, and an answer to a deleted thread is shown but not saved', async () => {
   await answer(say('comment_2'))
-  library.deleteArticleComment({ articleId, annotationId, commentId: 'comment_2' })
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
   await answer(say('comment_3'))
   const release = hold({ text: ['Too', ' late'] })
   const delivery = await deliver(say('comment_4'))
@@ -252,7 +256,7 @@ test('deleted messages are retracted once, and an answer to a deleted thread is 
       .match(/【系统通知】.*/g),
   ).toEqual([expect.stringMatching(/不要再引用：\[comment_2\]$/)])
 
-  library.deleteArticleComment({ articleId, annotationId, commentId: 'comment_root' })
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_root' })
   release()
   expect(await rig.settled(delivery)).toMatchObject({
     status: 'failed',
@@ -263,7 +267,7 @@ test('deleted messages are retracted once, and an answer to a deleted thread is 
 })
 
 test('a disabled agent answers only by the rule of a thread', async () => {
-  await saveAgent({ id: rig.agent().id, enabled: false })
+  saveAgent(getDatabase(), { id: rig.agent().id, enabled: false })
   await expect(deliver()).rejects.toMatchObject({
     code: 'AGENT_NOT_FOUND',
     detail: { username: rig.agent().id },

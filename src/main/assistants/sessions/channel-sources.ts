@@ -1,5 +1,12 @@
-import { saveArticleComment } from '#main/store/store-articles.ts'
-import * as library from '#main/store/store-assistant-channels.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
+import { saveComment } from '#main/store/store-articles.ts'
+import {
+  appendChatMessage,
+  findDeletedMessages,
+  readAgentName,
+  readChatSession,
+} from '#main/store/articles/assistant-channels.ts'
+import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
 import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
 import type { Comment } from '#shared/annotations.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
@@ -24,22 +31,26 @@ export function createAssistantChannelSources(
   return {
     /** Nothing when the channel is gone. */
     readChannel: (articleId: string, channel: AssistantChannel) =>
-      withDatabase(() => readChannel(articleId, channel)),
+      withDatabase((db) => readChannel(db, articleId, channel)),
     /** False when the channel is gone. The same reply can be published again, and then stands there once. */
     publishReply: (articleId: string, channel: AssistantChannel, reply: Comment) =>
-      withDatabase(() => {
-        const saved = saveReply(articleId, channel, reply)
+      withDatabase((db) => {
+        const saved = saveReply(db, articleId, channel, reply)
         if (saved?.patch) publishPatch(saved.patch)
         return saved !== null
       }),
     deletedMessageIds: (articleId: string, ids: string[]) =>
-      withDatabase(() => library.findDeletedMessages(articleId, ids)),
+      withDatabase((db) => findDeletedMessages(db, articleId, ids)),
   }
 }
 
-function readChannel(articleId: string, channel: AssistantChannel): ChannelSnapshot | undefined {
-  if (channel.kind === 'chat') return readChat(articleId, channel.sessionId)
-  const annotation = library.readAnnotation(articleId, channel.annotationId)
+function readChannel(
+  db: WritableDatabase,
+  articleId: string,
+  channel: AssistantChannel,
+): ChannelSnapshot | undefined {
+  if (channel.kind === 'chat') return readChat(db, articleId, channel.sessionId)
+  const annotation = readArticleAnnotation(db, articleId, channel.annotationId)
   if (!annotation) return undefined
   const { anchor, comments } = annotation
   if (channel.kind === 'thread' && !comments.some(({ id }) => id === channel.threadId)) return undefined
@@ -50,23 +61,29 @@ function readChannel(articleId: string, channel: AssistantChannel): ChannelSnaps
   return { messages, quote: anchor.exact, anchor }
 }
 
-function readChat(articleId: string, sessionId: string): ChannelSnapshot | undefined {
-  const messages = library
-    .readChatSession(articleId, sessionId)
-    ?.messages.filter(({ content }) => content.trim())
+function readChat(db: WritableDatabase, articleId: string, sessionId: string): ChannelSnapshot | undefined {
+  const session = readChatSession(db, articleId, sessionId)
+  const messages = session?.messages.filter(({ content }) => content.trim())
   if (!messages) return undefined
   const context = messages.findLast((message) => message.role === 'user' && message.context)?.context
-  return { messages: messages.map(chatComment), quote: context?.quote, anchor: context?.anchor }
+  return {
+    messages: messages.map((message) => chatComment(db, message)),
+    quote: context?.quote,
+    anchor: context?.anchor,
+  }
 }
 
-function chatComment({ id, role, content, createdAt, assistantId, context }: ReaderChatMessage): Comment {
+function chatComment(
+  db: WritableDatabase,
+  { id, role, content, createdAt, assistantId, context }: ReaderChatMessage,
+): Comment {
   if (role === 'assistant') {
     const agentId = assistantId ?? 'assistant'
     return {
       id,
       content,
       createdAt,
-      author: { kind: 'agent', agentId, username: agentId, ...library.readAgentName(agentId) },
+      author: { kind: 'agent', agentId, username: agentId, ...readAgentName(db, agentId) },
     }
   }
   const quote = context?.quote.trim()
@@ -75,6 +92,7 @@ function chatComment({ id, role, content, createdAt, assistantId, context }: Rea
 }
 
 function saveReply(
+  db: WritableDatabase,
   articleId: string,
   channel: AssistantChannel,
   reply: Comment,
@@ -83,10 +101,10 @@ function saveReply(
     const { id, author, content, assistantProgress, createdAt } = reply
     const assistantId = author.kind === 'agent' ? author.agentId : undefined
     const message = { id, role: 'assistant', content, assistantId, assistantProgress, createdAt } as const
-    return library.appendChatMessage({ articleId, sessionId: channel.sessionId, message })
+    return appendChatMessage(db, { articleId, sessionId: channel.sessionId, message })
   }
-  if (!readChannel(articleId, channel)) return null
+  if (!readChannel(db, articleId, channel)) return null
   const comment = channel.kind === 'thread' ? { ...reply, replyTo: channel.threadId } : reply
-  const patch = saveArticleComment({ articleId, annotationId: channel.annotationId, comment })
+  const patch = saveComment(db, { articleId, annotationId: channel.annotationId, comment })
   return patch && { patch }
 }

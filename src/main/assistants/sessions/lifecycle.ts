@@ -1,3 +1,4 @@
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { logError } from '#main/app/logger.ts'
 import type { Subsystem } from '#main/app/subsystem.ts'
@@ -77,11 +78,11 @@ export function createAssistantSessions(host: AssistantHost) {
     runDistillationReview: async (request: DistillationReviewRequest) => (await load()).review(request),
 
     /** The caller holds a lease. */
-    async withReplyLinks(article: Article | null): Promise<Article | null> {
+    async withReplyLinks(db: ReadableDatabase, article: Article | null): Promise<Article | null> {
       const hasReplies = article?.annotations.some(({ comments }) =>
         comments.some(({ author }) => author.kind === 'agent'),
       )
-      return article && hasReplies ? (await storedReplyLinks()).withReplyLinks(article, texts) : article
+      return article && hasReplies ? (await storedReplyLinks()).withReplyLinks(db, article, texts) : article
     },
 
     async removeArticle(articleId: string): Promise<void> {

@@ -1,8 +1,9 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { untilAborted } from '#shared/waiting.ts'
 
-export type DatabaseRunner = <T>(work: () => T | Promise<T>) => Promise<T>
+export type DatabaseRunner = <T>(work: (db: WritableDatabase) => T | Promise<T>) => Promise<T>
 
 /**
  * Runs each step under a lease of its own, after any backup that is under way. Once the database has been
@@ -11,9 +12,9 @@ export type DatabaseRunner = <T>(work: () => T | Promise<T>) => Promise<T>
 export function createPinnedDatabaseRunner(disposed: AbortSignal): DatabaseRunner {
   let pinned = readDatabaseLifecycle().generation || undefined
   return (work) => {
-    const step = async () => {
+    const step = async (db: WritableDatabase) => {
       disposed.throwIfAborted()
-      const result = await work()
+      const result = await work(db)
       pinned ??= readDatabaseLifecycle().generation || undefined
       return result
     }

@@ -1,3 +1,4 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createReaderChatState } from '#core/reader-chat/state.ts'
 import { readEbookRecord } from '#main/sources/ebook/ebook-record.ts'
@@ -16,7 +17,7 @@ type Call = [name: string, args?: object]
 
 /** What the model gets back for these calls. */
 async function results(calls: Call[], channel: AssistantChannel = chat): Promise<string[]> {
-  library.saveArticleReaderChatState({
+  library.saveArticleReaderChatState(getDatabase(), {
     articleId,
     readerChatState: createReaderChatState(articleId, chat.sessionId, rig.agent().id),
   })
@@ -45,7 +46,10 @@ test('the tools read by section, block and word, and find the notes by their aut
     makeComment('c2', { content: '告别太轻', author: self, replyTo: 'c1' }),
     makeComment('c3', { content: '不是告别', author: other }),
   ]
-  library.saveArticle(makeArticle(articleId, { annotations: [note('a1', '渡船', 0, comments)] }))
+  library.saveArticle(
+    getDatabase(),
+    makeArticle(articleId, { annotations: [note('a1', '渡船', 0, comments)] }),
+  )
   const sections = [
     { id: 'h0', title: '港口', start: 0, end: text.length },
     { id: 'h1', title: '夜', depth: 1, start: text.indexOf('灯塔'), end: text.length },
@@ -84,7 +88,7 @@ test('the tools read by section, block and word, and find the notes by their aut
 })
 
 test('a run has twenty calls, and one that never stops calling is ended', async () => {
-  library.saveArticle(makeArticle(articleId))
+  library.saveArticle(getDatabase(), makeArticle(articleId))
   rig.server.fallback = { toolCalls: [{ name: 'article_outline' }] }
   const answers = await results([['article_outline']])
   expect(answers.slice(19, 21)).toEqual([
@@ -96,7 +100,7 @@ test('a run has twenty calls, and one that never stops calling is ended', async 
 
 test('a question about a PDF file waits for the text that its window is still reading', async () => {
   const pdf = { metadata: { fileName: 'a.pdf', fileSize: 1, pageCount: 1 } }
-  library.saveArticle(makeArticle(articleId, { sourceType: 'pdf', pdf }))
+  library.saveArticle(getDatabase(), makeArticle(articleId, { sourceType: 'pdf', pdf }))
   const read = results([['read_article', { fromBlockId: 'b1' }]])
   await vi.waitUntil(() => rig.events.at(-1)?.steps.length, 20_000)
   await rig.assistants.texts.save(articleId, { text: 'Page one.', sections: [] })
@@ -132,7 +136,7 @@ describe('in a long book with a cover page', () => {
       note('early', 'ferry', 4, [citation]),
       note('late', 'thief', 48, [makeComment('c', { content: 'twist' })]),
     ]
-    library.saveArticle({ ...book, id: articleId, annotations })
+    library.saveArticle(getDatabase(), { ...book, id: articleId, annotations })
   })
 
   test.for<[string, AssistantChannel, number, string[]]>([
@@ -151,7 +155,7 @@ describe('in a long book with a cover page', () => {
       bookProgress: 0.1,
       updatedAt: minute(5),
     } as const
-    library.saveArticleReadingProgress(articleId, progress)
+    library.saveArticleReadingProgress(getDatabase(), articleId, progress)
     const all = (await results(lookAhead, channel)).join('\n')
     expect(['ferry', 'keeper', 'thief', 'Unmasked', '- 读者'].filter((word) => all.includes(word))).toEqual(
       seen,
@@ -160,12 +164,12 @@ describe('in a long book with a cover page', () => {
 
   test('old citations become links when it is opened, with or without its index, but not beyond the chapter', async () => {
     await results([['article_outline']])
-    const whole = await library.readArticle(articleId)
+    const whole = await library.readArticle(getDatabase(), articleId)
     const withoutIndex = whole?.ebook
       ? { ...whole, ebook: { metadata: whole.ebook.metadata, chapters: [] } }
       : null
     for (const article of [whole, withoutIndex]) {
-      const linked = await rig.assistants.withReplyLinks(article)
+      const linked = await rig.assistants.withReplyLinks(getDatabase(), article)
       expect(linked?.annotations[0]?.comments[0]?.content).toBe('[「The ferry left.」](#passage:0-15) b3')
     }
   })

@@ -1,7 +1,10 @@
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import { z } from 'zod'
 import { anchorTextRange, isTextRangeWithinVisibleRanges } from '#core/epub/text-ranges.ts'
 import { readingMemoryEntrySearchText, type ReadingMemoryEntry } from '#core/reading-memory/entries.ts'
-import { readAgentName, readAnnotation, searchReadingMemory } from '#main/store/store-assistant-channels.ts'
+import { readAgentName } from '#main/store/articles/assistant-channels.ts'
+import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
+import { searchReadingMemoryEntries } from '#main/store/reading-memory/entry-search.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { Extension, Tool, ToolCall } from './conversations.ts'
 import { formatThread } from './delivery-text.ts'
@@ -85,7 +88,7 @@ export function createAssistantReadingExtension(
             .describe('self：只查你自己的；others：只查其他助手的；all（默认）：全部，包括读者的'),
           limit: limitUpTo(20),
         }),
-        run: (search, run) => withDatabase(() => searchMemory(search, run)),
+        run: (search, run) => withDatabase((db) => searchMemory(db, search, run)),
       }),
       readingTool({
         name: 'read_thread',
@@ -94,7 +97,8 @@ export function createAssistantReadingExtension(
           annotationId: z.string().min(1).describe('批注 ID'),
           threadId: z.string().optional().describe('讨论串第一条评论的 ID；不给则读取这条批注的全部讨论串'),
         }),
-        run: ({ annotationId, threadId }, run) => withDatabase(() => readThread(annotationId, threadId, run)),
+        run: ({ annotationId, threadId }, run) =>
+          withDatabase((db) => readThread(db, annotationId, threadId, run)),
       }),
     ],
   }
@@ -127,10 +131,11 @@ function countToolCall({ conversationId, transact }: ToolCall): Promise<RunConte
 }
 
 function searchMemory(
+  db: ReadableDatabase,
   { query, author, limit = DEFAULT_LIMIT }: { query: string; author?: string; limit?: number },
   { articleId, agentId, visibleRanges }: RunContext,
 ): string {
-  const entries = searchReadingMemory({
+  const entries = searchReadingMemoryEntries(db, {
     articleId,
     query,
     limit,
@@ -144,11 +149,11 @@ function searchMemory(
     .filter(({ textRange, anchor }) =>
       isTextRangeWithinVisibleRanges(textRange ?? (anchor && anchorTextRange(anchor)), visibleRanges),
     )
-    .map((entry) => formatMemoryEntry(entry, agentId))
+    .map((entry) => formatMemoryEntry(db, entry, agentId))
   return lines.join('\n') || `没有找到与「${query}」相关的阅读记忆。`
 }
 
-function formatMemoryEntry(entry: ReadingMemoryEntry, selfAgentId: string): string {
+function formatMemoryEntry(db: ReadableDatabase, entry: ReadingMemoryEntry, selfAgentId: string): string {
   const { agentId, sourceAnnotationId, sourceCommentId } = entry
   const refs = [
     sourceAnnotationId && `批注 ${sourceAnnotationId}`,
@@ -156,18 +161,23 @@ function formatMemoryEntry(entry: ReadingMemoryEntry, selfAgentId: string): stri
   ]
     .filter(Boolean)
     .join('，')
-  return `- ${memoryAuthor(agentId, selfAgentId)}${refs && `（${refs}）`}：${readingMemoryEntrySearchText(entry) || entry.kind}`
+  return `- ${memoryAuthor(db, agentId, selfAgentId)}${refs && `（${refs}）`}：${readingMemoryEntrySearchText(entry) || entry.kind}`
 }
 
-function memoryAuthor(agentId: string | undefined, selfAgentId: string): string {
+function memoryAuthor(db: ReadableDatabase, agentId: string | undefined, selfAgentId: string): string {
   if (!agentId) return '读者'
   if (agentId === selfAgentId) return '你自己'
-  const name = readAgentName(agentId)
+  const name = readAgentName(db, agentId)
   return name?.nickname || name?.username || '其他助手'
 }
 
-function readThread(annotationId: string, threadId: string | undefined, run: RunContext): string {
-  const annotation = readAnnotation(run.articleId, annotationId)
+function readThread(
+  db: ReadableDatabase,
+  annotationId: string,
+  threadId: string | undefined,
+  run: RunContext,
+): string {
+  const annotation = readArticleAnnotation(db, run.articleId, annotationId)
   if (!annotation || !isTextRangeWithinVisibleRanges(anchorTextRange(annotation.anchor), run.visibleRanges))
     throw new Error(`批注 ${annotationId} 不存在或不在可读范围内。`)
   return formatThread(annotation, threadId, run.agentId)

@@ -1,8 +1,9 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { distillationReviewPayloadSchema } from '#ipc/schemas/distillation-review.ts'
 import type { DesktopIpcStreamEvent } from '#ipc/streams.ts'
 import { saveArticle } from '#main/store/store-articles.ts'
-import { queryAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { listAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
 import { providerTypes } from '#shared/providers.ts'
 import { agentsPerTest } from '#tests/fixtures/agents.ts'
 import { makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
@@ -16,10 +17,10 @@ const overview = { type: 'overview', stance: 'mixed', content: 'See b1' }
 const submits = (...items: object[]) => ({
   toolCalls: items.map((item) => ({ name: 'add_review_item', arguments: item })),
 })
-const executions = () => queryAssistantExecutionRuns({ from: '2000', to: '3000' })
+const executions = () => listAssistantExecutionRuns(getDatabase(), { from: '2000', to: '3000' })
 
 beforeEach(async () => {
-  saveArticle(makeArticle('web_1', { annotations: [annotation] }))
+  saveArticle(getDatabase(), makeArticle('web_1', { annotations: [annotation] }))
   await rig.assistants.texts.save('web_1', { text: 'quote of annotation_1', sections: [] })
 })
 

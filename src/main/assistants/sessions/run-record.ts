@@ -1,7 +1,7 @@
 import { tokenUsageOf, type Message, type TokenUsage } from '#ai/model-layer.ts'
 import { logError } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
-import { recordAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
+import { insertAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionTraceStep } from '#shared/agents/assistant-executions.ts'
 import type { AssistantExecutionTaskType } from '#shared/agents/assistant-runtime-types.ts'
@@ -45,7 +45,7 @@ export async function recordTurn(withDatabase: DatabaseRunner, turn: FinishedTur
     stepCount: steps.length,
     traceJson: { steps },
   } as const
-  await withDatabase(() => recordAssistantExecutionRun(execution)).catch((error: unknown) =>
+  await withDatabase((db) => insertAssistantExecutionRun(db, execution)).catch((error: unknown) =>
     logError('assistant.execution_run_write_failed', error),
   )
 }

@@ -1,13 +1,15 @@
-import { inReadingWorker } from '#main/db/reading-worker.ts'
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { ArticleTexts } from './article-texts.ts'
-import { resolveBookReplyLinks } from './book-reading.ts'
+import { bookReads } from './book-reads.ts'
 import { hasCitations, hasUnresolvedCitations, resolveAnnotationReplyLinks } from './reply-links.ts'
 
-const inLongBook = inReadingWorker(import.meta.resolve('./book-reading.ts'), resolveBookReplyLinks)
-
-/** Turns into links what agents cited while the article had no text. The caller holds a lease. */
-export async function withReplyLinks(article: Article, texts: ArticleTexts): Promise<Article> {
+/** Turns into links what agents cited while the article had no text. */
+export async function withReplyLinks(
+  db: ReadableDatabase,
+  article: Article,
+  texts: ArticleTexts,
+): Promise<Article> {
   const { id: articleId, annotations, ebook, readingProgress } = article
   // A link that was saved as one can only change in a book, where it may lie beyond what has been read.
   const mayChange = ebook?.index ? hasCitations : hasUnresolvedCitations
@@ -20,7 +22,7 @@ export async function withReplyLinks(article: Article, texts: ArticleTexts): Pro
   return {
     ...article,
     annotations: cameWithoutIndex
-      ? await inLongBook({ articleId, snapshot, readingProgress }, annotations)
+      ? await bookReads.replyLinks(db, { articleId, snapshot, readingProgress }, annotations)
       : resolveAnnotationReplyLinks(annotations, snapshot, { ebookIndex: ebook?.index, readingProgress }),
   }
 }

@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
 import * as store from '#main/store/store-articles.ts'
@@ -34,7 +35,7 @@ export async function runTranslationSession(
 ): Promise<ArticleTranslation> {
   const { identity, request, withDatabase, onUpdate } = run
   signal.throwIfAborted()
-  const stored = await withDatabase(() => store.recoverInterruptedArticleTranslation(identity))
+  const stored = await withDatabase((db) => store.recoverInterruptedArticleTranslation(db, identity))
   if (stored?.status === 'ready' && !request.force && !request.sourceBlockIds?.length) return stored
 
   // Side by side: the first time, each has a large module to load.
@@ -47,7 +48,7 @@ export async function runTranslationSession(
   const provider = await untilAborted(routing, signal)
   signal.throwIfAborted()
 
-  const begun = await withDatabase(() => beginTranslation(identity, provider, blocks))
+  const begun = await withDatabase((db) => beginTranslation(db, identity, provider, blocks))
   if (signal.aborted) return begun
   onUpdate({ type: 'snapshot', translation: begun })
 
@@ -59,17 +60,18 @@ export async function runTranslationSession(
   }
   const reached = await translateBlocks(run, { begun, blocks, setting }, signal)
   const finished =
-    !signal.aborted && (await withDatabase(() => store.finalizeArticleTranslation(begun.id, now())))
+    !signal.aborted && (await withDatabase((db) => store.finalizeArticleTranslation(db, begun.id, now())))
   if (finished) onUpdate({ type: 'snapshot', translation: finished })
   return finished || reached
 }
 
 function beginTranslation(
+  db: WritableDatabase,
   identity: ArticleTranslationIdentity,
   provider: Provider,
   blocks: readonly BilingualTranslationBlock[],
 ): ArticleTranslation {
-  return store.initializeArticleTranslation({
+  return store.initializeArticleTranslation(db, {
     ...identity,
     providerId: provider.id,
     providerName: provider.name,
@@ -101,8 +103,8 @@ async function translateBlocks(
       const outcome = await translateBlock(block, work.setting, signal)
       if (signal.aborted) return
       const updatedAt = now()
-      const segment = await withDatabase(() =>
-        store.updateArticleTranslationSegment({
+      const segment = await withDatabase((db) =>
+        store.updateArticleTranslationSegment(db, {
           ...outcome,
           translationId,
           sourceBlockId: block.id,

@@ -1,3 +1,4 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { deleteArticle, saveArticle } from '#main/store/store-articles.ts'
 import { saveProvider } from '#main/store/store-providers.ts'
@@ -47,7 +48,8 @@ function startRuntime() {
 beforeEach(async () => {
   server.reset()
   server.fallback = translator()
-  for (const [id, fields] of Object.entries(items)) saveArticle({ ...webArticle(id, ''), ...fields })
+  for (const [id, fields] of Object.entries(items))
+    saveArticle(getDatabase(), { ...webArticle(id, ''), ...fields })
   const { providers } = await saveProvider({
     name: 'Fake',
     type: 'openai-chat',
@@ -55,7 +57,7 @@ beforeEach(async () => {
     apiKey: 'sk-test',
     modelName: 'fake-large',
   })
-  await saveSettings({
+  saveSettings(getDatabase(), {
     bilingualTranslationProviderId: providers[0]?.id,
     bilingualTranslationAiContextAware: true,
   })
@@ -148,7 +150,7 @@ it('spends nothing more on an item that has been deleted', async () => {
   server.fallback = translator(() => deleted.promise)
   const running = startRuntime().translate(chapter)
   await expect.poll(() => server.requests.length).toBe(3)
-  deleteArticle('epub')
+  deleteArticle(getDatabase(), 'epub')
   deleted.resolve()
   await running
   expect(server.requests).toHaveLength(3)

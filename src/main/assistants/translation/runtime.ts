@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { taskProvider } from '#main/assistants/agent-routing.ts'
 import { createPinnedDatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
 import { readDatabaseLifecycle } from '#main/db/connection.ts'
@@ -21,12 +22,12 @@ export function createArticleTranslationRuntime(disposed: AbortSignal) {
   /** Null when there is no such item. */
   function locate(scope: ArticleTranslationScope) {
     const withDatabase = createPinnedDatabaseRunner(disposed)
-    return withDatabase(async () => {
-      const { providers, settings } = await readAgentRuntimeContext()
+    return withDatabase(async (db) => {
+      const { providers, settings } = readAgentRuntimeContext(db)
       const { generation } = readDatabaseLifecycle()
-      const summary = store.readArticleSummary(scope.articleId)
+      const summary = store.readArticleSummary(db, scope.articleId)
       if (!summary) return null
-      const item = { ...summary, chapterTitles: await readChapterTitles(summary, generation) }
+      const item = { ...summary, chapterTitles: await readChapterTitles(db, summary, generation) }
       const identity = resolveArticleTranslationIdentity(
         item,
         scope,
@@ -42,10 +43,10 @@ export function createArticleTranslationRuntime(disposed: AbortSignal) {
       const found = await locate(scope)
       if (!found) return null
       // In one step, so that no run can start between the look and the recovery.
-      return found.withDatabase(() =>
+      return found.withDatabase((db) =>
         sessions.has(found.key)
-          ? store.readCurrentArticleTranslation(found.identity)
-          : store.recoverInterruptedArticleTranslation(found.identity),
+          ? store.readCurrentArticleTranslation(db, found.identity)
+          : store.recoverInterruptedArticleTranslation(db, found.identity),
       )
     },
 
@@ -60,7 +61,7 @@ export function createArticleTranslationRuntime(disposed: AbortSignal) {
         item.sourceType === 'web'
           ? null
           : suppliedTranslationSource(item, identity.sourceId, request.sourceBlocks)
-      const readHtml = async () => (await store.readArticle(item.id))?.contentHtml
+      const readHtml = async (db: WritableDatabase) => (await store.readArticle(db, item.id))?.contentHtml
       const run: TranslationRun = {
         identity,
         request,
@@ -78,7 +79,7 @@ export function createArticleTranslationRuntime(disposed: AbortSignal) {
       if (!found) return null
       sessions.cancel(found.key)
       return sessions.run(found.key, () =>
-        found.withDatabase(() => store.deleteCurrentArticleTranslation(found.identity)),
+        found.withDatabase((db) => store.deleteCurrentArticleTranslation(db, found.identity)),
       )
     },
   }
@@ -87,11 +88,11 @@ export function createArticleTranslationRuntime(disposed: AbortSignal) {
 /** Remembers those of the last book: the reader asks at each chapter, and they take the whole book to read. */
 function createChapterTitles() {
   let last = { key: '', titles: new Map<string, string>() }
-  return async ({ id, contentHash, ebook }: ArticleBase, generation: number) => {
+  return async (db: WritableDatabase, { id, contentHash, ebook }: ArticleBase, generation: number) => {
     if (ebook?.metadata.format !== 'epub') return new Map<string, string>()
     const key = JSON.stringify([generation, id, contentHash])
     if (key !== last.key) {
-      const book = (await store.readArticle(id))?.ebook
+      const book = (await store.readArticle(db, id))?.ebook
       const chapters = [...(book?.chapters ?? []), ...(book?.index?.chapters ?? [])]
       last = { key, titles: new Map(chapters.map((chapter) => [chapter.id, chapter.title])) }
     }

@@ -31,4 +31,5 @@ export const migrations: readonly Migration[] = [
   migration('0078_chatgpt_model_capabilities', 4),
   migration('0079_library_search_values'),
   migration('0080_reading_memory_vector_indexes'),
+  migration('0081_article_revisions'),
 ]

@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeInBulk } from '#main/db/checkpoint.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
@@ -5,23 +6,25 @@ import { deleteReadingMemoryModelVectors } from '#main/store/reading-memory/vect
 
 /** One step in a lease of its own. What was read under one generation must not be used under another. */
 export function withDatabase<T>(
-  step: (generation: number) => T | Promise<T>,
+  step: (db: WritableDatabase, generation: number) => T | Promise<T>,
   signal?: AbortSignal,
 ): Promise<T> {
-  return withDatabaseLease(() => {
+  return withDatabaseLease((db) => {
     signal?.throwIfAborted()
-    return step(readDatabaseLifecycle().generation)
+    return step(db, readDatabaseLifecycle().generation)
   })
 }
 
 /** Deletes a model's vectors in portions for as long as that is wanted; tells whether all are gone. */
 export async function deleteVectors(
   modelVersion: string,
-  isWanted: (generation: number) => boolean = () => true,
+  isWanted: (db: WritableDatabase, generation: number) => boolean = () => true,
 ): Promise<boolean> {
   for (;;) {
-    const hasMore = await withDatabase((generation) =>
-      isWanted(generation) ? writeInBulk(() => deleteReadingMemoryModelVectors(modelVersion)) : undefined,
+    const hasMore = await withDatabase((db, generation) =>
+      isWanted(db, generation)
+        ? writeInBulk(() => deleteReadingMemoryModelVectors(db, modelVersion))
+        : undefined,
     )
     if (!hasMore) return hasMore === false
     await nextTurn()

@@ -1,15 +1,12 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { mergeReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
 import { logError } from '#main/app/logger.ts'
 import { assertReadingMemoryEmbeddingVectors } from '#main/reading-memory/embedding/protocol.ts'
 import { ReadingMemoryEmbeddingError } from '#main/reading-memory/embedding/service.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
-import {
-  evidenceResultLimit,
-  readKeywordReadingEvidenceCandidates,
-  searchReadingEvidence,
-} from '#main/store/reading-memory/evidence-search.ts'
-import { hasReadingMemoryVectors } from '#main/store/reading-memory/vector-reads.ts'
+import { evidenceResultLimit, searchReadingEvidence } from '#main/store/reading-memory/evidence-search.ts'
 import { readActiveReadingMemoryModelVersion } from '#main/store/reading-memory/vector-writes.ts'
+import { libraryReads } from '#main/store/reads.ts'
 import { materializeReadingEvidenceCandidates } from '#main/store/store-reading-memory.ts'
 import type {
   ReadingEvidenceSearchResult,
@@ -28,8 +25,7 @@ export interface EvidenceQuery {
 
 interface SearchPorts {
   models: Models
-  /** Called within a lease. */
-  readStatus: (scope: ReadingMemoryScope) => Promise<ReadingMemoryIndexStatus>
+  readStatus: (db: WritableDatabase, scope: ReadingMemoryScope) => Promise<ReadingMemoryIndexStatus>
   signal: AbortSignal
 }
 
@@ -40,15 +36,15 @@ export async function searchReadingMemoryEvidence(
 ): Promise<ReadingEvidenceSearchResult> {
   const query = asked.trim().normalize('NFC')
   /** Differs after a restore or a change of model. */
-  const stampOf = (generation: number) =>
-    JSON.stringify([generation, readActiveReadingMemoryModelVersion(), models.forQueries()?.internalId])
+  const stampOf = (db: WritableDatabase, generation: number) =>
+    JSON.stringify([generation, readActiveReadingMemoryModelVersion(db), models.forQueries(db)?.internalId])
 
-  const { stamp, model } = await withDatabase(async (generation) => {
-    const [stamp, model] = [stampOf(generation), models.forQueries()]
-    const isUsable = model && query && (await hasReadingMemoryVectors(vectorModelOf(model), scope))
+  const { stamp, model } = await withDatabase(async (db, generation) => {
+    const [stamp, model] = [stampOf(db, generation), models.forQueries(db)]
+    const isUsable = model && query && (await libraryReads.hasVectors(db, vectorModelOf(model), scope))
     return { stamp, model: isUsable ? model : undefined }
   }, signal)
-  const isCurrent = (generation: number) => stampOf(generation) === stamp
+  const isCurrent = (db: WritableDatabase, generation: number) => stampOf(db, generation) === stamp
 
   let hasFailed = false
   async function searchByMeaning(installed: InstalledModel) {
@@ -66,20 +62,20 @@ export async function searchReadingMemoryEvidence(
   }
   const nearest = model ? await searchByMeaning(model) : []
 
-  const result = await withDatabase(async (generation): Promise<ReadingEvidenceSearchResult> => {
-    const status = await readStatus(scope)
-    if (nearest.length > 0 && isCurrent(generation)) {
-      const matches = await readKeywordReadingEvidenceCandidates(query, scope)
+  const result = await withDatabase(async (db, generation): Promise<ReadingEvidenceSearchResult> => {
+    const status = await readStatus(db, scope)
+    if (nearest.length > 0 && isCurrent(db, generation)) {
+      const matches = await libraryReads.keywordCandidates(db, query, scope)
       // Nothing is awaited from here on: the evidence is that of the moment of the answer.
-      const byMeaning = materializeReadingEvidenceCandidates(nearest, scope)
+      const byMeaning = materializeReadingEvidenceCandidates(db, nearest, scope)
       if (byMeaning.length > 0) {
-        const byKeyword = materializeReadingEvidenceCandidates(matches, scope, query)
+        const byKeyword = materializeReadingEvidenceCandidates(db, matches, scope, query)
         const evidence = mergeReadingEvidenceCandidates(byKeyword, byMeaning, evidenceResultLimit(limit))
         return { ...status, evidence, mode: 'hybrid' }
       }
     }
-    const state = hasFailed && isCurrent(generation) ? 'failed' : status.semantic.state
-    const found = await searchReadingEvidence({ query, scope, limit })
+    const state = hasFailed && isCurrent(db, generation) ? 'failed' : status.semantic.state
+    const found = await searchReadingEvidence(db, { query, scope, limit })
     return { ...found, semantic: { ...status.semantic, state }, mode: 'keyword' }
   }, signal)
   signal.throwIfAborted()

@@ -1,17 +1,16 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { logError, logInfo } from '#main/app/logger.ts'
 import { writeInBulk } from '#main/db/checkpoint.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
-import {
-  readMissingReadingMemoryVectors,
-  type UnembeddedEntry,
-} from '#main/store/reading-memory/vector-reads.ts'
+import type { UnembeddedEntry } from '#main/store/reading-memory/vector-reads.ts'
 import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
 import {
   activateReadingMemoryModelVersion,
   readActiveReadingMemoryModelVersion,
   writeReadingMemoryVectors,
 } from '#main/store/reading-memory/vector-writes.ts'
+import { libraryReads } from '#main/store/reads.ts'
 import { deleteVectors, withDatabase } from './database-step.ts'
 import { isSameModel, vectorModelOf, type Models } from './models.ts'
 
@@ -83,7 +82,8 @@ export function createIndexer({ models, mayRun, removePreviousModel }: IndexerOp
     }
 
     const activation = await withDatabase(
-      (now) => (now === generation ? activateReadingMemoryModelVersion(vectorModelOf(target)) : 'overtaken'),
+      (db, now) =>
+        now === generation ? activateReadingMemoryModelVersion(db, vectorModelOf(target)) : 'overtaken',
       signal,
     )
     if (activation === 'active') await retirePrevious(target, generation, signal)
@@ -94,11 +94,11 @@ export function createIndexer({ models, mayRun, removePreviousModel }: IndexerOp
 
   /** The next entries from the cursor on, which `afterId` gives as it was used. */
   async function findMissing(model: VectorModel, signal: AbortSignal) {
-    const generation = await withDatabase((now) => now, signal)
+    const generation = await withDatabase((_db, now) => now, signal)
     const afterId = cursor.generation === generation ? cursor.afterId : ''
     for (let from = afterId; ;) {
       const { entries, walkedTo } = await withDatabase(
-        () => readMissingReadingMemoryVectors({ ...model, afterId: from, limit: batchSize }),
+        (db) => libraryReads.missingVectors(db, { ...model, afterId: from, limit: batchSize }),
         signal,
       )
       if (entries.length > 0 || walkedTo === undefined) return { generation, afterId, entries }
@@ -117,8 +117,8 @@ export function createIndexer({ models, mayRun, removePreviousModel }: IndexerOp
     if (!isSameModel(embedded, vectorModelOf(target)))
       throw new Error('Reading memory embedding model changed during indexing')
     const writtenCount = await withDatabase(
-      (now) =>
-        now === generation ? writeInBulk(() => writeReadingMemoryVectors({ ...embedded, entries })) : 0,
+      (db, now) =>
+        now === generation ? writeInBulk(() => writeReadingMemoryVectors(db, { ...embedded, entries })) : 0,
       signal,
     )
     logInfo('reading_memory.semantic_batch_indexed', {
@@ -137,8 +137,8 @@ export function createIndexer({ models, mayRun, removePreviousModel }: IndexerOp
     const previous = models.previous()
     if (!previous || previous.internalId === target.internalId) return
     await models.keepOnly(target)
-    const isReplaced = (now: number) =>
-      !signal.aborted && now === generation && readActiveReadingMemoryModelVersion() === target.internalId
+    const isReplaced = (db: WritableDatabase, now: number) =>
+      !signal.aborted && now === generation && readActiveReadingMemoryModelVersion(db) === target.internalId
     if (await deleteVectors(previous.internalId, isReplaced)) await removePreviousModel()
   }
 

@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { maxTextBytes, type ReadingMemoryEmbeddingRequest } from '#main/reading-memory/embedding/protocol.ts'
 import { createReadingMemoryEmbeddingService } from '#main/reading-memory/embedding/service.ts'
 import type {
@@ -19,8 +20,8 @@ export interface ModelsOptions {
 export interface Models {
   target(): InstalledModel | undefined
   previous(): InstalledModel | undefined
-  /** The one that answers queries. The caller holds a lease. */
-  forQueries(): InstalledModel | undefined
+  /** The one that answers queries. */
+  forQueries(db: WritableDatabase): InstalledModel | undefined
   /** Texts that are too long are cut. */
   embed(
     model: InstalledModel,
@@ -59,8 +60,8 @@ export function createModels({
     target,
     previous,
     keepOnly,
-    forQueries() {
-      const active = readActiveReadingMemoryModelVersion()
+    forQueries(db) {
+      const active = readActiveReadingMemoryModelVersion(db)
       return [target(), previous()].find((model) => model?.internalId === active) ?? target()
     },
     async embed(model, { purpose, texts }, signal) {

@@ -1,6 +1,6 @@
 import { assert, expect, it } from 'vitest'
-import { closeDatabase, getDataDirectoryPath } from '#main/db/connection.ts'
-import { deleteArticleAnnotation } from '#main/store/store-articles.ts'
+import { getDatabase, closeDatabase, getDataDirectoryPath } from '#main/db/connection.ts'
+import { deleteAnnotation } from '#main/store/store-articles.ts'
 import { libraryScope, type ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { projectEvidence } from '#tests/fixtures/evidence.ts'
@@ -40,7 +40,7 @@ it('finds the best 40 of one plain pass in every scope, ties included, and none 
 
   const [best] = await find(libraryScope)
   assert(best)
-  deleteArticleAnnotation({ articleId: best.articleId, annotationId: best.targetId })
+  deleteAnnotation(getDatabase(), { articleId: best.articleId, annotationId: best.targetId })
   const afterwards = idsOf(await find(libraryScope))
   expect([afterwards.length, afterwards.includes(best.id)]).toEqual([40, false])
 })

@@ -1,12 +1,11 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { dotProduct } from '#core/reading-memory/dot-product.ts'
 import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
-import {
-  readReadingMemoryVectorChunk,
-  readReadingMemoryVectorPages,
-} from '#main/store/reading-memory/vector-reads.ts'
+import { readReadingMemoryVectorChunk } from '#main/store/reading-memory/vector-reads.ts'
 import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
+import { libraryReads } from '#main/store/reads.ts'
 import { withDatabase } from './database-step.ts'
 
 export interface NearestSearch {
@@ -14,7 +13,7 @@ export interface NearestSearch {
   scope: ReadingMemoryScope
   vector: Float32Array
   /** Asked in each lease. Once it is false, nothing is found. */
-  isCurrent: (generation: number) => boolean
+  isCurrent: (db: WritableDatabase, generation: number) => boolean
   signal: AbortSignal
 }
 
@@ -25,9 +24,9 @@ export async function findNearestEvidence(search: NearestSearch): Promise<Readin
   const { model, scope, vector, isCurrent, signal } = search
   const best: { candidate: ReadingEvidenceCandidate; score: number }[] = []
 
-  for (const page of await withDatabase(() => readReadingMemoryVectorPages(model, scope), signal)) {
+  for (const page of await withDatabase((db) => libraryReads.vectorPages(db, model, scope), signal)) {
     const rows = await withDatabase(
-      (generation) => isCurrent(generation) && readReadingMemoryVectorChunk(model, page),
+      (db, generation) => isCurrent(db, generation) && readReadingMemoryVectorChunk(db, model, page),
       signal,
     )
     if (!rows) return []

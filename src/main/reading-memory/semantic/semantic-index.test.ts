@@ -9,7 +9,7 @@ import { closeDatabase, getDatabase, getDataDirectoryPath } from '#main/db/conne
 import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
 import { createReadingMemoryControls } from '#main/reading-memory/controls.ts'
 import { createReadingMemoryModelLifecycle } from '#main/reading-memory/model/lifecycle.ts'
-import { saveArticleComment } from '#main/store/store-articles.ts'
+import { saveComment } from '#main/store/store-articles.ts'
 import { readReadingMemoryReviewVectorWindow } from '#main/store/store-reading-memory.ts'
 import { libraryScope, type ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
@@ -76,7 +76,7 @@ function saveNotes() {
 }
 
 const rewriteTide = (content: string) =>
-  saveArticleComment({
+  saveComment(getDatabase(), {
     articleId: 'coast',
     annotationId: 'a',
     comment: makeComment('a-thought', { content }),
@@ -98,7 +98,7 @@ it('finds by keyword until it has vectors, then also by meaning, within the scop
   expect(new Set(evidence.map(({ source }) => source.ref.id))).toEqual(new Set(['kitchen']))
 
   const window = (now: Date) =>
-    readReadingMemoryReviewVectorWindow({
+    readReadingMemoryReviewVectorWindow(getDatabase(), {
       modelVersion: found.semantic.modelVersion,
       dimension: 768,
       candidateEvidenceIds: [found.evidence[0]?.id ?? ''],

@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeInBulk } from '#main/db/checkpoint.ts'
 import { forgetPolledReads } from '#main/store/reading-memory/polled-read.ts'
@@ -73,12 +74,15 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
     indexer.schedule()
   }
 
-  async function readStatus(scope: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus> {
+  async function readStatus(
+    db: WritableDatabase,
+    scope: ReadingMemoryScope,
+  ): Promise<ReadingMemoryIndexStatus> {
     const { internalId: modelVersion } = modelLifecycle.getState()
     const dimension = models.target()?.manifest.vector.dimension ?? readingMemoryModelVectorDimension
-    const projection = await readReadingEvidenceProjectionStatus(scope)
-    const coverage = await readReadingMemoryVectorCoverage({ modelVersion, dimension }, scope)
-    const queryModelVersion = models.forQueries()?.internalId ?? null
+    const projection = await readReadingEvidenceProjectionStatus(db, scope)
+    const coverage = await readReadingMemoryVectorCoverage(db, { modelVersion, dimension }, scope)
+    const queryModelVersion = models.forQueries(db)?.internalId ?? null
 
     function state() {
       const { status } = modelLifecycle.getState()
@@ -95,7 +99,7 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
   }
 
   return {
-    getStatus: (scope = libraryScope) => withDatabase(() => readStatus(scope)),
+    getStatus: (scope = libraryScope) => withDatabase((db) => readStatus(db, scope)),
     search(input, { signal: callerSignal } = {}) {
       const controller = new AbortController()
       const signal = AbortSignal.any(callerSignal ? [controller.signal, callerSignal] : [controller.signal])
@@ -128,7 +132,7 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
       maintain(() => deleteVectors(modelLifecycle.getState().internalId).finally(forgetPolledReads)),
     rebuild: (isWanted = () => true) =>
       maintain(async () => {
-        while (isWanted() && (await withDatabase(() => writeInBulk(() => resetSomeReadingEvidence()))))
+        while (isWanted() && (await withDatabase((db) => writeInBulk(() => resetSomeReadingEvidence(db)))))
           await nextTurn()
         forgetPolledReads()
         indexer.clearFailure()

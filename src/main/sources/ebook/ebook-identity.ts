@@ -1,18 +1,11 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
+import { readArticle } from '#main/store/articles/stored-article.ts'
+import { findArticleByIdentity } from '#main/store/articles/whole-article.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
-import {
-  type Article,
-  type ArticleIdentity,
-  type EbookFormat,
-  ebookFormats,
-} from '#shared/sources/article-types.ts'
+import { type Article, type EbookFormat, ebookFormats } from '#shared/sources/article-types.ts'
 
 /** An imported book, with the id that it would have had before ids were made from the file's hash. */
 export type ParsedEbook = Article & { legacyId: string }
-
-export interface EbookLookup {
-  findArticleByIdentity(identity: ArticleIdentity): unknown
-  readArticle(id: string): Article | null | undefined | Promise<Article | null | undefined>
-}
 
 const formatsByMimeType = new Map<string, EbookFormat>([
   ['application/epub+zip', 'epub'],
@@ -38,12 +31,9 @@ export function isSameEbook({ ebook: one }: Article, { ebook: other }: Article):
 }
 
 /** The record to import: the parsed one, unless the library holds the same book under its older id. */
-export async function resolveEbookImportRecord(
-  parsed: ParsedEbook,
-  repository: EbookLookup,
-): Promise<Article> {
+export async function resolveEbookImportRecord(db: WritableDatabase, parsed: ParsedEbook): Promise<Article> {
   const { legacyId, ...record } = parsed
-  if (await repository.findArticleByIdentity(record)) return record
-  const legacy = await repository.readArticle(legacyId)
+  if (findArticleByIdentity(db, record)) return record
+  const legacy = await readArticle(db, legacyId)
   return legacy && isSameEbook(legacy, record) ? legacy : record
 }

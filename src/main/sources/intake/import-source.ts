@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { logError } from '#main/app/logger.ts'
 import { withArticleSourceOperation } from '#main/store/source-files/source-operations.ts'
-import type { ArticleImportRepository } from '#main/store/articles/import-repository.ts'
+import type { ImportLibrary } from '#main/store/articles/long-item.ts'
+import { readArticle } from '#main/store/articles/stored-article.ts'
+import { findArticleByIdentity } from '#main/store/articles/whole-article.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
 import type { StagedAssets } from './staged-assets.ts'
 
 export interface ArticleSourceImport {
   record: Article
-  repository: ArticleImportRepository
+  library: ImportLibrary
   /** Whether a stored item of the record's identity stays as it is. By default every one does. */
   isDuplicate?: (stored: Article) => boolean
   /** What is saved over a stored item that is no duplicate. */
@@ -17,17 +19,18 @@ export interface ArticleSourceImport {
   stageSourceAssets?: (owner: Article) => Promise<StagedAssets>
 }
 
-/** Brings a record and its files into the library, both or neither. The caller holds a database lease. */
+/** Brings a record and its files into the library, both or neither. */
 export async function importArticleSource(source: ArticleSourceImport): Promise<SourceImportResult> {
-  const { record, repository, isDuplicate, mergeExistingArticle, stageSourceAssets } = source
+  const { record, library, isDuplicate, mergeExistingArticle, stageSourceAssets } = source
   const withFiles = <T>(owner: Article, save: () => Promise<T>) =>
     stageSourceAssets ? withCommittedAssets(owner.id, () => stageSourceAssets(owner), save) : save()
 
-  const queuedId = repository.findArticleByIdentity(record)?.id ?? record.id
+  const { db } = library
+  const queuedId = findArticleByIdentity(db, record)?.id ?? record.id
   return withArticleSourceOperation(queuedId, async (): Promise<SourceImportResult> => {
     // Asked again: an operation ahead in the queue may have saved this very item.
-    const identity = repository.findArticleByIdentity(record)
-    const stored = identity && (await repository.readArticle(identity.id))
+    const identity = findArticleByIdentity(db, record)
+    const stored = identity && (await readArticle(db, identity.id))
     if (stored && (isDuplicate?.(stored) ?? true)) {
       return withFiles(stored, async () => ({ status: 'duplicate', article: stored }))
     }
@@ -35,7 +38,7 @@ export async function importArticleSource(source: ArticleSourceImport): Promise<
     return withFiles(article, async () => ({
       status: 'imported',
       article,
-      patch: await repository.saveArticle(article),
+      patch: await library.save(article),
     }))
   })
 }

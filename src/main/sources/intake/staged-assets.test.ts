@@ -9,6 +9,7 @@ import {
   savePdfThumbnail,
   stagePdfSourceAssets,
 } from '#main/sources/pdf/pdf-source-file.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 
 freshLibraryPerTest()
@@ -17,13 +18,13 @@ const bytes = (text: string) => Buffer.from(text)
 const storedPdf = () => readPdfSourceFile('p').then(String, String)
 
 async function storePdf(text: string) {
-  const staged = await stagePdfSourceAssets('p', bytes(text), null)
+  const staged = await stagePdfSourceAssets(getDatabase(), 'p', bytes(text), null)
   await staged.commit()
   await staged.finalize()
 }
 
 test('a file is there from its commit on, and stays after it is finalized', async () => {
-  const staged = await stageEbookSourceFile('../e', bytes('book'), 'azw3')
+  const staged = await stageEbookSourceFile(getDatabase(), '../e', bytes('book'), 'azw3')
   await expect(readEbookSourceFile('e')).rejects.toThrow('EBOOK_SOURCE_FILE_MISSING')
   await staged.commit()
   await staged.finalize()
@@ -35,7 +36,7 @@ test('a file is there from its commit on, and stays after it is finalized', asyn
 
 test('aborting brings the replaced file back and removes the new ones', async () => {
   await storePdf('old')
-  const staged = await stagePdfSourceAssets('p', bytes('new'), bytes('picture'))
+  const staged = await stagePdfSourceAssets(getDatabase(), 'p', bytes('new'), bytes('picture'))
   await staged.commit()
   expect(await storedPdf()).toBe('new')
   await staged.abort()
@@ -46,14 +47,14 @@ test('aborting brings the replaced file back and removes the new ones', async ()
 test('a commit that fails at its second file undoes the first', async () => {
   await storePdf('old')
   mkdirSync(pdfThumbnailPath('p'), { recursive: true })
-  const staged = await stagePdfSourceAssets('p', bytes('new'), bytes('picture'))
+  const staged = await stagePdfSourceAssets(getDatabase(), 'p', bytes('new'), bytes('picture'))
   await expect(staged.commit()).rejects.toThrow(/EISDIR|EPERM/)
   await staged.abort()
   expect(await storedPdf()).toBe('old')
 })
 
 test('files committed for an item that was never saved are cleaned up', async () => {
-  await (await stagePdfSourceAssets('p', bytes('orphan'), null)).commit()
+  await (await stagePdfSourceAssets(getDatabase(), 'p', bytes('orphan'), null)).commit()
   await completeArticleSourceCleanup('p')
   expect(await storedPdf()).toBe('Error: PDF_SOURCE_FILE_MISSING')
 })

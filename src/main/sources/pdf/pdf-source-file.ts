@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import type { SourceBytes } from '#main/sources/intake/source-bytes.ts'
 import {
   readSourceAsset,
@@ -8,11 +9,12 @@ import {
 import { pdfSourcePath, pdfThumbnailPath } from '#main/store/source-files/source-paths.ts'
 
 export async function stagePdfSourceAssets(
+  db: WritableDatabase,
   articleId: string,
   data: SourceBytes,
   thumbnail: Uint8Array | null,
 ): Promise<StagedAssets> {
-  return stageSourceAssets(articleId, 'pdf', [
+  return stageSourceAssets(db, articleId, 'pdf', [
     { path: pdfSourcePath(articleId), data },
     ...(thumbnail ? [{ path: pdfThumbnailPath(articleId), data: thumbnail }] : []),
   ])

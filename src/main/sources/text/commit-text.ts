@@ -1,6 +1,5 @@
-import type { ArticleImportRepository } from '#main/store/articles/import-repository.ts'
 import { importArticleSource } from '#main/sources/intake/import-source.ts'
-import { withLongItemSaving } from '#main/store/articles/long-item.ts'
+import { withImportLibrary } from '#main/store/articles/long-item.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { hashText, makeId } from '#shared/ids.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
@@ -54,17 +53,12 @@ async function textRecord({ title, author, ...source }: TextImportCommitItem): P
 }
 
 /** Saves each text as a new item, in order. The caller holds no database lease. */
-export async function commitTextSources(
-  { items }: TextImportCommitInput,
-  store: ArticleImportRepository,
-): Promise<TextImportCommitResult> {
+export async function commitTextSources({ items }: TextImportCommitInput): Promise<TextImportCommitResult> {
   const saved: TextImportCommitResult = { articles: [], patches: [] }
   try {
     for (const item of items) {
       const record = await textRecord(item)
-      const result = await withLongItemSaving(record, store, (repository) =>
-        importArticleSource({ record, repository }),
-      )
+      const result = await withImportLibrary(record, (library) => importArticleSource({ record, library }))
       if (result.status !== 'imported') continue
       saved.articles.push(result.article)
       saved.patches.push(result.patch)

@@ -1,3 +1,4 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { MAX_WEB_PAGE_BYTES } from '#ipc/article-import-boundary.ts'
 import { RenderError } from '#shell/render-page.ts'
@@ -167,10 +168,15 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     test('replaces a stored verification page, and nothing else', async () => {
       const record = await read('/article')
       const stored = { id: 'older', createdAt: '2020-01-01T00:00:00.000Z' }
-      store.saveArticle({ ...record, ...stored, title: 'Just a moment...', contentHtml: '<p>Wait</p>' })
+      store.saveArticle(getDatabase(), {
+        ...record,
+        ...stored,
+        title: 'Just a moment...',
+        contentHtml: '<p>Wait</p>',
+      })
       const article = { ...stored, title: 'How the tides work' }
-      expect(await saveWebArticle(record, store)).toMatchObject({ status: 'imported', article })
-      expect(await saveWebArticle(record, store)).toMatchObject({ status: 'duplicate', article })
+      expect(await saveWebArticle(record)).toMatchObject({ status: 'imported', article })
+      expect(await saveWebArticle(record)).toMatchObject({ status: 'duplicate', article })
     })
   })
 })

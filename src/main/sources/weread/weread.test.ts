@@ -87,8 +87,11 @@ test('a sync stores the books that have notes, whole and most recently read firs
 test('a book that leaves takes its pin and memberships along, unless the list was cut off', async () => {
   await sync()
   const member = { kind: 'weread', id: RIVER } as const
-  addCollectionMembers({ collectionId: createCollection({ name: 'c' }).collection.id, members: [member] })
-  setLibraryPin({ target: member, pinned: true })
+  addCollectionMembers(getDatabase(), {
+    collectionId: createCollection(getDatabase(), { name: 'c' }).collection.id,
+    members: [member],
+  })
+  setLibraryPin(getDatabase(), { target: member, pinned: true })
   const traces = () =>
     selectValues(`select 1 from collection_members union all select 1 from library_pins
     union all select distinct 1 from weread_highlights where book_id = '${RIVER}'`)

@@ -1,8 +1,7 @@
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { isDeepStrictEqual } from 'node:util'
-import { eq, sql } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { agents } from '#main/db/schema.ts'
-import { normalizeAnnotationDensity, type AgentRow } from '#main/store/normalizers/agent.ts'
+import { upsertRow } from '#main/db/rows.ts'
+import { agentToRow, normalizeAnnotationDensity, type AgentRow } from '#main/store/normalizers/agent.ts'
 import { agentPersonalities } from '#shared/agents/agent-presets.ts'
 import type { AgentPersonality } from '#shared/agents/personas/persona.ts'
 import type { Agent } from '#shared/agents/agents.ts'
@@ -10,21 +9,17 @@ import type { AppSettings } from '#shared/settings-types.ts'
 
 type ProviderRoutes = Pick<AppSettings, 'readingAssistantProviderId' | 'defaultProviderId'>
 
-export function upsertAgent(db: StoreDatabase, agent: Agent): void {
-  const { id, createdAt, ...fields } = { ...agent, presetId: agent.presetId ?? null }
-  db.insert(agents)
-    .values({ id, createdAt, ...fields })
-    .onConflictDoUpdate({ target: agents.id, set: fields })
-    .run()
+export function upsertAgent(db: WritableDatabase, agent: Agent): void {
+  upsertRow(db, 'agents', { ...agentToRow(agent) })
 }
 
-export function deleteAgentRow(db: StoreDatabase, id: string): void {
-  db.delete(agents).where(eq(agents.id, id)).run()
+export function deleteAgentRow(db: WritableDatabase, id: string): void {
+  db.run('delete from agents where id = ?', id)
 }
 
 /** Every agent row, after each built-in persona got its own. Without a provider there can be none. */
 export function ensurePresetAgents(
-  db: StoreDatabase,
+  db: WritableDatabase,
   providerRows: { id: string }[],
   settings: ProviderRoutes,
 ): AgentRow[] {
@@ -35,21 +30,17 @@ export function ensurePresetAgents(
   const now = new Date().toISOString()
   let written = false
   for (const persona of agentPersonalities) {
-    const existing = rows.findLast((row) => row.presetId === persona.id)
+    const existing = rows.findLast((row) => row.preset_id === persona.id)
     const wanted = presetAgent(persona, existing, providerId, now)
-    if (isDeepStrictEqual(existing, wanted)) continue
+    if (isDeepStrictEqual(existing, agentToRow(wanted))) continue
     upsertAgent(db, wanted)
     written = true
   }
   return written ? readAgentRows(db) : rows
 }
 
-function readAgentRows(db: StoreDatabase): AgentRow[] {
-  return db
-    .select()
-    .from(agents)
-    .orderBy(sql`rowid`)
-    .all()
+function readAgentRows(db: ReadableDatabase): AgentRow[] {
+  return db.all('select * from agents order by rowid')
 }
 
 function defaultAgentProviderId(
@@ -73,16 +64,16 @@ function presetAgent(
     id: existing?.id ?? `agent_${persona.id.replaceAll(/\W/g, '_')}`,
     kind: persona.kind,
     presetId: persona.id,
-    enabled: existing?.enabled ?? persona.defaultEnabled,
-    providerId: existing?.providerId || providerId,
+    enabled: existing ? existing.enabled === 1 : persona.defaultEnabled,
+    providerId: existing?.provider_id || providerId,
     nickname: persona.name,
     username: persona.name,
     avatar: persona.name.charAt(0),
-    annotationColor: existing?.annotationColor || persona.defaultColor,
-    annotationDensity: normalizeAnnotationDensity(existing?.annotationDensity) ?? 'medium',
+    annotationColor: existing?.annotation_color || persona.defaultColor,
+    annotationDensity: normalizeAnnotationDensity(existing?.annotation_density) ?? 'medium',
     temperature: persona.temperature,
     soul: persona.soul,
-    createdAt: existing?.createdAt ?? now,
-    updatedAt: existing?.updatedAt ?? now,
+    createdAt: existing?.created_at ?? now,
+    updatedAt: existing?.updated_at ?? now,
   }
 }

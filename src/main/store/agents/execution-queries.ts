@@ -1,6 +1,5 @@
-import { and, between, desc, eq, getTableColumns, type SQL } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { assistantExecutionRuns as runs } from '#main/db/schema.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import type {
   AssistantExecutionQuery,
   AssistantExecutionRunDetail,
@@ -21,47 +20,80 @@ import {
 } from '#shared/runtime-guards.ts'
 import { assistantExecutionModes } from '#shared/settings-types.ts'
 
-const { traceJson, ...listColumns } = getTableColumns(runs)
-const exactFilters = [
-  'agentId',
-  'providerId',
-  'modelName',
-  'taskType',
-  'requestedMode',
-  'effectiveMode',
-] as const
+interface RunRow {
+  id: string
+  createdAt: string
+  agentId: string
+  agentUsername: string | null
+  agentNickname: string | null
+  taskType: string
+  requestedMode: string
+  effectiveMode: string
+  providerId: string
+  providerName: string
+  modelName: string
+  status: string
+  fallbackReason: string | null
+  inputTokens: number | null
+  outputTokens: number | null
+  reasoningTokens: number | null
+  cachedInputTokens: number | null
+  cacheWriteTokens: number | null
+  totalTokens: number | null
+  estimatedCostMicros: number | null
+  currency: string | null
+  durationMs: number | null
+  stepCount: number
+}
 
-export function assistantExecutionWhere(query: AssistantExecutionQuery): SQL | undefined {
-  return and(
-    between(runs.createdAt, query.from, query.to),
-    ...exactFilters.map((field) => (query[field] ? eq(runs[field], query[field]) : undefined)),
-    query.status && query.status !== 'all' ? eq(runs.status, query.status) : undefined,
-  )
+const exactFilters = {
+  agentId: 'agent_id',
+  providerId: 'provider_id',
+  modelName: 'model_name',
+  taskType: 'task_type',
+  requestedMode: 'requested_mode',
+  effectiveMode: 'effective_mode',
+} as const
+
+/** Reads the fields of the query as named parameters. */
+export function assistantExecutionWhere(query: AssistantExecutionQuery): string {
+  const conditions = ['created_at between @from and @to']
+  for (const [field, column] of Object.entries(exactFilters))
+    if (query[field as keyof typeof exactFilters]) conditions.push(`${column} = @${field}`)
+  if (query.status && query.status !== 'all') conditions.push('status = @status')
+  return `where ${conditions.join(' and ')}`
 }
 
 /** The newest runs first: 200 of them unless the query says otherwise, and never more than 500. */
 export function listAssistantExecutionRuns(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   query: AssistantExecutionQuery,
 ): AssistantExecutionRunListItem[] {
-  return db
-    .select(listColumns)
-    .from(runs)
-    .where(assistantExecutionWhere(query))
-    .orderBy(desc(runs.createdAt))
-    .limit(Math.min(query.limit ?? 200, 500))
-    .all()
-    .map(rowToListItem)
+  const rows = db.all<RunRow>(
+    `select id, created_at as createdAt, agent_id as agentId, agent_username as agentUsername,
+       agent_nickname as agentNickname, task_type as taskType, requested_mode as requestedMode,
+       effective_mode as effectiveMode, provider_id as providerId, provider_name as providerName,
+       model_name as modelName, status, fallback_reason as fallbackReason, input_tokens as inputTokens,
+       output_tokens as outputTokens, reasoning_tokens as reasoningTokens, cached_input_tokens as cachedInputTokens,
+       cache_write_tokens as cacheWriteTokens, total_tokens as totalTokens,
+       estimated_cost_micros as estimatedCostMicros, currency, duration_ms as durationMs, step_count as stepCount
+     from assistant_execution_runs ${assistantExecutionWhere(query)} order by created_at desc limit @limit`,
+    { ...query, limit: Math.min(query.limit ?? 200, 500) },
+  )
+  return rows.map(rowToListItem)
 }
 
 /** A trace may quote what the reader wrote: only the figures and names of its steps leave the store. */
 export function getAssistantExecutionRunDetail(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   id: string,
 ): AssistantExecutionRunDetail | null {
-  const row = db.select({ traceJson }).from(runs).where(eq(runs.id, id)).get()
+  const row = db.get<{ trace: string }>(
+    'select trace_json as trace from assistant_execution_runs where id = ?',
+    id,
+  )
   if (!row) return null
-  const steps = recordField(row.traceJson, 'steps')
+  const steps = recordField(parseStoredJson(row.trace), 'steps')
   return { id, safeSteps: Array.isArray(steps) ? steps.filter(isRecord).map(safeTraceStep) : [] }
 }
 
@@ -76,7 +108,7 @@ function safeTraceStep(step: Record<string, unknown>): AssistantExecutionTraceSt
   })
 }
 
-function rowToListItem(row: Omit<typeof runs.$inferSelect, 'traceJson'>): AssistantExecutionRunListItem {
+function rowToListItem(row: RunRow): AssistantExecutionRunListItem {
   const inputTokens = row.inputTokens ?? 0
   const outputTokens = row.outputTokens ?? 0
   const reasoningTokens = row.reasoningTokens ?? 0

@@ -1,5 +1,5 @@
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { assistantExecutionRuns } from '#main/db/schema.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
+import { insertRow, storedJson } from '#main/db/rows.ts'
 import { estimateAssistantRunCostMicros, type PricedProvider } from './run-cost.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
@@ -25,24 +25,33 @@ export interface AssistantExecutionRunInput {
   now?: string
 }
 
-export function insertAssistantExecutionRun(db: StoreDatabase, input: AssistantExecutionRunInput): void {
-  const { agent, provider, usage, now, ...run } = input
+export function insertAssistantExecutionRun(db: WritableDatabase, input: AssistantExecutionRunInput): void {
+  const { agent, provider, usage } = input
   const estimatedCostMicros = estimateAssistantRunCostMicros(db, provider, usage)
-  db.insert(assistantExecutionRuns)
-    .values({
-      ...run,
-      ...usage,
-      id: makeId('assistant_run'),
-      createdAt: now ?? new Date().toISOString(),
-      agentId: agent.id,
-      agentUsername: agent.username,
-      agentNickname: agent.nickname,
-      providerId: provider.id,
-      providerName: provider.name,
-      modelName: provider.modelName,
-      fallbackReason: run.fallbackReason || null,
-      estimatedCostMicros,
-      currency: estimatedCostMicros === null ? null : 'USD',
-    })
-    .run()
+  insertRow(db, 'assistant_execution_runs', {
+    id: makeId('assistant_run'),
+    created_at: input.now ?? new Date().toISOString(),
+    agent_id: agent.id,
+    agent_username: agent.username,
+    agent_nickname: agent.nickname,
+    task_type: input.taskType,
+    requested_mode: input.requestedMode,
+    effective_mode: input.effectiveMode,
+    provider_id: provider.id,
+    provider_name: provider.name,
+    model_name: provider.modelName,
+    status: input.status,
+    fallback_reason: input.fallbackReason || null,
+    input_tokens: usage?.inputTokens,
+    output_tokens: usage?.outputTokens,
+    reasoning_tokens: usage?.reasoningTokens,
+    cached_input_tokens: usage?.cachedInputTokens,
+    cache_write_tokens: usage?.cacheWriteTokens,
+    total_tokens: usage?.totalTokens,
+    estimated_cost_micros: estimatedCostMicros,
+    currency: estimatedCostMicros === null ? null : 'USD',
+    duration_ms: input.durationMs,
+    step_count: input.stepCount,
+    trace_json: storedJson(input.traceJson),
+  })
 }

@@ -1,6 +1,4 @@
-import { inArray, sql, type Column, type SQL, type SQLWrapper } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { assistantExecutionRuns as runs } from '#main/db/schema.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import type {
   AssistantExecutionGroup,
   AssistantExecutionQuery,
@@ -11,79 +9,82 @@ import { assistantExecutionTaskTypes } from '#shared/agents/assistant-runtime-ty
 import { assistantExecutionModes } from '#shared/settings-types.ts'
 import { assistantExecutionWhere } from './execution-queries.ts'
 
-const sum = (value: SQLWrapper) => sql<number>`coalesce(sum(${value}), 0)`
-const knownOrUnknown = (column: Column, known: readonly string[]) =>
-  sql<string>`iif(${inArray(column, known)}, ${column}, 'unknown')`
+type TotalsRow = Omit<AssistantExecutionTotals, 'usage' | 'averageDurationMs'> &
+  AssistantExecutionTotals['usage'] & { averageDurationMs: number | null }
 
-const billedTokens = sql.join(
-  [runs.inputTokens, runs.outputTokens, runs.reasoningTokens, runs.cacheWriteTokens].map(
-    (column) => sql`coalesce(${column}, 0)`,
-  ),
-  sql` + `,
-)
+const sum = (value: string) => `coalesce(sum(${value}), 0)`
+const knownOrUnknown = (column: string, known: readonly string[]) =>
+  `iif(${column} in (${known.map((value) => `'${value}'`).join()}), ${column}, 'unknown')`
 
-const aggregates = {
-  runCount: sql<number>`count(*)`,
-  successCount: sum(sql`${runs.status} = 'success'`),
-  fallbackCount: sum(sql`${runs.status} = 'fallback'`),
-  errorCount: sum(sql`${runs.status} = 'error'`),
-  usage: {
-    inputTokens: sum(runs.inputTokens),
-    outputTokens: sum(runs.outputTokens),
-    reasoningTokens: sum(runs.reasoningTokens),
-    cachedInputTokens: sum(runs.cachedInputTokens),
-    cacheWriteTokens: sum(runs.cacheWriteTokens),
-    totalTokens: sum(sql`coalesce(${runs.totalTokens}, ${billedTokens})`),
-  },
-  estimatedCostMicros: sum(runs.estimatedCostMicros),
-  missingCostCount: sum(sql`${runs.estimatedCostMicros} is null`),
-  averageDurationMs: sql<number | null>`round(avg(${runs.durationMs}))`,
-}
+const billedTokens = ['input_tokens', 'output_tokens', 'reasoning_tokens', 'cache_write_tokens']
+  .map((column) => `coalesce(${column}, 0)`)
+  .join(' + ')
 
-const agentGroupLabel = sql`coalesce(nullif(${runs.agentNickname}, ''), '@' || nullif(${runs.agentUsername}, ''), ${runs.agentId})`
+const aggregates = `
+  count(*) as runCount,
+  ${sum(`status = 'success'`)} as successCount,
+  ${sum(`status = 'fallback'`)} as fallbackCount,
+  ${sum(`status = 'error'`)} as errorCount,
+  ${sum('input_tokens')} as inputTokens,
+  ${sum('output_tokens')} as outputTokens,
+  ${sum('reasoning_tokens')} as reasoningTokens,
+  ${sum('cached_input_tokens')} as cachedInputTokens,
+  ${sum('cache_write_tokens')} as cacheWriteTokens,
+  ${sum(`coalesce(total_tokens, ${billedTokens})`)} as totalTokens,
+  ${sum('estimated_cost_micros')} as estimatedCostMicros,
+  ${sum('estimated_cost_micros is null')} as missingCostCount,
+  round(avg(duration_ms)) as averageDurationMs`
+
+const agentLabel = `coalesce(nullif(agent_nickname, ''), '@' || nullif(agent_username, ''), agent_id)`
 
 export function summarizeAssistantExecutions(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   query: AssistantExecutionQuery,
 ): AssistantExecutionSummary {
-  const where = assistantExecutionWhere(query)
+  const runs = `from assistant_execution_runs ${assistantExecutionWhere(query)}`
 
-  function groups(key: SQL<string>, label: SQL = key): AssistantExecutionGroup[] {
+  function groups(key: string, label = key): AssistantExecutionGroup[] {
     // A group carries the label of its latest run: the greatest of time and label joined.
-    const datedLabel = sql<string>`max(${runs.createdAt} || char(31) || ${label})`
-    return db
-      .select({ key, label: datedLabel, ...aggregates })
-      .from(runs)
-      .where(where)
-      .groupBy(sql`1`)
-      .all()
-      .map(({ key, label, ...totals }) => ({
-        key,
-        label: label.slice(label.indexOf('\u001f') + 1),
-        ...totalsFromAggregate(totals),
+    const rows = db.all<TotalsRow & { key: string; label: string }>(
+      `select ${key} as key, max(created_at || char(31) || ${label}) as label, ${aggregates} ${runs} group by 1`,
+      query,
+    )
+    return rows
+      .map((row) => ({
+        key: row.key,
+        label: row.label.slice(row.label.indexOf('\u001f') + 1),
+        ...rowToTotals(row),
       }))
       .toSorted((a, b) => b.estimatedCostMicros - a.estimatedCostMicros)
   }
 
-  const [totals] = db.select(aggregates).from(runs).where(where).all()
+  const totals = db.get<TotalsRow>(`select ${aggregates} ${runs}`, query)
   if (!totals) throw new Error('An aggregate without groups gave no row')
   return {
-    totals: totalsFromAggregate(totals),
-    byAgent: groups(sql`${runs.agentId}`, agentGroupLabel),
-    byProviderModel: groups(
-      sql`${runs.providerId} || ':' || ${runs.modelName}`,
-      sql`${runs.providerName} || ' / ' || ${runs.modelName}`,
-    ),
-    byTaskType: groups(knownOrUnknown(runs.taskType, assistantExecutionTaskTypes)),
-    byMode: groups(knownOrUnknown(runs.effectiveMode, assistantExecutionModes)),
+    totals: rowToTotals(totals),
+    byAgent: groups('agent_id', agentLabel),
+    byProviderModel: groups(`provider_id || ':' || model_name`, `provider_name || ' / ' || model_name`),
+    byTaskType: groups(knownOrUnknown('task_type', assistantExecutionTaskTypes)),
+    byMode: groups(knownOrUnknown('effective_mode', assistantExecutionModes)),
   }
 }
 
-function totalsFromAggregate({
-  averageDurationMs,
-  ...totals
-}: Omit<AssistantExecutionTotals, 'averageDurationMs'> & {
-  averageDurationMs: number | null
-}): AssistantExecutionTotals {
-  return averageDurationMs === null ? totals : { ...totals, averageDurationMs }
+function rowToTotals(row: TotalsRow): AssistantExecutionTotals {
+  return {
+    runCount: row.runCount,
+    successCount: row.successCount,
+    fallbackCount: row.fallbackCount,
+    errorCount: row.errorCount,
+    usage: {
+      inputTokens: row.inputTokens,
+      outputTokens: row.outputTokens,
+      reasoningTokens: row.reasoningTokens,
+      cachedInputTokens: row.cachedInputTokens,
+      cacheWriteTokens: row.cacheWriteTokens,
+      totalTokens: row.totalTokens,
+    },
+    estimatedCostMicros: row.estimatedCostMicros,
+    missingCostCount: row.missingCostCount,
+    ...(row.averageDurationMs !== null && { averageDurationMs: row.averageDurationMs }),
+  }
 }

@@ -1,19 +1,37 @@
-import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm'
-import type { SQLiteColumn } from 'drizzle-orm/sqlite-core'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
-import { assistantExecutionRuns, modelPriceRecords, providers } from '#main/db/schema.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
 import { findProviderPreset, isChatGptOAuthProvider, providerPresets } from '#shared/provider-presets.ts'
 import type { Provider } from '#shared/providers.ts'
 import { uniqueTrimmedStrings } from '#shared/runtime-guards.ts'
 
 export type PricedProvider = Pick<Provider, 'name' | 'modelName' | 'presetId' | 'baseUrl'>
-type ModelPrice = typeof modelPriceRecords.$inferSelect
+
+interface ModelPrice {
+  inputCostPerMillion: number | null
+  outputCostPerMillion: number | null
+  cacheReadCostPerMillion: number | null
+  cacheWriteCostPerMillion: number | null
+  currency: string
+}
+
+interface UnpricedRun extends Pick<PricedProvider, 'name' | 'modelName' | 'baseUrl'> {
+  id: string
+  presetId: string | null
+  inputTokens: number
+  outputTokens: number
+  cachedInputTokens: number
+  cacheWriteTokens: number
+}
+
+const selectPrice = `
+  select input_cost_per_million as inputCostPerMillion, output_cost_per_million as outputCostPerMillion,
+    cache_read_cost_per_million as cacheReadCostPerMillion, cache_write_cost_per_million as cacheWriteCostPerMillion,
+    currency
+  from model_price_records where provider_id = ? and model_id = ?`
 
 /** In millionths of a US dollar; null without a usage or a stored price. */
 export function estimateAssistantRunCostMicros(
-  db: StoreDatabase,
+  db: WritableDatabase,
   provider: PricedProvider,
   usage: Partial<AssistantExecutionUsage> | undefined,
 ): number | null {
@@ -22,45 +40,26 @@ export function estimateAssistantRunCostMicros(
 }
 
 /** Prices the runs that were recorded before their price was known. A cost that is set is never changed. */
-export function backfillAssistantExecutionRunCosts(db: StoreDatabase): void {
-  const runs = assistantExecutionRuns
-  const count = (column: SQLiteColumn) => sql<number>`coalesce(${column}, 0)`
-  const unpriced = db
-    .select({
-      id: runs.id,
-      route: {
-        name: runs.providerName,
-        modelName: runs.modelName,
-        presetId: providers.presetId,
-        baseUrl: providers.baseUrl,
-      },
-      usage: {
-        inputTokens: count(runs.inputTokens),
-        outputTokens: count(runs.outputTokens),
-        cachedInputTokens: count(runs.cachedInputTokens),
-        cacheWriteTokens: count(runs.cacheWriteTokens),
-      },
-    })
-    .from(runs)
-    .leftJoin(providers, eq(providers.id, runs.providerId))
-    .where(and(isNull(runs.estimatedCostMicros), isNotNull(runs.inputTokens), isNotNull(runs.outputTokens)))
-    .all()
-
-  const executor = executorOf(db)
+export function backfillRunCosts(db: WritableDatabase): void {
+  const unpriced = db.all<UnpricedRun>(`
+    select r.id, r.provider_name as name, r.model_name as modelName, p.preset_id as presetId,
+      coalesce(p.base_url, '') as baseUrl, coalesce(input_tokens, 0) as inputTokens,
+      coalesce(output_tokens, 0) as outputTokens, coalesce(cached_input_tokens, 0) as cachedInputTokens,
+      coalesce(cache_write_tokens, 0) as cacheWriteTokens
+    from assistant_execution_runs r left join providers p on p.id = r.provider_id
+    where estimated_cost_micros is null and input_tokens is not null and output_tokens is not null`)
   const priceOfRoute = new Map<string, ModelPrice | undefined>()
-  executor.transaction(() => {
-    for (const { id, route, usage } of unpriced) {
-      const price = priceOfRoute.getOrInsertComputed(JSON.stringify(route), () =>
-        findModelPrice(db, {
-          ...route,
-          presetId: findProviderPreset(route.presetId)?.id,
-          baseUrl: route.baseUrl ?? '',
-        }),
+  db.transaction(() => {
+    for (const run of unpriced) {
+      const { id, name, modelName, presetId, baseUrl } = run
+      const price = priceOfRoute.getOrInsertComputed(
+        JSON.stringify([name, modelName, presetId, baseUrl]),
+        () => findModelPrice(db, { name, modelName, presetId: findProviderPreset(presetId)?.id, baseUrl }),
       )
       if (!price) continue
-      executor.run(
+      db.run(
         'update assistant_execution_runs set estimated_cost_micros = ?, currency = ? where id = ?',
-        calculateCostMicros(usage, price),
+        calculateCostMicros(run, price),
         price.currency,
         id,
       )
@@ -68,7 +67,7 @@ export function backfillAssistantExecutionRunCosts(db: StoreDatabase): void {
   })
 }
 
-function findModelPrice(db: StoreDatabase, provider: PricedProvider): ModelPrice | undefined {
+function findModelPrice(db: ReadableDatabase, provider: PricedProvider): ModelPrice | undefined {
   // A subscription is not billed by the token.
   if (isChatGptOAuthProvider(provider)) return undefined
   const providerIds = uniqueTrimmedStrings([
@@ -78,8 +77,7 @@ function findModelPrice(db: StoreDatabase, provider: PricedProvider): ModelPrice
   ])
   for (const providerId of providerIds) {
     for (const modelId of uniqueTrimmedStrings([provider.modelName, `xiaomi/${provider.modelName}`])) {
-      const named = and(eq(modelPriceRecords.providerId, providerId), eq(modelPriceRecords.modelId, modelId))
-      const price = db.select().from(modelPriceRecords).where(named).get()
+      const price = db.get<ModelPrice>(selectPrice, providerId, modelId)
       if (price) return price
     }
   }

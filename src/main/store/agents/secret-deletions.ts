@@ -1,39 +1,37 @@
-import { eq } from 'drizzle-orm'
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { logError } from '#main/app/logger.ts'
 import { deleteStoredSecret } from '#main/app/secrets.ts'
-import { getDatabase, withDatabaseLease, type StoreDatabase } from '#main/db/connection.ts'
-import { perDatabase } from '#main/db/executor.ts'
-import { secretDeletionTasks } from '#main/db/schema.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
 import { withinKeychainWait } from './keychain-wait.ts'
 
 /** Entries that are queued only in case the process dies before their owner's row names them. */
 export const secretsBeingWritten = new Set<string>()
 
-export function queueSecretDeletion(db: StoreDatabase, secretRef: string): void {
-  const createdAt = new Date().toISOString()
-  db.insert(secretDeletionTasks).values({ secretRef, createdAt }).onConflictDoNothing().run()
+export function queueSecretDeletion(db: WritableDatabase, secretRef: string): void {
+  const sql = 'insert or ignore into secret_deletion_tasks (secret_ref, created_at) values (?, ?)'
+  db.run(sql, secretRef, new Date().toISOString())
 }
 
-export function cancelSecretDeletion(db: StoreDatabase, secretRef: string): void {
-  db.delete(secretDeletionTasks).where(eq(secretDeletionTasks.secretRef, secretRef)).run()
+export function cancelSecretDeletion(db: WritableDatabase, secretRef: string): void {
+  db.run('delete from secret_deletion_tasks where secret_ref = ?', secretRef)
 }
 
 /** Deletes the keychain entry, then its task. */
 export async function completeSecretDeletion(secretRef: string): Promise<void> {
   await deleteStoredSecret(secretRef)
-  await withDatabaseLease(() => cancelSecretDeletion(getDatabase(), secretRef))
+  await withDatabaseLease((db) => cancelSecretDeletion(db, secretRef))
 }
 
-/** Deletes the keychain entries that were retired but not yet deleted; once for each connection. */
+/** Deletes the keychain entries that were retired but not yet deleted. */
 export function recoverPendingSecretDeletions(): Promise<void> {
-  return recoveryOf(getDatabase())
+  return withinKeychainWait(deleteQueuedSecrets())
 }
 
-const recoveryOf = perDatabase((db) => withinKeychainWait(deleteQueuedSecrets(db)))
-
-async function deleteQueuedSecrets(db: StoreDatabase): Promise<void> {
-  const tasks = db.select().from(secretDeletionTasks).all()
-  for (const { secretRef } of tasks.filter((task) => !secretsBeingWritten.has(task.secretRef))) {
+async function deleteQueuedSecrets(): Promise<void> {
+  const queued = await withDatabaseLease((db) =>
+    db.values<string>('select secret_ref from secret_deletion_tasks'),
+  )
+  for (const secretRef of queued.filter((ref) => !secretsBeingWritten.has(ref))) {
     await completeSecretDeletion(secretRef).catch((error: unknown) =>
       logError('secret_deletion.recovery_failed', error, { secretRef }),
     )

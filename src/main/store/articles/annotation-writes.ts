@@ -1,23 +1,28 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
 import { queueStoredAnnotationThreadProjection } from '#main/store/reading-memory/projection-queue.ts'
 import {
   trySyncArticleAnnotationMemoryEntries,
   trySyncStoredAnnotationMemoryEntries,
 } from './annotation-memory.ts'
 import type {
+  Annotation,
   AnnotationColorInput,
   AnnotationDistillationInput,
   AnnotationIds,
   AnnotationSaveInput,
   CommentSaveInput,
 } from '#shared/annotations.ts'
-import type { ArticleUpsertPatch } from '#shared/library.ts'
-import { touchArticleRows } from './article-fields.ts'
+import type { ArticleChange, ArticleUpsertPatch } from '#shared/library.ts'
+import { touchArticle } from './article-fields.ts'
 import { deleteRemovedAssetReviews } from './memory-lifecycle.ts'
 import { readArticleUpsertPatch } from './summaries.ts'
-import { readAnnotationRow, readCommentRow, readThreadCommentRows } from './thread-reads.ts'
+import {
+  readAnnotationRow,
+  readArticleAnnotation,
+  readCommentRow,
+  readThreadCommentRows,
+} from './thread-reads.ts'
 import {
   annotationToRow,
   commentToRow,
@@ -29,47 +34,38 @@ import {
 // Each write answers null, having written nothing, when the annotation is not one of the named item.
 
 /** Stores the thread exactly as given, dropping comments that the sender lacks: meant for new highlights. */
-export function upsertAnnotationRows(
-  db: StoreDatabase,
-  input: AnnotationSaveInput,
-): ArticleUpsertPatch | null {
+export function saveAnnotation(db: WritableDatabase, input: AnnotationSaveInput): ArticleUpsertPatch | null {
   const { articleId, annotation } = input
-  const executor = executorOf(db)
-  return executor.transaction(() => {
+  return db.transaction(() => {
     const stored = readAnnotationRow(db, annotation.id)
     if (stored && stored.article_id !== articleId) return null
     const storedComments = new Map(stored && readThreadCommentRows(db, stored.id).map((row) => [row.id, row]))
 
     const write = stored ? updateThreadRow : insertThreadRow
-    write(executor, 'annotations', annotationToRow(articleId, annotation, stored))
-    if (stored) executor.run('delete from comments where annotation_id = ?', annotation.id)
+    write(db, 'annotations', annotationToRow(articleId, annotation, stored))
+    if (stored) db.run('delete from comments where annotation_id = ?', annotation.id)
     for (const comment of annotation.comments) {
-      insertThreadRow(
-        executor,
-        'comments',
-        commentToRow(annotation.id, comment, storedComments.get(comment.id)),
-      )
+      insertThreadRow(db, 'comments', commentToRow(annotation.id, comment, storedComments.get(comment.id)))
     }
 
     const keptIds = new Set(annotation.comments.map(({ id }) => id))
-    deleteRemovedAssetReviews(executor, {
+    deleteRemovedAssetReviews(db, {
       articleId,
       commentIds: [...storedComments.keys()].filter((id) => !keptIds.has(id)),
       distillationAnnotationIds: stored && !annotation.distillation ? [annotation.id] : [],
     })
     trySyncArticleAnnotationMemoryEntries(db, { id: articleId, annotations: [annotation] })
-    return finishThreadWrite(
-      db,
-      { articleId, annotationId: annotation.id },
-      input.updatedAt ?? annotation.updatedAt,
-    )
+    const ids = { articleId, annotationId: annotation.id }
+    return finishThreadWrite(db, ids, input.updatedAt ?? annotation.updatedAt, (saved) => ({
+      type: 'annotation-saved',
+      annotation: saved,
+    }))
   })
 }
 
-export function upsertCommentRows(db: StoreDatabase, input: CommentSaveInput): ArticleUpsertPatch | null {
+export function saveComment(db: WritableDatabase, input: CommentSaveInput): ArticleUpsertPatch | null {
   const { articleId, annotationId, comment } = input
-  const executor = executorOf(db)
-  return executor.transaction(() => {
+  return db.transaction(() => {
     if (readAnnotationRow(db, annotationId)?.article_id !== articleId) return null
     if (comment.replyTo && readCommentRow(db, comment.replyTo)?.annotation_id !== annotationId) {
       throw new DesktopIpcError('COMMENT_PARENT_NOT_FOUND')
@@ -78,40 +74,41 @@ export function upsertCommentRows(db: StoreDatabase, input: CommentSaveInput): A
     if (stored && stored.annotation_id !== annotationId) throw new DesktopIpcError('IPC_INVALID_ARGS')
 
     const write = stored ? updateThreadRow : insertThreadRow
-    write(executor, 'comments', commentToRow(annotationId, comment, stored))
+    write(db, 'comments', commentToRow(annotationId, comment, stored))
     trySyncStoredAnnotationMemoryEntries(db, articleId, annotationId)
-    return finishThreadWrite(db, input, input.updatedAt ?? comment.createdAt)
+    return finishThreadWrite(db, input, input.updatedAt ?? comment.createdAt, ({ comments }) => {
+      const saved = comments.find(({ id }) => id === comment.id)
+      return saved && { type: 'comment-saved', annotationId, comment: saved }
+    })
   })
 }
 
-export function saveAnnotationColorRows(
-  db: StoreDatabase,
+export function saveAnnotationColor(
+  db: WritableDatabase,
   input: AnnotationColorInput,
 ): ArticleUpsertPatch | null {
-  const executor = executorOf(db)
-  return executor.transaction(() => {
+  return db.transaction(() => {
     if (readAnnotationRow(db, input.annotationId)?.article_id !== input.articleId) return null
     // Without an author's colour beside it, the colour counts as chosen even when the two are equal.
-    updateThreadRow(executor, 'annotations', {
+    updateThreadRow(db, 'annotations', {
       id: input.annotationId,
       color: input.color,
       user_annotation_color: null,
       agent_annotation_color: null,
       updated_at: input.updatedAt,
     })
-    return finishThreadWrite(db, input, input.updatedAt)
+    return finishThreadWrite(db, input, input.updatedAt, withoutComments)
   })
 }
 
 /** Refused with a conflict unless the writer has seen the stored distillation. */
-export function saveAnnotationDistillationRows(
-  db: StoreDatabase,
+export function saveAnnotationDistillation(
+  db: WritableDatabase,
   input: AnnotationDistillationInput,
 ): ArticleUpsertPatch | null {
   const { articleId, annotationId, distillation, expectedDistillationUpdatedAt: expectedUpdatedAt } = input
   const updatedAt = input.updatedAt ?? distillation?.updatedAt ?? new Date().toISOString()
-  const executor = executorOf(db)
-  return executor.transaction(() => {
+  return db.transaction(() => {
     const stored = readAnnotationRow(db, annotationId)
     if (stored?.article_id !== articleId) return null
     const storedUpdatedAt = stored.distillation_updated_at
@@ -120,24 +117,34 @@ export function saveAnnotationDistillationRows(
       throw new DesktopIpcError('ANNOTATION_DISTILLATION_CONFLICT', undefined, { detail })
     }
 
-    updateThreadRow(executor, 'annotations', {
+    updateThreadRow(db, 'annotations', {
       id: annotationId,
       ...distillationToRow(distillation, stored),
       updated_at: updatedAt,
     })
-    if (!distillation)
-      deleteRemovedAssetReviews(executor, { articleId, distillationAnnotationIds: [annotationId] })
-    return finishThreadWrite(db, input, updatedAt)
+    if (!distillation) deleteRemovedAssetReviews(db, { articleId, distillationAnnotationIds: [annotationId] })
+    return finishThreadWrite(db, input, updatedAt, withoutComments)
   })
 }
 
+const withoutComments = ({ comments: _unchanged, ...annotation }: Annotation): ArticleChange => ({
+  type: 'annotation-edited',
+  annotation,
+})
+
 /** Every column of a thread is part of its source version: unqueued, its evidence would vanish from search. */
-function finishThreadWrite(db: StoreDatabase, { articleId, annotationId }: AnnotationIds, updatedAt: string) {
-  touchArticleRows(db, articleId, updatedAt)
-  queueStoredAnnotationThreadProjection(executorOf(db), {
+function finishThreadWrite(
+  db: WritableDatabase,
+  { articleId, annotationId }: AnnotationIds,
+  updatedAt: string,
+  changeOf: (saved: Annotation) => ArticleChange | undefined,
+) {
+  touchArticle(db, articleId, updatedAt)
+  queueStoredAnnotationThreadProjection(db, {
     articleId,
     annotationId,
     queuedAt: new Date().toISOString(),
   })
-  return readArticleUpsertPatch(db, articleId)
+  const saved = readArticleAnnotation(db, articleId, annotationId)
+  return readArticleUpsertPatch(db, articleId, saved ? changeOf(saved) : undefined)
 }

@@ -1,41 +1,29 @@
-import { eq } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
-import { articleBodies, articles } from '#main/db/schema.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+import { parseStoredJson, storedJson, updateRow } from '#main/db/rows.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import { isRecord, stringField } from '#shared/runtime-guards.ts'
 import type { ArticleMetadataInput, EbookFormat } from '#shared/sources/article-types.ts'
 import { readArticleUpsertPatch } from './summaries.ts'
 
-export function touchArticleRows(db: StoreDatabase, articleId: string, updatedAt: string): void {
-  executorOf(db).run('update articles set updated_at = ? where id = ?', updatedAt, articleId)
+export function touchArticle(db: WritableDatabase, articleId: string, updatedAt: string): void {
+  db.run('update articles set updated_at = ? where id = ?', updatedAt, articleId)
 }
 
-export function readArticleCoverRows(db: StoreDatabase, articleId: string): string {
-  const body = db
-    .select({ cover: articleBodies.leadImageUrl })
-    .from(articleBodies)
-    .where(eq(articleBodies.articleId, articleId))
-    .get()
-  return stringField(body?.cover)
+export function readArticleCover(db: ReadableDatabase, articleId: string): string {
+  return stringField(db.value('select lead_image_url from article_bodies where article_id = ?', articleId))
 }
 
-export function readArticleSiteIconRawRows(db: StoreDatabase, articleId: string): string {
-  const item = db
-    .select({ icon: articles.siteIconUrl })
-    .from(articles)
-    .where(eq(articles.id, articleId))
-    .get()
-  return stringField(item?.icon)
+export function readArticleSiteIcon(db: ReadableDatabase, articleId: string): string {
+  return stringField(db.value('select site_icon_url from articles where id = ?', articleId))
 }
 
-export function updateArticleSiteIconRows(db: StoreDatabase, articleId: string, siteIconUrl: string): void {
-  db.update(articles).set({ siteIconUrl }).where(eq(articles.id, articleId)).run()
+export function updateArticleSiteIcon(db: WritableDatabase, articleId: string, siteIconUrl: string): void {
+  db.run('update articles set site_icon_url = ? where id = ?', siteIconUrl, articleId)
 }
 
 /** Sets title and byline; a PDF's author follows the byline, an e-book's display title the title. */
-export function updateArticleMetadataRows(
-  db: StoreDatabase,
+export function updateArticleMetadata(
+  db: WritableDatabase,
   input: ArticleMetadataInput & { updatedAt?: string },
 ): ArticleUpsertPatch | null {
   const source = readSourceMetadata(db, input.articleId)
@@ -43,23 +31,20 @@ export function updateArticleMetadataRows(
   const { sourceType, ebook, pdf } = source
   const title = input.title.trim()
   const byline = input.byline?.trim() || undefined
-  db.update(articles)
-    .set({
-      title,
-      byline: byline ?? null,
-      pdfMetadata: sourceType === 'pdf' && isRecord(pdf) ? { ...pdf, author: byline } : undefined,
-      ebookMetadata:
-        sourceType === 'ebook' && isRecord(ebook) ? { ...ebook, displayTitle: title } : undefined,
-      updatedAt: input.updatedAt ?? new Date().toISOString(),
-    })
-    .where(eq(articles.id, input.articleId))
-    .run()
-  return readArticleUpsertPatch(db, input.articleId)
+  updateRow(db, 'articles', input.articleId, {
+    title,
+    byline: byline ?? null,
+    pdf_metadata: sourceType === 'pdf' && isRecord(pdf) ? storedJson({ ...pdf, author: byline }) : undefined,
+    ebook_metadata:
+      sourceType === 'ebook' && isRecord(ebook) ? storedJson({ ...ebook, displayTitle: title }) : undefined,
+    updated_at: input.updatedAt ?? new Date().toISOString(),
+  })
+  return readArticleUpsertPatch(db, input.articleId, { type: 'metadata' })
 }
 
 /** Null when the item is no e-book or has that format already. */
-export function updateArticleEbookFormatRows(
-  db: StoreDatabase,
+export function updateArticleEbookFormat(
+  db: WritableDatabase,
   articleId: string,
   format: EbookFormat,
 ): ArticleUpsertPatch | null {
@@ -67,17 +52,23 @@ export function updateArticleEbookFormatRows(
   if (source?.sourceType !== 'ebook') return null
   const metadata = isRecord(source.ebook) ? source.ebook : {}
   if (metadata.format === format) return null
-  db.update(articles)
-    .set({ ebookMetadata: { ...metadata, format }, updatedAt: new Date().toISOString() })
-    .where(eq(articles.id, articleId))
-    .run()
-  return readArticleUpsertPatch(db, articleId)
+  updateRow(db, 'articles', articleId, {
+    ebook_metadata: storedJson({ ...metadata, format }),
+    updated_at: new Date().toISOString(),
+  })
+  return readArticleUpsertPatch(db, articleId, { type: 'metadata' })
 }
 
-function readSourceMetadata(db: StoreDatabase, articleId: string) {
-  return db
-    .select({ sourceType: articles.sourceType, ebook: articles.ebookMetadata, pdf: articles.pdfMetadata })
-    .from(articles)
-    .where(eq(articles.id, articleId))
-    .get()
+function readSourceMetadata(db: ReadableDatabase, articleId: string) {
+  const row = db.get<{ source_type: string; ebook_metadata: string | null; pdf_metadata: string | null }>(
+    'select source_type, ebook_metadata, pdf_metadata from articles where id = ?',
+    articleId,
+  )
+  return (
+    row && {
+      sourceType: row.source_type,
+      ebook: parseStoredJson(row.ebook_metadata),
+      pdf: parseStoredJson(row.pdf_metadata),
+    }
+  )
 }

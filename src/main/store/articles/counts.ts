@@ -1,6 +1,5 @@
-import { parseStoredJson } from '#main/db/columns.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { emptyArticleCounts } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
 import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
@@ -38,9 +37,9 @@ const ofItems = countStatements(
   'annotations a cross join comments c',
 )
 
-export function readArticleSourceCounts(db: StoreDatabase): Record<ArticleSourceType, number> {
+export function readArticleSourceCounts(db: ReadableDatabase): Record<ArticleSourceType, number> {
   const counts = { web: 0, ebook: 0, pdf: 0, text: 0 }
-  const groups = executorOf(db).all<{ source: string; count: number }>(
+  const groups = db.all<{ source: string; count: number }>(
     'select source_type as source, count(*) as count from articles group by source_type',
   )
   for (const { source, count } of groups) counts[normalizeArticleSourceType(source)] += count
@@ -49,14 +48,14 @@ export function readArticleSourceCounts(db: StoreDatabase): Record<ArticleSource
 
 /** The counts of every item that has annotations. */
 export function readArticleSummaryCounts(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   profile?: StoreReadProfile,
 ): Map<string, ArticleCounts> {
   return readCounts(db, undefined, profile)
 }
 
 export function readArticleSummaryCountsForArticles(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   articleIds: readonly string[],
   profile?: StoreReadProfile,
 ): Map<string, ArticleCounts> {
@@ -64,16 +63,14 @@ export function readArticleSummaryCountsForArticles(
 }
 
 function readCounts(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   articleIds: readonly string[] | undefined,
   profile?: StoreReadProfile,
 ) {
   const statements = articleIds ? ofItems : ofLibrary
   const scope = articleIds ? [JSON.stringify(articleIds)] : []
   const read = <Row>(step: string, sql: string) =>
-    measureStoreRead(profile, articleIds ? `${step}_scoped` : step, () =>
-      executorOf(db).all<Row>(sql, ...scope),
-    )
+    measureStoreRead(profile, articleIds ? `${step}_scoped` : step, () => db.all<Row>(sql, ...scope))
 
   const counts = new Map<string, ArticleCounts>()
   const countsOf = (articleId: string) => counts.getOrInsertComputed(articleId, emptyArticleCounts)

@@ -1,82 +1,80 @@
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { queueArticleSourceCleanup } from '#main/store/source-files/source-cleanup.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
 import {
   queueDeletedAnnotationThreadProjection,
   queueStoredAnnotationThreadProjection,
 } from '#main/store/reading-memory/projection-queue.ts'
 import type { AnnotationIds, CommentIds } from '#shared/annotations.ts'
+import type { ArticleChange, ArticleUpsertPatch } from '#shared/library.ts'
+import { touchArticle } from './article-fields.ts'
 import {
   deleteRemovedAssetReviews,
   trySoftDeleteAnnotationMemoryEntries,
   trySoftDeleteCommentMemoryEntries,
 } from './memory-lifecycle.ts'
+import { readArticleUpsertPatch } from './summaries.ts'
 import { readAnnotationRow, readThreadCommentRows } from './thread-reads.ts'
 
 /** Notes, translations and all of the item's reading memory go with its row, by cascade and trigger. */
-export function deleteArticleRowsWithMemoryLifecycle(
-  db: StoreDatabase,
-  articleId: string,
-): { articleId: string } {
-  const executor = executorOf(db)
-  executor.transaction(() => {
-    const item = executor.get<{ source_type: string }>(
-      'select source_type from articles where id = ?',
-      articleId,
-    )
-    queueArticleSourceCleanup(executor, articleId, item?.source_type)
-    executor.run(`delete from collection_members where member_kind = 'article' and member_id = ?`, articleId)
-    executor.run(`delete from library_pins where target_kind = 'article' and target_id = ?`, articleId)
-    executor.run('delete from articles where id = ?', articleId)
+export function deleteArticle(db: WritableDatabase, articleId: string): { articleId: string } {
+  db.transaction(() => {
+    const item = db.get<{ source_type: string }>('select source_type from articles where id = ?', articleId)
+    queueArticleSourceCleanup(db, articleId, item?.source_type)
+    db.run(`delete from collection_members where member_kind = 'article' and member_id = ?`, articleId)
+    db.run(`delete from library_pins where target_kind = 'article' and target_id = ?`, articleId)
+    db.run('delete from articles where id = ?', articleId)
   })
   return { articleId }
 }
 
-export function deleteAnnotationRowsWithMemoryLifecycle(
-  db: StoreDatabase,
-  { articleId, annotationId, deletedAt }: AnnotationIds & { deletedAt: string },
-): { deletedAnnotationCount: number; deletedMemoryCount: number } {
-  const executor = executorOf(db)
-  return executor.transaction(() => {
-    const { changes } = executor.run(
-      'delete from annotations where article_id = ? and id = ?',
-      articleId,
-      annotationId,
-    )
-    if (changes === 0) return { deletedAnnotationCount: 0, deletedMemoryCount: 0 }
-    deleteRemovedAssetReviews(executor, { articleId, annotationIds: [annotationId] })
-    queueDeletedAnnotationThreadProjection(executor, { articleId, annotationId, queuedAt: deletedAt })
-    const deletedMemoryCount = trySoftDeleteAnnotationMemoryEntries(db, {
-      articleId,
-      annotationId,
-      deletedAt,
-    })
-    return { deletedAnnotationCount: changes, deletedMemoryCount }
+export function deleteAnnotation(
+  db: WritableDatabase,
+  { articleId, annotationId, updatedAt }: AnnotationIds & { updatedAt?: string },
+): ArticleUpsertPatch | null {
+  return deleteFromArticle(db, articleId, updatedAt, (deletedAt) => {
+    const sql = 'delete from annotations where article_id = ? and id = ?'
+    if (db.run(sql, articleId, annotationId).changes > 0) {
+      deleteRemovedAssetReviews(db, { articleId, annotationIds: [annotationId] })
+      queueDeletedAnnotationThreadProjection(db, { articleId, annotationId, queuedAt: deletedAt })
+      trySoftDeleteAnnotationMemoryEntries(db, { articleId, annotationId, deletedAt })
+    }
+    return { type: 'annotation-deleted', annotationId }
   })
 }
 
 /** Deletes a comment with every reply below it. */
-export function deleteCommentRowsWithMemoryLifecycle(
-  db: StoreDatabase,
-  { articleId, annotationId, commentId, deletedAt }: CommentIds & { deletedAt: string },
-): { deletedCommentCount: number; deletedMemoryCount: number } {
-  const executor = executorOf(db)
-  return executor.transaction(() => {
+export function deleteComment(
+  db: WritableDatabase,
+  { articleId, annotationId, commentId, updatedAt }: CommentIds & { updatedAt?: string },
+): ArticleUpsertPatch | null {
+  return deleteFromArticle(db, articleId, updatedAt, (deletedAt) => {
     const isOwned = readAnnotationRow(db, annotationId)?.article_id === articleId
     const commentIds = isOwned ? deletedCommentThreadIds(db, annotationId, commentId) : []
-    if (commentIds.length === 0) return { deletedCommentCount: 0, deletedMemoryCount: 0 }
-    executor.run(
-      'delete from comments where id in (select value from json_each(?))',
-      JSON.stringify(commentIds),
-    )
-    deleteRemovedAssetReviews(executor, { articleId, commentIds })
-    queueStoredAnnotationThreadProjection(executor, { articleId, annotationId, queuedAt: deletedAt })
-    const deletedMemoryCount = trySoftDeleteCommentMemoryEntries(db, { articleId, commentIds, deletedAt })
-    return { deletedCommentCount: commentIds.length, deletedMemoryCount }
+    if (commentIds.length > 0) {
+      db.run('delete from comments where id in (select value from json_each(?))', JSON.stringify(commentIds))
+      deleteRemovedAssetReviews(db, { articleId, commentIds })
+      queueStoredAnnotationThreadProjection(db, { articleId, annotationId, queuedAt: deletedAt })
+      trySoftDeleteCommentMemoryEntries(db, { articleId, commentIds, deletedAt })
+    }
+    return { type: 'comments-deleted', annotationId, commentIds }
   })
 }
 
-function deletedCommentThreadIds(db: StoreDatabase, annotationId: string, commentId: string): string[] {
+/** The item's time moves whether or not anything was left to delete. */
+function deleteFromArticle(
+  db: WritableDatabase,
+  articleId: string,
+  deletedAt = new Date().toISOString(),
+  deleteRows: (deletedAt: string) => ArticleChange,
+): ArticleUpsertPatch | null {
+  return db.transaction(() => {
+    const change = deleteRows(deletedAt)
+    touchArticle(db, articleId, deletedAt)
+    return readArticleUpsertPatch(db, articleId, change)
+  })
+}
+
+function deletedCommentThreadIds(db: ReadableDatabase, annotationId: string, commentId: string): string[] {
   const comments = readThreadCommentRows(db, annotationId)
   if (!comments.some(({ id }) => id === commentId)) return []
   const replies = Map.groupBy(comments, (comment) => comment.reply_to)

@@ -1,15 +1,17 @@
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
 import { likePattern } from '#main/db/search-text.ts'
-import { rowToArticleSummary, type ArticleSummaryRow } from '#main/store/normalizers/article.ts'
+import {
+  articleSummaryColumns,
+  rowToArticleSummary,
+  type ArticleSummaryRow,
+} from '#main/store/normalizers/article.ts'
 import {
   normalizeArticleSourceType,
   type ArticleLibraryPage,
   type ArticleLibraryRequest,
 } from '#shared/sources/article-types.ts'
 import { readArticleSourceCounts, readArticleSummaryCountsForArticles } from './counts.ts'
-import { articleSummarySelectList } from './summaries.ts'
 
 // `like` ignores the case of ASCII letters, and of no others.
 const searchCondition = ['title', 'byline', 'site_name', 'excerpt', 'url', 'canonical_url', 'metadata_text']
@@ -17,11 +19,10 @@ const searchCondition = ['title', 'byline', 'site_name', 'excerpt', 'url', 'cano
   .join(' or ')
 
 /** One page of the items of a source type, newest first. */
-export function readArticleLibraryPageRows(
-  db: StoreDatabase,
+export function readArticleLibraryPage(
+  db: ReadableDatabase,
   request: ArticleLibraryRequest,
 ): ArticleLibraryPage {
-  const executor = executorOf(db)
   const source = normalizeArticleSourceType(request.source)
   const { page, pageSize, offset } = normalizePaging(request)
   const query = request.query?.trim() ?? ''
@@ -30,12 +31,12 @@ export function readArticleLibraryPageRows(
   const matching = `articles indexed by articles_source
     where source_type = @source ${query && `and (${searchCondition})`}`
   const filter = { source, pattern: likePattern(query) }
-  const rows = executor.all<ArticleSummaryRow>(
-    `select ${articleSummarySelectList} from ${matching}
+  const rows = db.all<ArticleSummaryRow>(
+    `select ${articleSummaryColumns.join()} from ${matching}
      order by created_at desc, updated_at desc, title ${pageClause}`,
     { ...filter, pageSize, offset },
   )
-  const total = executor.get<{ count: number }>(`select count(*) as count from ${matching}`, filter)
+  const total = db.get<{ count: number }>(`select count(*) as count from ${matching}`, filter)
   const sourceCounts = readArticleSourceCounts(db)
 
   const counts = readArticleSummaryCountsForArticles(

@@ -1,5 +1,4 @@
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
-import { parseStoredJson } from '#main/db/columns.ts'
 import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
 import { rowToBookText } from '#main/store/normalizers/article.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
@@ -27,5 +26,7 @@ function readColumns(): string[] {
   }
 }
 
-const [ebookChapters, ebookIndex] = readColumns().map(parseStoredJson)
-parentPort?.postMessage(await sendLongLists({ ebook: rowToBookText({ ebookChapters, ebookIndex }) }, pieces))
+const [ebook_chapters, ebook_index] = readColumns()
+parentPort?.postMessage(
+  await sendLongLists({ ebook: rowToBookText({ ebook_chapters, ebook_index }) }, pieces),
+)

@@ -2,7 +2,7 @@ import { Worker } from 'node:worker_threads'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { importEbookFile } from '#main/sources/file-imports.ts'
 import { saveWebArticle } from '#main/sources/web/web-import.ts'
-import { getDatabase, getSqliteExecutor, recallDatabase, withDatabaseLease } from '#main/db/connection.ts'
+import { getDatabase, recallDatabase, withDatabaseLease } from '#main/db/connection.ts'
 import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
 import * as store from '#main/store/store-articles.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
@@ -15,8 +15,9 @@ import { isLongItem } from './long-item.ts'
 freshLibraryPerTest()
 
 const data = makeEpub({ chapters: [1, 2].map((seed) => ({ body: proseParagraphs(2000, seed) })) })
-const importBook = () => importEbookFile({ data, fileName: 'long.epub' }, store)
-const countBooks = async () => (await store.listLibraryArticles({ source: 'ebook' })).totalCount
+const importBook = () => importEbookFile({ data, fileName: 'long.epub' })
+const countBooks = async () =>
+  (await store.libraryReads.libraryPage(getDatabase(), { source: 'ebook' })).totalCount
 
 /** Gives the saving worker at the moment it is told to write, and withholds that word. */
 function interceptWriter(): Promise<{ worker: Worker; write: () => void }> {
@@ -32,31 +33,31 @@ function interceptWriter(): Promise<{ worker: Worker; write: () => void }> {
 }
 
 test('a long book is saved whole, or not at all', { timeout: 60_000 }, async () => {
-  getSqliteExecutor().exec(
+  getDatabase().exec(
     `create trigger full before insert on article_bodies begin select raise(abort, 'disk full'); end`,
   )
   await expect(importBook()).rejects.toThrow('disk full')
   expect(await countBooks()).toBe(0)
-  getSqliteExecutor().exec('drop trigger full')
+  getDatabase().exec('drop trigger full')
 
   const result = await importBook()
   const { id, ebook } = result.article
   expect(isLongItem(result.article)).toBe(true)
   expect(result).toMatchObject({ status: 'imported', patch: { article: { id } } })
   expect(await countBooks()).toBe(1)
-  expect((await store.readArticle(id))?.ebook).toEqual(ebook)
+  expect((await store.readArticle(getDatabase(), id))?.ebook).toEqual(ebook)
   expect((await readEbookSourceFile(id)).equals(data)).toBe(true)
 })
 
 test('a long stored text is read as a short one is', { timeout: 60_000 }, async () => {
   const { id } = (await importBook()).article
-  const short = await store.readArticle(id)
+  const short = await store.readArticle(getDatabase(), id)
   expect(hasLongBookText(getDatabase(), id)).toBe(false)
 
-  getSqliteExecutor().run('update article_bodies set ebook_index = ebook_index || ?', ' '.repeat(6_000_000))
+  getDatabase().run('update article_bodies set ebook_index = ebook_index || ?', ' '.repeat(6_000_000))
   expect(hasLongBookText(getDatabase(), id)).toBe(true)
-  expect(await store.readArticle(id)).toStrictEqual(short)
-  expect(await store.readArticleForReading(id)).toStrictEqual({
+  expect(await store.readArticle(getDatabase(), id)).toStrictEqual(short)
+  expect(await store.readArticleForReading(getDatabase(), id)).toStrictEqual({
     ...short,
     ebook: { metadata: short?.ebook?.metadata, chapters: [] },
   })
@@ -74,7 +75,7 @@ test.for([
   )
   const { worker, write } = await writer
   const rename = vi.fn<() => number>(
-    () => getSqliteExecutor().run(`update user_profiles set updated_at = 'later'`).changes,
+    () => getDatabase().run(`update user_profiles set updated_at = 'later'`).changes,
   )
   const written = withDatabaseLease(rename)
   await countBooks()
@@ -95,10 +96,10 @@ test(
     const slow = Promise.withResolvers<void>()
     const held = withDatabaseLease(() => slow.promise)
     const long = importBook()
-    await importEbookFile(
-      { data: makeEpub({ chapters: [{ body: proseParagraphs(3, 3) }] }), fileName: 'short.epub' },
-      store,
-    )
+    await importEbookFile({
+      data: makeEpub({ chapters: [{ body: proseParagraphs(3, 3) }] }),
+      fileName: 'short.epub',
+    })
     await long
     expect(await countBooks()).toBe(2)
     slow.resolve()
@@ -113,7 +114,7 @@ test(
     const wake = vi.fn<() => void>()
     onTestFinished(onReadingMemoryProjectionJobsQueued(wake))
     const novel = makeEpub({ chapters: [{ body: '<p>他说：“走吧。”</p>'.repeat(5000) }] })
-    const { article } = await importEbookFile({ data: novel, fileName: 'novel.epub' }, store)
+    const { article } = await importEbookFile({ data: novel, fileName: 'novel.epub' })
     expect(isLongItem(article)).toBe(true)
     expect(wake).toHaveBeenCalled()
   },
@@ -127,20 +128,17 @@ test('a book that comes twice at once is saved once', { timeout: 60_000 }, async
 test('a long page replaces a verification page, or says that it has not', { timeout: 60_000 }, async () => {
   const url = 'https://example.org/report'
   const page = (title: string, contentHtml: string, updatedAt: string) =>
-    saveWebArticle(
-      {
-        id: 'web_1',
-        url,
-        canonicalUrl: url,
-        sourceType: 'web',
-        title,
-        contentHtml,
-        annotations: [],
-        createdAt: updatedAt,
-        updatedAt,
-      },
-      store,
-    )
+    saveWebArticle({
+      id: 'web_1',
+      url,
+      canonicalUrl: url,
+      sourceType: 'web',
+      title,
+      contentHtml,
+      annotations: [],
+      createdAt: updatedAt,
+      updatedAt,
+    })
   const text = proseParagraphs(4000, 1)
   const savePage = () => page('Report', text, '2026-01-02T00:00:00.000Z')
   await page('Just a moment...', '<p>Wait</p>', '2026-01-01T00:00:00.000Z')
@@ -152,5 +150,5 @@ test('a long page replaces a verification page, or says that it has not', { time
   vi.restoreAllMocks()
 
   await Promise.all([savePage(), importBook()])
-  expect((await store.readArticle('web_1'))?.contentHtml).toBe(text)
+  expect((await store.readArticle(getDatabase(), 'web_1'))?.contentHtml).toBe(text)
 })

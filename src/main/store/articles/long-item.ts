@@ -1,13 +1,14 @@
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { MessageChannel, Worker } from 'node:worker_threads'
 import { readArticleUpsertPatch } from './summaries.ts'
+import { saveArticle } from './whole-article.ts'
 import { writeInBulk } from '#main/db/checkpoint.ts'
-import { getDatabase, getDatabasePath, lendDatabase, withDatabaseLease } from '#main/db/connection.ts'
+import { getDatabasePath, lendDatabase, withDatabaseLease } from '#main/db/connection.ts'
 import { announceProjectionJobs } from '#main/store/reading-memory/projection-queue.ts'
 import { sendLongLists } from './record-pieces.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import type { ArticleImportRepository } from './import-repository.ts'
 import type { LongItemTask } from './long-item-worker.ts'
 import { workerResourceLimits } from '#main/app/task-worker.ts'
 import { oneAtATime } from '#shared/queues.ts'
@@ -27,19 +28,29 @@ export function isLongItem({ ebook, contentHtml = '' }: Pick<Article, 'ebook' | 
   return length > LONG_TEXT_LENGTH
 }
 
-/** Runs the import of `record` under a lease, with a repository that saves it in a worker if it is long. */
-export function withLongItemSaving<T>(
+/** The library as an import needs it. */
+export interface ImportLibrary {
+  db: WritableDatabase
+  save(item: Article): ArticleUpsertPatch | Promise<ArticleUpsertPatch>
+}
+
+/** Runs the import of `record` under a lease. A long record is saved in a worker. */
+export function withImportLibrary<Result>(
   record: Article,
-  store: ArticleImportRepository,
-  work: (repository: ArticleImportRepository) => Promise<T>,
-): Promise<T> {
-  if (!isLongItem(record)) return withDatabaseLease(() => work(store))
-  const saveArticle = async (item: Article) => (await saveInWorker(item)) ?? store.saveArticle(item)
-  return inTurn(() => withDatabaseLease(() => writeInBulk(() => work({ ...store, saveArticle }))))
+  work: (library: ImportLibrary) => Promise<Result>,
+): Promise<Result> {
+  if (!isLongItem(record))
+    return withDatabaseLease((db) => work({ db, save: (item) => saveArticle(db, item) }))
+  return inTurn(() =>
+    withDatabaseLease((db) => {
+      const save = async (item: Article) => (await saveInWorker(db, item)) ?? saveArticle(db, item)
+      return writeInBulk(() => work({ db, save }))
+    }),
+  )
 }
 
 /** Null when the database could not be had: one long turn is then better than a failed import. */
-async function saveInWorker(item: Article): Promise<ArticleUpsertPatch | null> {
+async function saveInWorker(db: ReadableDatabase, item: Article): Promise<ArticleUpsertPatch | null> {
   // Taking a long text from one worker and giving it to the next are a turn each.
   await nextTurn()
   const { port1, port2: pieces } = new MessageChannel()
@@ -68,7 +79,7 @@ async function saveInWorker(item: Article): Promise<ArticleUpsertPatch | null> {
     if (!wasLent) return null
     announceProjectionJobs()
     // The database is asked, since a worker may be ended just after its commit.
-    const patch = readArticleUpsertPatch(getDatabase(), item.id)
+    const patch = readArticleUpsertPatch(db, item.id)
     if (patch?.article.updatedAt !== item.updatedAt) throw failure ?? new Error('ARTICLE_SAVE_FAILED')
     return patch
   } finally {

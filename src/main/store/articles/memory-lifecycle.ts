@@ -1,6 +1,5 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { annotationMemoryEntryId, commentMemoryEntryId } from '#core/reading-memory/entries.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
 import { softDeleteReadingMemoryEntries } from '#main/store/reading-memory/entry-store.ts'
 import { tryMemoryStep } from './annotation-memory.ts'
 
@@ -18,11 +17,11 @@ interface MemoryDeletion {
 }
 
 /** Deletes the reader's reviews of judgments that are gone, inside the caller's transaction. */
-export function deleteRemovedAssetReviews(executor: SqliteExecutor, removed: RemovedAssets): void {
+export function deleteRemovedAssetReviews(db: WritableDatabase, removed: RemovedAssets): void {
   const { articleId, annotationIds = [], commentIds = [], distillationAnnotationIds = [] } = removed
   const lists = [annotationIds, commentIds, distillationAnnotationIds]
   if (lists.every((ids) => ids.length === 0)) return
-  executor.run(
+  db.run(
     `delete from reading_memory_reviews where article_id = ? and (
        annotation_id in (select value from json_each(?))
        or asset_type = 'comment' and asset_id in (select value from json_each(?))
@@ -34,12 +33,11 @@ export function deleteRemovedAssetReviews(executor: SqliteExecutor, removed: Rem
 
 /** Hides the mirrors of an annotation and of all comments it ever had from the agents; gives their number. */
 export function trySoftDeleteAnnotationMemoryEntries(
-  db: StoreDatabase,
+  db: WritableDatabase,
   { articleId, annotationId, deletedAt }: MemoryDeletion & { annotationId: string },
 ): number {
   return tryMemoryStep(db, 'cleanup annotation memory mirror', { articleId, annotationId }, () => {
-    const executor = executorOf(db)
-    const comments = executor.all<{ id: string }>(
+    const comments = db.all<{ id: string }>(
       `select source_comment_id as id from reading_memory_entries
        where article_id = ? and source_annotation_id = ? and source_comment_id is not null`,
       articleId,
@@ -49,7 +47,7 @@ export function trySoftDeleteAnnotationMemoryEntries(
       annotationMemoryEntryId(annotationId),
       ...comments.map(({ id }) => commentMemoryEntryId(id)),
     ]
-    return softDeleteReadingMemoryEntries(executor, {
+    return softDeleteReadingMemoryEntries(db, {
       articleId,
       entryIds,
       deletedAt,
@@ -59,12 +57,12 @@ export function trySoftDeleteAnnotationMemoryEntries(
 }
 
 export function trySoftDeleteCommentMemoryEntries(
-  db: StoreDatabase,
+  db: WritableDatabase,
   { articleId, commentIds, deletedAt }: MemoryDeletion & { commentIds: readonly string[] },
 ): number {
   if (commentIds.length === 0) return 0
   return tryMemoryStep(db, 'cleanup comment memory mirror', { articleId, commentIds }, () =>
-    softDeleteReadingMemoryEntries(executorOf(db), {
+    softDeleteReadingMemoryEntries(db, {
       articleId,
       entryIds: commentIds.map(commentMemoryEntryId),
       deletedAt,

@@ -1,85 +1,97 @@
-import { eq } from 'drizzle-orm'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
-import { articles } from '#main/db/schema.ts'
+import { parseStoredJson, storedJson } from '#main/db/rows.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import { mergeReaderChatStates } from '#core/reader-chat/merge.ts'
 import { createReaderChatState, normalizeReaderChatState } from '#core/reader-chat/state.ts'
 import type { ArticleReaderChatStatePatch, ArticleReadingProgressResult } from '#shared/library.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
-import type { ReaderChatAssistantInput, ReaderChatState } from '#shared/sources/reader-chat.ts'
+import type {
+  ReaderChatAssistantInput,
+  ReaderChatState,
+  ReaderChatStateInput,
+} from '#shared/sources/reader-chat.ts'
+import { readArticleRevision } from './summaries.ts'
 
 // These writes answer their patch also for an item that is not stored.
 
-export function saveArticleReadingProgressRows(
-  db: StoreDatabase,
+export function saveArticleReadingProgress(
+  db: WritableDatabase,
   articleId: string,
   progress: ArticleReadingProgress,
 ): ArticleReadingProgressResult {
   const readingProgress = normalizeArticleReadingProgress(progress) ?? progress
   const { updatedAt } = readingProgress
-  db.update(articles).set({ readingProgress, updatedAt }).where(eq(articles.id, articleId)).run()
-  return { articleId, readingProgress, updatedAt }
+  db.run(
+    'update articles set reading_progress = ?, updated_at = ? where id = ?',
+    storedJson(readingProgress),
+    updatedAt,
+    articleId,
+  )
+  return { articleId, readingProgress, updatedAt, revision: readArticleRevision(db, articleId) }
 }
 
-export function selectArticleChatAssistantRows(
-  db: StoreDatabase,
+export function saveArticleReaderChatState(
+  db: WritableDatabase,
+  input: ReaderChatStateInput,
+): ArticleReaderChatStatePatch {
+  return 'selectedAssistantId' in input
+    ? selectChatAssistant(db, input)
+    : mergeChatState(db, input.articleId, input.readerChatState)
+}
+
+function selectChatAssistant(
+  db: WritableDatabase,
   { articleId, selectedAssistantId, initialSessionId }: ReaderChatAssistantInput,
 ): ArticleReaderChatStatePatch {
-  return executorOf(db).transaction(() => {
+  return db.transaction(() => {
     const stored = readChatState(db, articleId)
     const state = stored
       ? { ...stored, selectedAssistantId, updatedAt: new Date().toISOString() }
       : createReaderChatState(articleId, initialSessionId, selectedAssistantId)
-    return writeArticleReaderChatStateRows(db, articleId, state)
+    return writeChatState(db, articleId, state)
   })
 }
 
 /** Merges the state into the stored one; without a state the chat is cleared. */
-export function saveArticleReaderChatStateRows(
-  db: StoreDatabase,
+function mergeChatState(
+  db: WritableDatabase,
   articleId: string,
   state: ReaderChatState | undefined,
 ): ArticleReaderChatStatePatch {
-  if (!state) return writeArticleReaderChatStateRows(db, articleId, undefined)
+  if (!state) return writeChatState(db, articleId, undefined)
   const incoming = requireChatState(state, articleId)
-  return executorOf(db).transaction(() => {
+  return db.transaction(() => {
     const stored = readChatState(db, articleId)
-    return writeArticleReaderChatStateRows(
-      db,
-      articleId,
-      stored ? mergeReaderChatStates(stored, incoming) : incoming,
-    )
+    return writeChatState(db, articleId, stored ? mergeReaderChatStates(stored, incoming) : incoming)
   })
 }
 
-export function writeArticleReaderChatStateRows(
-  db: StoreDatabase,
+export function writeChatState(
+  db: WritableDatabase,
   articleId: string,
   state: ReaderChatState | undefined,
 ): ArticleReaderChatStatePatch {
   const readerChatState = state && requireChatState(state, articleId)
   const updatedAt = readerChatState?.updatedAt ?? new Date().toISOString()
-  db.update(articles)
-    .set({ readerChatState: readerChatState ?? null, updatedAt })
-    .where(eq(articles.id, articleId))
-    .run()
+  db.run(
+    'update articles set reader_chat_state = ?, updated_at = ? where id = ?',
+    storedJson(readerChatState ?? null),
+    updatedAt,
+    articleId,
+  )
   return {
     type: 'article-reader-chat-state',
     articleId,
     ...(readerChatState && { readerChatState }),
     updatedAt,
+    revision: readArticleRevision(db, articleId),
   }
 }
 
-export function readChatState(db: StoreDatabase, articleId: string): ReaderChatState | undefined {
-  const item = db
-    .select({ chat: articles.readerChatState })
-    .from(articles)
-    .where(eq(articles.id, articleId))
-    .get()
-  return normalizeReaderChatState(item?.chat, articleId)
+export function readChatState(db: ReadableDatabase, articleId: string): ReaderChatState | undefined {
+  const stored = db.value('select reader_chat_state from articles where id = ?', articleId)
+  return normalizeReaderChatState(parseStoredJson(stored), articleId)
 }
 
 /** An unusable state must not pass for none, which would clear the stored chat. */

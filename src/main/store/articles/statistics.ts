@@ -1,7 +1,6 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { summarizeReadingActivity } from '#core/reader/reading-stats.ts'
-import { parseStoredJson } from '#main/db/columns.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { rowToArticleSummary } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
 import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
@@ -42,7 +41,7 @@ const selectReviewSessions = `
   from annotations where distillation_review_sessions is not null`
 
 /** Every item with its counts and the time of each counted thing. */
-export function readArticleStatsSummaryRows(db: StoreDatabase): ArticleSummary[] {
+export function readArticleStatsSummaries(db: ReadableDatabase): ArticleSummary[] {
   const counts = readArticleSummaryCounts(db)
   const dates = readArticleActivityDates(db)
   return readArticleSummaryRowsForStore(db).map((row) => ({
@@ -52,20 +51,19 @@ export function readArticleStatsSummaryRows(db: StoreDatabase): ArticleSummary[]
 }
 
 /** Counted where it is read: the dates of a large library are too many to hand to a window. */
-export function readLibraryActivity(db: StoreDatabase): ReadingActivity {
+export function readReadingActivity(db: ReadableDatabase): ReadingActivity {
   const dates = readArticleActivityDates(db)
-  const items = executorOf(db).all<{ id: string; createdAt: string; updatedAt: string }>(
+  const items = db.all<{ id: string; createdAt: string; updatedAt: string }>(
     'select id, created_at as createdAt, updated_at as updatedAt from articles',
   )
   return summarizeReadingActivity(items.map((item) => ({ ...item, activityDates: dates.get(item.id) })))
 }
 
 export function readArticleActivityDates(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   profile?: StoreReadProfile,
 ): Map<string, ArticleActivityDates> {
-  const read = <Row>(step: string, sql: string) =>
-    measureStoreRead(profile, step, () => executorOf(db).all<Row>(sql))
+  const read = <Row>(step: string, sql: string) => measureStoreRead(profile, step, () => db.all<Row>(sql))
   const dates = new Map<string, ArticleActivityDates>()
   const datesOf = (row: { articleId: string }) => dates.getOrInsertComputed(row.articleId, emptyActivityDates)
 

@@ -1,5 +1,4 @@
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import {
   annotationColumns,
   commentColumns,
@@ -19,27 +18,27 @@ const selectItemAnnotations = `${selectAnnotations} where article_id = ? order b
 const selectItemComments = `${selectComments} join annotations a on a.id = c.annotation_id
   where a.article_id = ? order by c.created_at, c.rowid`
 
-export function readAnnotationRow(db: StoreDatabase, annotationId: string): AnnotationRow | undefined {
-  return executorOf(db).get(selectAnnotation, annotationId)
+export function readAnnotationRow(db: ReadableDatabase, annotationId: string): AnnotationRow | undefined {
+  return db.get(selectAnnotation, annotationId)
 }
 
-export function readCommentRow(db: StoreDatabase, commentId: string): CommentRow | undefined {
-  return executorOf(db).get(selectComment, commentId)
+export function readCommentRow(db: ReadableDatabase, commentId: string): CommentRow | undefined {
+  return db.get(selectComment, commentId)
 }
 
-export function readThreadCommentRows(db: StoreDatabase, annotationId: string): CommentRow[] {
-  return executorOf(db).all(selectThreadComments, annotationId)
+export function readThreadCommentRows(db: ReadableDatabase, annotationId: string): CommentRow[] {
+  return db.all(selectThreadComments, annotationId)
 }
 
-export function readArticleThreadRows(db: StoreDatabase, articleId: string) {
+export function readArticleThreadRows(db: ReadableDatabase, articleId: string) {
   return {
-    annotations: executorOf(db).all<AnnotationRow>(selectItemAnnotations, articleId),
-    comments: executorOf(db).all<CommentRow>(selectItemComments, articleId),
+    annotations: db.all<AnnotationRow>(selectItemAnnotations, articleId),
+    comments: db.all<CommentRow>(selectItemComments, articleId),
   }
 }
 
 export function readArticleAnnotation(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   articleId: string,
   annotationId: string,
 ): Annotation | null {
@@ -48,7 +47,7 @@ export function readArticleAnnotation(
 }
 
 /** The item's annotations and their comments, oldest first. */
-export function readArticleAnnotations(db: StoreDatabase, articleId: string): Annotation[] {
+export function readArticleAnnotations(db: ReadableDatabase, articleId: string): Annotation[] {
   const { annotations, comments } = readArticleThreadRows(db, articleId)
   const threads = Map.groupBy(comments, (comment) => comment.annotation_id)
   return annotations.map((row) => rowToAnnotation(row, threads.get(row.id) ?? []))

@@ -1,5 +1,5 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { randomUUID } from 'node:crypto'
-import type { SqliteExecutor } from '#main/db/executor.ts'
 import type { AnnotationRow, AuthorRow, CommentRow } from '#main/store/normalizers/annotation.ts'
 import { serializeAnnotationDistillationReviewSessions } from '#main/store/normalizers/review-sessions.ts'
 import type { Annotation, AnnotationAuthorRef, AnnotationDistillation, Comment } from '#shared/annotations.ts'
@@ -111,25 +111,14 @@ type ThreadTable = 'annotations' | 'comments'
 type ThreadRow = Partial<AnnotationRow> | Partial<CommentRow>
 
 /** Fails when the id is taken, so that a write never moves a row out of another thread or item. */
-export function insertThreadRow(executor: SqliteExecutor, table: ThreadTable, row: ThreadRow): void {
+export function insertThreadRow(db: WritableDatabase, table: ThreadTable, row: ThreadRow): void {
   const { columns, values } = writtenColumns(row)
-  executor.run(
-    `insert into ${table} (${columns.join()}) values (${columns.map(() => '?').join()})`,
-    ...values,
-  )
+  db.run(`insert into ${table} (${columns.join()}) values (${columns.map(() => '?').join()})`, ...values)
 }
 
-export function updateThreadRow(
-  executor: SqliteExecutor,
-  table: ThreadTable,
-  { id, ...row }: ThreadRow,
-): void {
+export function updateThreadRow(db: WritableDatabase, table: ThreadTable, { id, ...row }: ThreadRow): void {
   const { columns, values } = writtenColumns(row)
-  executor.run(
-    `update ${table} set ${columns.map((column) => `${column} = ?`).join()} where id = ?`,
-    ...values,
-    id,
-  )
+  db.run(`update ${table} set ${columns.map((column) => `${column} = ?`).join()} where id = ?`, ...values, id)
 }
 
 function writtenColumns(row: ThreadRow) {

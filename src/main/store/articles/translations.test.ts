@@ -1,3 +1,4 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, test } from 'vitest'
 import * as store from '#main/store/store-articles.ts'
 import type { ArticleTranslationStatus } from '#shared/sources/translation.ts'
@@ -5,7 +6,7 @@ import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { makeArticle, minute } from '#tests/fixtures/library-records.ts'
 
 freshLibraryPerTest()
-beforeEach(() => void store.saveArticle(makeArticle('a')))
+beforeEach(() => void store.saveArticle(getDatabase(), makeArticle('a')))
 
 const key = {
   articleId: 'a',
@@ -24,10 +25,14 @@ function translate(blocks: number, outcomes: ArticleTranslationStatus[] = [], re
     order,
     retranslate: retranslated.includes(order),
   }))
-  const translation = store.initializeArticleTranslation({ ...key, updatedAt: minute(blocks), segments })
+  const translation = store.initializeArticleTranslation(getDatabase(), {
+    ...key,
+    updatedAt: minute(blocks),
+    segments,
+  })
   for (const [index, status] of outcomes.entries()) {
     const segment = { translationId: translation.id, sourceBlockId: `${index}` }
-    store.updateArticleTranslationSegment({
+    store.updateArticleTranslationSegment(getDatabase(), {
       ...segment,
       status,
       translatedText: 'done',
@@ -56,24 +61,28 @@ test.for<[ArticleTranslationStatus[], ArticleTranslationStatus, string?]>([
   [['failed'], 'failed', 'TRANSLATION_INCOMPLETE'],
   [['ready', 'translating'], 'translating'],
 ])('the blocks %j add up to %s', ([outcomes, status, error]) => {
-  const ended = store.finalizeArticleTranslation(translate(outcomes.length, outcomes).id, minute(10))
+  const ended = store.finalizeArticleTranslation(
+    getDatabase(),
+    translate(outcomes.length, outcomes).id,
+    minute(10),
+  )
   expect([ended?.status, ended?.error]).toEqual([status, error])
 })
 
 test('an interrupted translation keeps what was done', () => {
   translate(2, ['ready'])
-  expect(store.recoverInterruptedArticleTranslation(key)).toMatchObject({
+  expect(store.recoverInterruptedArticleTranslation(getDatabase(), key)).toMatchObject({
     status: 'ready',
     segments: [{ translatedText: 'done' }, { status: 'failed', error: 'TRANSLATION_INTERRUPTED' }],
   })
-  expect(store.recoverInterruptedArticleTranslation({ ...key, promptVersion: 2 })).toBeNull()
+  expect(store.recoverInterruptedArticleTranslation(getDatabase(), { ...key, promptVersion: 2 })).toBeNull()
 })
 
 test('a deleted translation takes no late result', () => {
   const translation = translate(1)
-  expect(store.deleteCurrentArticleTranslation(key)).toEqual(translation)
+  expect(store.deleteCurrentArticleTranslation(getDatabase(), key)).toEqual(translation)
   const late = { translationId: translation.id, sourceBlockId: '0', updatedAt: minute(9) }
-  expect(store.updateArticleTranslationSegment({ ...late, status: 'ready' })).toBeNull()
-  expect(store.finalizeArticleTranslation(translation.id, minute(9))).toBeNull()
+  expect(store.updateArticleTranslationSegment(getDatabase(), { ...late, status: 'ready' })).toBeNull()
+  expect(store.finalizeArticleTranslation(getDatabase(), translation.id, minute(9))).toBeNull()
   expect(selectValues('select id from article_translation_segments')).toEqual([])
 })

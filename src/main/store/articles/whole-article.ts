@@ -1,13 +1,16 @@
-import { desc, eq, getTableColumns, inArray, or } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
-import { articleBodies, articles } from '#main/db/schema.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
+import { insertRow, storedJson, updateRow, upsertRow } from '#main/db/rows.ts'
 import {
   queueDeletedAnnotationThreadProjection,
   queueStoredArticleAnnotationThreadProjections,
 } from '#main/store/reading-memory/projection-queue.ts'
 import { trySyncArticleAnnotationMemoryEntries } from './annotation-memory.ts'
-import { type BookText, rowToArticle } from '#main/store/normalizers/article.ts'
+import {
+  articleSummaryColumns,
+  rowToArticle,
+  type ArticleRow,
+  type BookText,
+} from '#main/store/normalizers/article.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
@@ -28,46 +31,36 @@ import { annotationToRow, commentToRow, insertThreadRow } from './thread-rows.ts
 
 type StoredThreads = ReturnType<typeof readArticleThreadRows>
 
-const articleIdentityColumns = { id: articles.id, url: articles.url, canonicalUrl: articles.canonicalUrl }
-
-const {
-  ebookChapters: _chapters,
-  ebookIndex: _index,
-  ...bodyWithoutBookText
-} = getTableColumns(articleBodies)
+const selectIdentity = 'select id, url, canonical_url as canonicalUrl from articles'
 
 /** With a `bookText` that was read beforehand, or null for none, the stored one is not read. */
-export function readArticleRows(
-  db: StoreDatabase,
+export function readWholeArticle(
+  db: WritableDatabase,
   articleId: string,
   bookText?: BookText | null,
 ): Article | null {
-  const row = db
-    .select({
-      item: articles,
-      body: bookText === undefined ? getTableColumns(articleBodies) : bodyWithoutBookText,
-    })
-    .from(articles)
-    .leftJoin(articleBodies, eq(articleBodies.articleId, articles.id))
-    .where(eq(articles.id, articleId))
-    .get()
-  if (!row) return null
-  return rowToArticle({ ...row.item, ...row.body }, readArticleAnnotations(db, articleId), bookText)
+  const row = db.get<ArticleRow>(
+    `select ${articleSummaryColumns.join()}, revision, site_icon_url, reader_chat_state, lead_image_url, content_html,
+       focus_co_reading_plan ${bookText === undefined ? ', ebook_chapters, ebook_index' : ''}
+     from articles left join article_bodies on article_id = id where id = ?`,
+    articleId,
+  )
+  return row ? rowToArticle(row, readArticleAnnotations(db, articleId), bookText) : null
 }
 
 /** The item with that id, else the most recently updated one that shares an address, crosswise included. */
-export function findArticleByIdentityRows(
-  db: StoreDatabase,
+export function findArticleByIdentity(
+  db: WritableDatabase,
   identity: ArticleIdentity,
 ): ArticleIdentity | null {
-  const identities = () => db.select(articleIdentityColumns).from(articles)
-  const urls = uniqueNonEmptyStrings([identity.canonicalUrl, identity.url])
+  const urls = JSON.stringify(uniqueNonEmptyStrings([identity.canonicalUrl, identity.url]))
   return (
-    identities().where(eq(articles.id, identity.id)).get() ??
-    identities()
-      .where(or(inArray(articles.canonicalUrl, urls), inArray(articles.url, urls)))
-      .orderBy(desc(articles.updatedAt))
-      .get() ??
+    db.get<ArticleIdentity>(`${selectIdentity} where id = ?`, identity.id) ??
+    db.get<ArticleIdentity>(
+      `${selectIdentity} where canonical_url in (select value from json_each(@urls))
+         or url in (select value from json_each(@urls)) order by updated_at desc`,
+      { urls },
+    ) ??
     null
   )
 }
@@ -76,8 +69,8 @@ export function findArticleByIdentityRows(
  * Stores an item with exactly the annotations given: whoever saves a stored item reads its annotations again
  * just before. Other fields that the record lacks keep their stored values.
  */
-export function saveArticleRows(db: StoreDatabase, article: Article): ArticleUpsertPatch {
-  return executorOf(db).transaction(() => {
+export function saveArticle(db: WritableDatabase, article: Article): ArticleUpsertPatch {
+  return db.transaction(() => {
     const stored = readArticleThreadRows(db, article.id)
     writeItem(db, article)
     replaceThreads(db, article, stored)
@@ -88,75 +81,68 @@ export function saveArticleRows(db: StoreDatabase, article: Article): ArticleUps
   })
 }
 
-function writeItem(db: StoreDatabase, article: Article): void {
+function writeItem(db: WritableDatabase, article: Article): void {
   const sourceType = normalizeArticleSourceType(article.sourceType)
-  const item = {
+  upsertRow(db, 'articles', {
+    id: article.id,
     url: article.url,
-    canonicalUrl: article.canonicalUrl,
-    sourceType,
+    canonical_url: article.canonicalUrl,
+    source_type: sourceType,
     title: article.title,
     byline: article.byline,
     excerpt: article.excerpt,
-    siteName: article.siteName,
-    siteIconUrl: article.siteIconUrl,
-    themeColor: article.themeColor,
-    contentHash: article.contentHash,
-    ebookMetadata: article.ebook?.metadata,
-    pdfMetadata: article.pdf?.metadata,
-    textMetadata: article.text,
-    readingProgress: normalizeArticleReadingProgress(article.readingProgress, sourceType),
-    readerChatState: normalizeReaderChatState(article.readerChatState, article.id),
-    updatedAt: article.updatedAt,
-  }
-  db.insert(articles)
-    .values({ id: article.id, createdAt: article.createdAt, ...item })
-    .onConflictDoUpdate({ target: articles.id, set: item })
-    .run()
+    site_name: article.siteName,
+    site_icon_url: article.siteIconUrl,
+    theme_color: article.themeColor,
+    content_hash: article.contentHash,
+    ebook_metadata: storedJson(article.ebook?.metadata),
+    pdf_metadata: storedJson(article.pdf?.metadata),
+    text_metadata: storedJson(article.text),
+    reading_progress: storedJson(normalizeArticleReadingProgress(article.readingProgress, sourceType)),
+    reader_chat_state: storedJson(normalizeReaderChatState(article.readerChatState, article.id)),
+    created_at: article.createdAt,
+    updated_at: article.updatedAt,
+  })
 
   const body = {
-    articleId: article.id,
-    leadImageUrl: article.leadImageUrl,
-    contentHtml: sourceType === 'ebook' ? null : article.contentHtml,
-    ebookChapters: article.ebook?.chapters,
-    ebookIndex: article.ebook?.index,
-    focusCoReadingPlan: article.focusCoReadingPlan,
+    article_id: article.id,
+    lead_image_url: article.leadImageUrl,
+    content_html: sourceType === 'ebook' ? null : article.contentHtml,
+    ebook_chapters: storedJson(article.ebook?.chapters),
+    ebook_index: storedJson(article.ebook?.index),
+    focus_co_reading_plan: storedJson(article.focusCoReadingPlan),
   }
-  // Not an upsert, which would serialize and bind a whole book twice.
-  const { changes } = db.insert(articleBodies).values(body).onConflictDoNothing().run()
-  if (changes === 0) db.update(articleBodies).set(body).where(eq(articleBodies.articleId, article.id)).run()
+  // Not an upsert, which would bind a whole book twice.
+  if (db.get('select 1 from article_bodies where article_id = ?', article.id))
+    updateRow(db, 'article_bodies', article.id, body, 'article_id')
+  else insertRow(db, 'article_bodies', body)
 }
 
-function replaceThreads(db: StoreDatabase, article: Article, stored: StoredThreads): void {
-  const executor = executorOf(db)
+function replaceThreads(db: WritableDatabase, article: Article, stored: StoredThreads): void {
   const storedAnnotations = new Map(stored.annotations.map((row) => [row.id, row]))
   const storedComments = new Map(stored.comments.map((row) => [row.id, row]))
-  executor.run('delete from annotations where article_id = ?', article.id)
+  db.run('delete from annotations where article_id = ?', article.id)
   for (const annotation of article.annotations) {
     insertThreadRow(
-      executor,
+      db,
       'annotations',
       annotationToRow(article.id, annotation, storedAnnotations.get(annotation.id)),
     )
     for (const comment of annotation.comments) {
-      insertThreadRow(
-        executor,
-        'comments',
-        commentToRow(annotation.id, comment, storedComments.get(comment.id)),
-      )
+      insertThreadRow(db, 'comments', commentToRow(annotation.id, comment, storedComments.get(comment.id)))
     }
   }
 }
 
-function updateReadingMemory(db: StoreDatabase, article: Article, stored: StoredThreads): void {
-  const executor = executorOf(db)
+function updateReadingMemory(db: WritableDatabase, article: Article, stored: StoredThreads): void {
   const articleId = article.id
   const now = new Date().toISOString()
   const removed = removedArticleAnnotationSources(article, stored)
 
-  deleteRemovedAssetReviews(executor, { articleId, ...removed })
-  queueStoredArticleAnnotationThreadProjections(executor, { articleId, queuedAt: now })
+  deleteRemovedAssetReviews(db, { articleId, ...removed })
+  queueStoredArticleAnnotationThreadProjections(db, { articleId, queuedAt: now })
   for (const annotationId of removed.annotationIds) {
-    queueDeletedAnnotationThreadProjection(executor, { articleId, annotationId, queuedAt: now })
+    queueDeletedAnnotationThreadProjection(db, { articleId, annotationId, queuedAt: now })
     trySoftDeleteAnnotationMemoryEntries(db, { articleId, annotationId, deletedAt: now })
   }
   trySoftDeleteCommentMemoryEntries(db, { articleId, commentIds: removed.commentIds, deletedAt: now })

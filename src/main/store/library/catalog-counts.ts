@@ -1,6 +1,5 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { readArticleSourceCounts } from '#main/store/articles/counts.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
 import { createReadCache } from '#main/db/read-cache.ts'
 import { articleKind, collectionKind, weReadKind, type CatalogKind } from './catalog-kinds.ts'
 import {
@@ -18,12 +17,12 @@ import {
 const keptCounts = createReadCache<LibraryCounts>()
 const keptMemberCounts = createReadCache<number>()
 
-export function readLibraryCounts(db: StoreDatabase): LibraryCounts {
+export function readLibraryCounts(db: ReadableDatabase): LibraryCounts {
   return keptCounts.get(db) ?? keptCounts.set(db, countLibrary(db))
 }
 
 /** The size of the scope for the chosen types, whatever the search and the status. */
-export function readUnfilteredCount(db: StoreDatabase, query: CatalogQuery): number {
+export function readUnfilteredCount(db: ReadableDatabase, query: CatalogQuery): number {
   let count = 0
   for (const kind of participatingKinds(query)) {
     const members = countScopeMembers(db, kind, query)
@@ -32,10 +31,9 @@ export function readUnfilteredCount(db: StoreDatabase, query: CatalogQuery): num
   return Math.max(0, count)
 }
 
-function countLibrary(db: StoreDatabase): LibraryCounts {
-  const executor = executorOf(db)
+function countLibrary(db: ReadableDatabase): LibraryCounts {
   const count = (table: string) =>
-    executor.get<{ count: number }>(`select count(*) as count from ${table}`)?.count ?? 0
+    db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count ?? 0
   return {
     items: { ...readArticleSourceCounts(db), weread: count(weReadKind.table) },
     collections: count(collectionKind.table),
@@ -49,7 +47,7 @@ function countOfKind(kind: CatalogKind, { counts, articleSources }: CatalogQuery
   return kind === weReadKind ? counts.items.weread : counts.collections
 }
 
-function countScopeMembers(db: StoreDatabase, kind: CatalogKind, query: CatalogQuery): number {
+function countScopeMembers(db: ReadableDatabase, kind: CatalogKind, query: CatalogQuery): number {
   const members = scopeMembers(kind, query)
   if (!members || query.counts.collectionMembers === 0) return 0
   const parameters = requestParameters(query)
@@ -61,6 +59,6 @@ function countScopeMembers(db: StoreDatabase, kind: CatalogKind, query: CatalogQ
   const key = `${statement} ${parameters.collectionId}`
   return (
     keptMemberCounts.get(db, key) ??
-    keptMemberCounts.set(db, executorOf(db).get<{ count: number }>(statement, parameters)?.count ?? 0, key)
+    keptMemberCounts.set(db, db.get<{ count: number }>(statement, parameters)?.count ?? 0, key)
   )
 }

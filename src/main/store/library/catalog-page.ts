@@ -1,5 +1,4 @@
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { pageClause } from '#main/db/paging.ts'
 import type { LibraryCatalogSort, LibraryCatalogStatus } from '#shared/library.ts'
 import { collectionKind, type CatalogKind } from './catalog-kinds.ts'
@@ -44,7 +43,7 @@ const sortColumns = {
 
 /** Any page of the catalog, by one statement over everything that the request admits. */
 export function readCatalogPage(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   query: CatalogQuery,
   unfilteredCount: number,
 ): CatalogPage {
@@ -60,7 +59,7 @@ export function readCatalogPage(
     select *, ${counted ? '(select count(*) from candidates)' : '@unfilteredCount'} as totalCount
     from candidates ${orderBySql(query.sort)} ${pageClause}`
   const read = (offset: number) =>
-    executorOf(db).all<CandidateRow & { totalCount: number }>(statement, {
+    db.all<CandidateRow & { totalCount: number }>(statement, {
       ...requestParameters(query),
       offset,
       search: search?.value ?? null,

@@ -1,5 +1,4 @@
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { pageClause } from '#main/db/paging.ts'
 import { articleKind, type CatalogKind } from './catalog-kinds.ts'
 import type { CatalogPage } from './catalog-page.ts'
@@ -35,14 +34,14 @@ export function canUseRecentTopKFastPath(request: NormalizedCatalogRequest): boo
  * indexes order them by time. SQLite merges the kinds, so ties fall as in the full statement.
  */
 export function readRecentCatalogPageFast(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   query: CatalogQuery,
   totalCount: number,
 ): CatalogPage {
   if (query.offset >= totalCount) return { candidates: [], totalCount }
   const statements = statementsFor(query)
   const read = (statement: string, offset: number, pageSize: number) =>
-    executorOf(db).all<CandidateRow>(statement, { ...requestParameters(query), offset, pageSize })
+    db.all<CandidateRow>(statement, { ...requestParameters(query), offset, pageSize })
 
   const pinned = query.counts.pins > 0 ? read(statements.pinned, 0, query.offset + query.pageSize) : []
   const rows = pinned.slice(query.offset)

@@ -1,6 +1,5 @@
-import { parseStoredJson } from '#main/db/columns.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
 import { ftsMatchExpression, likePattern } from '#main/db/search-text.ts'
 import { definedFields } from '#shared/defined-fields.ts'
@@ -33,8 +32,8 @@ const holdsPhrase = `annotations.fts_key in (
   select rowid from distillation_library_fts where distillation_library_fts match @search)`
 
 /** One page of the published distillations, newest first. */
-export function readDistillationLibraryRows(
-  db: StoreDatabase,
+export function listDistillationLibrary(
+  db: ReadableDatabase,
   request: DistillationLibraryRequest,
 ): DistillationLibraryPage {
   const { page, pageSize, offset } = normalizePaging(request)
@@ -43,13 +42,10 @@ export function readDistillationLibraryRows(
   const matching = phrase ? holdsPhrase : query ? holdsText : listed
   const parameters = { search: phrase ?? likePattern(query), pageSize, offset }
 
-  const executor = executorOf(db)
   const count = (condition: string) =>
-    executor.get<{ count: number }>(
-      `select count(*) as count from annotations where ${condition}`,
-      parameters,
-    )?.count ?? 0
-  const rows = executor.all<DistillationRow>(
+    db.get<{ count: number }>(`select count(*) as count from annotations where ${condition}`, parameters)
+      ?.count ?? 0
+  const rows = db.all<DistillationRow>(
     `select annotations.id as annotationId, article_id as articleId, title, byline, url,
        canonical_url as canonicalUrl, source_type as sourceType, anchor, distillation_content as content,
        distillation_published_at as publishedAt,

@@ -1,12 +1,9 @@
-import { sql, type Column } from 'drizzle-orm'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { readArticleSummaryCountsForArticles } from '#main/store/articles/counts.ts'
-import { articleSummaryColumns } from '#main/store/articles/summaries.ts'
-import type { StoreDatabase } from '#main/db/connection.ts'
-import { executorOf, perDatabase } from '#main/db/executor.ts'
-import { articles, collections, wereadBooks } from '#main/db/schema.ts'
-import { rowToArticleSummary } from '#main/store/normalizers/article.ts'
-import { rowToCollection } from '#main/store/normalizers/collection.ts'
-import { rowToWeReadBook } from '#main/store/normalizers/weread-book.ts'
+import { selectArticleSummaries } from '#main/store/articles/summaries.ts'
+import { rowToArticleSummary, type ArticleSummaryRow } from '#main/store/normalizers/article.ts'
+import { rowToCollection, type CollectionRow } from '#main/store/normalizers/collection.ts'
+import { rowToWeReadBook, type WeReadBookRow } from '#main/store/normalizers/weread-book.ts'
 import {
   contentRefKey,
   type Collection,
@@ -33,18 +30,9 @@ const coverRefsStatement = `
     order by added_at desc, member_kind, member_id limit ${COLLECTION_COVER_LIMIT})
   order by added_at desc, member_kind, member_id`
 
-const amongIds = (column: Column) =>
-  sql`${column} in (select value from json_each(${sql.placeholder('ids')}))`
-
-const queriesById = perDatabase((db) => ({
-  articles: db.select(articleSummaryColumns).from(articles).where(amongIds(articles.id)).prepare(),
-  books: db.select().from(wereadBooks).where(amongIds(wereadBooks.bookId)).prepare(),
-  collections: db.select().from(collections).where(amongIds(collections.id)).prepare(),
-}))
-
 /** Turns a page's candidates into tiles, with a fixed number of reads. One without a record is left out. */
 export function hydrateCatalogCandidates(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   candidates: LibraryCatalogCandidate[],
 ): LibraryEntity[] {
   const collectionIds = candidates.filter(({ type }) => type === 'collection').map(({ id }) => id)
@@ -79,20 +67,23 @@ function itemRef({ id, type }: LibraryCatalogCandidate): ContentRef {
   return { kind: type === 'weread' ? 'weread' : 'article', id }
 }
 
-function readCollectionCoverRefs(db: StoreDatabase, collectionIds: string[]): CoverRef[] {
-  return collectionIds.length > 0 ? executorOf(db).all(coverRefsStatement, JSON.stringify(collectionIds)) : []
+function readCollectionCoverRefs(db: ReadableDatabase, collectionIds: string[]): CoverRef[] {
+  return collectionIds.length > 0 ? db.all(coverRefsStatement, JSON.stringify(collectionIds)) : []
 }
 
-function readByIds<Row>(query: { all(values: { ids: string }): Row[] }, ids: string[]): Row[] {
-  return ids.length > 0 ? query.all({ ids: JSON.stringify(ids) }) : []
+/** The rows that `select` gives for these ids. */
+function readByIds<Row>(db: ReadableDatabase, select: string, ids: string[], id = 'id'): Row[] {
+  const sql = `${select} where ${id} in (select value from json_each(?))`
+  return ids.length > 0 ? db.all(sql, JSON.stringify(ids)) : []
 }
 
-function readCollectionsById(db: StoreDatabase, ids: string[]): Map<string, Collection> {
-  return new Map(readByIds(queriesById(db).collections, ids).map((row) => [row.id, rowToCollection(row)]))
+function readCollectionsById(db: ReadableDatabase, ids: string[]): Map<string, Collection> {
+  const rows = readByIds<CollectionRow>(db, 'select * from collections', ids)
+  return new Map(rows.map((row) => [row.id, rowToCollection(row)]))
 }
 
 /** The items by content key, as the tiles of a cover: unpinned, and with their own times. */
-function readItemTiles(db: StoreDatabase, refs: ContentRef[]): Map<string, LibraryItemEntity> {
+function readItemTiles(db: ReadableDatabase, refs: ContentRef[]): Map<string, LibraryItemEntity> {
   const idsOf = (kind: ContentRef['kind']) => [
     ...new Set(refs.filter((ref) => ref.kind === kind).map(({ id }) => id)),
   ]
@@ -100,13 +91,14 @@ function readItemTiles(db: StoreDatabase, refs: ContentRef[]): Map<string, Libra
 
   const articleIds = idsOf('article')
   const counts = readArticleSummaryCountsForArticles(db, articleIds)
-  for (const row of readByIds(queriesById(db).articles, articleIds)) {
+  for (const row of readByIds<ArticleSummaryRow>(db, selectArticleSummaries, articleIds)) {
     const article = rowToArticleSummary(row, counts.get(row.id))
     const sortTime = article.createdAt || article.updatedAt
     const key = contentRefKey({ kind: 'article', id: article.id })
     tiles.set(key, { kind: 'item', source: 'article', sortTime, pinned: false, article })
   }
-  for (const weread of readByIds(queriesById(db).books, idsOf('weread')).map(rowToWeReadBook)) {
+  const books = readByIds<WeReadBookRow>(db, 'select * from weread_books', idsOf('weread'), 'book_id')
+  for (const weread of books.map(rowToWeReadBook)) {
     const key = contentRefKey({ kind: 'weread', id: weread.bookId })
     tiles.set(key, {
       kind: 'item',

@@ -1,15 +1,8 @@
 import * as fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
-import { getDatabase, getDatabasePath, getSqliteExecutor } from '#main/db/connection.ts'
+import { getDatabase, getDatabasePath } from '#main/db/connection.ts'
 import { openDatabaseFile } from '#main/db/open.ts'
-import {
-  annotations,
-  articles,
-  collectionMembers,
-  collections,
-  libraryPins,
-  wereadBooks,
-} from '#main/db/schema.ts'
+import { connectionOf } from '#main/db/handle.ts'
 import {
   libraryCatalogSorts,
   libraryCatalogStatuses,
@@ -20,12 +13,12 @@ import {
   type LibraryEntity,
   type LibraryPinTarget,
 } from '#shared/library.ts'
-import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
+import { freshLibraryPerTest, insertRecord } from '#tests/fixtures/database.ts'
 import { readLibraryCounts, readUnfilteredCount } from './catalog-counts.ts'
 import { readCatalogPage } from './catalog-page.ts'
 import { readRecentCatalogPageFast } from './catalog-recent-page.ts'
 import { normalizeCatalogRequest } from './catalog-request.ts'
-import { readLibraryCatalogRows } from './library-catalog-repository.ts'
+import { readLibraryCatalog } from './library-catalog-repository.ts'
 
 freshLibraryPerTest()
 
@@ -33,33 +26,16 @@ const day = (number: number) => new Date(Date.UTC(2026, 0, number)).toISOString(
 const times = { createdAt: day(1), updatedAt: day(1) }
 
 const add = {
-  article: (id: string, row: Partial<typeof articles.$inferInsert> = {}) =>
-    getDatabase()
-      .insert(articles)
-      .values({ id, title: id, ...times, ...row })
-      .run(),
-  book: (bookId: string, row: Partial<typeof wereadBooks.$inferInsert> = {}) =>
-    getDatabase()
-      .insert(wereadBooks)
-      .values({ bookId, title: bookId, updatedAt: day(1), ...row })
-      .run(),
-  collection: (id: string, row: Partial<typeof collections.$inferInsert> = {}) =>
-    getDatabase()
-      .insert(collections)
-      .values({ id, name: id, ...times, ...row })
-      .run(),
+  article: (id: string, fields = {}) => insertRecord('articles', { id, title: id, ...times, ...fields }),
+  book: (bookId: string, fields = {}) =>
+    insertRecord('weread_books', { bookId, title: bookId, updatedAt: day(1), ...fields }),
+  collection: (id: string, fields = {}) => insertRecord('collections', { id, name: id, ...times, ...fields }),
   member: (collectionId: string, memberKind: ContentRef['kind'], memberId: string, addedAt = day(1)) =>
-    getDatabase().insert(collectionMembers).values({ collectionId, memberKind, memberId, addedAt }).run(),
+    insertRecord('collection_members', { collectionId, memberKind, memberId, addedAt }),
   pin: (targetKind: LibraryPinTarget['kind'], targetId: string) =>
-    getDatabase()
-      .insert(libraryPins)
-      .values({ targetKind, targetId, pinnedAt: day(1) })
-      .run(),
+    insertRecord('library_pins', { targetKind, targetId, pinnedAt: day(1) }),
   note: (articleId: string, id: string) =>
-    getDatabase()
-      .insert(annotations)
-      .values({ id, articleId, anchor: {}, author: 'user', ...times })
-      .run(),
+    insertRecord('annotations', { id, articleId, anchor: {}, author: 'user', ...times }),
 }
 
 function idOf(entity: LibraryEntity): string {
@@ -68,7 +44,7 @@ function idOf(entity: LibraryEntity): string {
 }
 
 const read = (request: Partial<LibraryCatalogRequest> = {}) =>
-  readLibraryCatalogRows(getDatabase(), { scope: { kind: 'library' }, ...request })
+  readLibraryCatalog(getDatabase(), { scope: { kind: 'library' }, ...request })
 const listed = (request?: Partial<LibraryCatalogRequest>) => read(request).entities.map(idOf)
 
 describe('over random libraries', () => {
@@ -123,7 +99,7 @@ describe('over random libraries', () => {
       : []
 
   function store(library: Entry[]) {
-    getSqliteExecutor().exec(
+    getDatabase().exec(
       'delete from articles; delete from weread_books; delete from collections; delete from library_pins',
     )
     const kindOf = ({ type }: Entry) => (type === 'weread' ? type : 'article')
@@ -287,9 +263,7 @@ test('a damaged row spoils neither the list nor its neighbours', () => {
   add.article('b', { sourceType: 'ebook' })
   add.article('z', { sourceType: 'ebook', ebookMetadata: { format: 'epub', displayTitle: 'a' } })
   add.book('c', { lastReadAt: 9e15 })
-  getSqliteExecutor().run(
-    `update articles set ebook_metadata = '{"cut', reading_progress = 'x' where id = 'b'`,
-  )
+  getDatabase().run(`update articles set ebook_metadata = '{"cut', reading_progress = 'x' where id = 'b'`)
 
   for (const sort of libraryCatalogSorts) expect(listed({ sort })).toEqual(['z', 'b', 'c'])
   expect(listed({ status: 'unread' })).toEqual(['z', 'b', 'c'])
@@ -321,11 +295,8 @@ test('a collection shows its nine newest members, unpinned, and counts them all'
 test('kept counts follow a write of another connection', () => {
   expect(read().totalCount).toBe(0)
   const other = openDatabaseFile(getDatabasePath())
-  other
-    .insert(articles)
-    .values({ id: 'new', ...times })
-    .run()
-  other.$client.close()
+  insertRecord('articles', { id: 'new', ...times }, other)
+  connectionOf(other).close()
   expect(listed()).toEqual(['new'])
 })
 
@@ -339,5 +310,5 @@ test.for([
 ] as const)('of an item’s metadata only the values are searched: %s', ([query, found]) => {
   const pdfMetadata = { fileName: 'tides.pdf', fileSize: 1, pageCount: 2, author: 'Mary "Ann" Lee' }
   add.article('a', { sourceType: 'pdf', pdfMetadata })
-  expect(readLibraryCatalogRows(getDatabase(), { scope: { kind: 'library' }, query }).totalCount).toBe(found)
+  expect(readLibraryCatalog(getDatabase(), { scope: { kind: 'library' }, query }).totalCount).toBe(found)
 })

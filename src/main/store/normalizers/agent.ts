@@ -1,11 +1,25 @@
-import type { agents } from '#main/db/schema.ts'
 import { agentKinds, annotationDensities, type Agent } from '#shared/agents/agents.ts'
 import { clamp } from '#shared/clamp.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import { cutHandle } from './user.ts'
 
-export type AgentRow = typeof agents.$inferSelect
+export interface AgentRow {
+  id: string
+  kind: string
+  preset_id: string | null
+  enabled: number
+  provider_id: string
+  nickname: string
+  username: string
+  avatar: string
+  annotation_color: string
+  annotation_density: string
+  temperature: number
+  soul: string
+  created_at: string
+  updated_at: string
+}
 
 export const defaultAgentColor = '#8ab6d6'
 
@@ -23,11 +37,38 @@ export function normalizeTemperature(value: unknown): number {
 
 export function rowToAgent(row: AgentRow): Agent {
   return definedFields<Agent>({
-    ...row,
+    id: row.id,
     kind: normalizeAgentKind(row.kind) ?? 'annotation',
-    presetId: row.presetId || undefined,
-    annotationColor: row.annotationColor || defaultAgentColor,
-    annotationDensity: normalizeAnnotationDensity(row.annotationDensity) ?? 'medium',
+    presetId: row.preset_id || undefined,
+    enabled: row.enabled === 1,
+    providerId: row.provider_id,
+    nickname: row.nickname,
+    username: row.username,
+    avatar: row.avatar,
+    annotationColor: row.annotation_color || defaultAgentColor,
+    annotationDensity: normalizeAnnotationDensity(row.annotation_density) ?? 'medium',
     temperature: normalizeTemperature(row.temperature),
+    soul: row.soul,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
   })
+}
+
+export function agentToRow(agent: Agent): AgentRow {
+  return {
+    id: agent.id,
+    kind: agent.kind,
+    preset_id: agent.presetId ?? null,
+    enabled: Number(agent.enabled),
+    provider_id: agent.providerId,
+    nickname: agent.nickname,
+    username: agent.username,
+    avatar: agent.avatar,
+    annotation_color: agent.annotationColor,
+    annotation_density: agent.annotationDensity,
+    temperature: agent.temperature,
+    soul: agent.soul,
+    created_at: agent.createdAt,
+    updated_at: agent.updatedAt,
+  }
 }

@@ -1,4 +1,4 @@
-import { parseStoredJson } from '#main/db/columns.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
 import { normalizeAssistantProgress } from '#core/reader-chat/stored-assistant-progress.ts'
 import {

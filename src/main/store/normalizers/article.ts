@@ -1,5 +1,4 @@
-import { parseStoredJson } from '#main/db/columns.ts'
-import type { articleBodies, articles } from '#main/db/schema.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { definedFields } from '#shared/defined-fields.ts'
@@ -20,11 +19,33 @@ import { optionalText, validRecords, wholeNumber } from '#shared/stored-fields.t
 import { normalizeEpubBookIndex } from './ebook-index.ts'
 import { normalizeArticleReadingProgress } from './reading-progress.ts'
 
-type ArticleRow = typeof articles.$inferSelect
-type ArticleBodyRow = Omit<typeof articleBodies.$inferSelect, 'articleId'>
+/** An item's row without its two heavy columns, the site icon and the chat. */
+export const articleSummaryColumns = [
+  'id',
+  'url',
+  'canonical_url',
+  'source_type',
+  'title',
+  'byline',
+  'excerpt',
+  'site_name',
+  'theme_color',
+  'content_hash',
+  'ebook_metadata',
+  'pdf_metadata',
+  'text_metadata',
+  'reading_progress',
+  'created_at',
+  'updated_at',
+] as const
 
-/** Its JSON columns may come parsed, from a typed query, or as stored text, from plain SQL. */
-export type ArticleSummaryRow = Omit<ArticleRow, 'siteIconUrl' | 'readerChatState'>
+type Row<Column extends string> = Record<Column, string | null>
+type BookTextRow = Row<'ebook_chapters' | 'ebook_index'>
+
+export type ArticleSummaryRow = Row<(typeof articleSummaryColumns)[number]> & { id: string }
+export type ArticleRow = ArticleSummaryRow &
+  Row<'site_icon_url' | 'reader_chat_state' | 'lead_image_url' | 'content_html' | 'focus_co_reading_plan'> &
+  Partial<BookTextRow> & { revision: number }
 
 export class ArticleSourcePayloadError extends Error {
   override readonly name = 'ArticleSourcePayloadError'
@@ -73,16 +94,16 @@ export function rowToArticleSummary(row: ArticleSummaryRow, counts = emptyArticl
 /** The part of an e-book that can be long. */
 export type BookText = Omit<NonNullable<Article['ebook']>, 'metadata'>
 
-export function rowToBookText(row: Partial<ArticleBodyRow>): BookText {
+export function rowToBookText(row: Partial<BookTextRow>): BookText {
   return {
-    chapters: validRecords(row.ebookChapters, normalizeChapter),
-    index: normalizeEpubBookIndex(row.ebookIndex),
+    chapters: validRecords(parseStoredJson(row.ebook_chapters), normalizeChapter),
+    index: normalizeEpubBookIndex(parseStoredJson(row.ebook_index)),
   }
 }
 
 /** Fails with `ArticleSourcePayloadError` for an item that no reader could show. A null `bookText` is left out. */
 export function rowToArticle(
-  row: ArticleRow & Partial<ArticleBodyRow>,
+  row: ArticleRow,
   annotations: Annotation[],
   bookText: BookText | null = rowToBookText(row),
 ): Article {
@@ -92,31 +113,32 @@ export function rowToArticle(
   return definedFields({
     ...common,
     ...payload,
-    siteIconUrl: optionalText(row.siteIconUrl),
-    leadImageUrl: optionalText(row.leadImageUrl),
-    contentHtml: optionalText(row.contentHtml),
-    focusCoReadingPlan: row.focusCoReadingPlan ?? undefined,
-    readerChatState: normalizeReaderChatState(row.readerChatState, row.id),
+    siteIconUrl: optionalText(row.site_icon_url),
+    leadImageUrl: optionalText(row.lead_image_url),
+    contentHtml: optionalText(row.content_html),
+    focusCoReadingPlan: parseStoredJson(row.focus_co_reading_plan) ?? undefined,
+    readerChatState: normalizeReaderChatState(parseStoredJson(row.reader_chat_state), row.id),
     annotations,
+    revision: row.revision,
   })
 }
 
 function commonFields(row: ArticleSummaryRow) {
-  const sourceType = normalizeArticleSourceType(row.sourceType)
+  const sourceType = normalizeArticleSourceType(row.source_type)
   return definedFields({
     id: row.id,
     sourceType,
     url: stringField(row.url),
-    canonicalUrl: stringField(row.canonicalUrl),
+    canonicalUrl: stringField(row.canonical_url),
     title: stringField(row.title),
     byline: optionalText(row.byline),
     excerpt: optionalText(row.excerpt),
-    siteName: optionalText(row.siteName),
-    themeColor: optionalText(row.themeColor),
-    contentHash: optionalText(row.contentHash),
-    readingProgress: normalizeArticleReadingProgress(parsed(row.readingProgress), sourceType),
-    createdAt: stringField(row.createdAt),
-    updatedAt: stringField(row.updatedAt),
+    siteName: optionalText(row.site_name),
+    themeColor: optionalText(row.theme_color),
+    contentHash: optionalText(row.content_hash),
+    readingProgress: normalizeArticleReadingProgress(parseStoredJson(row.reading_progress), sourceType),
+    createdAt: stringField(row.created_at),
+    updatedAt: stringField(row.updated_at),
   })
 }
 
@@ -145,7 +167,7 @@ function sourcePayload(
 }
 
 function ebookMetadata(row: ArticleSummaryRow): EbookMetadata | undefined {
-  const stored = parsed(row.ebookMetadata)
+  const stored = parseStoredJson(row.ebook_metadata)
   if (!isRecord(stored)) return undefined
   const format = memberOf(ebookFormats, stored.format)
   if (!format) return undefined
@@ -169,7 +191,7 @@ function normalizeChapter(chapter: Record<string, unknown>): EbookChapter {
 }
 
 function pdfMetadata(row: ArticleSummaryRow): PdfMetadata | undefined {
-  const stored = parsed(row.pdfMetadata)
+  const stored = parseStoredJson(row.pdf_metadata)
   if (!isRecord(stored) || typeof stored.fileName !== 'string') return undefined
   return definedFields({
     fileName: stored.fileName,
@@ -181,9 +203,5 @@ function pdfMetadata(row: ArticleSummaryRow): PdfMetadata | undefined {
 }
 
 function textFormat(row: ArticleSummaryRow) {
-  return memberOf(textFormats, recordField(parsed(row.textMetadata), 'format'))
-}
-
-function parsed(column: unknown): unknown {
-  return typeof column === 'string' ? parseStoredJson(column) : column
+  return memberOf(textFormats, recordField(parseStoredJson(row.text_metadata), 'format'))
 }

@@ -1,30 +1,45 @@
-import type { providers } from '#main/db/schema.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { findProviderPreset } from '#shared/provider-presets.ts'
 import { providerTypes, reasoningEfforts, type Provider } from '#shared/providers.ts'
 import { memberOf, stringField, uniqueTrimmedStrings } from '#shared/runtime-guards.ts'
 
-export type ProviderRow = typeof providers.$inferSelect
+export interface ProviderRow {
+  id: string
+  name: string
+  type: string
+  preset_id: string | null
+  logo: string | null
+  base_url: string
+  /** In the clear, as an early version left it. */
+  api_key: string
+  api_key_ref: string | null
+  model_name: string
+  model_names: string | null
+  model_input_mode: string
+  reasoning_effort: string | null
+  created_at: string
+  updated_at: string
+}
 
 /** The record never carries the key, not even one that still lies in the row. */
 export function rowToProvider(row: ProviderRow): Provider {
-  const preset = findProviderPreset(row.presetId ?? undefined)
+  const preset = findProviderPreset(row.preset_id)
+  const modelNames = parseStoredJson(row.model_names)
   return definedFields<Provider>({
     id: row.id,
     name: row.name,
     type: preset?.type ?? memberOf(providerTypes, row.type) ?? 'openai-chat',
     presetId: preset?.id,
     logo: row.logo || undefined,
-    baseUrl: row.baseUrl,
+    baseUrl: row.base_url,
     apiKey: '',
-    hasApiKey: Boolean(row.apiKeyRef),
-    modelName: row.modelName,
-    modelNames: Array.isArray(row.modelNames)
-      ? uniqueTrimmedStrings(row.modelNames.map(stringField))
-      : undefined,
-    modelInputMode: row.modelInputMode === 'custom' ? 'custom' : 'list',
-    reasoningEffort: memberOf(reasoningEfforts, row.reasoningEffort) ?? 'none',
-    createdAt: row.createdAt,
-    updatedAt: row.updatedAt,
+    hasApiKey: Boolean(row.api_key_ref),
+    modelName: row.model_name,
+    modelNames: Array.isArray(modelNames) ? uniqueTrimmedStrings(modelNames.map(stringField)) : undefined,
+    modelInputMode: row.model_input_mode === 'custom' ? 'custom' : 'list',
+    reasoningEffort: memberOf(reasoningEfforts, row.reasoning_effort) ?? 'none',
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
   })
 }

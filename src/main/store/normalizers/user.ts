@@ -1,15 +1,13 @@
-import type { userProfiles } from '#main/db/schema.ts'
+import type { WrittenRow } from '#main/db/rows.ts'
 import { normalizeUserProfile, type UserProfile } from '#shared/user-profile.ts'
 
-type UserRow = typeof userProfiles.$inferSelect
+/** The select list of a profile. */
+export const userColumns =
+  'id, nickname, username, avatar, annotation_color as annotationColor, updated_at as updatedAt'
 
-export function rowToUser(row: UserRow | undefined): UserProfile {
-  return normalizeUserProfile(row)
-}
-
-export function userToRow(user: UserProfile): UserRow {
+export function userToRow(user: UserProfile): WrittenRow {
   const { id, nickname, username, avatar, annotationColor, updatedAt } = normalizeUserProfile(user)
-  return { id, nickname, username, avatar, annotationColor, updatedAt }
+  return { id, nickname, username, avatar, annotation_color: annotationColor, updated_at: updatedAt }
 }
 
 export function normalizeUsername(value: string, fallback = 'me'): string {

@@ -6,7 +6,7 @@ import {
   SOURCE_TYPES,
   type ReadingMemoryEntry,
 } from '#core/reading-memory/entries.ts'
-import { parseStoredJson } from '#main/db/columns.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, stringField } from '#shared/runtime-guards.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { ReadingMemoryEntry } from '#core/reading-memory/entries.ts'
-import { getSqliteExecutor } from '#main/db/connection.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import { readShellStore } from '#main/store/store-snapshot.ts'
 import { readArticle, saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
@@ -22,16 +22,14 @@ const entry = (id: string, text: string, fields: Partial<ReadingMemoryEntry> = {
   updatedAt: minute(0),
   ...fields,
 })
-const write = (...entries: ReadingMemoryEntry[]) => upsertReadingMemoryEntries(entries, getSqliteExecutor())
+const write = (...entries: ReadingMemoryEntry[]) => upsertReadingMemoryEntries(entries, getDatabase())
 const found = (search: Partial<ReadingMemorySearch>) =>
-  searchReadingMemoryEntries({ articleId: 'a', query: 'tide', ...search }, getSqliteExecutor()).map(
-    ({ id }) => id,
-  )
+  searchReadingMemoryEntries(getDatabase(), { articleId: 'a', query: 'tide', ...search }).map(({ id }) => id)
 const range = (textStart: number, textEnd: number) => ({ textStart, textEnd })
 
 freshLibraryPerTest()
 beforeEach(() => {
-  for (const id of ['a', 'b']) saveArticle(makeArticle(id))
+  for (const id of ['a', 'b']) saveArticle(getDatabase(), makeArticle(id))
   write(
     entry('mine', 'the tide comes in, 潮水涨落, Прилив', { textRange: range(5, 15) }),
     entry('lin', 'tide tide', { agentId: 'lin' }),
@@ -65,7 +63,7 @@ test('an entry that is rewritten, deleted or superseded is no longer found', () 
   )
   expect([found({}), found({ query: 'ebb' }).sort()]).toEqual([[], ['correction', 'mine']])
 
-  getSqliteExecutor().run("delete from articles where id = 'a'")
+  getDatabase().run("delete from articles where id = 'a'")
   expect(selectValues('select entry_id from reading_memory_entry_fts')).toEqual(['elsewhere'])
 })
 
@@ -76,13 +74,16 @@ test('one invalid entry fails its whole batch', () => {
 
 test('notes without a mirror get it at the first start, those of a PDF when it is read', async () => {
   const pdf = { metadata: { fileName: 'b.pdf', fileSize: 1, pageCount: 1 } }
-  saveArticle(makeArticle('a', { annotations: [makeAnnotation('web')] }))
-  saveArticle(makeArticle('b', { sourceType: 'pdf', pdf, annotations: [makeAnnotation('pdf')] }))
-  getSqliteExecutor().run('delete from reading_memory_entries')
+  saveArticle(getDatabase(), makeArticle('a', { annotations: [makeAnnotation('web')] }))
+  saveArticle(
+    getDatabase(),
+    makeArticle('b', { sourceType: 'pdf', pdf, annotations: [makeAnnotation('pdf')] }),
+  )
+  getDatabase().run('delete from reading_memory_entries')
   const mirrored = () => selectValues('select source_id from reading_memory_entries order by 1')
 
-  await readShellStore()
+  readShellStore(getDatabase())
   expect(mirrored()).toEqual(['web'])
-  await readArticle('b')
+  await readArticle(getDatabase(), 'b')
   expect(mirrored()).toEqual(['pdf', 'web'])
 })

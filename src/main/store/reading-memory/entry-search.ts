@@ -1,6 +1,6 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { mergeReadingContextTextRanges, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import { applySupersededEntryFilter, type ReadingMemoryEntry } from '#core/reading-memory/entries.ts'
-import type { SqliteExecutor } from '#main/db/executor.ts'
 import { substringPattern } from '#main/db/search-text.ts'
 import { clamp } from '#shared/clamp.ts'
 import {
@@ -52,18 +52,18 @@ const selectEntries = `select ${readingMemoryEntryColumns.join()} from reading_m
 
 /** The item's entries that hold every word of the query, best first. */
 export function searchReadingMemoryEntries(
+  db: ReadableDatabase,
   search: ReadingMemorySearch,
-  executor: SqliteExecutor,
 ): ReadingMemoryEntry[] {
   const words = readingMemoryFtsQuery(search.query)
   if (!words) return []
   const limit = clamp(Math.floor(search.limit || defaultLimit), 1, maxLimit)
   const filter = { ...filterParameters(search), limit }
   const findIds = (sql: string, query: object) =>
-    executor.all<{ id: string }>(sql, { ...filter, ...query }).map(({ id }) => id)
+    db.all<{ id: string }>(sql, { ...filter, ...query }).map(({ id }) => id)
   const readEntries = (ids: string[]) =>
     applySupersededEntryFilter(
-      executor
+      db
         .all<ReadingMemoryEntryRow>(selectEntries, { ...filter, ids: JSON.stringify(ids) })
         .flatMap((row) => rowToReadingMemoryEntry(row) ?? []),
     )

@@ -1,12 +1,10 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import {
   materializeReadingEvidence,
   projectReadingEvidenceThread,
 } from '#core/reading-memory/evidence-projection.ts'
 import { rankReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
-import { getSqliteExecutor } from '#main/db/connection.ts'
-import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
-import type { StoreDatabase } from '#main/db/handle.ts'
-import { wholeLibraryRead } from '#main/store/large-library.ts'
+import { libraryReads } from '#main/store/reads.ts'
 import { substringPattern } from '#main/db/search-text.ts'
 import type { ReadingEvidenceSearchResult, ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
@@ -39,24 +37,20 @@ export function evidenceResultLimit(limit: number | undefined): number {
     : defaultResultLimit
 }
 
-/** Finds evidence that holds the query as it stands. The caller holds a lease. */
-export async function searchReadingEvidence({
-  query,
-  scope,
-  limit,
-}: {
-  query: string
-  scope: ReadingMemoryScope
-  limit?: number
-}): Promise<Pick<ReadingEvidenceSearchResult, 'evidence' | 'projection'>> {
-  const projection = await readReadingEvidenceProjectionStatus(scope)
-  const candidates = await readKeywordReadingEvidenceCandidates(query, scope)
-  const evidence = materializeReadingEvidenceCandidates(getSqliteExecutor(), candidates, scope, query)
+/** Finds evidence that holds the query as it stands. */
+export async function searchReadingEvidence(
+  db: ReadableDatabase,
+  { query, scope, limit }: { query: string; scope: ReadingMemoryScope; limit?: number },
+): Promise<Pick<ReadingEvidenceSearchResult, 'evidence' | 'projection'>> {
+  const projection = await readReadingEvidenceProjectionStatus(db, scope)
+  const candidates = await libraryReads.keywordCandidates(db, query, scope)
+  const evidence = materializeReadingEvidenceCandidates(db, candidates, scope, query)
   return { evidence: rankReadingEvidenceCandidates(evidence, evidenceResultLimit(limit)), projection }
 }
 
+/** The best hits for a query, best first. */
 export function selectKeywordCandidates(
-  db: StoreDatabase,
+  db: ReadableDatabase,
   query: string,
   scope: ReadingMemoryScope,
 ): ReadingEvidenceCandidate[] {
@@ -78,7 +72,7 @@ export function selectKeywordCandidates(
           rank: '',
         }
   const inScope = scopeArticleFilter(scope, 'entry')
-  return executorOf(db).all(
+  return db.all(
     `select e.id, e.article_id as articleId, e.target_id as targetId, e.source_version as sourceVersion
      from ${form.from}
      cross join reading_memory_evidence_receipts r on r.target_type = e.target_type and r.target_id = e.target_id
@@ -96,28 +90,25 @@ export function selectKeywordCandidates(
   )
 }
 
-/** The best hits for a query, best first. The caller holds a lease. */
-export const readKeywordReadingEvidenceCandidates = wholeLibraryRead(import.meta.url, selectKeywordCandidates)
-
 /**
  * The evidence that the candidates still stand for, built from the stored threads and in the same order. What
  * has changed, left the scope or does not hold the `query` is dropped.
  */
 export function materializeReadingEvidenceCandidates(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   candidates: readonly ReadingEvidenceCandidate[],
   scope: ReadingMemoryScope,
   query = '',
 ): ReadingEvidence[] {
   if (candidates.length === 0) return []
   const articles = readArticlesInScope(
-    executor,
+    db,
     candidates.map(({ articleId }) => articleId),
     scope,
   )
   const threads = new Map(
     readStoredAnnotationThreadSources(
-      executor,
+      db,
       candidates.map(({ targetId }) => targetId),
     ).map((thread) => [
       thread.targetId,
@@ -137,7 +128,7 @@ export function materializeReadingEvidenceCandidates(
 
 /** Of evidence that was read earlier, what is still so. */
 export function revalidateReadingMemoryEvidence(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   evidence: readonly ReadingEvidence[],
   scope: ReadingMemoryScope,
 ): ReadingEvidence[] {
@@ -147,12 +138,12 @@ export function revalidateReadingMemoryEvidence(
     targetId: location.annotationId,
     sourceVersion,
   }))
-  return materializeReadingEvidenceCandidates(executor, candidates, scope)
+  return materializeReadingEvidenceCandidates(db, candidates, scope)
 }
 
-export function readArticlesInScope(executor: SqliteExecutor, ids: string[], scope: ReadingMemoryScope) {
+export function readArticlesInScope(db: ReadableDatabase, ids: string[], scope: ReadingMemoryScope) {
   const inScope = scopeArticleFilter(scope, 'article')
-  const rows = executor.all<{ id: string; sourceType: unknown; title: unknown; byline: unknown }>(
+  const rows = db.all<{ id: string; sourceType: unknown; title: unknown; byline: unknown }>(
     `select item.id, item.source_type as sourceType, item.title, item.byline from articles item
      where item.id in (select value from json_each(?)) and ${inScope.sql}`,
     JSON.stringify(ids),

@@ -1,5 +1,5 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import type { ReadingEvidenceEntry } from '#core/reading-memory/evidence-projection.ts'
-import type { SqliteExecutor } from '#main/db/executor.ts'
 
 /** Evidence of another version is projected anew: raise it when the projection's rules change. */
 export const readingMemoryEvidenceProjectorVersion = 'reading-memory-evidence:v2'
@@ -27,19 +27,19 @@ const jobsPerDeletion = 1000
 const isThread = `target_type = 'annotation_thread' and target_id = ?`
 
 export function replaceReadingEvidenceThreadInTransaction(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   receipt: ReadingEvidenceReceipt,
   entries: readonly ReadingEvidenceEntry[],
 ): void {
-  deleteReadingEvidenceThreadInTransaction(executor, receipt.targetId)
-  executor.run(
+  deleteReadingEvidenceThreadInTransaction(db, receipt.targetId)
+  db.run(
     `insert into reading_memory_evidence_receipts
        (target_type, target_id, article_id, source_version, projector_version, projected_at)
      values ('annotation_thread', @targetId, @articleId, @sourceVersion, @projectorVersion, @projectedAt)`,
     receipt,
   )
   for (const entry of entries) {
-    executor.run(
+    db.run(
       `insert into reading_memory_evidence_entries (id, article_id, target_type, target_id, asset_type,
          source_comment_id, source_version, projector_version, is_judgment, is_user_authored, search_text,
          source_created_at, source_updated_at)
@@ -57,19 +57,19 @@ export function replaceReadingEvidenceThreadInTransaction(
 }
 
 /** Entries, full-text rows and vectors go with the receipt. */
-export function deleteReadingEvidenceThreadInTransaction(executor: SqliteExecutor, targetId: string): void {
-  executor.run(`delete from reading_memory_evidence_receipts where ${isThread}`, targetId)
+export function deleteReadingEvidenceThreadInTransaction(db: WritableDatabase, targetId: string): void {
+  db.run(`delete from reading_memory_evidence_receipts where ${isThread}`, targetId)
 }
 
 /** The next threads that have neither a current receipt nor a job, and where to go on; nowhere at the end. */
 export function readReadingEvidenceBackfillTargets(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   after: ThreadKey,
   limit: number,
 ): { targets: ThreadKey[]; next: ThreadKey | undefined } {
   const ahead = `select article_id as articleId, id as targetId from annotations
     where (article_id, id) > (@articleId, @targetId) order by article_id, id`
-  const targets = executor.all<ThreadKey>(
+  const targets = db.all<ThreadKey>(
     `select articleId, targetId from (${ahead} limit ${rowsPerWalk})
      where not exists (select 1 from reading_memory_evidence_receipts indexed by reading_memory_evidence_receipts_article
          where article_id = articleId and projector_version = @version and target_id = targetId)
@@ -78,30 +78,28 @@ export function readReadingEvidenceBackfillTargets(
      limit @limit`,
     { ...after, version: readingMemoryEvidenceProjectorVersion, limit },
   )
-  const next =
-    targets[limit - 1] ?? executor.get<ThreadKey>(`${ahead} limit 1 offset ${rowsPerWalk - 1}`, after)
+  const next = targets[limit - 1] ?? db.get<ThreadKey>(`${ahead} limit 1 offset ${rowsPerWalk - 1}`, after)
   return { targets, next }
 }
 
 /** Removes the next receipts whose annotation is gone, and tells where to go on; nowhere at the end. */
 export function deleteOrphanedReadingEvidenceReceipts(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   afterId: string,
   limit: number,
 ): { count: number; next: string | undefined } {
   const ahead = `select target_id as targetId from reading_memory_evidence_receipts
     where target_type = 'annotation_thread' and target_id > ? order by target_id`
-  const orphans = executor.all<{ targetId: string }>(
+  const orphans = db.all<{ targetId: string }>(
     `select targetId from (${ahead} limit ${rowsPerWalk})
      where not exists (select 1 from annotations where id = targetId) limit ?`,
     afterId,
     limit,
   )
   const last =
-    orphans[limit - 1] ??
-    executor.get<{ targetId: string }>(`${ahead} limit 1 offset ${rowsPerWalk - 1}`, afterId)
-  executor.transaction(() => {
-    for (const { targetId } of orphans) deleteReadingEvidenceThreadInTransaction(executor, targetId)
+    orphans[limit - 1] ?? db.get<{ targetId: string }>(`${ahead} limit 1 offset ${rowsPerWalk - 1}`, afterId)
+  db.transaction(() => {
+    for (const { targetId } of orphans) deleteReadingEvidenceThreadInTransaction(db, targetId)
   })
   return { count: orphans.length, next: last?.targetId }
 }
@@ -110,29 +108,29 @@ export function deleteOrphanedReadingEvidenceReceipts(
  * One turn's share of a reset, which at once would take seconds; tells whether more is left. Jobs go after the
  * receipts, so that wherever this is broken off, every thread is current, queued or due for the backfill.
  */
-export function resetSomeReadingEvidence(executor: SqliteExecutor): boolean {
+export function resetSomeReadingEvidence(db: WritableDatabase): boolean {
   const fillsPortion = (table: string, count: number) =>
-    executor.run(`delete from ${table} where rowid in (select rowid from ${table} limit ${count})`)
-      .changes === count
+    db.run(`delete from ${table} where rowid in (select rowid from ${table} limit ${count})`).changes ===
+    count
   try {
     if (fillsPortion('reading_memory_evidence_receipts', receiptsPerDeletion)) return true
     if (fillsPortion('reading_memory_projection_jobs', jobsPerDeletion)) return true
   } catch {
     // A damaged full-text table refuses deletions. It is made anew below.
   }
-  resetReadingEvidenceProjection(executor)
+  resetReadingEvidenceProjection(db)
   return false
 }
 
 /** Forgets all that was derived from the threads. Afterwards each of them is backfilled. */
-export function resetReadingEvidenceProjection(executor: SqliteExecutor): void {
-  executor.transaction(() => {
+export function resetReadingEvidenceProjection(db: WritableDatabase): void {
+  db.transaction(() => {
     // Made anew, the full-text table keeps nothing of the deleted rows.
-    const [table, trigger] = executor.all<{ sql: string }>(
+    const [table, trigger] = db.all<{ sql: string }>(
       `select sql from sqlite_schema
        where name in ('reading_memory_evidence_fts', 'reading_memory_evidence_deleted') order by type`,
     )
-    executor.exec(`
+    db.exec(`
       drop trigger reading_memory_evidence_deleted;
       drop table reading_memory_evidence_fts;
       ${table?.sql};

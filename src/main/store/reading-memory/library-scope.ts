@@ -1,6 +1,5 @@
-import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
-import type { StoreDatabase } from '#main/db/handle.ts'
-import { wholeLibraryRead } from '#main/store/large-library.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { libraryReads } from '#main/store/reads.ts'
 import {
   readingMemoryErrors,
   type ReadingLibraryScopeCounts,
@@ -16,12 +15,12 @@ const whiteSpace =
   '\t\n\v\f\r \u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff'
 
 export function readReadingLibraryScopeIdentity(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   given: ReadingMemoryScope,
 ): ReadingLibraryScopeIdentity {
   const scope = normalizeScope(given)
   if (scope.kind !== 'collection') return { scope }
-  const collection = executor.get<{ name: unknown }>(
+  const collection = db.get<{ name: unknown }>(
     'select name from collections where id = ?',
     scope.collectionId,
   )
@@ -29,16 +28,14 @@ export function readReadingLibraryScopeIdentity(
   return { scope, collectionName: stringField(collection.name) }
 }
 
-export const selectScopeCounts = (db: StoreDatabase, scope: ReadingMemoryScope) =>
-  withCost(() => scopeCounts(executorOf(db), scope))
+export const selectScopeCounts = (db: ReadableDatabase, scope: ReadingMemoryScope) =>
+  withCost(() => scopeCounts(db, scope))
 
-/** The caller holds a lease. */
-export const readReadingLibraryScopeCounts = polledRead(wholeLibraryRead(import.meta.url, selectScopeCounts))
+export const readReadingLibraryScopeCounts = polledRead(libraryReads.scopeCounts)
 
 /** Counts as `selectProjectableReadingJudgments` selects, without reading a thread. */
-function scopeCounts(executor: SqliteExecutor, scope: ReadingMemoryScope): ReadingLibraryScopeCounts {
-  const count = (sql: string, ...values: string[]) =>
-    executor.get<{ n: number | null }>(sql, ...values)?.n ?? 0
+function scopeCounts(db: ReadableDatabase, scope: ReadingMemoryScope): ReadingLibraryScopeCounts {
+  const count = (sql: string, ...values: string[]) => db.get<{ n: number | null }>(sql, ...values)?.n ?? 0
   const articles = scopeArticleFilter(scope, 'article')
   const threads = scopeArticleFilter(scope, 'annotation')
   const distillations = count(

@@ -1,6 +1,6 @@
-import { getDatabase } from '#main/db/connection.ts'
-import { executorOf, perDatabase } from '#main/db/executor.ts'
-import type { StoreDatabase } from '#main/db/handle.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { perDatabase } from '#main/db/handle.ts'
+import { changeStamp } from '#main/db/read-cache.ts'
 
 export interface Costed<Value> {
   value: Value
@@ -34,20 +34,19 @@ export function withCost<Value>(read: () => Value): Costed<Value> {
 
 /**
  * For figures of the whole library that windows ask for again and again. One is kept until the next write, and
- * a costly one beyond that, for twenty times what it cost. The caller holds a lease.
+ * a costly one beyond that, for twenty times what it cost.
  */
 export function polledRead<Args extends unknown[], Value>(
-  read: (...args: Args) => Promise<Costed<Value>>,
-): (...args: Args) => Promise<Value> {
+  read: (db: ReadableDatabase, ...args: Args) => Promise<Costed<Value>>,
+): (db: ReadableDatabase, ...args: Args) => Promise<Value> {
   const keptIn = perDatabase(() => new Map<string, Kept<Value>>())
 
-  return (...args) => {
-    const db = getDatabase()
+  return (db, ...args) => {
     const [all, key, stamp] = [keptIn(db), JSON.stringify([epoch, args]), changeStamp(db)]
     const known = all.get(key)
     if (known && (known.stamp === stamp || performance.now() < known.keepUntil)) return known.value
 
-    const value = read(...args).then(
+    const value = read(db, ...args).then(
       ({ value: result, costMs }) => {
         if (costMs > negligibleMs) kept.keepUntil = performance.now() + costMs * restFactor
         return result
@@ -62,8 +61,4 @@ export function polledRead<Args extends unknown[], Value>(
     all.set(key, kept)
     return value
   }
-}
-
-function changeStamp(db: StoreDatabase): string {
-  return JSON.stringify(executorOf(db).get('select total_changes(), data_version from pragma_data_version'))
 }

@@ -1,5 +1,5 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { projectReadingEvidenceThread } from '#core/reading-memory/evidence-projection.ts'
-import type { SqliteExecutor } from '#main/db/executor.ts'
 import {
   deleteOrphanedReadingEvidenceReceipts,
   deleteReadingEvidenceThreadInTransaction,
@@ -59,7 +59,7 @@ const orphanLimit = 50
 
 /** One bounded portion of the projection's work. Each job commits, or fails, on its own. */
 export function runReadingMemoryEvidenceProjectionBatch(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   {
     now = new Date(),
     maintenance = wholeMaintenance,
@@ -70,22 +70,20 @@ export function runReadingMemoryEvidenceProjectionBatch(
   const orphans =
     orphansAfter === undefined
       ? undefined
-      : deleteOrphanedReadingEvidenceReceipts(executor, orphansAfter, orphanLimit)
-  const backfill = backfillAfter && readReadingEvidenceBackfillTargets(executor, backfillAfter, backfillLimit)
-  if (backfill?.targets.length) queueBackfill(executor, backfill.targets, at)
+      : deleteOrphanedReadingEvidenceReceipts(db, orphansAfter, orphanLimit)
+  const backfill = backfillAfter && readReadingEvidenceBackfillTargets(db, backfillAfter, backfillLimit)
+  if (backfill?.targets.length) queueBackfill(db, backfill.targets, at)
 
-  const jobs = readDueReadingMemoryProjectionJobs(executor, at, jobLimit)
-  const threadOf = threadReader(executor, jobs)
+  const jobs = readDueReadingMemoryProjectionJobs(db, at, jobLimit)
+  const threadOf = threadReader(db, jobs)
   const counts = { completed: 0, refreshed: 0 }
   const failures: ProjectionFailure[] = []
   for (const job of jobs) {
     try {
-      const outcome = executor.transaction(() =>
-        processProjectionJob(executor, job, threadOf(job.targetId), at),
-      )
+      const outcome = db.transaction(() => processProjectionJob(db, job, threadOf(job.targetId), at))
       counts[outcome]++
     } catch (error) {
-      failures.push(deferJob(executor, job, error, now))
+      failures.push(deferJob(db, job, error, now))
     }
   }
 
@@ -99,26 +97,26 @@ export function runReadingMemoryEvidenceProjectionBatch(
     hasImmediateWork:
       counts.refreshed > 0 || jobs.length === jobLimit || Boolean(orphans?.next || backfill?.next),
     maintenance: { orphansAfter: orphans?.next, backfillAfter: backfill?.next },
-    nextJobAvailableAt: readNextReadingMemoryProjectionJobAvailableAt(executor),
+    nextJobAvailableAt: readNextReadingMemoryProjectionJobAvailableAt(db),
   }
 }
 
 /** Reads the threads at once. If that fails it reads them singly, so that only the unreadable one throws. */
-function threadReader(executor: SqliteExecutor, targets: readonly ThreadKey[]): ThreadReader {
+function threadReader(db: WritableDatabase, targets: readonly ThreadKey[]): ThreadReader {
   try {
     const threads = readStoredAnnotationThreadSources(
-      executor,
+      db,
       targets.map(({ targetId }) => targetId),
     )
     const byId = new Map(threads.map((thread) => [thread.targetId, thread]))
     return (targetId) => byId.get(targetId)
   } catch {
-    return (targetId) => readStoredAnnotationThreadSources(executor, [targetId])[0]
+    return (targetId) => readStoredAnnotationThreadSources(db, [targetId])[0]
   }
 }
 
-function queueBackfill(executor: SqliteExecutor, targets: readonly ThreadKey[], queuedAt: string): void {
-  const threadOf = threadReader(executor, targets)
+function queueBackfill(db: WritableDatabase, targets: readonly ThreadKey[], queuedAt: string): void {
+  const threadOf = threadReader(db, targets)
   function versionOf(targetId: string): string {
     try {
       return threadOf(targetId)?.sourceVersion ?? ''
@@ -127,9 +125,9 @@ function queueBackfill(executor: SqliteExecutor, targets: readonly ThreadKey[], 
       return ''
     }
   }
-  executor.transaction(() => {
+  db.transaction(() => {
     for (const target of targets) {
-      queueReadingMemoryProjectionJob(executor, {
+      queueReadingMemoryProjectionJob(db, {
         ...target,
         targetType: 'annotation_thread',
         sourceVersion: versionOf(target.targetId),
@@ -142,13 +140,13 @@ function queueBackfill(executor: SqliteExecutor, targets: readonly ThreadKey[], 
 
 /** A job that no longer says what its thread needs is queued anew instead of being run. */
 function processProjectionJob(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   job: ReadingMemoryProjectionJob,
   thread: AnnotationThreadSource | undefined,
   at: string,
 ): 'completed' | 'refreshed' {
   function refresh(intent: Partial<ReadingMemoryProjectionJob>) {
-    queueReadingMemoryProjectionJob(executor, { ...job, ...intent, queuedAt: at })
+    queueReadingMemoryProjectionJob(db, { ...job, ...intent, queuedAt: at })
     return 'refreshed' as const
   }
 
@@ -157,7 +155,7 @@ function processProjectionJob(
     if (job.operation !== 'upsert' || job.articleId !== articleId || job.sourceVersion !== sourceVersion)
       return refresh({ operation: 'upsert', articleId, sourceVersion })
     replaceReadingEvidenceThreadInTransaction(
-      executor,
+      db,
       { targetId, articleId, sourceVersion, projectorVersion, projectedAt: at },
       projectReadingEvidenceThread({ ...thread, projectorVersion }),
     )
@@ -167,21 +165,21 @@ function processProjectionJob(
         operation: 'delete',
         sourceVersion: deletedAnnotationThreadSourceVersion(job.targetId),
       })
-    deleteReadingEvidenceThreadInTransaction(executor, job.targetId)
+    deleteReadingEvidenceThreadInTransaction(db, job.targetId)
   }
-  completeReadingMemoryProjectionJob(executor, job)
+  completeReadingMemoryProjectionJob(db, job)
   return 'completed'
 }
 
 function deferJob(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   job: StoredReadingMemoryProjectionJob,
   error: unknown,
   now: Date,
 ): ProjectionFailure {
   const retryAt = retryDate(now, job.attemptCount).toISOString()
   try {
-    deferFailedReadingMemoryProjectionJob(executor, job, {
+    deferFailedReadingMemoryProjectionJob(db, job, {
       availableAt: retryAt,
       failedAt: now.toISOString(),
     })

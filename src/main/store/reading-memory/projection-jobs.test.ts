@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { getSqliteExecutor } from '#main/db/connection.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import { saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeAnnotation, makeArticle, minute } from '#tests/fixtures/library-records.ts'
@@ -9,9 +9,9 @@ import { onReadingMemoryProjectionJobsQueued } from './projection-queue.ts'
 freshLibraryPerTest()
 
 test('the same work keeps its back-off; other work replaces it and outlives the old job', () => {
-  saveArticle(makeArticle('a'))
-  const executor = getSqliteExecutor()
-  const due = (at: number) => jobs.readDueReadingMemoryProjectionJobs(executor, minute(at), 10)
+  saveArticle(getDatabase(), makeArticle('a'))
+  const db = getDatabase()
+  const due = (at: number) => jobs.readDueReadingMemoryProjectionJobs(db, minute(at), 10)
   const job: jobs.ReadingMemoryProjectionJob = {
     targetType: 'annotation_thread',
     targetId: 'n',
@@ -21,21 +21,21 @@ test('the same work keeps its back-off; other work replaces it and outlives the 
     queuedAt: minute(1),
   }
   const fail = () =>
-    jobs.deferFailedReadingMemoryProjectionJob(executor, job, { failedAt: minute(2), availableAt: minute(9) })
+    jobs.deferFailedReadingMemoryProjectionJob(db, job, { failedAt: minute(2), availableAt: minute(9) })
 
-  jobs.queueReadingMemoryProjectionJob(executor, job)
+  jobs.queueReadingMemoryProjectionJob(db, job)
   fail()
-  jobs.queueReadingMemoryProjectionJob(executor, { ...job, queuedAt: minute(3) })
+  jobs.queueReadingMemoryProjectionJob(db, { ...job, queuedAt: minute(3) })
   expect([due(8), due(9)]).toMatchObject([[], [{ ...job, attemptCount: 1, lastErrorAt: minute(2) }]])
-  expect(jobs.readNextReadingMemoryProjectionJobAvailableAt(executor)).toBe(minute(9))
+  expect(jobs.readNextReadingMemoryProjectionJobAvailableAt(db)).toBe(minute(9))
 
   const changed = { ...job, sourceVersion: 'new', queuedAt: minute(4) }
-  jobs.queueReadingMemoryProjectionJob(executor, changed)
+  jobs.queueReadingMemoryProjectionJob(db, changed)
   fail()
-  jobs.completeReadingMemoryProjectionJob(executor, job)
+  jobs.completeReadingMemoryProjectionJob(db, job)
   expect(due(4)).toEqual([{ ...changed, attemptCount: 0, availableAt: minute(4), lastErrorAt: null }])
-  jobs.completeReadingMemoryProjectionJob(executor, changed)
-  expect(jobs.readNextReadingMemoryProjectionJobAvailableAt(executor)).toBeNull()
+  jobs.completeReadingMemoryProjectionJob(db, changed)
+  expect(jobs.readNextReadingMemoryProjectionJobAvailableAt(db)).toBeNull()
 })
 
 test('the back-off doubles up to five minutes', () => {
@@ -51,7 +51,7 @@ test('the latest listener is woken, and only when there is work', () => {
   onTestFinished(onReadingMemoryProjectionJobsQueued(listener))
   dropReplaced()
 
-  saveArticle(makeArticle('bare'))
-  saveArticle(makeArticle('a', { annotations: [makeAnnotation('m'), makeAnnotation('n')] }))
+  saveArticle(getDatabase(), makeArticle('bare'))
+  saveArticle(getDatabase(), makeArticle('a', { annotations: [makeAnnotation('m'), makeAnnotation('n')] }))
   expect(listener).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,4 @@
-import type { SqliteExecutor } from '#main/db/executor.ts'
-
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 /** The wish that a thread be projected as it now stands, or that its evidence be removed. */
 export interface ReadingMemoryProjectionJob {
   targetType: 'annotation_thread'
@@ -23,11 +22,8 @@ const maxRetryDelayMs = 300_000
 const isSameJob = 'target_type = @targetType and target_id = @targetId and source_version = @sourceVersion'
 
 /** A thread has one job. Asking for the same work again neither moves it nor cuts its back-off short. */
-export function queueReadingMemoryProjectionJob(
-  executor: SqliteExecutor,
-  job: ReadingMemoryProjectionJob,
-): void {
-  executor.run(
+export function queueReadingMemoryProjectionJob(db: WritableDatabase, job: ReadingMemoryProjectionJob): void {
+  db.run(
     `insert into reading_memory_projection_jobs
        (target_type, target_id, article_id, source_version, operation, queued_at, available_at)
      values (@targetType, @targetId, @articleId, @sourceVersion, @operation, @queuedAt, @queuedAt)
@@ -39,12 +35,12 @@ export function queueReadingMemoryProjectionJob(
 }
 
 export function readDueReadingMemoryProjectionJobs(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   now: string,
   limit: number,
 ): StoredReadingMemoryProjectionJob[] {
   if (!Number.isSafeInteger(limit) || limit < 1) return []
-  return executor.all(
+  return db.all(
     `select target_type as targetType, target_id as targetId, article_id as articleId, source_version as sourceVersion,
        operation, queued_at as queuedAt, attempt_count as attemptCount, available_at as availableAt,
        last_error_at as lastErrorAt
@@ -56,18 +52,18 @@ export function readDueReadingMemoryProjectionJobs(
 }
 
 export function completeReadingMemoryProjectionJob(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   job: ReadingMemoryProjectionJob,
 ): void {
-  executor.run(`delete from reading_memory_projection_jobs where ${isSameJob}`, job)
+  db.run(`delete from reading_memory_projection_jobs where ${isSameJob}`, job)
 }
 
 export function deferFailedReadingMemoryProjectionJob(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   job: ReadingMemoryProjectionJob,
   retry: { availableAt: string; failedAt: string },
 ): void {
-  executor.run(
+  db.run(
     `update reading_memory_projection_jobs
      set attempt_count = min(attempt_count + 1, 2147483647), available_at = @availableAt, last_error_at = @failedAt
      where ${isSameJob}`,
@@ -75,8 +71,8 @@ export function deferFailedReadingMemoryProjectionJob(
   )
 }
 
-export function readNextReadingMemoryProjectionJobAvailableAt(executor: SqliteExecutor): string | null {
-  const next = executor.get<{ at: string | null }>(
+export function readNextReadingMemoryProjectionJobAvailableAt(db: ReadableDatabase): string | null {
+  const next = db.get<{ at: string | null }>(
     'select min(available_at) as at from reading_memory_projection_jobs',
   )
   return next?.at ?? null

@@ -1,4 +1,4 @@
-import type { SqliteExecutor } from '#main/db/executor.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 import { queueReadingMemoryProjectionJob, type ReadingMemoryProjectionJob } from './projection-jobs.ts'
 import { deletedAnnotationThreadSourceVersion } from './source-version.ts'
@@ -27,31 +27,31 @@ export function announceProjectionJobs(): void {
 }
 
 export function queueStoredAnnotationThreadProjection(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   { articleId, annotationId, queuedAt }: AnnotationIds & { queuedAt: string },
 ): void {
-  const [source] = readStoredAnnotationThreadSources(executor, [annotationId])
+  const [source] = readStoredAnnotationThreadSources(db, [annotationId])
   if (source?.articleId !== articleId) throw new Error('READING_MEMORY_PROJECTION_SOURCE_NOT_FOUND')
-  queue(executor, 'upsert', [source], queuedAt)
+  queue(db, 'upsert', [source], queuedAt)
 }
 
 export function queueStoredArticleAnnotationThreadProjections(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   { articleId, queuedAt }: { articleId: string; queuedAt: string },
 ): void {
-  queue(executor, 'upsert', readStoredArticleAnnotationThreadSources(executor, articleId), queuedAt)
+  queue(db, 'upsert', readStoredArticleAnnotationThreadSources(db, articleId), queuedAt)
 }
 
 export function queueDeletedAnnotationThreadProjection(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   { articleId, annotationId, queuedAt }: AnnotationIds & { queuedAt: string },
 ): void {
   const sourceVersion = deletedAnnotationThreadSourceVersion(annotationId)
-  queue(executor, 'delete', [{ targetId: annotationId, articleId, sourceVersion }], queuedAt)
+  queue(db, 'delete', [{ targetId: annotationId, articleId, sourceVersion }], queuedAt)
 }
 
 function queue(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   operation: ReadingMemoryProjectionJob['operation'],
   targets: readonly Target[],
   queuedAt: string,
@@ -65,7 +65,7 @@ function queue(
       operation,
       queuedAt,
     } as const
-    queueReadingMemoryProjectionJob(executor, job)
+    queueReadingMemoryProjectionJob(db, job)
   }
   if (targets.length > 0) listener?.()
 }

@@ -1,27 +1,20 @@
-import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
-import type { StoreDatabase } from '#main/db/handle.ts'
-import { wholeLibraryRead } from '#main/store/large-library.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { libraryReads } from '#main/store/reads.ts'
 import type { ReadingEvidenceProjectionStatus, ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import { readingMemoryEvidenceProjectorVersion as version } from './evidence-store.ts'
 import { polledRead, withCost } from './polled-read.ts'
 
-export const selectProjectionStatus = (db: StoreDatabase, scope: ReadingMemoryScope) =>
-  withCost(() => projectionStatus(executorOf(db), scope))
+export const selectProjectionStatus = (db: ReadableDatabase, scope: ReadingMemoryScope) =>
+  withCost(() => projectionStatus(db, scope))
 
-/** The caller holds a lease. */
-export const readReadingEvidenceProjectionStatus = polledRead(
-  wholeLibraryRead(import.meta.url, selectProjectionStatus),
-)
+export const readReadingEvidenceProjectionStatus = polledRead(libraryReads.projectionStatus)
 
 /** Counts from two indexes alone, then corrects by the rows of the job table. */
-function projectionStatus(
-  executor: SqliteExecutor,
-  scope: ReadingMemoryScope,
-): ReadingEvidenceProjectionStatus {
+function projectionStatus(db: ReadableDatabase, scope: ReadingMemoryScope): ReadingEvidenceProjectionStatus {
   const { sql: inScope, values } = scopeArticleFilter(scope, 'annotation')
   const { total = 0, received = 0 } =
-    executor.get<{ total: number; received: number }>(
+    db.get<{ total: number; received: number }>(
       `select count(*) as total, count(r.target_id) as received from annotations a
        left join reading_memory_evidence_receipts r indexed by reading_memory_evidence_receipts_article
          on r.article_id = a.article_id and r.projector_version = ? and r.target_id = a.id
@@ -33,7 +26,7 @@ function projectionStatus(
     pending = 0,
     failed = 0,
     outdated = 0,
-  } = executor.get<{ pending: number; failed: number; outdated: number }>(
+  } = db.get<{ pending: number; failed: number; outdated: number }>(
     `select count(*) as pending, count(j.last_error_at) as failed, count(r.target_id) as outdated
        from reading_memory_projection_jobs j
        cross join annotations a on a.id = j.target_id and a.article_id = j.article_id
@@ -44,7 +37,7 @@ function projectionStatus(
     ...values,
   ) ?? {}
   const hasOlderReceipts = () =>
-    executor.get(
+    db.get(
       `select 1 from reading_memory_evidence_receipts r
        cross join annotations a on a.id = r.target_id and a.article_id = r.article_id
        where r.projector_version <> ? and ${inScope} limit 1`,

@@ -1,10 +1,10 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import {
   projectableReadingCommentAuthorKind,
   readingEvidenceSource,
 } from '#core/reading-memory/evidence-projection.ts'
 import { foldReadingReviews } from '#core/reading-memory/review-fold.ts'
-import { parseStoredJson } from '#main/db/columns.ts'
-import type { SqliteExecutor } from '#main/db/executor.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
 import type {
   ReadingReviewAsset,
@@ -61,39 +61,39 @@ const fromComments = `comments c cross join annotations a on a.id = c.annotation
   cross join articles item on item.id = a.article_id`
 
 export function readReadingReviewAsset(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   ref: ReadingReviewAssetRef,
 ): ReadingReviewAsset | null {
-  return readAssetBatch(executor, [ref])[0] ?? null
+  return readAssetBatch(db, [ref])[0] ?? null
 }
 
 /** The assets that the references still name, each once. */
 export function readReadingReviewAssets(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   refs: readonly ReadingReviewAssetRef[],
 ): ReadingReviewAsset[] {
   const distinct = [...new Map(refs.map((ref) => [refKey(ref), ref])).values()]
   const assets: ReadingReviewAsset[] = []
   for (let start = 0; start < distinct.length; start += sourceBatchSize) {
-    assets.push(...readAssetBatch(executor, distinct.slice(start, start + sourceBatchSize)))
+    assets.push(...readAssetBatch(db, distinct.slice(start, start + sourceBatchSize)))
   }
   return assets
 }
 
 /** Walks the library: every comment, then every annotation as a possible distillation. */
 export function readReadingReviewAssetPage(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   cursor: ReadingReviewAssetCursor = { assetType: 'comment', assetId: '' },
 ): ReadingReviewAssetPage {
   const inComments = cursor.assetType === 'comment'
   const comments = inComments
-    ? executor.all<ReadingReviewAssetRef>(
+    ? db.all<ReadingReviewAssetRef>(
         `select ${commentRef} from ${fromComments} where c.id > ? order by c.id limit ?`,
         cursor.assetId,
         sourceBatchSize,
       )
     : []
-  const distillations = executor.all<ReadingReviewAssetRef>(
+  const distillations = db.all<ReadingReviewAssetRef>(
     `select ${distillationRef} from ${fromAnnotations} where a.id > ? order by a.id limit ?`,
     inComments ? '' : cursor.assetId,
     sourceBatchSize - comments.length,
@@ -101,24 +101,21 @@ export function readReadingReviewAssetPage(
   const refs = [...comments, ...distillations]
   const last = refs[sourceBatchSize - 1]
   return {
-    assets: readAssetBatch(executor, refs),
+    assets: readAssetBatch(db, refs),
     nextCursor: last ? { assetType: last.assetType, assetId: last.assetId } : null,
   }
 }
 
-function readAssetBatch(
-  executor: SqliteExecutor,
-  refs: readonly ReadingReviewAssetRef[],
-): ReadingReviewAsset[] {
+function readAssetBatch(db: ReadableDatabase, refs: readonly ReadingReviewAssetRef[]): ReadingReviewAsset[] {
   const wanted = new Set(refs.map(refKey))
   const idsOf = (type: ReadingReviewAssetRef['assetType']) =>
     JSON.stringify(refs.filter(({ assetType }) => assetType === type).map(({ assetId }) => assetId))
   const judgments = [
-    ...readCommentJudgments(executor, idsOf('comment')),
-    ...readDistillationJudgments(executor, idsOf('distillation')),
+    ...readCommentJudgments(db, idsOf('comment')),
+    ...readDistillationJudgments(db, idsOf('distillation')),
   ].filter(({ row, base }) => wanted.has(refKey(row)) && base.content && row.revision)
 
-  const events = executor.all<ReadingReviewEvent>(
+  const events = db.all<ReadingReviewEvent>(
     `select ${readingReviewEventColumns} from json_each(?) asset cross join reading_memory_reviews r
        on r.asset_type = asset.value ->> 0 and r.asset_id = asset.value ->> 1 and r.asset_version = asset.value ->> 2
      order by r.created_at, r.id`,
@@ -141,15 +138,15 @@ function readAssetBatch(
   }))
 }
 
-function readCommentJudgments(executor: SqliteExecutor, commentIds: string): Judgment[] {
-  const rows = executor.all<CommentAssetRow>(
+function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgment[] {
+  const rows = db.all<CommentAssetRow>(
     `select ${commentRef}, ${sourceColumns}, c.content, c.asset_revision as revision, c.created_at as formedAt,
        c.author, c.pending, c.user_id as userId, c.agent_id as agentId
      from ${fromComments} where c.id in (select value from json_each(?))`,
     commentIds,
   )
   const participating = readParticipatingThreads(
-    executor,
+    db,
     rows.filter((row) => commentAuthorKind(row) === 'ai').map((row) => row.annotationId),
   )
   return rows.flatMap((row) => {
@@ -164,8 +161,8 @@ function readCommentJudgments(executor: SqliteExecutor, commentIds: string): Jud
   })
 }
 
-function readDistillationJudgments(executor: SqliteExecutor, annotationIds: string): Judgment[] {
-  return executor
+function readDistillationJudgments(db: ReadableDatabase, annotationIds: string): Judgment[] {
+  return db
     .all<AssetRow>(
       `select ${distillationRef}, ${sourceColumns}, a.distillation_content as content,
          a.distillation_revision as revision, coalesce(nullif(a.distillation_published_at, ''), a.created_at) as formedAt
@@ -176,8 +173,8 @@ function readDistillationJudgments(executor: SqliteExecutor, annotationIds: stri
 }
 
 /** The threads among these in which the reader wrote a comment that counts. */
-function readParticipatingThreads(executor: SqliteExecutor, annotationIds: string[]): Set<string> {
-  const comments = executor.all<CommentFacts>(
+function readParticipatingThreads(db: ReadableDatabase, annotationIds: string[]): Set<string> {
+  const comments = db.all<CommentFacts>(
     `select annotation_id as annotationId, author, content, pending from comments
      where annotation_id in (select value from json_each(?)) and author <> 'ai'`,
     JSON.stringify(annotationIds),

@@ -1,5 +1,5 @@
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { isDeepStrictEqual } from 'node:util'
-import type { SqliteExecutor } from '#main/db/executor.ts'
 import {
   readingMemoryErrors,
   readingReviewAnswerLimit,
@@ -21,7 +21,7 @@ const conflict = () => new Error(readingMemoryErrors.reviewConflict)
 
 /** Succeeds only while the judgment is as the reader saw it. The same event sent again is answered, not stored. */
 export function appendReadingReview(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   input: ReadingReviewAppendInput,
 ): { event: ReadingReviewEvent; inserted: boolean } {
   if (
@@ -31,11 +31,11 @@ export function appendReadingReview(
     throw new Error(readingMemoryErrors.invalidAnswer)
   const submitted = { ...input, judgmentDigest: sha256Hex(input.judgmentSnapshot) }
 
-  return executor.transaction(() => {
-    const asset = readReadingReviewAsset(executor, input)
+  return db.transaction(() => {
+    const asset = readReadingReviewAsset(db, input)
     if (!asset) throw conflict()
 
-    const stored = executor.get<ReadingReviewEvent>(`${selectEvents} where r.id = ?`, input.id)
+    const stored = db.get<ReadingReviewEvent>(`${selectEvents} where r.id = ?`, input.id)
     if (stored) {
       if (!isDeepStrictEqual(stored, { ...submitted, createdAt: stored.createdAt })) throw conflict()
       return { event: stored, inserted: false }
@@ -45,10 +45,10 @@ export function appendReadingReview(
       asset.base.assetVersion === input.assetVersion &&
       asset.current.content === input.judgmentSnapshot &&
       (asset.current.latestReview?.id ?? null) === input.previousReviewId
-    if (!isAsSeen || hasReviewSuccessor(executor, input)) throw conflict()
+    if (!isAsSeen || hasReviewSuccessor(db, input)) throw conflict()
 
-    const event = { ...submitted, createdAt: nextReviewTime(executor, asset.base) }
-    executor.run(
+    const event = { ...submitted, createdAt: nextReviewTime(db, asset.base) }
+    db.run(
       `insert into reading_memory_reviews (id, article_id, annotation_id, asset_type, asset_id, asset_version,
          judgment_snapshot, judgment_digest, previous_review_id, decision, answer, created_at)
        values (@id, @articleId, @annotationId, @assetType, @assetId, @assetVersion,
@@ -56,18 +56,18 @@ export function appendReadingReview(
       event,
     )
     // Due now, even where the event had to be dated ahead of the clock.
-    queueStoredAnnotationThreadProjection(executor, { ...event, queuedAt: new Date().toISOString() })
+    queueStoredAnnotationThreadProjection(db, { ...event, queuedAt: new Date().toISOString() })
     return { event, inserted: true }
   })
 }
 
 /** The reviews of every version of a judgment, newest first. */
 export function readReadingReviewHistory(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   asset: ReadingReviewAssetRef,
   cursor?: ReadingReviewHistoryCursor,
 ): ReadingReviewHistoryPage {
-  const rows = executor.all<ReadingReviewEvent>(
+  const rows = db.all<ReadingReviewEvent>(
     `${selectEvents}
      where r.asset_type = @assetType and r.asset_id = @assetId and r.article_id = @articleId
        and r.annotation_id = @annotationId ${cursor ? 'and (r.created_at, r.id) < (@createdAt, @id)' : ''}
@@ -79,8 +79,8 @@ export function readReadingReviewHistory(
   return { events, nextCursor: last ? { createdAt: last.createdAt, id: last.id } : null }
 }
 
-function hasReviewSuccessor(executor: SqliteExecutor, input: ReadingReviewAppendInput): boolean {
-  const successor = executor.get(
+function hasReviewSuccessor(db: ReadableDatabase, input: ReadingReviewAppendInput): boolean {
+  const successor = db.get(
     `select 1 from reading_memory_reviews where asset_type = @assetType and asset_id = @assetId
        and asset_version = @assetVersion and previous_review_id is @previousReviewId`,
     input,
@@ -89,8 +89,8 @@ function hasReviewSuccessor(executor: SqliteExecutor, input: ReadingReviewAppend
 }
 
 /** Later than every earlier review of the judgment and not before it was formed, whatever the clock says. */
-function nextReviewTime(executor: SqliteExecutor, base: ReadingReviewBase): string {
-  const previous = executor.get<{ at: string | null }>(
+function nextReviewTime(db: ReadableDatabase, base: ReadingReviewBase): string {
+  const previous = db.get<{ at: string | null }>(
     'select max(created_at) as at from reading_memory_reviews where asset_type = @assetType and asset_id = @assetId',
     base,
   )

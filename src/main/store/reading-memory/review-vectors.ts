@@ -1,4 +1,4 @@
-import type { SqliteExecutor } from '#main/db/executor.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import type { ReadingEvidenceAssetType } from '#shared/reading-memory.ts'
 import { uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
 import {
@@ -24,7 +24,7 @@ const recentLimit = 128
 
 /** The vectors of judgments due for review, and of what was written in the last thirty days; newest first. */
 export function readReadingMemoryReviewVectorWindow(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   {
     candidateEvidenceIds,
     now,
@@ -36,14 +36,14 @@ export function readReadingMemoryReviewVectorWindow(
   const candidateIds = uniqueNonEmptyStrings(candidateEvidenceIds).slice(0, candidateLimit)
   if (candidateIds.length === 0) return { candidateVectors: [], recentEvidence: [] }
 
-  const recent = executor.all<{ id: string }>(
+  const recent = db.all<{ id: string }>(
     `select e.id from reading_memory_evidence_entries e
      where e.source_created_at between @from and @to and ${hasVector} and ${isCurrentEntry}
      order by e.source_created_at desc, e.id limit ${recentLimit}`,
     { ...model, from: new Date(now.getTime() - windowMs).toISOString(), to: now.toISOString() },
   )
   const readRows = (ids: string[]) =>
-    executor
+    db
       .all<Stored<ReviewVectorRow>>(
         `select ${candidateColumns}, e.asset_type as assetType, e.source_comment_id as sourceCommentId,
            e.source_created_at as sourceCreatedAt, v.vector

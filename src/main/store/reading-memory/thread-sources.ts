@@ -1,5 +1,5 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { readingEvidenceId, type ReadingReviewFolds } from '#core/reading-memory/evidence-projection.ts'
-import type { SqliteExecutor } from '#main/db/executor.ts'
 import {
   annotationColumns,
   commentColumns,
@@ -35,27 +35,27 @@ const selectReviewedAssets = `
 
 /** The threads of those ids that exist. */
 export function readStoredAnnotationThreadSources(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   annotationIds: readonly string[],
 ): AnnotationThreadSource[] {
-  return buildThreads(executor, executor.all(selectByIds, JSON.stringify(annotationIds.filter(Boolean))))
+  return buildThreads(db, db.all(selectByIds, JSON.stringify(annotationIds.filter(Boolean))))
 }
 
 export function readStoredArticleAnnotationThreadSources(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   articleId: string,
 ): AnnotationThreadSource[] {
-  return buildThreads(executor, executor.all(selectByArticle, articleId))
+  return buildThreads(db, db.all(selectByArticle, articleId))
 }
 
 /** By annotation id, the judgments that at least one review applies to. */
 export function readReadingReviewProjectionFolds(
-  executor: SqliteExecutor,
+  db: ReadableDatabase,
   annotationIds: readonly string[],
 ): Map<string, ReadingReviewFolds> {
-  const refs = executor.all<ReadingReviewAssetRef>(selectReviewedAssets, JSON.stringify(annotationIds))
+  const refs = db.all<ReadingReviewAssetRef>(selectReviewedAssets, JSON.stringify(annotationIds))
   const folds = new Map<string, Map<string, ReadingReviewFold>>()
-  for (const { base, current } of readReadingReviewAssets(executor, refs)) {
+  for (const { base, current } of readReadingReviewAssets(db, refs)) {
     if (!current.latestReview) continue
     folds
       .getOrInsert(base.annotationId, new Map())
@@ -64,15 +64,15 @@ export function readReadingReviewProjectionFolds(
   return folds
 }
 
-function buildThreads(executor: SqliteExecutor, rows: AnnotationRow[]): AnnotationThreadSource[] {
+function buildThreads(db: ReadableDatabase, rows: AnnotationRow[]): AnnotationThreadSource[] {
   if (rows.length === 0) return []
   for (const row of rows) assertKeys(row.id, row.article_id)
   const ids = rows.map(({ id }) => id)
-  const commentRows = executor.all<CommentRow>(selectComments, JSON.stringify(ids))
+  const commentRows = db.all<CommentRow>(selectComments, JSON.stringify(ids))
   for (const row of commentRows) assertKeys(row.id, row.annotation_id)
 
   const threads = Map.groupBy(commentRows, (row) => row.annotation_id)
-  const folds = readReadingReviewProjectionFolds(executor, ids)
+  const folds = readReadingReviewProjectionFolds(db, ids)
   return rows.map((row) => {
     const comments = threads.get(row.id) ?? []
     const reviews = folds.get(row.id)

@@ -1,34 +1,34 @@
-import { getSqliteExecutor } from '#main/db/connection.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
+import { readsInWorker } from '#main/store/reads.ts'
 import { readStoredAnnotationThreadSources } from './thread-sources.ts'
-import { readIsLibraryEmbedded, type UnembeddedEntry } from './vector-reads.ts'
+import type { UnembeddedEntry } from './vector-reads.ts'
 import { encodeVector, isCurrentEntry, modelParameters, type VectorModel } from './vector-rows.ts'
 
 const vectorsPerDeletion = 256
 
-/**
- * Stores one row of `vectors` for each entry that is still what was embedded, and tells how many that were.
- * Here and below, the caller holds a lease.
- */
-export function writeReadingMemoryVectors({
-  entries,
-  vectors,
-  ...given
-}: VectorModel & { entries: readonly UnembeddedEntry[]; vectors: Float32Array }): number {
+/** Stores one row of `vectors` for each entry that is still what was embedded, and tells how many that were. */
+export function writeReadingMemoryVectors(
+  db: WritableDatabase,
+  {
+    entries,
+    vectors,
+    ...given
+  }: VectorModel & { entries: readonly UnembeddedEntry[]; vectors: Float32Array },
+): number {
   const model = modelParameters(given)
   if (vectors.length !== entries.length * model.dimension || !vectors.every(Number.isFinite))
     throw new Error('Invalid reading memory vector data')
   if (entries.length === 0) return 0
 
-  const executor = getSqliteExecutor()
-  return executor.transaction(() => {
+  return db.transaction(() => {
     const targetIds = entries.map(({ targetId }) => targetId)
-    const threads = readStoredAnnotationThreadSources(executor, targetIds)
+    const threads = readStoredAnnotationThreadSources(db, targetIds)
     let written = 0
     for (const [index, entry] of entries.entries()) {
       const thread = threads.find(({ targetId }) => targetId === entry.targetId)
       if (thread?.sourceVersion !== entry.sourceVersion || thread.articleId !== entry.articleId) continue
       const vector = encodeVector(vectors.subarray(index * model.dimension, (index + 1) * model.dimension))
-      written += executor.run(
+      written += db.run(
         `insert or replace into reading_memory_evidence_vectors
            (evidence_id, model_version, source_version, projector_version, dimension, vector)
          select e.id, @modelVersion, e.source_version, e.projector_version, @dimension, @vector
@@ -44,11 +44,10 @@ export function writeReadingMemoryVectors({
 }
 
 /** The model whose vectors answer queries. */
-export function readActiveReadingMemoryModelVersion(): string | null {
-  const row = getSqliteExecutor().get<{ version: string }>(
-    'select active_model_version as version from reading_memory_semantic_state where id = 1',
+export function readActiveReadingMemoryModelVersion(db: WritableDatabase): string | null {
+  return (
+    db.value<string>('select active_model_version from reading_memory_semantic_state where id = 1') || null
   )
-  return row?.version || null
 }
 
 /**
@@ -56,15 +55,15 @@ export function readActiveReadingMemoryModelVersion(): string | null {
  * thread; after a write meanwhile the check is `overtaken`, and worth repeating.
  */
 export async function activateReadingMemoryModelVersion(
+  db: WritableDatabase,
   model: VectorModel,
 ): Promise<'active' | 'incomplete' | 'overtaken'> {
-  if (readActiveReadingMemoryModelVersion() === model.modelVersion) return 'active'
-  const executor = getSqliteExecutor()
-  const countChanges = () => executor.get<{ count: number }>('select total_changes() as count')?.count
+  if (readActiveReadingMemoryModelVersion(db) === model.modelVersion) return 'active'
+  const countChanges = () => db.value('select total_changes()')
   const before = countChanges()
-  if (!(await readIsLibraryEmbedded(model))) return 'incomplete'
+  if (!(await readsInWorker.isLibraryEmbedded(db, model))) return 'incomplete'
   if (countChanges() !== before) return 'overtaken'
-  executor.run(
+  db.run(
     'insert or replace into reading_memory_semantic_state (id, active_model_version) values (1, ?)',
     model.modelVersion,
   )
@@ -72,11 +71,10 @@ export async function activateReadingMemoryModelVersion(
 }
 
 /** Deletes some of a model's vectors, and tells whether any may be left: all at once would take seconds. */
-export function deleteReadingMemoryModelVectors(modelVersion: string): boolean {
-  const executor = getSqliteExecutor()
-  return executor.transaction(() => {
-    executor.run('delete from reading_memory_semantic_state where active_model_version = ?', modelVersion)
-    const { changes } = executor.run(
+export function deleteReadingMemoryModelVectors(db: WritableDatabase, modelVersion: string): boolean {
+  return db.transaction(() => {
+    db.run('delete from reading_memory_semantic_state where active_model_version = ?', modelVersion)
+    const { changes } = db.run(
       `delete from reading_memory_evidence_vectors where rowid in
          (select rowid from reading_memory_evidence_vectors where model_version = ? limit ${vectorsPerDeletion})`,
       modelVersion,

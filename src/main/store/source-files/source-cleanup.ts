@@ -1,8 +1,8 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { logError } from '#main/app/logger.ts'
-import { getDatabase, getSqliteExecutor, withDatabaseLease } from '#main/db/connection.ts'
-import { executorOf, perDatabase, type SqliteExecutor } from '#main/db/executor.ts'
+import { withDatabaseLease } from '#main/db/connection.ts'
 import { ebookFormats } from '#shared/sources/article-types.ts'
 import { withArticleSourceOperation } from './source-operations.ts'
 import { ebookSourcePath, importStagingPath, pdfSourcePath, pdfThumbnailPath } from './source-paths.ts'
@@ -18,12 +18,12 @@ const stagingSweeps = new Map<string, Promise<void>>()
 
 /** Notes, inside the caller's transaction, that the item's files must go unless the item exists. */
 export function queueArticleSourceCleanup(
-  executor: SqliteExecutor,
+  db: WritableDatabase,
   articleId: string,
   sourceType: string | undefined,
 ): void {
   if (sourceType !== 'ebook' && sourceType !== 'pdf') return
-  executor.run(
+  db.run(
     `insert into article_source_cleanup_tasks (article_id, source_type, created_at) values (?, ?, ?)
      on conflict (article_id) do update set source_type = excluded.source_type, created_at = excluded.created_at`,
     articleId,
@@ -32,43 +32,30 @@ export function queueArticleSourceCleanup(
   )
 }
 
-export function dropArticleSourceCleanup(executor: SqliteExecutor, articleId: string): void {
-  executor.run('delete from article_source_cleanup_tasks where article_id = ?', articleId)
-}
-
-/** Until `keepSourceFiles`, the next start removes the item's files unless the item exists. */
-export function markSourceFilesProvisional(articleId: string, sourceType: string | undefined): void {
-  queueArticleSourceCleanup(getSqliteExecutor(), articleId, sourceType)
-}
-
-export function keepSourceFiles(articleId: string): void {
-  dropArticleSourceCleanup(getSqliteExecutor(), articleId)
+export function dropArticleSourceCleanup(db: WritableDatabase, articleId: string): void {
+  db.run('delete from article_source_cleanup_tasks where article_id = ?', articleId)
 }
 
 /** Runs the item's task, if it has one. Never fails: the task then stays for the next start. */
 export async function completeArticleSourceCleanup(articleId: string): Promise<void> {
   await withArticleSourceOperation(articleId, () =>
-    withDatabaseLease(async () => {
-      const executor = getSqliteExecutor()
-      const task = executor.get<CleanupTask>(`${selectTasks} where article_id = ?`, articleId)
-      if (task) await runTask(executor, task)
+    withDatabaseLease(async (db) => {
+      const task = db.get<CleanupTask>(`${selectTasks} where article_id = ?`, articleId)
+      if (task) await runTask(db, task)
     }),
   ).catch((error: unknown) => logDeferred(error, { articleId }))
 }
 
-const recoverTasks = perDatabase(async (db) => {
-  const executor = executorOf(db)
-  for (const task of executor.all<CleanupTask>(selectTasks)) {
-    await withArticleSourceOperation(task.articleId, () => runTask(executor, task))
-  }
-})
-
-/** Clears what a crash left behind, once for each connection and under the caller's lease. */
-export async function recoverArticleSourceCleanups(): Promise<void> {
-  const db = getDatabase()
+/** Clears what a crash left behind. */
+export async function recoverArticleSourceCleanups(db: WritableDatabase): Promise<void> {
   // Not again after a restore: imports may be staging by then.
   await stagingSweeps.getOrInsertComputed(importStagingPath(), sweepStaging)
-  await recoverTasks(db).catch((error: unknown) => logDeferred(error, {}))
+  try {
+    for (const task of db.all<CleanupTask>(selectTasks))
+      await withArticleSourceOperation(task.articleId, () => runTask(db, task))
+  } catch (error) {
+    logDeferred(error, {})
+  }
 }
 
 async function sweepStaging(path: string): Promise<void> {
@@ -77,12 +64,12 @@ async function sweepStaging(path: string): Promise<void> {
   )
 }
 
-async function runTask(executor: SqliteExecutor, task: CleanupTask): Promise<void> {
+async function runTask(db: WritableDatabase, task: CleanupTask): Promise<void> {
   try {
-    if (!executor.get('select 1 from articles where id = ?', task.articleId)) {
+    if (!db.get('select 1 from articles where id = ?', task.articleId)) {
       for (const path of sourceFilePaths(task)) await rm(path, { force: true })
     }
-    dropArticleSourceCleanup(executor, task.articleId)
+    dropArticleSourceCleanup(db, task.articleId)
   } catch (error) {
     logDeferred(error, task)
   }

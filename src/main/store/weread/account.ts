@@ -1,6 +1,5 @@
-import { eq } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/handle.ts'
-import { wereadAccounts } from '#main/db/schema.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+import { upsertRow } from '#main/db/rows.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import { WEREAD_OPEN_METHODS, WEREAD_SYNC_MODES, type WeReadSettings } from '#shared/sources/weread.ts'
@@ -10,28 +9,37 @@ export interface WeReadAccount extends Omit<WeReadSettings, 'configured'> {
   apiKeyRef?: string
 }
 
-type AccountChange = Omit<typeof wereadAccounts.$inferInsert, 'id' | 'updatedAt'>
+type AccountChange = { [Field in keyof WeReadAccount]?: string | null }
 
 export const WEREAD_ACCOUNT_ID = 'default'
 
-export function readAccount(db: StoreDatabase): WeReadAccount {
-  const row = db.select().from(wereadAccounts).where(eq(wereadAccounts.id, WEREAD_ACCOUNT_ID)).get()
+export function readAccount(db: ReadableDatabase): WeReadAccount {
+  const row = db.get<Record<string, string | null>>(
+    'select * from weread_accounts where id = ?',
+    WEREAD_ACCOUNT_ID,
+  )
   return definedFields<WeReadAccount>({
-    apiKeyRef: row?.apiKeyRef || undefined,
-    openMethod: memberOf(WEREAD_OPEN_METHODS, row?.openMethod) ?? 'deeplink',
-    syncMode: memberOf(WEREAD_SYNC_MODES, row?.syncMode) ?? 'manual',
+    apiKeyRef: row?.api_key_ref || undefined,
+    openMethod: memberOf(WEREAD_OPEN_METHODS, row?.open_method) ?? 'deeplink',
+    syncMode: memberOf(WEREAD_SYNC_MODES, row?.sync_mode) ?? 'manual',
     status: memberOf(['connected', 'error'] as const, row?.status) ?? 'idle',
-    lastSyncAt: row?.lastSyncAt || undefined,
-    lastTestAt: row?.lastTestAt || undefined,
+    lastSyncAt: row?.last_sync_at || undefined,
+    lastTestAt: row?.last_test_at || undefined,
     message: row?.message || undefined,
   })
 }
 
 /** An undefined field keeps its value; null clears it. */
-export function changeAccount(db: StoreDatabase, change: AccountChange): void {
-  const set = { ...change, updatedAt: new Date().toISOString() }
-  db.insert(wereadAccounts)
-    .values({ id: WEREAD_ACCOUNT_ID, ...set })
-    .onConflictDoUpdate({ target: wereadAccounts.id, set })
-    .run()
+export function changeAccount(db: WritableDatabase, change: AccountChange): void {
+  upsertRow(db, 'weread_accounts', {
+    id: WEREAD_ACCOUNT_ID,
+    api_key_ref: change.apiKeyRef,
+    open_method: change.openMethod,
+    sync_mode: change.syncMode,
+    status: change.status,
+    message: change.message,
+    last_sync_at: change.lastSyncAt,
+    last_test_at: change.lastTestAt,
+    updated_at: new Date().toISOString(),
+  })
 }

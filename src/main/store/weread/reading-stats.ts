@@ -1,6 +1,5 @@
-import { desc } from 'drizzle-orm'
-import type { StoreDatabase } from '#main/db/handle.ts'
-import { wereadReadingStats } from '#main/db/schema.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+import { parseStoredJson, storedJson, upsertRow } from '#main/db/rows.ts'
 import { normalizeWeReadReadingStats } from '#main/store/normalizers/weread-stats.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
@@ -10,23 +9,39 @@ import {
   type WeReadReadingStatsState,
 } from '#shared/sources/weread-stats.ts'
 
-export function readStatsState(db: StoreDatabase): WeReadReadingStatsState {
-  const rows = db.select().from(wereadReadingStats).orderBy(desc(wereadReadingStats.fetchedAt)).all()
+interface StatsRow {
+  id: string
+  mode: string
+  period_start: number
+  source_base_time: number | null
+  data: string
+  fetched_at: string
+}
+
+export function readStatsState(db: ReadableDatabase): WeReadReadingStatsState {
+  const rows = db.all<StatsRow>('select * from weread_reading_stats order by fetched_at desc')
   return {
     snapshots: rows.map((row) =>
       definedFields<WeReadReadingStatsSnapshot>({
         id: row.id,
         mode: memberOf(WEREAD_STATS_MODES, row.mode) ?? 'overall',
-        periodStart: row.periodStart,
-        sourceBaseTime: row.sourceBaseTime ?? undefined,
-        data: normalizeWeReadReadingStats(row.data),
-        fetchedAt: row.fetchedAt,
+        periodStart: row.period_start,
+        sourceBaseTime: row.source_base_time ?? undefined,
+        data: normalizeWeReadReadingStats(parseStoredJson(row.data)),
+        fetchedAt: row.fetched_at,
       }),
     ),
   }
 }
 
-export function writeStatsSnapshot(db: StoreDatabase, snapshot: WeReadReadingStatsSnapshot): void {
-  const set = { ...snapshot, updatedAt: new Date().toISOString() }
-  db.insert(wereadReadingStats).values(set).onConflictDoUpdate({ target: wereadReadingStats.id, set }).run()
+export function writeStatsSnapshot(db: WritableDatabase, snapshot: WeReadReadingStatsSnapshot): void {
+  upsertRow(db, 'weread_reading_stats', {
+    id: snapshot.id,
+    mode: snapshot.mode,
+    period_start: snapshot.periodStart,
+    source_base_time: snapshot.sourceBaseTime,
+    data: storedJson(snapshot.data),
+    fetched_at: snapshot.fetchedAt,
+    updated_at: new Date().toISOString(),
+  })
 }

@@ -1,6 +1,6 @@
-import { executorOf, type SqliteExecutor } from '#main/db/executor.ts'
-import type { StoreDatabase } from '#main/db/handle.ts'
-import { wereadBooks } from '#main/db/schema.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
+import { upsertRow } from '#main/db/rows.ts'
+import { weReadBookToRow } from '#main/store/normalizers/weread-book.ts'
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
 import { changeAccount, readAccount } from './account.ts'
 
@@ -16,40 +16,38 @@ export interface WeReadSyncWrite {
 }
 
 export function writeSync(
-  db: StoreDatabase,
+  db: WritableDatabase,
   { apiKeyRef, details, remove, lastSyncAt }: WeReadSyncWrite,
 ): void {
-  const executor = executorOf(db)
-  executor.transaction(() => {
+  db.transaction(() => {
     if (readAccount(db).apiKeyRef !== apiKeyRef) throw new Error('WEREAD_CREDENTIAL_CHANGED')
     for (const detail of details) replaceBook(db, detail)
-    for (const bookId of 'only' in remove ? remove.only : booksExcept(executor, remove.except))
-      removeBook(executor, bookId)
+    for (const bookId of 'only' in remove ? remove.only : booksExcept(db, remove.except))
+      removeBook(db, bookId)
     if (lastSyncAt) changeAccount(db, { status: 'connected', message: null, lastSyncAt })
   })
 }
 
-function booksExcept(executor: SqliteExecutor, kept: string[]): string[] {
+function booksExcept(db: WritableDatabase, kept: string[]): string[] {
   const sql = 'select book_id as id from weread_books where book_id not in (select value from json_each(?))'
-  return executor.all<{ id: string }>(sql, JSON.stringify(kept)).map(({ id }) => id)
+  return db.all<{ id: string }>(sql, JSON.stringify(kept)).map(({ id }) => id)
 }
 
-function removeBook(executor: SqliteExecutor, bookId: string): void {
-  executor.run(`delete from collection_members where member_kind = 'weread' and member_id = ?`, bookId)
-  executor.run(`delete from library_pins where target_kind = 'weread' and target_id = ?`, bookId)
-  executor.run('delete from weread_books where book_id = ?', bookId)
+function removeBook(db: WritableDatabase, bookId: string): void {
+  db.run(`delete from collection_members where member_kind = 'weread' and member_id = ?`, bookId)
+  db.run(`delete from library_pins where target_kind = 'weread' and target_id = ?`, bookId)
+  db.run('delete from weread_books where book_id = ?', bookId)
 }
 
 /** What the service leaves out of the book's own fields keeps its stored value. */
-function replaceBook(db: StoreDatabase, { book, chapters, highlights, thoughts }: WeReadBookDetail): void {
-  const executor = executorOf(db)
-  const { bookId, ...set } = book
-  db.insert(wereadBooks).values(book).onConflictDoUpdate({ target: wereadBooks.bookId, set }).run()
+function replaceBook(db: WritableDatabase, { book, chapters, highlights, thoughts }: WeReadBookDetail): void {
+  const { bookId } = book
+  upsertRow(db, 'weread_books', weReadBookToRow(book), 'book_id')
   for (const table of ['weread_chapters', 'weread_highlights', 'weread_thoughts'])
-    executor.run(`delete from ${table} where book_id = ?`, bookId)
+    db.run(`delete from ${table} where book_id = ?`, bookId)
 
   const insert = (sql: string, rows: object[]) =>
-    rows.forEach((row) => executor.run(sql, { ...unset, ...row, bookId }))
+    rows.forEach((row) => db.run(sql, { ...unset, ...row, bookId }))
   insert(
     `insert or replace into weread_chapters (book_id, chapter_uid, chapter_idx, title, level)
      values (:bookId, :chapterUid, :chapterIdx, :title, :level)`,

@@ -20,9 +20,9 @@ import { replaceSecretStore } from '#main/app/secrets.ts'
 import { joinSubsystems, type Subsystem } from '#main/app/subsystem.ts'
 import {
   closeDatabase,
+  getDatabase,
   getDatabasePath,
   getDataDirectoryPath,
-  getSqliteExecutor,
   withDatabaseLease,
 } from '#main/db/connection.ts'
 import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
@@ -56,7 +56,7 @@ const filesOf = (name: string) => [`ebooks/${name}.epub`, 'pdf/both.pdf', `asset
 
 /** Makes the library one whose reader and every file say `name`. */
 function becomeLibrary(name: string) {
-  getSqliteExecutor().run('update user_profiles set nickname = ?', name)
+  getDatabase().run('update user_profiles set nickname = ?', name)
   for (const path of filesOf(name)) {
     rmSync(dirname(inData(path)), { recursive: true, force: true })
     mkdirSync(dirname(inData(path)), { recursive: true })
@@ -149,7 +149,7 @@ test('a complete backup brings the library back with exactly its files, and so d
 })
 
 test('a complete backup holds no key, no way to one and no lock, and only source files', async () => {
-  await saveSettings({ appLockEnabled: true, appLockLockOnStartup: true })
+  saveSettings(getDatabase(), { appLockEnabled: true, appLockLockOnStartup: true })
   addProviderRow({ id: 'p', apiKey: 'sk-SECRET', apiKeyRef: 'provider:SECRET' })
   becomeLibrary('old')
   writeFileSync(inData('ebooks/not a source.epub'), '')
@@ -309,7 +309,7 @@ test.for([
   { pin: undefined, stays: false },
 ])('a restored database keeps its lock only with a PIN to open it: $pin', async ({ pin, stays }) => {
   if (pin) await saveAppLockPin(pin)
-  await saveSettings({ appLockEnabled: true, appLockLockOnStartup: true })
+  saveSettings(getDatabase(), { appLockEnabled: true, appLockLockOnStartup: true })
   const { filePath } = await startData().backUpDatabase(join(outside, 'backup.sqlite'))
   const { store } = await startData().restoreDatabase(filePath)
   expect(store.settings).toMatchObject({ appLockEnabled: stays, appLockLockOnStartup: stays })

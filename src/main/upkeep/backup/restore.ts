@@ -1,3 +1,4 @@
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { logError, logInfo } from '#main/app/logger.ts'
@@ -9,7 +10,7 @@ import { validateDatabaseBackupFile } from '#main/db/file-tasks.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { replaceDatabaseFile } from '#main/db/replace.ts'
 import { readAppLockSettings, saveSettings } from '#main/store/store-settings.ts'
-import { readStore } from '#main/store/store-snapshot.ts'
+import { readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
 import { isLockWithoutPin, lockSwitchedOff } from '#main/upkeep/lock/lock-rules.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
@@ -81,9 +82,10 @@ async function runRestore(subsystems: Subsystems, replace: () => Promise<string>
   try {
     await subsystems.run('pauseForRestore')
     const backupPath = await replace()
+    await recoverLibrary()
     await tell('onDatabaseRestored')
     if (await isLockWithoutPin(await leased(readAppLockSettings)))
-      await leased(() => saveSettings(lockSwitchedOff))
+      await leased((db) => saveSettings(db, lockSwitchedOff))
     return { backupPath, store: await leased(readStore) }
   } finally {
     await tell('resumeAfterRestore')
@@ -91,7 +93,7 @@ async function runRestore(subsystems: Subsystems, replace: () => Promise<string>
   }
 }
 
-const leased = <Result>(work: () => Result | Promise<Result>) =>
+const leased = <Result>(work: (db: WritableDatabase) => Result | Promise<Result>) =>
   afterDatabaseMaintenance(() => withDatabaseLease(work))
 
 /** What is checked is the copy, so nothing can change between the check and the use. */

@@ -69,7 +69,7 @@ export function setShortcut(shortcut: string | null, publish: Publish): Promise<
 }
 
 async function save(patch: AppSettingsPatch, publish: Publish): Promise<DesktopStore> {
-  const store = await withDatabaseLease(() => saveSettings(patch))
+  const store = await withDatabaseLease((db) => saveSettings(db, patch))
   publish(store)
   return rendererStoreForAppLockState(store)
 }

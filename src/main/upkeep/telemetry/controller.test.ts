@@ -1,3 +1,4 @@
+import { getDatabase } from '#main/db/connection.ts'
 import { json } from 'node:stream/consumers'
 import { expect, it } from 'vitest'
 import { saveSettings } from '#main/store/store-settings.ts'
@@ -20,7 +21,8 @@ it('sends one heartbeat a day under one identifier, and the counts without it', 
   using telemetry = await startTelemetry(503)
   await Promise.all([telemetry.check('focus'), telemetry.check('focus')])
   await telemetry.check('interval')
-  for (const key of ['source_jump', 'feature_opened', 'source_jump']) telemetry.recordReadingMemoryUsage(key)
+  for (const key of ['source_jump', 'feature_opened', 'source_jump'])
+    await telemetry.recordReadingMemoryUsage(key)
   await telemetry.check('interval')
 
   const [refused, accepted, ...later] = telemetry.reports
@@ -35,12 +37,12 @@ it('sends one heartbeat a day under one identifier, and the counts without it', 
 
 it('switched off, sends nothing, makes no identifier and forgets its counts', async () => {
   using telemetry = await startTelemetry()
-  telemetry.recordReadingMemoryUsage('source_jump')
-  await saveSettings({ telemetryEnabled: false })
+  await telemetry.recordReadingMemoryUsage('source_jump')
+  saveSettings(getDatabase(), { telemetryEnabled: false })
   await telemetry.check('manual')
   expect([telemetry.reports, selectValues('select install_id from telemetry_state')]).toEqual([[], []])
 
-  await saveSettings({ telemetryEnabled: true })
+  saveSettings(getDatabase(), { telemetryEnabled: true })
   await telemetry.check('manual')
   expect(telemetry.reports.map(({ path }) => path)).toEqual(['/v1/heartbeat'])
 })

@@ -15,7 +15,7 @@ export type TelemetryReason = 'startup' | 'interval' | 'resume' | 'focus' | 'man
 export interface TelemetryController {
   /** Sends what is due. Never fails. */
   check(reason: TelemetryReason): Promise<unknown>
-  recordReadingMemoryUsage(key: string): void
+  recordReadingMemoryUsage(key: string): Promise<void>
   dispose(): void
 }
 
@@ -61,12 +61,12 @@ async function post(url: string, body: object, signal: AbortSignal): Promise<Res
 
 async function sendHeartbeat(url: string, reason: TelemetryReason, signal: AbortSignal): Promise<void> {
   const clientDay = Temporal.Now.plainDateISO().toString()
-  const due = await withDatabaseLease(() => {
-    const stored = readTelemetryState()
-    if (!readTelemetryEnabled() || stored?.lastHeartbeatDay === clientDay) return undefined
+  const due = await withDatabaseLease((db) => {
+    const stored = readTelemetryState(db)
+    if (!readTelemetryEnabled(db) || stored?.lastHeartbeatDay === clientDay) return undefined
     const installId = stored?.installId || randomUUID()
     if (!stored?.installId)
-      upsertTelemetryState({ installId, lastHeartbeatDay: stored?.lastHeartbeatDay ?? null })
+      upsertTelemetryState(db, { installId, lastHeartbeatDay: stored?.lastHeartbeatDay ?? null })
     return { installId, generation: readDatabaseLifecycle().generation }
   })
   if (!due || !reportingPlatforms.includes(process.platform)) return
@@ -88,7 +88,10 @@ async function sendHeartbeat(url: string, reason: TelemetryReason, signal: Abort
     signal,
   )
   if (!ok) return logInfo('telemetry.heartbeat_rejected', { reason, status })
-  await withDatabaseLease(() => upsertTelemetryState({ installId, lastHeartbeatDay: clientDay }), generation)
+  await withDatabaseLease(
+    (db) => upsertTelemetryState(db, { installId, lastHeartbeatDay: clientDay }),
+    generation,
+  )
   logInfo('telemetry.heartbeat_sent', { reason })
 }
 
@@ -97,19 +100,19 @@ function createUsageCounter(url: string, disposal: AbortSignal) {
   let request: AbortController | undefined
 
   /** Switched off, it forgets what it has counted. */
-  function mayCollect(): boolean {
-    if (!disposal.aborted && isEnabled()) return true
+  async function mayCollect(): Promise<boolean> {
+    if (!disposal.aborted && (await isEnabled())) return true
     counts.clear()
     request?.abort()
     return false
   }
 
   return {
-    record: (key: string) => {
-      if (mayCollect()) counts.set(key, Math.min(MAX_USAGE_COUNT, (counts.get(key) ?? 0) + 1))
+    record: async (key: string) => {
+      if (await mayCollect()) counts.set(key, Math.min(MAX_USAGE_COUNT, (counts.get(key) ?? 0) + 1))
     },
     async flush() {
-      if (!mayCollect() || request || counts.size === 0) return
+      if (!(await mayCollect()) || request || counts.size === 0) return
       const body = { counts: Object.fromEntries(counts) }
       counts.clear()
       request = new AbortController()
@@ -118,10 +121,4 @@ function createUsageCounter(url: string, disposal: AbortSignal) {
   }
 }
 
-function isEnabled(): boolean {
-  try {
-    return readDatabaseLifecycle().state === 'open' && readTelemetryEnabled()
-  } catch {
-    return false
-  }
-}
+const isEnabled = () => withDatabaseLease(readTelemetryEnabled).catch(() => false)

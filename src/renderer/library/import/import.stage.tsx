@@ -46,7 +46,7 @@ async function answer(
 ): Promise<SourceImportResult> {
   const stored = summary(title, { sourceType, byline: 'Maren Oakhollow' })
   const article = { ...stored, ebook: undefined, annotations: [] }
-  return { status, article, patch: { type: 'article-upsert', article: stored } }
+  return { status, article, patch: { type: 'article-upsert', article: stored, revision: 1 } }
 }
 
 function web(importUrl: () => Promise<SourceImportResult>, awaited: string): Stage {

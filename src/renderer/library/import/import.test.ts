@@ -34,7 +34,7 @@ async function importFile({ name }: File): Promise<SourceImportResult> {
   return {
     status: name.startsWith('known') ? 'duplicate' : 'imported',
     article: { ...stored, ebook: undefined, annotations: [] },
-    patch: { type: 'article-upsert', article: stored },
+    patch: { type: 'article-upsert', article: stored, revision: 1 },
   }
 }
 

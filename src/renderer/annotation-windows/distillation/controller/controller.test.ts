@@ -42,7 +42,7 @@ function setUp() {
       if (expectedDistillationUpdatedAt !== (backend.distillation?.updatedAt ?? null))
         throw new DesktopIpcError('ANNOTATION_DISTILLATION_CONFLICT')
       backend.distillation = distillation
-      return { type: 'article-upsert', article: summary('a') }
+      return { type: 'article-upsert', article: summary('a'), revision: 1 }
     },
     readArticle: async () => article(),
     commit,

@@ -123,6 +123,7 @@ export function createArticleActions(articleStore: ArticleStore, bridge: Varelit
           articleId,
           readingProgress: progress,
           updatedAt: progress.updatedAt,
+          revision: 0,
         }),
         invoke: () => bridge.saveReadingProgress({ articleId, progress }),
         reconcile: progressProjection,
@@ -135,9 +136,9 @@ export function createArticleActions(articleStore: ArticleStore, bridge: Varelit
 }
 
 function progressProjection(result: ArticleReadingProgressResult): ArticleStoreProjection {
-  const { articleId, readingProgress, updatedAt } = result
+  const { articleId, readingProgress, updatedAt, revision } = result
   return {
-    patches: [{ type: 'article-reading-progress', articleId, readingProgress, updatedAt }],
+    patches: [{ type: 'article-reading-progress', articleId, readingProgress, updatedAt, revision }],
     current: { type: 'update', articleId, update: (article) => ({ ...article, readingProgress, updatedAt }) },
   }
 }

@@ -36,8 +36,8 @@ describe('patches', () => {
 
   it('replace a known article in its place and put a new one first', () => {
     const { receiveArticlePatch, getStore } = desktopStoreWith(library).getState()
-    receiveArticlePatch({ type: 'article-upsert', article: summary('b', { title: 'renamed' }) })
-    receiveArticlePatch({ type: 'article-upsert', article: summary('c') })
+    receiveArticlePatch({ type: 'article-upsert', article: summary('b', { title: 'renamed' }), revision: 1 })
+    receiveArticlePatch({ type: 'article-upsert', article: summary('c'), revision: 1 })
     expect(getStore()?.articles.map(({ title }) => title)).toEqual(['c', 'a', 'renamed'])
   })
 
@@ -72,15 +72,18 @@ describe('patches', () => {
     const desktop = desktopStoreWith(library)
     desktop.getState().applySettingsPatch({ agents: [] })
     expect(desktop.getState().libraryCatalogRevision).toBe(1)
-    desktop
-      .getState()
-      .receiveArticlePatch({ type: 'article-reader-chat-state', articleId: 'z', updatedAt: TIME })
+    desktop.getState().receiveArticlePatch({
+      type: 'article-reader-chat-state',
+      articleId: 'z',
+      updatedAt: TIME,
+      revision: 1,
+    })
     expect(desktop.getState().libraryCatalogRevision).toBe(2)
   })
 
   it('never put data into a locked store', () => {
     const desktop = desktopStoreWith({ ...library, settings: snapshot({}, LOCKED).settings })
-    desktop.getState().receiveArticlePatch({ type: 'article-upsert', article: summary('c') })
+    desktop.getState().receiveArticlePatch({ type: 'article-upsert', article: summary('c'), revision: 1 })
     desktop.getState().receiveCollectionPatch({ type: 'collection-upsert', collection: collection('three') })
     expect(desktop.getState()).toMatchObject({
       store: { articles: [], collections: [], pins: [] },

@@ -3,6 +3,7 @@ import { agentKinds, annotationDensities, type Agent } from '#shared/agents/agen
 import {
   assistantExecutionStatuses,
   assistantExecutionTaskTypes,
+  assistantRuntimeTaskTypes,
   type ArticleTextSnapshot,
   type AssistantChannel,
 } from '#shared/agents/assistant-runtime-types.ts'
@@ -90,3 +91,15 @@ export const assistantChannelSchema = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('annotation'), annotationId: idSchema }),
   z.object({ kind: z.literal('chat'), sessionId: idSchema }),
 ]) satisfies z.ZodType<AssistantChannel>
+
+export const channelPlaceSchema = z.object({ articleId: idSchema, channel: assistantChannelSchema })
+
+export const traceQuerySchema = z
+  .object({
+    taskType: z.enum([...assistantRuntimeTaskTypes, 'all']),
+    agentId: idSchema,
+    articleId: idSchema,
+    failureOnly: z.boolean(),
+    limit: z.int().min(1).max(10_000),
+  })
+  .partial()

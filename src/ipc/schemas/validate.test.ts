@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { serializeDesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
-import { desktopIpcInvokeDescriptors, type DesktopIpcChannel } from '#ipc/contract.ts'
-import { validateDesktopIpcInvokeArgs } from './lookup.ts'
+import { desktopIpcChannels, type DesktopIpcChannel } from '#ipc/contract.ts'
+import { validateDesktopIpcInvokeArgs } from './validate.ts'
 
 const anchor = { exact: 'a', prefix: '', suffix: '', start: 1, end: 2 }
 const annotation = {
@@ -19,14 +19,8 @@ const textFiles = (count: number, bytes: number) => [
   { kind: 'files', files: Array<unknown>(count).fill({ fileName: 'a.txt', data: new ArrayBuffer(bytes) }) },
 ]
 
-function refusal(channel: DesktopIpcChannel, args: unknown[]) {
-  try {
-    validateDesktopIpcInvokeArgs(channel, args)
-    return undefined
-  } catch (error) {
-    return serializeDesktopIpcError(error)
-  }
-}
+const refusal = (channel: DesktopIpcChannel, args: unknown[]) =>
+  validateDesktopIpcInvokeArgs(channel, args).then(() => undefined, serializeDesktopIpcError)
 
 test.for<[string, DesktopIpcChannel, unknown[]]>([
   ['one argument too many', 'article:get', ['a', 'b']],
@@ -51,8 +45,8 @@ test.for<[string, DesktopIpcChannel, unknown[]]>([
   ['an FTP address', 'article:import-url', [{ url: 'ftp://example.com/a' }]],
   ['a view in place of a buffer', 'pdf:import-file', [{ fileName: 'a.pdf', data: new Uint8Array(1) }]],
   ['text files that are too large together', 'text:import-prepare', textFiles(33, 2 ** 21)],
-])('refuses %s', ([, channel, args]) => {
-  expect(refusal(channel, args)).toMatchObject({ code: 'IPC_INVALID_ARGS', detail: { channel } })
+])('refuses %s', async ([, channel, args]) => {
+  expect(await refusal(channel, args)).toMatchObject({ code: 'IPC_INVALID_ARGS', detail: { channel } })
 })
 
 test.for<[string, DesktopIpcChannel, unknown[], unknown[]]>([
@@ -71,15 +65,14 @@ test.for<[string, DesktopIpcChannel, unknown[], unknown[]]>([
     [{ fileName: 'a', data: new ArrayBuffer(0), mimeType: undefined }],
   ],
   ['leaves the arguments of a channel that takes none', 'app:info', [1], [1]],
-])('%s', ([, channel, args, received]) => {
-  expect(validateDesktopIpcInvokeArgs(channel, args)).toStrictEqual(received)
+])('%s', async ([, channel, args, received]) => {
+  expect(await validateDesktopIpcInvokeArgs(channel, args)).toStrictEqual(received)
 })
 
-test('reports the first twenty issues with their paths', () => {
+test('reports the first twenty issues with their paths', async () => {
   const members = Array<unknown>(30).fill({ kind: 'article', id: '' })
-  const issues = refusal('library-collection:add-members', [{ collectionId: 'c', members }])?.detail?.[
-    'issues'
-  ]
+  const { detail } = (await refusal('library-collection:add-members', [{ collectionId: 'c', members }])) ?? {}
+  const issues = detail?.['issues']
   expect(issues).toHaveLength(20)
   expect(issues).toContainEqual({
     code: 'too_small',
@@ -89,6 +82,6 @@ test('reports the first twenty issues with their paths', () => {
 })
 
 test('no two channels share a route', () => {
-  const routes = Object.values(desktopIpcInvokeDescriptors).map(({ route }) => route.join('.'))
+  const routes = Object.values(desktopIpcChannels).map(({ method }) => method)
   expect(new Set(routes).size).toBe(routes.length)
 })

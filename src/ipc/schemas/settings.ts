@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { StoreChannels } from '#ipc/store.ts'
 import {
   bilingualTranslationStyles,
   defaultLibraryContentSourceOrder,
@@ -10,11 +9,10 @@ import {
   uiLanguages,
 } from '#shared/settings-types.ts'
 import { avatarSchema, colorSchema, idSchema, ratioSchema, timestampSchema } from './scalars.ts'
-import type { Schemas } from './schemas.ts'
 
-const shortcutSchema = z.string().max(80)
+export const shortcutSchema = z.string().max(80)
 
-const settingsSchema = z
+export const settingsSchema = z
   .object({
     uiLanguage: z.enum(uiLanguages),
     themeId: z.enum(themePreferences),
@@ -49,7 +47,7 @@ const settingsSchema = z
   })
   .partial()
 
-const userPatchSchema = z
+export const userPatchSchema = z
   .object({
     id: idSchema,
     nickname: z.string().max(256),
@@ -59,8 +57,3 @@ const userPatchSchema = z
     updatedAt: timestampSchema,
   })
   .partial()
-
-export const storeIpcInvokeSchemas: Schemas<StoreChannels> = {
-  'settings:save': z.tuple([settingsSchema]),
-  'user:save': z.tuple([userPatchSchema]),
-}

@@ -112,3 +112,5 @@ export const annotationSchema = z.object({
   createdAt: timestampSchema,
   updatedAt: timestampSchema,
 })
+
+export const annotationIdsSchema = z.object({ articleId: idSchema, annotationId: idSchema })

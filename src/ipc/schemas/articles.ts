@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
+import { annotationIdsSchema, assistantProgressShapeSchema, distillationSchema } from './annotations.ts'
+import {
+  anyRecordSchema,
+  boundedStringSchema,
+  idSchema,
+  nonnegativeIntegerSchema,
+  ratioSchema,
+  timestampSchema,
+} from './scalars.ts'
+
+export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('scroll'), progress: ratioSchema, updatedAt: timestampSchema }),
+  z.object({
+    kind: z.literal('page'),
+    pageIndex: nonnegativeIntegerSchema,
+    pageCount: z.int().min(1),
+    updatedAt: timestampSchema,
+  }),
+  z.object({
+    kind: z.literal('chapter'),
+    chapterIndex: nonnegativeIntegerSchema,
+    chapterProgress: ratioSchema,
+    bookProgress: ratioSchema,
+    textOffset: nonnegativeIntegerSchema.optional(),
+    updatedAt: timestampSchema,
+  }),
+])
+
+export const readerChatMessageSchema = z.object({
+  id: idSchema,
+  role: z.enum(['user', 'assistant']),
+  content: boundedStringSchema,
+  assistantId: idSchema.optional(),
+  assistantProgress: assistantProgressShapeSchema.optional(),
+  context: anyRecordSchema<ReaderQuestionContext>().optional(),
+  createdAt: timestampSchema,
+})
+
+export const readerChatSessionSchema = z.object({
+  id: idSchema,
+  articleId: idSchema,
+  title: z.string().max(10_000).optional(),
+  createdAt: timestampSchema,
+  updatedAt: timestampSchema,
+  messages: z.array(readerChatMessageSchema).max(100_000),
+})
+
+export const readerChatStateSchema = z.object({
+  articleId: idSchema,
+  activeSessionId: idSchema,
+  selectedAssistantId: idSchema.optional(),
+  sessions: z.array(readerChatSessionSchema).max(10_000),
+  createdAt: timestampSchema,
+  updatedAt: timestampSchema,
+})
+
+// The key without a value removes the distillation, so a forgotten key must not pass for it.
+export const distillationWriteSchema = annotationIdsSchema
+  .extend({
+    distillation: distillationSchema.optional(),
+    expectedDistillationUpdatedAt: timestampSchema.nullable(),
+    updatedAt: timestampSchema.optional(),
+  })
+  .refine((input) => 'distillation' in input, { path: ['distillation'], message: 'The key must be present' })
+  .transform((input) => ({ ...input, distillation: input.distillation }))

@@ -1,0 +1,12 @@
+// Loaded with the first request that has arguments.
+export { z } from 'zod'
+export * from './scalars.ts'
+export * from './annotations.ts'
+export * from './annotation-windows.ts'
+export * from './articles.ts'
+export * from './assistants.ts'
+export * from './library.ts'
+export * from './reading-memory.ts'
+export * from './settings.ts'
+export * from './source-import.ts'
+export * from './translation.ts'

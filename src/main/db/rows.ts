@@ -1,0 +1,62 @@
+import type { WritableDatabase } from './handle.ts'
+import { parseJson } from '#shared/json.ts'
+
+/** Values by column. Null clears a column; one that is undefined is not written. */
+export type WrittenRow = Record<string, string | number | boolean | Buffer | null | undefined>
+
+/** Fails when the row is there already. */
+export function insertRow(db: WritableDatabase, table: string, row: WrittenRow): void {
+  const { columns, values } = written(row)
+  db.run(insertion(table, columns), ...values)
+}
+
+/** Updates the row that has the same `key`; without one, inserts it. */
+export function upsertRow(db: WritableDatabase, table: string, row: WrittenRow, key = 'id'): void {
+  const { columns, values } = written(row)
+  const changes = columns.filter((column) => column !== key && column !== 'created_at')
+  const update = changes.map((column) => `${column} = excluded.${column}`).join()
+  db.run(`${insertion(table, columns)} on conflict (${key}) do update set ${update}`, ...values)
+}
+
+/** Tells whether there was such a row. */
+export function updateRow(
+  db: WritableDatabase,
+  table: string,
+  id: string,
+  row: WrittenRow,
+  key = 'id',
+): boolean {
+  const { columns, values } = written(row)
+  const update = columns.map((column) => `${column} = ?`).join()
+  return db.run(`update ${table} set ${update} where ${key} = ?`, ...values, id).changes > 0
+}
+
+function insertion(table: string, columns: string[]): string {
+  return `insert into ${table} (${columns.join()}) values (${columns.map(() => '?').join()})`
+}
+
+function written(row: WrittenRow) {
+  const entries = Object.entries(row).filter(([, value]) => value !== undefined)
+  return {
+    columns: entries.map(([column]) => column),
+    values: entries.map(([, value]) => (typeof value === 'boolean' ? Number(value) : value)),
+  }
+}
+
+const serialized = new WeakMap<object, string>()
+
+/** Writes a large value's JSON now, so that the transaction which stores it is short. It must not change afterwards. */
+export function serializeAhead(value: object): void {
+  serialized.set(value, JSON.stringify(value))
+}
+
+/** A value as its column holds it. An undefined one is not written. */
+export function storedJson(value: unknown): string | null | undefined {
+  if (value === null || value === undefined) return value
+  return (typeof value === 'object' && serialized.get(value)) || JSON.stringify(value)
+}
+
+/** Stored JSON text as a value; anything that does not parse counts as absent. */
+export function parseStoredJson(text: unknown): unknown {
+  return typeof text === 'string' ? (parseJson(text) ?? null) : null
+}

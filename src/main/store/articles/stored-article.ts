@@ -1,0 +1,34 @@
+import type { WritableDatabase } from '#main/db/handle.ts'
+import { logError } from '#main/app/logger.ts'
+import { ArticleSourcePayloadError, type BookText } from '#main/store/normalizers/article.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+import { backfillArticleAnnotationMemory } from './annotation-memory.ts'
+import { hasLongBookText, readLongBookText } from './long-book-text.ts'
+import { readWholeArticle } from './whole-article.ts'
+
+export function readArticle(db: WritableDatabase, articleId: string): Promise<Article | null> {
+  return readArticleWith(db, articleId, readLongBookText)
+}
+
+/** A long book comes without its chapters and index. */
+export function readArticleForReading(db: WritableDatabase, articleId: string): Promise<Article | null> {
+  return readArticleWith(db, articleId, async () => null)
+}
+
+async function readArticleWith(
+  db: WritableDatabase,
+  articleId: string,
+  readLongText: (articleId: string) => Promise<BookText | null>,
+): Promise<Article | null> {
+  try {
+    const bookText = hasLongBookText(db, articleId) ? await readLongText(articleId) : undefined
+    const article = readWholeArticle(db, articleId, bookText)
+    if (article?.sourceType === 'pdf') backfillArticleAnnotationMemory(db, article)
+    return article
+  } catch (error) {
+    if (error instanceof ArticleSourcePayloadError) {
+      logError('article.source_payload_invalid', error, { articleId, sourceType: error.sourceType })
+    }
+    throw error
+  }
+}

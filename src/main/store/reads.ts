@@ -1,0 +1,45 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import { callsOf, inReadingWorker, type Reads } from '#main/db/reading-worker.ts'
+
+/** The reads that pass over the whole library. */
+export const reads = {
+  articleSummaries: async () => (await import('./articles/all-summaries.ts')).readAllArticleSummaries,
+  libraryPage: async () => (await import('./articles/library-page.ts')).readArticleLibraryPage,
+  statsSummaries: async () => (await import('./articles/statistics.ts')).readArticleStatsSummaries,
+  readingActivity: async () => (await import('./articles/statistics.ts')).readReadingActivity,
+  catalog: async () => (await import('./library/library-catalog-repository.ts')).readLibraryCatalog,
+  scopeCounts: async () => (await import('./reading-memory/library-scope.ts')).selectScopeCounts,
+  projectionStatus: async () =>
+    (await import('./reading-memory/projection-status.ts')).selectProjectionStatus,
+  keywordCandidates: async () =>
+    (await import('./reading-memory/evidence-search.ts')).selectKeywordCandidates,
+  missingVectors: async () => (await import('./reading-memory/vector-reads.ts')).selectMissingVectors,
+  vectorCoverage: async () => (await import('./reading-memory/vector-reads.ts')).selectVectorCoverage,
+  isLibraryEmbedded: async () => (await import('./reading-memory/vector-reads.ts')).selectIsLibraryEmbedded,
+  hasVectors: async () => (await import('./reading-memory/vector-reads.ts')).selectHasVectors,
+  vectorPages: async () => (await import('./reading-memory/vector-reads.ts')).selectVectorPages,
+} satisfies Reads
+
+export const readsInWorker = inReadingWorker(import.meta.url, reads)
+
+/** In the worker when the library is large, and else here, where a read is over before the worker could start. */
+export const libraryReads = callsOf(reads, (name) => async (db, ...args) => {
+  const key = name as keyof typeof reads
+  const read = (isLargeLibrary(db) ? readsInWorker[key] : await reads[key]()) as (
+    db: ReadableDatabase,
+    ...args: unknown[]
+  ) => unknown
+  return read(db, ...args)
+})
+
+/** A pass over so many rows takes about half of what a turn of the event loop may. An item weighs three notes. */
+const LARGE_ROW_COUNT = 20_000
+
+// The highest keys stand in for the counts, which would themselves be a pass.
+const selectRowCount = `select 3 * (select coalesce(max(fts_key), 0) from articles)
+  + 3 * (select coalesce(max(fts_key), 0) from weread_books)
+  + (select coalesce(max(fts_key), 0) from annotations) as count`
+
+function isLargeLibrary(db: ReadableDatabase): boolean {
+  return (db.value<number>(selectRowCount) ?? 0) > LARGE_ROW_COUNT
+}
