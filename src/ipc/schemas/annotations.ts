@@ -7,8 +7,21 @@ import {
   annotationTypes,
   reviewOpinionLabels,
 } from '#shared/agents/agents.ts'
-import { assistantProgressStatuses } from '#shared/agents/assistant-runtime-types.ts'
-import { distillationStatuses, type DistillationReviewSession } from '#shared/annotations.ts'
+import {
+  assistantProgressStatuses,
+  type AssistantRuntimeProgress,
+  type AssistantRuntimeProgressStep,
+} from '#shared/agents/assistant-runtime-types.ts'
+import {
+  distillationStatuses,
+  type Annotation,
+  type AnnotationAuthorRef,
+  type AnnotationDistillation,
+  type AnnotationIds,
+  type Comment,
+  type DistillationReviewSession,
+} from '#shared/annotations.ts'
+import type { PdfRect, PdfTextAnchor, TextAnchor } from '#shared/text-anchor.ts'
 import {
   anyRecordSchema,
   avatarSchema,
@@ -17,10 +30,11 @@ import {
   idSchema,
   nonnegativeIntegerSchema,
   ratioSchema,
+  recordOf,
   timestampSchema,
 } from './scalars.ts'
 
-export const textAnchorShapeSchema = z.object({
+export const textAnchorShapeSchema = recordOf<TextAnchor>()({
   exact: boundedStringSchema,
   prefix: boundedStringSchema,
   suffix: boundedStringSchema,
@@ -41,13 +55,16 @@ const pageLengthSchema = z.number().positive().max(Number.MAX_SAFE_INTEGER)
 const annotationAnchorSchema = z
   .discriminatedUnion('kind', [
     textAnchorShapeSchema.extend({ kind: z.undefined().optional() }),
-    textAnchorShapeSchema.extend({
+    recordOf<PdfTextAnchor>()({
+      ...textAnchorShapeSchema.shape,
       kind: z.literal('pdf-text'),
       pageIndex: nonnegativeIntegerSchema,
       pageWidth: pageLengthSchema,
       pageHeight: pageLengthSchema,
       rects: z
-        .array(z.object({ x: ratioSchema, y: ratioSchema, width: ratioSchema, height: ratioSchema }))
+        .array(
+          recordOf<PdfRect>()({ x: ratioSchema, y: ratioSchema, width: ratioSchema, height: ratioSchema }),
+        )
         .max(4096),
     }),
   ])
@@ -63,19 +80,27 @@ const authorLook = {
   annotationColor: colorSchema.optional(),
 }
 
+type AuthorOf<Kind> = Extract<AnnotationAuthorRef, { kind: Kind }>
+
 const annotationAuthorShapeSchema = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('agent'), agentId: idSchema, ...authorLook }),
-  z.object({ kind: z.literal('user'), userId: idSchema.optional(), ...authorLook }),
+  recordOf<AuthorOf<'agent'>>()({ kind: z.literal('agent'), agentId: idSchema, ...authorLook }),
+  recordOf<AuthorOf<'user'>>()({ kind: z.literal('user'), userId: idSchema.optional(), ...authorLook }),
 ])
 
-export const assistantProgressShapeSchema = z.object({
+export const assistantProgressShapeSchema = recordOf<AssistantRuntimeProgress>()({
   steps: z
-    .array(z.object({ id: idSchema, label: z.string().max(500), status: z.enum(assistantProgressStatuses) }))
+    .array(
+      recordOf<AssistantRuntimeProgressStep>()({
+        id: idSchema,
+        label: z.string().max(500),
+        status: z.enum(assistantProgressStatuses),
+      }),
+    )
     .max(100),
   fallbackMessage: boundedStringSchema.optional(),
 })
 
-export const commentSchema = z.object({
+export const commentSchema = recordOf<Comment>()({
   id: idSchema,
   author: annotationAuthorShapeSchema,
   content: boundedStringSchema,
@@ -87,7 +112,7 @@ export const commentSchema = z.object({
   assistantProgress: assistantProgressShapeSchema.optional(),
 })
 
-export const distillationSchema = z.object({
+export const distillationSchema = recordOf<AnnotationDistillation>()({
   status: z.enum(distillationStatuses),
   content: boundedStringSchema,
   publishedAt: timestampSchema.optional(),
@@ -95,7 +120,7 @@ export const distillationSchema = z.object({
   reviewSessions: z.array(anyRecordSchema<DistillationReviewSession>()).max(1000).optional(),
 })
 
-export const annotationSchema = z.object({
+export const annotationSchema = recordOf<Annotation>()({
   id: idSchema,
   anchor: annotationAnchorSchema,
   author: annotationAuthorShapeSchema,
@@ -113,4 +138,4 @@ export const annotationSchema = z.object({
   updatedAt: timestampSchema,
 })
 
-export const annotationIdsSchema = z.object({ articleId: idSchema, annotationId: idSchema })
+export const annotationIdsSchema = recordOf<AnnotationIds>()({ articleId: idSchema, annotationId: idSchema })

@@ -1,5 +1,11 @@
 import { z } from 'zod'
-import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import type {
+  ReaderChatMessage,
+  ReaderChatSession,
+  ReaderChatState,
+  ReaderQuestionContext,
+} from '#shared/sources/reader-chat.ts'
 import { annotationIdsSchema, assistantProgressShapeSchema, distillationSchema } from './annotations.ts'
 import {
   anyRecordSchema,
@@ -7,18 +13,25 @@ import {
   idSchema,
   nonnegativeIntegerSchema,
   ratioSchema,
+  recordOf,
   timestampSchema,
 } from './scalars.ts'
 
+type ProgressOf<Kind> = Extract<ArticleReadingProgress, { kind: Kind }>
+
 export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('scroll'), progress: ratioSchema, updatedAt: timestampSchema }),
-  z.object({
+  recordOf<ProgressOf<'scroll'>>()({
+    kind: z.literal('scroll'),
+    progress: ratioSchema,
+    updatedAt: timestampSchema,
+  }),
+  recordOf<ProgressOf<'page'>>()({
     kind: z.literal('page'),
     pageIndex: nonnegativeIntegerSchema,
     pageCount: z.int().min(1),
     updatedAt: timestampSchema,
   }),
-  z.object({
+  recordOf<ProgressOf<'chapter'>>()({
     kind: z.literal('chapter'),
     chapterIndex: nonnegativeIntegerSchema,
     chapterProgress: ratioSchema,
@@ -28,7 +41,7 @@ export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
   }),
 ])
 
-export const readerChatMessageSchema = z.object({
+export const readerChatMessageSchema = recordOf<ReaderChatMessage>()({
   id: idSchema,
   role: z.enum(['user', 'assistant']),
   content: boundedStringSchema,
@@ -38,7 +51,7 @@ export const readerChatMessageSchema = z.object({
   createdAt: timestampSchema,
 })
 
-export const readerChatSessionSchema = z.object({
+export const readerChatSessionSchema = recordOf<ReaderChatSession>()({
   id: idSchema,
   articleId: idSchema,
   title: z.string().max(10_000).optional(),
@@ -47,7 +60,7 @@ export const readerChatSessionSchema = z.object({
   messages: z.array(readerChatMessageSchema).max(100_000),
 })
 
-export const readerChatStateSchema = z.object({
+export const readerChatStateSchema = recordOf<ReaderChatState>()({
   articleId: idSchema,
   activeSessionId: idSchema,
   selectedAssistantId: idSchema.optional(),

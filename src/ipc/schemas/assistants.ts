@@ -7,7 +7,13 @@ import {
   type ArticleTextSnapshot,
   type AssistantChannel,
 } from '#shared/agents/assistant-runtime-types.ts'
-import { modelInputModes, providerPresetIds, providerTypes, reasoningEfforts } from '#shared/providers.ts'
+import {
+  modelInputModes,
+  providerPresetIds,
+  providerTypes,
+  reasoningEfforts,
+  type ProviderPatch,
+} from '#shared/providers.ts'
 import { assistantExecutionModes } from '#shared/settings-types.ts'
 import {
   avatarSchema,
@@ -15,12 +21,13 @@ import {
   colorSchema,
   idSchema,
   nonnegativeIntegerSchema,
+  recordOf,
   timestampSchema,
 } from './scalars.ts'
 
 const modelNameSchema = z.string().max(512)
 
-export const agentShapeSchema = z.object({
+export const agentShapeSchema = recordOf<Agent>()({
   id: idSchema,
   kind: z.enum(agentKinds),
   presetId: idSchema.optional(),
@@ -35,28 +42,26 @@ export const agentShapeSchema = z.object({
   soul: boundedStringSchema,
   createdAt: timestampSchema,
   updatedAt: timestampSchema,
-}) satisfies z.ZodType<Agent>
+})
 
-export const providerPatchSchema = z
-  .object({
-    id: idSchema,
-    name: z.string().max(256),
-    type: z.enum(providerTypes),
-    presetId: z.enum(providerPresetIds),
-    logo: z.string().max(4096),
-    baseUrl: z.string().max(4096),
-    apiKey: z.string().max(16_384),
-    hasApiKey: z.boolean(),
-    modelName: modelNameSchema,
-    modelNames: z.array(modelNameSchema).max(10_000),
-    modelInputMode: z.enum(modelInputModes),
-    reasoningEffort: z.enum(reasoningEfforts),
-    createdAt: timestampSchema,
-    updatedAt: timestampSchema,
-    cloneApiKeyFromProviderId: idSchema,
-    removeApiKey: z.boolean(),
-  })
-  .partial()
+export const providerPatchSchema = recordOf<Required<ProviderPatch>>()({
+  id: idSchema,
+  name: z.string().max(256),
+  type: z.enum(providerTypes),
+  presetId: z.enum(providerPresetIds),
+  logo: z.string().max(4096),
+  baseUrl: z.string().max(4096),
+  apiKey: z.string().max(16_384),
+  hasApiKey: z.boolean(),
+  modelName: modelNameSchema,
+  modelNames: z.array(modelNameSchema).max(10_000),
+  modelInputMode: z.enum(modelInputModes),
+  reasoningEffort: z.enum(reasoningEfforts),
+  createdAt: timestampSchema,
+  updatedAt: timestampSchema,
+  cloneApiKeyFromProviderId: idSchema,
+  removeApiKey: z.boolean(),
+}).partial()
 
 export const assistantExecutionQuerySchema = z.object({
   from: timestampSchema,
