@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { getDatabase } from '#main/db/connection.ts'
 import { searchReadingMemoryEntries } from './reading-memory/entry-search.ts'
 import { readStoredAnnotationThreadSources } from './reading-memory/thread-sources.ts'
+import { patchArticle } from '#core/reader/article-changes.ts'
 import type { Annotation, AnnotationDistillation, Comment } from '#shared/annotations.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { agent, makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
@@ -205,4 +206,40 @@ describe('what is removed takes its reviews and its memory along', () => {
     store.deleteComment(getDatabase(), { ...ids, commentId: 'reply' })
     expect(reviewed()).toEqual(['aside', 'n'])
   })
+})
+
+test('each change can be followed without reading the article again', async () => {
+  const db = getDatabase()
+  const read = () => store.readArticle(db, 'a')
+  const writes = [
+    () =>
+      store.saveAnnotation(db, {
+        articleId: 'a',
+        annotation: makeAnnotation('new', { createdAt: minute(-1) }),
+      }),
+    () => saveComment(makeComment('earlier', { createdAt: minute(-1) })),
+    () => saveComment(makeComment('reply', { replyTo: 'thought', author: agent, content: 'Changed' })),
+    () => recolour(),
+    () => distil({ ...distillation, content: 'Better', updatedAt: minute(9) }),
+    () => distil(undefined, minute(9)),
+    () => store.deleteComment(db, { ...ids, commentId: 'reply' }),
+    () => store.deleteAnnotation(db, { articleId: 'a', annotationId: 'new' }),
+    () => store.updateArticleMetadata(db, { articleId: 'a', title: 'Renamed' }),
+    () =>
+      store.saveArticleReaderChatState(db, {
+        articleId: 'a',
+        selectedAssistantId: 'x',
+        initialSessionId: 's',
+      }),
+    () => ({
+      type: 'article-reading-progress' as const,
+      ...store.saveArticleReadingProgress(db, 'a', { kind: 'scroll', progress: 0.5, updatedAt: minute(9) }),
+    }),
+  ]
+  let followed = await read()
+  for (const write of writes) {
+    const patch = write()
+    followed = followed && patch && patchArticle(followed, patch)
+    expect(followed, String(write)).toEqual(await read())
+  }
 })

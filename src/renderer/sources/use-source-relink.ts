@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { ArticleRelinkResult } from '#shared/sources/import-types.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
 
 export interface SourceRelink {
   label: string
@@ -11,11 +11,8 @@ export interface SourceRelink {
 }
 
 /** Lets the user choose the file of an item again whose stored copy has gone. */
-export function useSourceRelink(
-  articleId: string,
-  texts: 'ebookReader' | 'pdfReader',
-  onRelinked: (result: ArticleRelinkResult) => void,
-): SourceRelink {
+export function useSourceRelink(texts: 'ebookReader' | 'pdfReader', onRelinked: () => void): SourceRelink {
+  const { articleId, receiveReply } = useReader()
   const { t } = useTexts()
   const [running, setRunning] = useState(false)
   const started = useRef(false)
@@ -28,7 +25,8 @@ export function useSourceRelink(
       const result = await getDesktopApi().article.relinkSourceFile(articleId)
       if (result.canceled) return
       appToast.success(t(`${texts}.relinkSuccess`))
-      onRelinked(result)
+      if (result.patch) receiveReply(result.patch)
+      onRelinked()
     } catch (error) {
       console.warn('[reader] relink failed', error)
       appToast.error(t(`${texts}.relinkFailed`))

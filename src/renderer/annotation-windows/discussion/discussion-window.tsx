@@ -4,7 +4,7 @@ import {
   bindAnnotationWindowTheme,
   bindAnnotationWindowTitle,
 } from '#renderer/annotation-windows/window/appearance.ts'
-import { bindAnnotationWindowArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import { followAnnotation } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { readAnnotationWindowRoute } from '#renderer/annotation-windows/window/route.ts'
 import {
   AnnotationWindowFrame,
@@ -36,12 +36,12 @@ export function createAnnotationDiscussionWindow() {
 
   bindAnnotationWindowTitle(store, () => discussionWindowTitle(store.ready()))
   bindAnnotationWindowTheme()
-  const { noteOwnChange } = bindAnnotationWindowArticle(bridge, ids, {
+  const open = followAnnotation(bridge, ids, {
     loaded(found, snapshot) {
       store.loaded(found, snapshot)
-      bindUnsentDrafts(store, localStorage, found.annotation.comments)
+      bindUnsentDrafts(store, found.annotation.comments)
     },
-    patched: store.reread,
+    changed: store.changed,
     missing: () => store.ended({ type: 'missing' }),
     failed: (error) =>
       store.ended({ type: 'error', message: errorMessageOrFallback(error, t('discussion.loadFailed')) }),
@@ -50,7 +50,7 @@ export function createAnnotationDiscussionWindow() {
   bridge.annotations.discussion.onTransition(measureDiscussionWindowTransition)
 
   return (
-    <DiscussionContext value={createDiscussion(store, bridge.article, noteOwnChange)}>
+    <DiscussionContext value={createDiscussion(store, open)}>
       <AnnotationWindowFrame className="annotation-discussion-window" params={params}>
         <DiscussionScreen />
       </AnnotationWindowFrame>

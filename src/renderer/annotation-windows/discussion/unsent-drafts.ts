@@ -1,25 +1,19 @@
-import {
-  keepDrafts,
-  storedDraft,
-  type DraftStorage,
-} from '#renderer/annotation-windows/window/stored-draft.ts'
+import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
 import type { Comment } from '#shared/annotations.ts'
 import type { DiscussionShellState } from './shell-state.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
 
 /** Puts back what was left unsent when the window last closed, and keeps what is typed from now on. */
-export function bindUnsentDrafts(store: DiscussionWindowStore, storage: DraftStorage, comments: Comment[]) {
+export function bindUnsentDrafts(store: DiscussionWindowStore, comments: Comment[]) {
   const { ids, events } = store
-  const draftNamed = (name: string) => storedDraft(storage, ids, `discussion-${name}`)
-  const read = (name: string) => draftNamed(name).read() ?? ''
-
+  const read = (name: string) => draftAt(ids, `discussion-${name}`).read() ?? ''
   for (const { id } of comments) if (read(`edit-${id}`)) events.editDraftChanged(id, read(`edit-${id}`))
   if (read('thread')) events.thoughtSelected(read('thread'))
   events.replyDraftChanged(read('reply'))
   if (read('thought')) events.newThoughtOpened(read('thought'))
   if (read('thought-mode') === 'assistant') events.newThoughtModeChanged('assistant')
 
-  keepDrafts(store, draftNamed, unsentTexts)
+  keepDrafts(store, ids, unsentTexts)
 }
 
 function unsentTexts(state: DiscussionShellState): Record<string, string> {
@@ -28,12 +22,12 @@ function unsentTexts(state: DiscussionShellState): Record<string, string> {
   // Agents go on writing without the window.
   const isDelivered = runs.length > 0 && runs.every(({ status }) => status !== 'failed')
   const thought = isDelivered ? '' : state.newThoughtDraft
-  const edits = Object.entries(state.editDrafts).map(([id, text]) => [`edit-${id}`, text] as const)
+  const edits = Object.entries(state.editDrafts).map(([id, text]) => [`discussion-edit-${id}`, text] as const)
   return {
     ...Object.fromEntries(edits),
-    reply,
-    thread: reply || edits.length > 0 ? (state.selectedThoughtId ?? '') : '',
-    thought,
-    'thought-mode': thought && state.newThoughtMode,
+    'discussion-reply': reply,
+    'discussion-thread': reply || edits.length > 0 ? (state.selectedThoughtId ?? '') : '',
+    'discussion-thought': thought,
+    'discussion-thought-mode': thought && state.newThoughtMode,
   }
 }

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand'
-import type { AnnotationInArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import type { AnnotationInArticle } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
 import { publicPersonaAgents } from '#renderer/app/state/agents/public-agents.ts'
 import {
@@ -90,15 +90,12 @@ export function createDiscussionWindowStore(ids: AnnotationIds) {
         userProfile: annotationUserProfile(annotation, article, user),
       })
     },
-    reread: ({ article, annotation }: AnnotationInArticle) =>
+    changed: ({ article, annotation }: AnnotationInArticle) =>
       changeReady(({ userProfile }) => ({
         annotation,
         articleTitle: article.title,
         userProfile: annotationUserProfile(annotation, article, userProfile),
       })),
-    /** Works on the newest annotation, so that what arrived during a save is kept. */
-    changeAnnotation: (change: (annotation: Annotation) => Annotation) =>
-      changeReady(({ annotation }) => ({ annotation: change(annotation) })),
     ended: (status: Exclude<DiscussionWindowStatus, ReadyDiscussion>) => show(status),
     assistantRunsReceived: (events: AssistantRunEvent[], initial: boolean) => {
       const { status, assistantRuns } = store.getState()

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand'
-import { bindAnnotationWindowArticle } from '#renderer/annotation-windows/window/article-binding.ts'
+import { followAnnotation } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/agents/public-agents.ts'
@@ -36,18 +36,16 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
   const store = createStore<{ status: SedimentationWindowStatus }>(() => ({ status: { type: 'loading' } }))
   const show = (status: SedimentationWindowStatus) => store.setState({ status })
 
-  const binding = bindAnnotationWindowArticle(bridge, ids, {
+  const open = followAnnotation(bridge, ids, {
     loaded(found, { agents, settings, user }) {
       const uiLanguage = normalizeUiLanguage(settings.uiLanguage)
       const controller = createDistillationController(
         { ...found, uiLanguage, reviewers: publicReviewAgents(agents, uiLanguage) },
         {
-          saveDistillation: bridge.article.saveAnnotationDistillation,
-          readArticle: bridge.article.getForReading,
+          save: open.saveDistillation,
+          reread: open.read,
           commit: bridge.annotations.sedimentation.commit,
           requestReview: bridge.agent.requestDistillationReviewStream,
-          onSaved: () => binding.noteOwnChange(),
-          storage: localStorage,
         },
       )
       const participantsIn = (language: UiLanguage) => ({
@@ -69,7 +67,7 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
         show({ type: 'ready', controller, participants: participantsIn(language) })
       })
     },
-    patched(found) {
+    changed(found) {
       const { status } = store.getState()
       if (status.type === 'ready') status.controller.store.setState(found)
     },

@@ -1,9 +1,9 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { getMentionQuery } from '#core/reader/mentions.ts'
-import type { ArticleStorePatch, DesktopStore } from '#shared/library.ts'
-import type { Article } from '#shared/sources/article-types.ts'
+import { bridgeTo } from '#tests/fixtures/article-bridge.ts'
 import { makeAnnotation, makeArticle } from '#tests/fixtures/library-records.ts'
-import { bindAnnotationWindowArticle } from './article-binding.ts'
+import { snapshot } from '#tests/fixtures/window-state.ts'
+import { followAnnotation } from './follow-annotation.ts'
 import { agentInstructionFromNote, insertMentionAtSelection } from './mention-text.ts'
 import { openingOrigin } from './opening-origin.ts'
 
@@ -50,45 +50,22 @@ it.each([
   )
 })
 
-it('shows only the newest read of the article, and none that began before its own save', async () => {
-  const reads: PromiseWithResolvers<Article | null>[] = []
+it('follows its annotation, and says when that is gone', async () => {
+  const { bridge, changeElsewhere } = bridgeTo(makeArticle('a', { annotations: [makeAnnotation('n')] }))
   const shown: string[] = []
-  let hear: (patch: ArticleStorePatch) => void
-  const { noteOwnChange } = bindAnnotationWindowArticle(
-    {
-      app: { onReconnected: () => () => {} },
-      store: { getState: async () => ({}) as DesktopStore },
-      article: {
-        getForReading: () => (reads[reads.length] = Promise.withResolvers()).promise,
-        onPatched: (listener) => {
-          hear = listener
-          return () => {}
-        },
-      },
-    },
+  const store = { getState: async () => snapshot() }
+  followAnnotation(
+    { ...bridge, store },
     { articleId: 'a', annotationId: 'n' },
     {
-      loaded: ({ article }) => shown.push(`loaded ${article.title}`),
-      patched: ({ article }) => shown.push(article.title),
+      loaded: ({ annotation }) => shown.push(`loaded ${annotation.color}`),
+      changed: ({ annotation }) => shown.push(annotation.color),
       missing: () => shown.push('missing'),
       failed: () => shown.push('failed'),
     },
   )
-  const patch = (articleId = 'a') => hear({ type: 'article-delete', articleId })
-  async function answer(index: number, annotations = [makeAnnotation('n')]) {
-    reads[index]?.resolve(makeArticle('a', { title: `read ${index}`, annotations }))
-    await new Promise((resolve) => setTimeout(resolve))
-  }
-
-  patch('other')
-  patch()
-  await answer(1)
-  await answer(0)
-  patch()
-  noteOwnChange()
-  await answer(3)
-  await answer(2)
-  patch()
-  await answer(4, [])
-  expect(shown).toEqual(['loaded read 1', 'read 3', 'missing'])
+  await vi.waitFor(() => expect(shown).toHaveLength(1))
+  changeElsewhere({ type: 'annotation-edited', annotation: makeAnnotation('n', { color: '#123456' }) })
+  changeElsewhere({ type: 'annotation-deleted', annotationId: 'n' })
+  expect(shown).toEqual([`loaded ${makeAnnotation('n').color}`, '#123456', 'missing'])
 })

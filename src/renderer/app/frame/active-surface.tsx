@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import type { AppSurface } from '#renderer/app/state/session/navigation.ts'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
-import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { LibrarySurface } from './library-surface.tsx'
 import { LazyScreen, preloadEntries, readingMemoryModule } from './screens.tsx'
@@ -9,13 +8,12 @@ import { LazyScreen, preloadEntries, readingMemoryModule } from './screens.tsx'
 interface ActiveSurfaceProps {
   store: DesktopStore
   session: AppSession
-  readerTheme: ReaderTheme
 }
 
 /** The screen beside the sidebar. */
-export function ActiveSurface({ store, session, readerTheme }: ActiveSurfaceProps) {
+export function ActiveSurface({ store, session }: ActiveSurfaceProps) {
   const surfaces: Partial<Record<AppSurface, ReactNode>> = {
-    library: <LibrarySurface store={store} session={session} readerTheme={readerTheme} />,
+    library: <LibrarySurface store={store} session={session} />,
     'reading-memory': (
       <LazyScreen module={readingMemoryModule}>
         {({ ReadingMemory }) => (

@@ -1,27 +1,24 @@
-import { useAppArticleStoreActions } from '#renderer/app/state/actions/article-actions.ts'
+import { useArticleActions } from '#renderer/app/state/actions/article-actions.ts'
 import { useAppCollectionStoreActions } from '#renderer/app/state/actions/collection-actions.ts'
 import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
 import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
-import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { LazyScreen, libraryModule } from './screens.tsx'
 
 interface LibrarySurfaceProps {
   store: DesktopStore
   session: AppSession
-  readerTheme: ReaderTheme
 }
 
 /** Connects the library screen to the window's stores. */
-export function LibrarySurface({ store, session, readerTheme }: LibrarySurfaceProps) {
-  const desktop = useDesktopStore(({ articleStore, libraryCatalogRevision, getStore, applyStore }) => ({
-    articleStore,
+export function LibrarySurface({ store, session }: LibrarySurfaceProps) {
+  const desktop = useDesktopStore(({ libraryCatalogRevision, getStore, applyStore }) => ({
     libraryCatalogRevision,
     getStore,
     applyStore,
   }))
-  const articleActions = useAppArticleStoreActions(desktop.articleStore)
+  const articleActions = useArticleActions()
   const collectionActions = useAppCollectionStoreActions(desktop)
   const saveSettings = useSettingsSaver()
 
@@ -31,15 +28,10 @@ export function LibrarySurface({ store, session, readerTheme }: LibrarySurfacePr
         <ReadingLibrary
           agents={store.agents}
           articleActions={articleActions}
-          articleStore={desktop.articleStore}
           catalogRevision={desktop.libraryCatalogRevision}
           collections={store.collections}
           collectionMembers={store.collectionMembers}
           settings={store.settings}
-          userProfile={store.user}
-          readerTheme={readerTheme}
-          messageSendShortcut={store.settings.messageSendShortcut}
-          selectionActionShortcuts={store.settings.selectionActionShortcuts}
           openArticleTarget={session.pendingOpenArticle}
           weReadObscured={session.topLevelModalOpen}
           onArticleOpened={session.actions.setPendingArticleOpened}

@@ -3,7 +3,6 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
 import { useAppSession } from '#renderer/app/state/session/session-context.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
 import { AppIslandHost } from '#renderer/common/island/app-island-host.tsx'
 import type { DesktopStore } from '#shared/library.ts'
 import { ActiveSurface } from './active-surface.tsx'
@@ -23,7 +22,6 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
   const { t } = useTexts()
   const { settings } = store
   const sidebar = useAppSidebar()
-  const theme = useReaderThemeController()
   const session = useAppSession({
     appLocked: isStoreLocked(store),
     developerModeEnabled: settings.developerModeEnabled,
@@ -63,7 +61,7 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
         <NavActions user={store.user} session={session} />
       </AppMasthead>
       <AppContent onTransitionEnd={sidebar.onContentTransitionEnd}>
-        <ActiveSurface store={store} session={session} readerTheme={theme.readerTheme} />
+        <ActiveSurface store={store} session={session} />
       </AppContent>
       <AppSidebarToggle collapsed={sidebar.collapsed} onToggle={sidebar.toggle} />
       <AppMenuButton />

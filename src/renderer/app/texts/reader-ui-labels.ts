@@ -6,16 +6,13 @@ export function readerPaperDisplayName(label: string): string {
   return textOr(`theme.readerPaperNames.${label}`, label)
 }
 
-const processingText = (processing?: boolean) => (processing ? t('readerUi.processingSuffix') : '')
-
-function assistantParticipationSummary(names: readonly string[], processing?: boolean): string {
+function assistantParticipationSummary(names: readonly string[]): string {
   if (names.length === 0) return t('readerUi.noAssistantParticipation')
   return t(
     names.length > 2 ? 'readerUi.assistantParticipationSummary' : 'readerUi.assistantParticipationDirect',
     {
       count: names.length,
       names: names.slice(0, 2).join(t('readerUi.nameSeparator')),
-      processing: processingText(processing),
     },
   )
 }
@@ -26,7 +23,6 @@ export function readerUiLabels() {
     annotations: t('readerUi.annotations'),
     annotationCardTab: t('readerUi.annotationCardTab'),
     annotationNavigation: t('readerUi.annotationNavigation'),
-    annotationProcessing: t('readerUi.annotationProcessing'),
     annotationRail: t('readerUi.annotationRail'),
     articleWidth: t('readerUi.articleWidth'),
     distillationColor: t('readerUi.distillationColor'),
@@ -117,8 +113,7 @@ export function readerUiLabels() {
     decrease: (label: string) => t('readerUi.decrease', { label }),
     increase: (label: string) => t('readerUi.increase', { label }),
     openHighlightNote: (ordinal?: number) => [t('readerUi.openHighlightNote'), ordinal].join(' ').trim(),
-    thoughtSummary: (count: number, processing?: boolean) =>
-      t('readerUi.thoughtSummary', { count, processing: processingText(processing) }),
+    thoughtSummary: (count: number) => t('readerUi.thoughtSummary', { count }),
     tocSummary: (annotations: number, distillations: number) =>
       t('readerUi.tocSummary', {
         annotations: t('readingStats.counted.annotations', { count: annotations }),

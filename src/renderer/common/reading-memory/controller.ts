@@ -1,9 +1,7 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
+import { createStore, useStore, type StoreApi } from 'zustand'
 
-export interface Observable<State> {
-  getState: () => State
-  subscribe: (listener: () => void) => () => void
-}
+export type ReadonlyStore<State> = Omit<StoreApi<State>, 'setState'>
 
 interface Lifetime {
   onFirstListener?: () => void
@@ -12,28 +10,27 @@ interface Lifetime {
 
 /** A state that talks to the main process only for as long as someone listens. */
 export function createObservable<State>(initial: State, lifetime: Lifetime) {
-  const listeners = new Set<() => void>()
-  let state = initial
+  const store = createStore<State>(() => initial)
+  let listeners = 0
   return {
-    getState: () => state,
-    setState: (next: State) => {
-      state = next
-      for (const listener of listeners) listener()
-    },
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      if (listeners.size === 1) lifetime.onFirstListener?.()
+    getInitialState: store.getInitialState,
+    getState: store.getState,
+    setState: (next: State) => store.setState(next, true),
+    subscribe: (listener: Parameters<typeof store.subscribe>[0]) => {
+      const unsubscribe = store.subscribe(listener)
+      if (++listeners === 1) lifetime.onFirstListener?.()
       return () => {
-        if (listeners.delete(listener) && listeners.size === 0) lifetime.onLastListenerGone()
+        unsubscribe()
+        if (--listeners === 0) lifetime.onLastListenerGone()
       }
     },
   }
 }
 
 /** Follows one controller for each key. */
-export function useController<State, Actions>(key: string, create: () => Observable<State> & Actions) {
+export function useController<State, Actions>(key: string, create: () => ReadonlyStore<State> & Actions) {
   const [held, setHeld] = useState(() => ({ key, controller: create() }))
   if (held.key !== key) setHeld({ key, controller: create() })
   const { controller } = held
-  return [useSyncExternalStore(controller.subscribe, controller.getState), controller] as const
+  return [useStore(controller), controller] as const
 }

@@ -1,17 +1,11 @@
 import { useStore } from 'zustand'
 import { openArticleDiscussion } from '#renderer/app/state/actions/discussion-actions.ts'
 import type { Agent } from '#shared/agents/agents.ts'
-import type { Article } from '#shared/sources/article-types.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
+import { useReaderState } from '#renderer/reader/reader-context.ts'
 import { discussionDock } from './minimized-windows.ts'
 
-interface DiscussionDockProps {
-  agents: Agent[]
-  article: Article
-  userProfile: UserProfile
-}
-
-export function DiscussionDock({ agents, article, userProfile }: DiscussionDockProps) {
+export function DiscussionDock({ agents }: { agents: Agent[] }) {
+  const { article, user } = useReaderState((state) => ({ article: state.article, user: state.user }))
   const { capsules, corner, windows } = useStore(discussionDock)
   const ofArticle = windows.filter(({ articleId }) => articleId === article.id)
   if (!capsules || ofArticle.length === 0) return null
@@ -19,7 +13,7 @@ export function DiscussionDock({ agents, article, userProfile }: DiscussionDockP
     <capsules.AnnotationDiscussionCapsules
       agents={agents}
       article={article}
-      userProfile={userProfile}
+      userProfile={user}
       windows={ofArticle}
       corner={corner}
       onDock={(next) => discussionDock.setState({ corner: next })}

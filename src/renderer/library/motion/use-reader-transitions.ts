@@ -1,5 +1,4 @@
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
-import { articleRef } from '#renderer/library/library-items.ts'
 import type { LibraryNavigation } from '#renderer/library/navigation/library-navigation.ts'
 import { contentRefKey, type ContentRef } from '#shared/library.ts'
 import {
@@ -15,23 +14,26 @@ export function showOpening(item: ContentRef, opening: Promise<unknown>): void {
   void opening.then((opened) => transition?.settle(Boolean(opened)))
 }
 
-/** Answers the way to close the open item. No transition outlives its reader or the library, at a lock for one. */
-export function useReaderTransitions(navigation: LibraryNavigation): () => void {
+/** No transition outlives its reader or the library, at a lock for one. */
+export function useReaderTransitions(navigation: LibraryNavigation): void {
   useMountEffect(() => {
-    const unsubscribe = navigation.subscribeRoute(() => {
-      if (navigation.getRoute().type === 'library') stopReaderOpenTransition()
+    const unsubscribe = navigation.subscribe(({ route }) => {
+      if (route.type === 'library') stopReaderOpenTransition()
     })
     return () => {
       unsubscribe()
       stopReaderTransition()
     }
   })
+}
 
-  return function closeReader() {
-    const route = navigation.getRoute()
-    if (route.type === 'library') return
-    const item: ContentRef =
-      route.type === 'article' ? articleRef(route.article) : { kind: 'weread', id: route.detail.book.bookId }
-    startReaderCloseTransition(contentRefKey(item), navigation.returnToLibrary)
-  }
+/** The open item goes back to its place on the shelf. */
+export function closeReader(navigation: LibraryNavigation): void {
+  const { route } = navigation.getState()
+  if (route.type === 'library') return
+  const item: ContentRef =
+    route.type === 'article'
+      ? { kind: 'article', id: route.reader.articleId }
+      : { kind: 'weread', id: route.detail.book.bookId }
+  startReaderCloseTransition(contentRefKey(item), navigation.returnToLibrary)
 }

@@ -1,7 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { appToast } from '#renderer/app/state/notices.ts'
 import type { EvidenceSourceTarget } from '#renderer/app/state/session/navigation.ts'
-import { makeAnnotation, makeArticle } from '#tests/fixtures/library-records.ts'
+import type { ReaderState } from '#renderer/reader/reader-state.ts'
+import type { Reader } from '#renderer/reader/reader.ts'
+import { makeAnnotation } from '#tests/fixtures/library-records.ts'
 import { createEvidenceJump } from './evidence-jump.ts'
 import { createLibraryNavigation } from './library-navigation.ts'
 
@@ -28,11 +30,9 @@ it.each<[string, Partial<EvidenceSourceTarget>, { located: boolean; jumps: numbe
   })
   const showError = vi.spyOn(appToast, 'error').mockImplementation(vi.fn<typeof appToast.error>())
   const jump = createEvidenceJump(
-    createLibraryNavigation({
-      readArticle: async (id) => makeArticle(id, { annotations: [makeAnnotation('a')] }),
-      findSummary: () => undefined,
-      onReadFailed: () => {},
-      playSound: () => {},
+    createLibraryNavigation(async (articleId) => {
+      const state = { annotations: [makeAnnotation('a')] } as Partial<ReaderState> as ReaderState
+      return { articleId, focus() {}, getState: () => state } as Partial<Reader> as Reader
     }),
   )
 

@@ -18,9 +18,10 @@ export function createEvidenceJump(navigation: LibraryNavigation) {
   }
 
   async function openDiscussion({ articleId, annotationId }: EvidenceSourceTarget) {
-    const route = navigation.getRoute()
-    const annotation =
-      route.type === 'article' && route.article.annotations.find(({ id }) => id === annotationId)
+    const annotation = navigation
+      .currentReader()
+      ?.getState()
+      .annotations.find(({ id }) => id === annotationId)
     const opened =
       annotation &&
       (await getDesktopApi()
@@ -34,16 +35,20 @@ export function createEvidenceJump(navigation: LibraryNavigation) {
   async function openEvidenceSource(request: EvidenceSourceTarget) {
     const target = { ...request }
     jump = target.readingMemoryJump ? target : null
-    const shown = await navigation.openArticle(target.articleId, target.annotationId)
+    const { annotationId } = target
+    const shown = await navigation.openArticle(target.articleId, (reader) => {
+      if (annotationId) reader.focus(annotationId)
+    })
+    if (shown === false) appToast.error(t('library.articleLoadFailed'))
     if (!shown || !navigation.isCurrentArticle(target.articleId)) settle(target, false)
     else if (target.view === 'discussion')
       void openDiscussion(target).then((opened) => settle(target, opened))
     else if (!target.annotationId) settle(target, true)
-    return shown
+    return shown ?? false
   }
 
   /** The reader has tried to bring this annotation into view. */
-  function reportFocus(annotationId: string | null, located: boolean) {
+  function reportFocus(annotationId: string, located: boolean) {
     if (jump?.annotationId === annotationId && jump.view !== 'discussion') settle(jump, located)
   }
 

@@ -2,48 +2,41 @@ import { Layers } from 'lucide-react'
 import { memo, type MouseEvent, type Ref } from 'react'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationHasPublishedDistillation } from '#core/reader/article-counts.ts'
-import type { AuthorAgent } from '#core/reader/authors.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
+import type { DistillationAnimation } from '#renderer/reader/distillation-turn.ts'
 import { maxStackDepth } from '#renderer/reader/rail/rail-groups.ts'
 import type { AnnotationRailItem } from '#renderer/reader/rail/rail-placement.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
-import type { CardActions } from './card-actions.ts'
 import { AnnotationFace, DistillationFace } from './card-faces.tsx'
-import { useIsEdited } from './thought-edits.ts'
 import './cards.css'
 import './distillation-turn.css'
 
-/** What is the same for all cards of a reader. */
-export interface CardContext {
-  actions: CardActions
-  agents: readonly AuthorAgent[]
-  distillationColor: string
-  userProfile: UserProfile
-}
-
-interface AnnotationCardProps extends CardContext {
+interface AnnotationCardProps {
   active: boolean
   animation: DistillationAnimation | null
+  distillationColor: string
   /** Stands in a corner of the reader instead of at its place on the rail. */
   docked: boolean
   exiting: boolean
   item: AnnotationRailItem
   ordinal?: number
-  pendingAgents?: readonly AuthorAgent[]
   ref: Ref<HTMLElement>
 }
 
 const CONTROLS = 'button, textarea, input, a, [role="button"]'
 
 export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: AnnotationCardProps) {
-  const { actions, active, agents, animation, docked, item, ordinal, userProfile } = props
+  const { active, animation, docked, item, ordinal } = props
   const { annotation, isStackFront } = item
   const labels = useReaderLabels()
-
-  // A thought that is being edited keeps its face in front, whatever is published meanwhile.
-  const editing = useIsEdited(annotation.comments)
+  const { show } = useReader()
+  const { authors, editing, user } = useReaderState((state) => ({
+    authors: state.authors,
+    user: state.user,
+    // A thought that is being edited keeps its face in front, whatever is published meanwhile.
+    editing: annotation.comments.some(({ id }) => id in state.edits),
+  }))
   const published = !editing && annotationHasPublishedDistillation(annotation)
   const showsDistillation = published && Boolean(annotation.distillation?.content.trim())
   const overlay = animation?.overlayDistillation
@@ -54,16 +47,11 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
   function focusOnClick({ currentTarget, target }: MouseEvent) {
     if (active || !(target instanceof Element) || !currentTarget.contains(target) || target.closest(CONTROLS))
       return
-    actions.onScrollToHighlight(annotation.id)
+    show(annotation.id)
   }
 
-  const face = {
-    actions,
-    active,
-    annotation,
-    color: annotationColor(annotation, userProfile, agents, props.distillationColor),
-    ordinal,
-  }
+  const color = annotationColor(annotation, user, authors, props.distillationColor)
+  const face = { active, annotation, color, ordinal }
   return (
     <article
       ref={ref}
@@ -92,14 +80,7 @@ export const AnnotationCard = memo(function AnnotationCard({ ref, ...props }: An
         {ordinal ?? (distillationInFront ? labels.distillations : labels.annotationCardTab)}
       </span>
       <div className="reader-note-stage" inert={!isStackFront}>
-        {(turning || !distillationInFront) && (
-          <AnnotationFace
-            {...face}
-            agents={agents}
-            pendingAgents={props.pendingAgents}
-            userProfile={userProfile}
-          />
-        )}
+        {(turning || !distillationInFront) && <AnnotationFace {...face} authors={authors} user={user} />}
         {(turning || distillationInFront) && <DistillationFace {...face} overlay={overlay} />}
       </div>
     </article>

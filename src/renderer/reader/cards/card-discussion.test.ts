@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { agent, agentRef, comment, reader } from '#core/reader/test-records.ts'
-import { cardDiscussion, participantNames } from './card-discussion.ts'
+import { agentRef, comment, reader } from '#core/reader/test-records.ts'
+import { cardDiscussion } from './card-discussion.ts'
 
 const byAgent = comment('by the agent', { author: agentRef, createdAt: '2020-01-01' })
 
@@ -10,12 +10,4 @@ it.each([
   ['no reply', [byAgent, comment('reply', { replyTo: byAgent.id })], 'by the agent', 1],
 ])('shows as first thought %s', (_, comments, content, threadCount) => {
   expect(cardDiscussion(comments, reader, [])).toMatchObject({ firstThought: { content }, threadCount })
-})
-
-it('names an agent once who wrote twice and is writing again', () => {
-  const discussion = cardDiscussion([byAgent, { ...byAgent, id: 'again' }], reader, [agent])
-  expect(participantNames(discussion, [agent, { ...agent, id: 'other', nickname: 'June' }])).toEqual([
-    agent.nickname,
-    'June',
-  ])
 })

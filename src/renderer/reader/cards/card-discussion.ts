@@ -31,12 +31,3 @@ export function cardDiscussion(
     threadCount: roots.length,
   }
 }
-
-/** Who wrote, then who is still writing; each once. */
-export function participantNames(
-  { participants }: CardDiscussion,
-  pendingAgents: readonly AuthorAgent[],
-): string[] {
-  const newcomers = pendingAgents.filter(({ id, username }) => !participants.has(id || username))
-  return [...participants.values(), ...newcomers].map(({ nickname }) => nickname)
-}

@@ -4,20 +4,18 @@ import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
-import type { DistillationAnimation } from '#renderer/reader/bookcase-props.ts'
+import type { DistillationAnimation } from '#renderer/reader/distillation-turn.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
-import type { CardActions } from './card-actions.ts'
 import { cardDiscussion } from './card-discussion.ts'
 import { CardMenu } from './card-menu.tsx'
 import { DiscussionSummary } from './discussion-summary.tsx'
 import { ReaderRelativeTime } from './relative-time.tsx'
 import { ThoughtEditor } from './thought-editor.tsx'
-import { setThoughtEdit, useThoughtEdit } from './thought-edits.ts'
 
 interface FaceProps {
-  actions: CardActions
   active: boolean
   annotation: Annotation
   color: string
@@ -25,32 +23,29 @@ interface FaceProps {
 }
 
 interface AnnotationFaceProps extends FaceProps {
-  agents: readonly AuthorAgent[]
-  pendingAgents?: readonly AuthorAgent[]
-  userProfile: UserProfile
+  authors: readonly AuthorAgent[]
+  user: UserProfile
 }
 
 /** The reader's thought, or the quote when there is none, and who takes part in the discussion. */
 export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFaceProps) {
-  const { actions, agents, annotation, ordinal, pendingAgents = [], userProfile } = props
+  const { annotation, authors, ordinal, user } = props
+  const { editThought, openNote, setEdit } = useReader()
   const labels = useReaderLabels()
   const faceRef = useRef<HTMLDivElement>(null)
   const { comments } = annotation
-  const discussion = useMemo(
-    () => cardDiscussion(comments, userProfile, agents),
-    [comments, userProfile, agents],
-  )
+  const discussion = useMemo(() => cardDiscussion(comments, user, authors), [comments, user, authors])
   const thought = discussion.firstThought
-  const editable = thought && isEditableUserComment(thought, userProfile) ? thought : null
-  const edit = useThoughtEdit(editable?.id)
+  const editable = thought && isEditableUserComment(thought, user) ? thought : null
+  const edit = useReaderState(({ edits }) => (editable ? edits[editable.id] : undefined))
   // An edit that comes back with its page must not take the keys that turn pages.
   const [startedHere, setStartedHere] = useState(false)
 
   function startEdit({ id, content }: Comment) {
-    setThoughtEdit(id, edit ?? { draft: content, saving: false })
+    setEdit(id, edit ?? { draft: content, saving: false })
     setStartedHere(true)
     // A card that grows can join a stack, and only the active one is sure to stay in front there.
-    if (!props.active) actions.onFocusAnnotation(annotation.id)
+    if (!props.active) openNote(annotation.id)
   }
 
   function endEdit({ id }: Comment) {
@@ -58,10 +53,10 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
     if (face?.contains(document.activeElement) || document.activeElement === document.body) {
       face?.querySelector<HTMLElement>('.reader-note-menu-button')?.focus({ preventScroll: true })
     }
-    setThoughtEdit(id, null)
+    setEdit(id, null)
   }
 
-  const openDiscussion = discussionOpener(props)
+  const openDiscussion = useDiscussionOpener(props)
   const summaryId = `annotation-${annotation.id}-thought-summary`
   return (
     <div ref={faceRef} className="reader-note-face is-annotation">
@@ -69,7 +64,8 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
         {ordinal && <b>{ordinal}</b>}
         <ReaderRelativeTime value={annotation.createdAt} />
         <CardMenu
-          {...menuProps(props)}
+          annotationId={annotation.id}
+          color={props.color}
           label={labels.openHighlightActions}
           onEdit={editable ? () => startEdit(editable) : undefined}
         />
@@ -79,15 +75,15 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
           content={editable.content}
           edit={edit}
           takesFocus={startedHere}
-          onChange={(next) => setThoughtEdit(editable.id, next)}
+          onChange={(next) => setEdit(editable.id, next)}
           onClose={() => endEdit(editable)}
-          onSave={(content) => actions.onEditComment(annotation.id, editable.id, content)}
+          onSave={(content) => editThought(annotation.id, editable.id, content)}
         />
       ) : (
         <CardText quote={!thought} text={thought?.content ?? annotation.anchor.exact} />
       )}
       <footer>
-        <DiscussionSummary id={summaryId} discussion={discussion} pendingAgents={pendingAgents} />
+        <DiscussionSummary id={summaryId} discussion={discussion} />
         <button
           type="button"
           className="reader-note-open"
@@ -109,6 +105,7 @@ export const DistillationFace = memo(function DistillationFace(
   const { annotation, ordinal, overlay } = props
   const { distillation } = annotation
   const labels = useReaderLabels()
+  const openDiscussion = useDiscussionOpener(props)
   const time =
     overlay?.updatedAt ||
     overlay?.publishedAt ||
@@ -124,9 +121,10 @@ export const DistillationFace = memo(function DistillationFace(
           {labels.distillations}
         </span>
         <CardMenu
-          {...menuProps(props)}
+          annotationId={annotation.id}
+          color={props.color}
           label={labels.openDistillationActions}
-          onOpenDiscussion={discussionOpener(props)}
+          onOpenDiscussion={openDiscussion}
         />
       </header>
       <CardText text={overlay?.content.trim() || distillation?.content.trim() || ''} />
@@ -147,18 +145,11 @@ function CardText({ quote = false, text }: { quote?: boolean; text: string }) {
   )
 }
 
-function menuProps({ actions, annotation, color }: FaceProps) {
-  return {
-    color,
-    onChangeColor: (chosen: string) => void actions.onChangeAnnotationColor(annotation.id, chosen),
-    onDelete: () => void actions.onDeleteAnnotation(annotation.id),
-  }
-}
-
-function discussionOpener({ actions, active, annotation }: FaceProps) {
+function useDiscussionOpener({ active, annotation }: FaceProps) {
+  const { openDiscussion, show } = useReader()
   return (event: MouseEvent) => {
     const { x, y, width, height } = event.currentTarget.getBoundingClientRect()
-    if (!active) actions.onScrollToHighlight(annotation.id)
-    actions.onOpenAnnotationDiscussion(annotation.id, { x, y, width, height })
+    if (!active) show(annotation.id)
+    openDiscussion(annotation.id, { x, y, width, height })
   }
 }

@@ -10,19 +10,20 @@ import {
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import '#renderer/reader/toolbar/popovers.css'
 
 interface CardMenuProps {
+  annotationId: string
   color: string
   label: string
-  onChangeColor: (color: string) => void
-  onDelete: () => void
   onEdit?: () => void
   onOpenDiscussion?: (event: MouseEvent) => void
 }
 
-export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpenDiscussion }: CardMenuProps) {
+export function CardMenu({ annotationId, color, label, onEdit, onOpenDiscussion }: CardMenuProps) {
+  const { changeColor, deleteAnnotation } = useReader()
   const labels = useReaderLabels()
   const [confirming, setConfirming] = useState(false)
   return (
@@ -51,7 +52,7 @@ export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpen
                 style={{ '--reader-swatch': option }}
                 aria-label={`${labels.highlightColor} ${index + 1}`}
                 value={option}
-                onClick={() => onChangeColor(option)}
+                onClick={() => void changeColor(annotationId, option)}
               />
             ))}
           </DropdownMenuRadioGroup>
@@ -87,7 +88,7 @@ export function CardMenu({ color, label, onChangeColor, onDelete, onEdit, onOpen
         onCancel={() => setConfirming(false)}
         onConfirm={() => {
           setConfirming(false)
-          onDelete()
+          void deleteAnnotation(annotationId)
         }}
       />
     </>

@@ -1,6 +1,6 @@
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
+import type { ThoughtEdit } from '#renderer/reader/reader-state.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
-import type { ThoughtEdit } from './thought-edits.ts'
 
 interface ThoughtEditorProps {
   content: string
@@ -8,8 +8,8 @@ interface ThoughtEditorProps {
   takesFocus: boolean
   onChange: (edit: ThoughtEdit) => void
   onClose: () => void
-  /** Rejects when the save fails, having told the reader so. */
-  onSave: (content: string) => Promise<void>
+  /** False when the save failed, which the reader has been told. */
+  onSave: (content: string) => Promise<boolean>
 }
 
 export function ThoughtEditor({ content, edit, takesFocus, onChange, onClose, onSave }: ThoughtEditorProps) {
@@ -17,9 +17,10 @@ export function ThoughtEditor({ content, edit, takesFocus, onChange, onClose, on
   const { draft, saving } = edit
   const trimmed = draft.trim()
 
-  function save() {
+  async function save() {
     onChange({ draft, saving: true })
-    onSave(trimmed).then(onClose, () => onChange({ draft, saving: false }))
+    if (await onSave(trimmed)) onClose()
+    else onChange({ draft, saving: false })
   }
 
   return (
@@ -35,7 +36,7 @@ export function ThoughtEditor({ content, edit, takesFocus, onChange, onClose, on
         onChange: (event) => onChange({ draft: event.target.value, saving }),
       }}
       onCancel={onClose}
-      onSubmit={save}
+      onSubmit={() => void save()}
     />
   )
 }

@@ -5,23 +5,23 @@ import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { openAssistantReferenceFromClick } from '#renderer/common/assistant-references.tsx'
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import { ReaderRelativeTime } from '#renderer/reader/cards/relative-time.tsx'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
-import type { ReaderChatMessage, ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
+import type { ReaderChatMessage } from '#shared/sources/reader-chat.ts'
 
 interface MessageProps {
-  articleId: string
   message: ReaderChatMessage
   agent?: AgentPublicIdentity
   streaming?: boolean
-  onRevealContext: (context: ReaderQuestionContext) => void
 }
 
 export const ReaderChatMessageView = memo(function ReaderChatMessageView(props: MessageProps) {
   return props.message.role === 'user' ? <Question {...props} /> : <Answer {...props} />
 })
 
-function Question({ message: { content, context, createdAt }, onRevealContext }: MessageProps) {
+function Question({ message: { content, context, createdAt } }: MessageProps) {
+  const { revealQuestion } = useReader()
   return (
     <article className="reader-chat-message is-user">
       <header>
@@ -33,7 +33,7 @@ function Question({ message: { content, context, createdAt }, onRevealContext }:
             type="button"
             className="reader-chat-quote"
             disabled={!context.anchor}
-            onClick={() => onRevealContext(context)}
+            onClick={() => revealQuestion(context)}
           >
             <span dir="auto">{context.quote}</span>
           </button>
@@ -44,7 +44,8 @@ function Question({ message: { content, context, createdAt }, onRevealContext }:
   )
 }
 
-function Answer({ articleId, message, agent, streaming }: MessageProps) {
+function Answer({ message, agent, streaming }: MessageProps) {
+  const { articleId } = useReader()
   const { t } = useTexts()
   const { content } = message
   const name = agent?.nickname ?? t('readerUi.assistant')

@@ -4,53 +4,44 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
-import type { ComposerRequest } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ComposerRequest } from '#renderer/reader/selection/selection-state.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { visibleCanvasArea } from '#renderer/reader/view/visible-area.ts'
-import type { MessageSendShortcut } from '#shared/settings-types.ts'
-import { composerDraft, keepComposerDraft } from './composer-draft.ts'
 import { composerPoint, composerPosition } from './composer-position.ts'
 import './composer.css'
 
 interface ComposerProps {
-  articleId: string
   /** The marked passage; none while it is on another page. */
   boxes: readonly HighlightBox[]
-  messageSendShortcut: MessageSendShortcut
-  onCancel: () => void
-  /** The note as typed; empty for a bare highlight. */
-  onSave: (note: string) => Promise<void>
 }
 
 const CLOSE_MS = 120
 
 /** Gives every request a fresh card, and keeps the card on screen while it fades out. */
-export function AnimatedComposer({
-  composer,
-  ...props
-}: ComposerProps & { composer: ComposerRequest | null }) {
+export function Composer({ boxes }: ComposerProps) {
+  const composer = useReaderState((state) => state.composer)
   const [card, setCard] = useState({ request: composer, key: 0 })
   if (composer && composer !== card.request) setCard({ request: composer, key: card.key + 1 })
-
   const closing = !composer && card.request !== null
   useTimeout(closing, CLOSE_MS, () => setCard(({ key }) => ({ request: null, key })))
-
-  return card.request && <Composer key={card.key} {...props} closing={closing} request={card.request} />
+  return (
+    card.request && <ComposerCard key={card.key} boxes={boxes} closing={closing} request={card.request} />
+  )
 }
 
-function Composer({
-  articleId,
+function ComposerCard({
   boxes,
   closing,
-  messageSendShortcut,
   request,
-  onCancel,
-  onSave,
 }: ComposerProps & { closing: boolean; request: ComposerRequest }) {
+  const { cancelComposer, submitThought, writeThought } = useReader()
+  const { settings, thought } = useReaderState((state) => ({
+    settings: state.settings,
+    thought: state.thought,
+  }))
   const labels = useReaderLabels()
-  const [note, setNote] = useState(composerDraft(articleId)?.note ?? '')
   const cardRef = useRef<HTMLDivElement>(null)
-
   const point = useRef<{ x: number; y: number }>(request)
   const place = useStableCallback(() => {
     const card = cardRef.current
@@ -60,13 +51,11 @@ function Composer({
     Object.assign(card.style, { left: `${left}px`, top: `${top}px` })
     card.dataset.placement = placement
   })
-
   useLayoutEffect(() => {
     const lastLine = boxes.at(-1)
     if (lastLine) point.current = composerPoint(lastLine, request.rightToLeft)
     if (!closing) place()
   }, [boxes, closing, place, request])
-
   useLayoutEffect(() => {
     const card = cardRef.current
     if (!card) return undefined
@@ -83,11 +72,6 @@ function Composer({
     }
   }, [place])
 
-  function write(text: string) {
-    setNote(text)
-    keepComposerDraft(articleId, { request, note: text })
-  }
-
   return (
     <div
       ref={cardRef}
@@ -99,16 +83,16 @@ function Composer({
     >
       <header>{labels.recordThought}</header>
       <FloatingComposer
-        messageSendShortcut={messageSendShortcut}
-        submitLabel={note.trim() ? labels.submitThought : labels.submitHighlight}
+        messageSendShortcut={settings.messageSendShortcut}
+        submitLabel={thought.trim() ? labels.submitThought : labels.submitHighlight}
         textarea={{
           'aria-label': labels.thoughtContent,
           placeholder: labels.thoughtPlaceholder,
-          value: note,
-          onChange: (event) => write(event.target.value),
+          value: thought,
+          onChange: (event) => writeThought(event.target.value),
         }}
-        onCancel={onCancel}
-        onSubmit={() => void onSave(note)}
+        onCancel={cancelComposer}
+        onSubmit={() => void submitThought()}
       />
     </div>
   )

@@ -6,7 +6,7 @@ import {
   type HighlightSegment,
 } from '#core/page/highlight-segments.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import type { SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import type { SourceHighlights } from '#renderer/reader/source.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { isInBand, useVisibleBand } from '#renderer/reader/view/use-visible-band.ts'
 import type { Annotation } from '#shared/annotations.ts'
@@ -16,7 +16,7 @@ import './highlights.css'
 interface Clickable {
   ordinals: ReadonlyMap<string, number>
   visibleIds: ReadonlySet<string>
-  onClick: SourceReaderAdapter['onHighlightClick']
+  onClick: SourceHighlights['onClick']
 }
 
 interface SavedHighlightsProps extends Clickable {
@@ -85,7 +85,7 @@ const SavedSegment = memo(function SavedSegment({
       aria-label={labels.openHighlightNote(ordinals.get(primaryId))}
       // The keyboard reaches a highlight once, by its number, instead of once a line.
       tabIndex={-1}
-      onClick={(event) => onClick(primaryId, event, clickableIds)}
+      onClick={(event) => onClick(clickableIds.length > 0 ? clickableIds : [primaryId], event)}
     >
       <HighlightDots colors={segment.colors} />
     </button>

@@ -1,8 +1,16 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
 import { clamp } from '#shared/clamp.ts'
 
 type Identified = readonly { id: string }[]
+
+/** Where the reader stands among the highlights. */
+export interface AnnotationNavigation {
+  /** Counted from 1; 0 without highlights. */
+  currentIndex: number
+  previousId: string | null
+  nextId: string | null
+  totalCount: number
+}
 
 export interface AnnotationViewportPosition {
   annotationId: string

@@ -6,22 +6,24 @@ import { Tooltip, TooltipContent } from '#renderer/app/kit/tooltip.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { AnnotationTotals, ReaderToc } from '#renderer/reader/contract.ts'
+import { articlePublishedDistillationCount } from '#core/reader/article-counts.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ReaderContents } from '#renderer/reader/source.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import './toc-panel.css'
-
-interface ReaderTocPanelProps {
-  toc: ReaderToc
-  totals: AnnotationTotals
-  onScrollToHeading: (item: TocItem) => void
-}
 
 const TOOLTIP_DELAY_MS = 500
 const MAX_DEPTH = 4
 
-export function ReaderTocPanel({ toc, totals, onScrollToHeading }: ReaderTocPanelProps) {
+export function ReaderTocPanel({ contents }: { contents: ReaderContents }) {
+  const { showContents } = useReader()
+  const annotations = useReaderState((state) => state.annotations)
+  const distillations = articlePublishedDistillationCount(annotations)
   const labels = useReaderLabels()
-  const choose = useStableCallback(onScrollToHeading)
+  const choose = useStableCallback((item: TocItem) => {
+    showContents(false)
+    contents.goTo(item)
+  })
   const [hovered, setHovered] = useState<Element | null>(null)
   return (
     <nav className="reader-toc" aria-label={labels.toc}>
@@ -34,25 +36,25 @@ export function ReaderTocPanel({ toc, totals, onScrollToHeading }: ReaderTocPane
         onPointerLeave={() => setHovered(null)}
         onPointerDown={() => setHovered(null)}
       >
-        {toc.items.map((item) => (
+        {contents.items.map((item) => (
           <TocEntry
             key={item.index}
-            active={item.index === toc.activeIndex}
+            active={item.index === contents.activeIndex}
             item={item}
-            stats={toc.annotationStats.get(item.index)}
+            stats={contents.annotationStats.get(item.index)}
             onChoose={choose}
           />
         ))}
       </div>
-      <footer role="img" aria-label={labels.tocSummary(totals.annotations, totals.distillations)}>
+      <footer role="img" aria-label={labels.tocSummary(annotations.length, distillations)}>
         <span title={labels.annotations}>
           <Highlighter size={14} />
-          {totals.annotations}
+          {annotations.length}
         </span>
         ·
         <span title={labels.distillations}>
           <Layers size={14} />
-          {totals.distillations}
+          {distillations}
         </span>
       </footer>
       <EntryTooltip entry={hovered} />

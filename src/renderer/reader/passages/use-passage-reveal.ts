@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useOptionalAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
-import type { ReaderSearchMatch, SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
+import type { ReaderSource } from '#renderer/reader/source.ts'
 
 const PASSAGE_FLASH_DURATION_MS = 1650
 
@@ -14,10 +16,8 @@ const flashMark = {
 }
 
 /** Brings a passage that an answer cites into view, and gives the boxes that flash over it. */
-export function useAssistantPassageReveal(
-  articleId: string,
-  { ready, prepare, reveal }: SourceReaderAdapter['passages'],
-) {
+export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSource['passages']) {
+  const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(
     session?.subscribe ?? withoutSession,

@@ -14,10 +14,9 @@ function openSaver() {
   const sent: string[] = []
   let running = Promise.withResolvers<void>()
   const saver = createReadingProgressSaver({
-    articleId: 'article',
     initialProgress: at(0.1),
     shouldSave: shouldSaveSourceReadingProgress,
-    onSave(_, progress) {
+    onSave(progress) {
       sent.push(sourceReadingProgressSaveKey(progress))
       running = Promise.withResolvers()
       return running.promise

@@ -8,24 +8,21 @@ import {
 } from './reading-progress.ts'
 
 export interface ReadingProgressSaver {
-  articleId: string
   /** Ends with the run of saves that carries this position, and never rejects. */
-  saveNow(progress: SourceReadingProgress): Promise<void>
-  scheduleSave(progress: SourceReadingProgress, debounceMs: number): void
+  saveNow: (progress: SourceReadingProgress) => Promise<void>
+  scheduleSave: (progress: SourceReadingProgress, debounceMs: number) => void
   /** Saves what waits for its timer, and tries a failed position once more. */
-  flush(): Promise<void>
+  flush: () => Promise<void>
 }
 
 /** Turns one article's stream of positions into few writes: one at a time, the newest last. */
 export function createReadingProgressSaver({
-  articleId,
   initialProgress,
   onSave,
   shouldSave,
 }: {
-  articleId: string
   initialProgress?: SourceReadingProgress | null
-  onSave: (articleId: string, progress: ArticleReadingProgress) => Promise<unknown>
+  onSave: (progress: ArticleReadingProgress) => Promise<unknown>
   shouldSave: ShouldSaveProgress
 }): ReadingProgressSaver {
   let lastPersisted = initialProgress ? normalizeSourceReadingProgress(initialProgress) : null
@@ -51,11 +48,11 @@ export function createReadingProgressSaver({
 
   async function persist(progress: ArticleReadingProgress) {
     try {
-      await onSave(articleId, progress)
+      await onSave(progress)
       lastPersisted = progress
     } catch (error) {
       const key = sourceReadingProgressSaveKey(progress)
-      console.warn('[reading-progress] save failed', { articleId, error, key })
+      console.warn('[reading-progress] save failed', { error, key })
       pending ??= progress
       retryBlocked = sameSourceReadingProgress(pending, progress)
     }
@@ -81,7 +78,6 @@ export function createReadingProgressSaver({
   }
 
   return {
-    articleId,
     flush,
     saveNow(progress) {
       queue(progress)

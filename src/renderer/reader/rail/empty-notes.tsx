@@ -1,6 +1,6 @@
 import { ChevronDown, Highlighter } from 'lucide-react'
-import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import type { AnnotationRailLayout } from './rail-layout.ts'
 
 export function EmptyNotes({ layout }: { layout: AnnotationRailLayout }) {
   const labels = useReaderLabels()

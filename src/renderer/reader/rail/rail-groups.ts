@@ -1,8 +1,9 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationPrimaryComment } from '#core/reader/comment-threads.ts'
-import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { clamp } from '#shared/clamp.ts'
+
+import type { AnnotationRailLayout } from './rail-layout.ts'
 
 export type RailSide = 'left' | 'right'
 export type RailColumns = Omit<AnnotationRailLayout, 'articleWidth' | 'viewportHeight'>

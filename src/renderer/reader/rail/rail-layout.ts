@@ -1,4 +1,14 @@
-import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+/** Where article and notes stand on the canvas. */
+export interface AnnotationRailLayout {
+  mode: 'both' | 'left' | 'right' | 'stacked'
+  articleWidth?: number
+  articleCenterX: number
+  leftRailLeft: number
+  rightRailLeft: number
+  railWidth: number
+  /** Given by readers that page inside a fixed viewport; it places the empty rail's message. */
+  viewportHeight?: number
+}
 
 export const READER_ANNOTATION_RAIL_WIDTH = 360
 export const READER_ANNOTATION_RAIL_GAP = 20

@@ -1,10 +1,11 @@
 import { ChevronDown, ChevronUp, CircleX, Search, X } from 'lucide-react'
 import { useEffect, type KeyboardEvent, type RefObject } from 'react'
 import { useSearchClearDissolve } from '#renderer/common/search-clear.tsx'
-import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { isSearchShortcut } from '#renderer/reader/view/reader-keys.ts'
+import type { ReaderSearch } from './use-reader-search.ts'
 import './search-bar.css'
 
 export function ReaderSearchBar({
@@ -12,17 +13,18 @@ export function ReaderSearchBar({
   search,
 }: {
   inputRef: RefObject<HTMLInputElement | null>
-  search: ReaderSearchModel
+  search: ReaderSearch
 }) {
   const labels = useReaderLabels()
-  const { activeMatchIndex, limited, matches, preparing, query } = search
+  const { dispatchSearch } = useReader()
+  const query = useReaderState((state) => state.search.query)
+  const { activeMatchIndex, limited, matches, preparing } = search
+  const close = () => dispatchSearch({ type: 'searchClosed' })
+  const change = (next: string) => dispatchSearch({ type: 'queryChanged', query: next })
+  const step = (direction: 'previous' | 'next') =>
+    dispatchSearch({ type: 'matchNavigated', direction, total: matches.length })
   const placeholder = labels.searchBodyPlaceholder
-  const { clearWithDissolve, layers } = useSearchClearDissolve(
-    inputRef,
-    query,
-    placeholder,
-    search.onQueryChange,
-  )
+  const { clearWithDissolve, layers } = useSearchClearDissolve(inputRef, query, placeholder, change)
   useEffect(() => inputRef.current?.select(), [inputRef])
 
   function handleKey(event: KeyboardEvent) {
@@ -30,10 +32,9 @@ export function ReaderSearchBar({
     event.stopPropagation()
     // These keys also end an input method's composition, and Enter also presses the bar's buttons.
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') search.onClose()
+    if (event.key === 'Escape') close()
     else if (event.key !== 'Enter' || event.target !== inputRef.current) return
-    else if (event.shiftKey) search.onPreviousMatch()
-    else search.onNextMatch()
+    else step(event.shiftKey ? 'previous' : 'next')
     event.preventDefault()
   }
 
@@ -51,7 +52,7 @@ export function ReaderSearchBar({
             spellCheck={false}
             dir="auto"
             value={query}
-            onChange={(event) => search.onQueryChange(event.target.value)}
+            onChange={(event) => change(event.target.value)}
           />
           {layers}
         </span>
@@ -71,19 +72,19 @@ export function ReaderSearchBar({
       <ReaderIconButton
         label={labels.previousSearchResult}
         disabled={matches.length === 0}
-        onClick={search.onPreviousMatch}
+        onClick={() => step('previous')}
       >
         <ChevronUp size={16} />
       </ReaderIconButton>
       <ReaderIconButton
         label={labels.nextSearchResult}
         disabled={matches.length === 0}
-        onClick={search.onNextMatch}
+        onClick={() => step('next')}
       >
         <ChevronDown size={16} />
       </ReaderIconButton>
       <i className="reader-floating-divider" />
-      <ReaderIconButton label={labels.closeSearch} onClick={search.onClose}>
+      <ReaderIconButton label={labels.closeSearch} onClick={close}>
         <X size={16} />
       </ReaderIconButton>
     </div>

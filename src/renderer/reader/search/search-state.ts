@@ -1,7 +1,4 @@
-import type { NavigationDirection } from '#renderer/reader/contract.ts'
-
 export interface ReaderSearchState {
-  scopeKey: string
   open: boolean
   query: string
   /** The query that the shown matches belong to; it follows `query` once typing pauses. */
@@ -11,13 +8,15 @@ export interface ReaderSearchState {
 
 export type ReaderSearchEvent =
   | { type: 'queryChanged'; query: string }
-  | { type: 'queryMatched'; query: string; scopeKey: string }
-  | { type: 'matchNavigated'; direction: NavigationDirection; total: number }
-  | { type: 'scopeChanged'; scopeKey: string }
+  | { type: 'queryMatched'; query: string }
+  | { type: 'matchNavigated'; direction: 'previous' | 'next'; total: number }
   | { type: 'searchOpened' | 'searchClosed' }
 
-export function initialSearchState(scopeKey: string): ReaderSearchState {
-  return { scopeKey, open: false, query: '', matchedQuery: '', activeMatchIndex: 0 }
+export const initialSearchState: ReaderSearchState = {
+  open: false,
+  query: '',
+  matchedQuery: '',
+  activeMatchIndex: 0,
 }
 
 export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearchEvent): ReaderSearchState {
@@ -27,15 +26,13 @@ export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearc
       return event.query.trim() ? typed : withMatchedQuery(typed, event.query)
     }
     case 'queryMatched':
-      return event.scopeKey === state.scopeKey ? withMatchedQuery(state, event.query) : state
+      return withMatchedQuery(state, event.query)
     case 'matchNavigated': {
       const { direction, total } = event
       if (total === 0) return state
       const current = Math.min(state.activeMatchIndex, total - 1)
       return { ...state, activeMatchIndex: (current + (direction === 'next' ? 1 : total - 1)) % total }
     }
-    case 'scopeChanged':
-      return initialSearchState(event.scopeKey)
     case 'searchOpened':
       return state.open ? state : { ...state, open: true }
     case 'searchClosed':

@@ -28,7 +28,7 @@ it.each([
 const typed: ReaderSearchEvent[] = [
   { type: 'searchOpened' },
   { type: 'queryChanged', query: 'word' },
-  { type: 'queryMatched', query: 'word', scopeKey: 'one' },
+  { type: 'queryMatched', query: 'word' },
   { type: 'matchNavigated', direction: 'previous', total: 3 },
 ]
 
@@ -44,14 +44,6 @@ it.each<[string, ReaderSearchEvent[], object]>([
     [{ type: 'queryChanged', query: '' }],
     { matchedQuery: '', activeMatchIndex: 0 },
   ],
-  [
-    'takes no late query of another article',
-    [
-      { type: 'scopeChanged', scopeKey: 'two' },
-      { type: 'queryMatched', query: 'late', scopeKey: 'one' },
-    ],
-    initialSearchState('two'),
-  ],
 ])('%s', (_, events, expected) => {
-  expect([...typed, ...events].reduce(readerSearchReducer, initialSearchState('one'))).toMatchObject(expected)
+  expect([...typed, ...events].reduce(readerSearchReducer, initialSearchState)).toMatchObject(expected)
 })

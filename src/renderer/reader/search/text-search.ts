@@ -1,4 +1,8 @@
-import type { ReaderSearchMatch } from '#renderer/reader/contract.ts'
+export interface ReaderSearchMatch {
+  id: string
+  start: number
+  end: number
+}
 
 export interface ReaderSearchResult {
   /** More matches exist than are listed. */

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { ReaderSearchMatch, SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import type { RevealMatch } from '#renderer/reader/source.ts'
+import type { ReaderSearchMatch } from './text-search.ts'
 
 const noBoxes: readonly HighlightBox[] = []
 
@@ -13,7 +14,7 @@ export const searchMark = {
 /** Has the reader bring a match into view, and gives the boxes of the match revealed last. */
 export function useSearchReveal(
   active: ReaderSearchMatch | null,
-  reveal: SourceReaderAdapter['search']['revealSearchMatch'],
+  reveal: RevealMatch,
 ): readonly HighlightBox[] {
   // A new object for each visit, by which a reader tells a return to a match from a new layout.
   const match = useMemo(() => active && { ...active }, [active])

@@ -1,34 +1,25 @@
 import { X } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
-import { annotationPersona, type AuthorAgent } from '#core/reader/authors.ts'
+import { annotationPersona } from '#core/reader/authors.ts'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
-import type { HighlightChoice } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { placeMenu } from '#renderer/reader/view/visible-area.ts'
 import type { Annotation } from '#shared/annotations.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
+import type { HighlightChoice } from './selection-state.ts'
 import './selection.css'
 
 interface HighlightChoiceMenuProps {
-  agents: readonly AuthorAgent[]
   annotations: readonly Annotation[]
   choice: HighlightChoice
   ordinals: ReadonlyMap<string, number>
-  userProfile: UserProfile
-  onCancel: () => void
   onSelect: (annotationId: string) => void
 }
 
 /** Asks which of the highlights under a click was meant. Their quotes tell those of one author apart. */
-export function HighlightChoiceMenu({
-  agents,
-  annotations,
-  choice,
-  ordinals,
-  userProfile,
-  onCancel,
-  onSelect,
-}: HighlightChoiceMenuProps) {
+export function HighlightChoiceMenu({ annotations, choice, ordinals, onSelect }: HighlightChoiceMenuProps) {
+  const { chooseHighlight } = useReader()
+  const { authors, user } = useReaderState((state) => ({ authors: state.authors, user: state.user }))
   const labels = useReaderLabels()
   const menuRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -52,17 +43,13 @@ export function HighlightChoiceMenu({
           type="button"
           className="reader-icon-button"
           aria-label={labels.closeHighlightChoice}
-          onClick={onCancel}
+          onClick={() => chooseHighlight(null)}
         >
           <X size={14} />
         </button>
       </header>
       {annotations.map((annotation) => {
-        const { avatar, color, fallback, nickname, username } = annotationPersona(
-          annotation,
-          userProfile,
-          agents,
-        )
+        const { avatar, color, fallback, nickname, username } = annotationPersona(annotation, user, authors)
         return (
           <button
             key={annotation.id}

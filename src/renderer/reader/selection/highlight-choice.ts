@@ -1,4 +1,4 @@
-import type { HighlightChoice } from '#renderer/reader/contract.ts'
+import type { HighlightChoice } from './selection-state.ts'
 import { clamp } from '#shared/clamp.ts'
 
 const OFFSET = 8

@@ -1,4 +1,4 @@
-import type { SelectionHandle } from '#renderer/reader/contract.ts'
+import type { SelectionHandle } from './selection-state.ts'
 
 /** The handle that was grabbed, and the selection at that moment. */
 export interface SelectionAdjustment {

@@ -1,39 +1,29 @@
 import { useState, type PointerEvent, type SyntheticEvent } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import type { ReaderSelectionActions, SelectionHandle } from '#renderer/reader/contract.ts'
+import type { SourceSelection } from '#renderer/reader/source.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import type { SelectionAction, SelectionHandle } from './selection-state.ts'
 import './selection.css'
 
 interface SelectionHandlesProps {
-  actions: ReaderSelectionActions
+  action: SelectionAction
   boxes: readonly HighlightBox[]
-  draggingHandle?: SelectionHandle
-  rightToLeft?: boolean
-  vertical?: boolean
+  selection: SourceSelection
 }
 
 const MIN_BOX_SIZE = 2
 
-/** The two ends of the selection, to be dragged. Nothing for a reader that cannot move them. */
-export function SelectionHandles({
-  actions,
-  boxes,
-  draggingHandle,
-  rightToLeft = false,
-  vertical = false,
-}: SelectionHandlesProps) {
+/** The two ends of the selection, to be dragged. */
+export function SelectionHandles({ action, boxes, selection }: SelectionHandlesProps) {
+  const { draggingHandle, rightToLeft = false, vertical = false } = action
   const labels = useReaderLabels()
   const [grabbed, setGrabbed] = useState<SelectionHandle | null>(null)
-  const {
-    onSelectionHandleDragStart: onStart,
-    onSelectionHandleDrag: onDrag,
-    onSelectionHandleDragEnd: onEnd,
-  } = actions
+  const { onHandleDragStart: onStart, onHandleDrag: onDrag, onHandleDragEnd: onEnd } = selection
   const lines = boxes.filter(({ width, height }) => width >= MIN_BOX_SIZE && height >= MIN_BOX_SIZE)
   const first = lines[0]
   const last = lines.at(-1)
-  if (!first || !last || !onStart || !onDrag || !onEnd) return null
+  if (!first || !last) return null
 
   // Once the pointer has crossed the other end the two swap places, so that the grabbed one stays under it.
   const crossed = grabbed !== null && draggingHandle !== undefined && grabbed !== draggingHandle

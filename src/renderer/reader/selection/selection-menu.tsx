@@ -3,10 +3,11 @@ import { useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { Kbd } from '#renderer/app/kit/kbd.tsx'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
-import type { ReaderSelectionActions, SelectionAction } from '#renderer/reader/contract.ts'
+import { normalizeSelectionActionShortcuts } from '#core/settings/shortcuts.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { placeMenu } from '#renderer/reader/view/visible-area.ts'
-import type { SelectionActionShortcuts } from '#shared/settings-types.ts'
+import type { SelectionAction } from './selection-state.ts'
 import './selection.css'
 
 export interface SelectionMenuHandle {
@@ -16,16 +17,17 @@ export interface SelectionMenuHandle {
 
 interface SelectionMenuProps {
   action: SelectionAction
-  actions: ReaderSelectionActions
   ref: Ref<SelectionMenuHandle>
-  shortcuts: SelectionActionShortcuts
 }
 
 const COPY_FEEDBACK_MS = 520
 
-export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenuProps) {
+export function SelectionMenu({ action, ref }: SelectionMenuProps) {
   const labels = useReaderLabels()
-  const { onAskSelection, onFindRelated } = actions
+  const reader = useReader()
+  const shortcuts = useReaderState(({ settings }) =>
+    normalizeSelectionActionShortcuts(settings.selectionActionShortcuts),
+  )
   const [copyState, setCopyState] = useState<'idle' | 'copying' | 'copied'>('idle')
   const [highlighting, setHighlighting] = useState(false)
   const copied = copyState === 'copied'
@@ -39,7 +41,7 @@ export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenu
   function copy() {
     if (copyState !== 'idle') return
     setCopyState('copying')
-    actions.onCopySelection(action).then(
+    navigator.clipboard.writeText(action.anchor.exact).then(
       () => setCopyState('copied'),
       (error: unknown) => {
         console.warn('[reader] copy failed', error)
@@ -49,11 +51,11 @@ export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenu
   }
   useImperativeHandle(ref, () => ({ copy }))
 
-  useTimeout(copied, COPY_FEEDBACK_MS, () => actions.onClearSelection())
+  useTimeout(copied, COPY_FEEDBACK_MS, () => reader.clearSelection())
 
   async function highlight() {
     setHighlighting(true)
-    await actions.onHighlightSelection(action)
+    await reader.highlight(action)
     setHighlighting(false)
   }
 
@@ -84,17 +86,17 @@ export function SelectionMenu({ action, actions, ref, shortcuts }: SelectionMenu
         <Highlighter size={14} />
         {labels.submitHighlight}
       </button>
-      <button type="button" onClick={() => actions.onOpenComposer(action)}>
+      <button type="button" onClick={() => reader.openComposer(action)}>
         <PencilLine size={14} />
         {labels.recordThought}
         <Kbd>{shortcuts.annotate}</Kbd>
       </button>
-      <button type="button" onClick={() => onAskSelection(action)}>
+      <button type="button" onClick={() => reader.ask(action.anchor, 'pointer')}>
         <MessageCircleQuestion size={14} />
         {labels.askSelection}
         <Kbd>{shortcuts.ask}</Kbd>
       </button>
-      <button type="button" onClick={() => onFindRelated(action)}>
+      <button type="button" onClick={() => reader.findRelated(action.anchor)}>
         <Link2 size={14} />
         {labels.findRelated}
       </button>

@@ -1,78 +1,90 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { ComposerRequest, HighlightChoice, SelectionAction } from '#renderer/reader/contract.ts'
+import type { AnnotationAnchor } from '#shared/text-anchor.ts'
+
+export type SelectionHandle = 'start' | 'end'
+
+export interface SelectionHandlePoint {
+  handle: SelectionHandle
+  clientX: number
+  clientY: number
+}
+
+export interface ComposerRequest {
+  x: number
+  y: number
+  anchor: AnnotationAnchor
+  /** The selected text starts at the right, and so does its start handle. */
+  rightToLeft?: boolean
+}
+
+/** The open selection menu. */
+export interface SelectionAction extends ComposerRequest {
+  adjustable?: boolean
+  /** The end that follows the pointer during a drag. */
+  draggingHandle?: SelectionHandle
+  /** The lines run downwards. */
+  vertical?: boolean
+}
+
+/** The open choice among the highlights under one click. */
+export interface HighlightChoice {
+  x: number
+  y: number
+  annotationIds: readonly string[]
+}
 
 export interface SelectionState {
   selectionAction: SelectionAction | null
   composer: ComposerRequest | null
+  /** What is written in the composer. */
+  thought: string
   highlightChoice: HighlightChoice | null
   temporaryBoxes: readonly HighlightBox[]
 }
 
-export type Update<T> = T | ((current: T) => T)
-
-export type SelectionEvent =
-  | { type: 'selectionOpened'; action: SelectionAction; boxes: readonly HighlightBox[] }
-  | { type: 'selectionChanged'; update: Update<SelectionAction | null> }
-  | { type: 'boxesChanged'; update: Update<readonly HighlightBox[]> }
-  | { type: 'highlightChoiceChanged'; update: Update<HighlightChoice | null> }
-  | { type: 'composerOpened'; composer: ComposerRequest }
-  | { type: 'composerCancelled' | 'selectionCleared' | 'annotationUiCleared' }
+const noBoxes: readonly HighlightBox[] = []
 
 export const closedSelection: SelectionState = {
   selectionAction: null,
   composer: null,
+  thought: '',
   highlightChoice: null,
-  temporaryBoxes: [],
+  temporaryBoxes: noBoxes,
 }
 
 const COMPOSER_RESERVE = 364
 const FALLBACK_CANVAS_WIDTH = 360
 
-export function selectionReducer(state: SelectionState, event: SelectionEvent): SelectionState {
-  switch (event.type) {
-    case 'selectionOpened':
-      return { ...state, selectionAction: event.action, temporaryBoxes: event.boxes, composer: null }
-    case 'selectionChanged':
-      return changed(state, { selectionAction: resolve(event.update, state.selectionAction) })
-    case 'boxesChanged':
-      return changed(state, { temporaryBoxes: resolve(event.update, state.temporaryBoxes) })
-    case 'highlightChoiceChanged':
-      return changed(state, { highlightChoice: resolve(event.update, state.highlightChoice) })
-    case 'composerOpened':
-      return { ...state, composer: event.composer, selectionAction: null }
-    case 'composerCancelled':
-      return changed(state, { composer: null, selectionAction: null, temporaryBoxes: [] })
-    case 'selectionCleared':
-      return changed(state, { selectionAction: null, temporaryBoxes: [] })
-    case 'annotationUiCleared':
-      return changed(state, closedSelection)
-  }
+/** A thought that was begun holds the composer open, whatever else is pressed. */
+export function isWriting({ thought }: Pick<SelectionState, 'thought'>): boolean {
+  return thought.trim() !== ''
 }
 
-export function composerRequest(
-  { x, y, anchor, rightToLeft }: SelectionAction,
-  canvasWidth = 0,
-): ComposerRequest {
-  return {
+export function openedSelection(
+  state: SelectionState,
+  action: SelectionAction,
+  boxes: readonly HighlightBox[],
+) {
+  return isWriting(state) ? {} : { selectionAction: action, temporaryBoxes: boxes, composer: null }
+}
+
+/** The selection stays marked while its thought is written. */
+export function openedComposer({ x, y, anchor, rightToLeft }: SelectionAction, canvasWidth = 0) {
+  const composer: ComposerRequest = {
     x: Math.min(x, Math.max(4, (canvasWidth || FALLBACK_CANVAS_WIDTH) - COMPOSER_RESERVE)),
     y,
     anchor,
     rightToLeft,
   }
+  return { composer, selectionAction: null }
 }
 
-function resolve<T extends object | null>(update: Update<T>, current: T): T {
-  return typeof update === 'function' ? update(current) : update
-}
+/** Leaves an open composer alone. */
+export const clearedSelection = { selectionAction: null, temporaryBoxes: noBoxes }
 
-function changed(state: SelectionState, changes: Partial<SelectionState>): SelectionState {
-  const next = { ...state, ...changes }
-  if (next.temporaryBoxes.length + state.temporaryBoxes.length === 0)
-    next.temporaryBoxes = state.temporaryBoxes
-  const same =
-    next.selectionAction === state.selectionAction &&
-    next.composer === state.composer &&
-    next.highlightChoice === state.highlightChoice &&
-    next.temporaryBoxes === state.temporaryBoxes
-  return same ? state : next
+export const cancelledComposer = { ...clearedSelection, composer: null, thought: '' }
+
+/** For another note that is opened: leaves a composer alone that holds text. */
+export function clearedForNote(state: SelectionState): Partial<SelectionState> {
+  return isWriting(state) ? { highlightChoice: null } : closedSelection
 }

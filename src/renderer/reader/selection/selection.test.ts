@@ -5,29 +5,31 @@ import {
   selectionAdjustmentAdjustedOffsets,
   selectionAdjustmentDraggingHandle,
 } from './selection-adjustment.ts'
-import { closedSelection, selectionReducer, type SelectionEvent } from './selection-state.ts'
+import {
+  cancelledComposer,
+  clearedForNote,
+  closedSelection,
+  openedComposer,
+  openedSelection,
+} from './selection-state.ts'
 
 const action = { x: 0, y: 0, anchor: quoteAt(0) }
 const boxes = [box('selection', 0)]
-const writing: SelectionEvent[] = [
-  { type: 'selectionOpened', action, boxes },
-  { type: 'composerOpened', composer: action },
-]
+const marked = { ...closedSelection, ...openedSelection(closedSelection, action, boxes) }
+const writing = { ...marked, ...openedComposer(action), thought: 'Why?' }
 
-it.each<[string, SelectionEvent[], object]>([
+it.each<[string, object, object]>([
+  ['keeps the text marked while a thought is written', {}, { selectionAction: null, temporaryBoxes: boxes }],
+  ['keeps a begun thought when something else is selected', openedSelection(writing, action, []), writing],
+  ['keeps a begun thought when a note is opened', clearedForNote(writing), writing],
   [
-    'keeps the text marked while a thought is written',
-    [],
-    { selectionAction: null, composer: action, temporaryBoxes: boxes },
+    'closes an empty composer when a note is opened',
+    clearedForNote({ ...writing, thought: ' ' }),
+    closedSelection,
   ],
-  ['keeps the composer when the selection is cleared', [{ type: 'selectionCleared' }], { composer: action }],
-  ['closes all when the composer is cancelled', [{ type: 'composerCancelled' }], closedSelection],
-])('%s', (_, events, expected) => {
-  expect([...writing, ...events].reduce(selectionReducer, closedSelection)).toMatchObject(expected)
-})
-
-it('stays the very same state when there is nothing to clear', () => {
-  expect(selectionReducer(closedSelection, { type: 'selectionCleared' })).toBe(closedSelection)
+  ['closes all when the composer is cancelled', cancelledComposer, closedSelection],
+])('%s', (_, change, expected) => {
+  expect({ ...writing, ...change }).toMatchObject(expected)
 })
 
 it.each([

@@ -6,26 +6,22 @@ import {
   readerBackgroundTone,
   readerLineColorOptions,
 } from '#renderer/app/theme/papers.ts'
-import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
+import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { ToolbarPopover } from './toolbar-popover.tsx'
-import type { LineColorChoice } from './use-reader-annotation-line.ts'
-
-export interface ReaderSettingsControlProps {
-  annotationLine?: LineColorChoice
-  settings: DesktopReaderSettings
-  onChange: (settings: DesktopReaderSettings) => void
-}
+import { useReaderAnnotationLine, type LineColorChoice } from './use-reader-annotation-line.ts'
 
 /** Paper and line colours. The papers of the other tone come with the other theme. */
 export function ReaderToolbarAppearancePopover({
-  annotationLine,
   extraSections,
-  settings,
   showPaper = true,
-  onChange,
-}: ReaderSettingsControlProps & { extraSections?: ReactNode; showPaper?: boolean }) {
+}: {
+  extraSections?: ReactNode
+  showPaper?: boolean
+}) {
   const labels = useReaderLabels()
+  const [settings, onChange] = useDesktopReaderSettings()
+  const annotationLine = useReaderAnnotationLine()
   const papers = readerBackgroundOptions.filter(
     ({ tone }) => tone === readerBackgroundTone(settings.backgroundColor),
   )
@@ -54,7 +50,7 @@ export function ReaderToolbarAppearancePopover({
           ))}
         </ChoiceSection>
       )}
-      {annotationLine && <ReaderLineColorSection {...annotationLine} label={labels.annotationLineColor} />}
+      <ReaderLineColorSection {...annotationLine} label={labels.annotationLineColor} />
       <ReaderLineColorSection
         colors={readerLineColorOptions}
         label={labels.distillationColor}

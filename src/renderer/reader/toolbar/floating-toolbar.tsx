@@ -1,49 +1,46 @@
 import { Search } from 'lucide-react'
-import { useRef, type ReactNode } from 'react'
+import { useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
-import type { ReaderSearchModel } from '#renderer/reader/contract.ts'
+import { HighlightNavigator } from '#renderer/reader/navigation/highlight-navigator.tsx'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderSearchBar } from '#renderer/reader/search/search-bar.tsx'
+import type { ReaderSearch } from '#renderer/reader/search/use-reader-search.ts'
+import type { ReaderSource } from '#renderer/reader/source.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { isSearchShortcut } from '#renderer/reader/view/reader-keys.ts'
 import { ReaderToolButton } from './reader-icon-button.tsx'
 import './toolbars.css'
 
 interface ReaderFloatingToolbarProps {
-  controls?: ReactNode
-  hasToc: boolean
-  navigator: ReactNode
-  search?: ReaderSearchModel
-  tocOpen: boolean
-  onToggleToc: () => void
+  contentsOpen: boolean
+  search: ReaderSearch
+  source: ReaderSource
 }
 
 /** The strip of tools above the text. The search takes its place while it is open. */
-export function ReaderFloatingToolbar({
-  controls,
-  hasToc,
-  navigator,
-  search,
-  tocOpen,
-  onToggleToc,
-}: ReaderFloatingToolbarProps) {
+export function ReaderFloatingToolbar({ contentsOpen, search, source }: ReaderFloatingToolbarProps) {
+  const { dispatchSearch, showContents } = useReader()
+  const searching = useReaderState((state) => state.search.open)
+  const openSearch = () => dispatchSearch({ type: 'searchOpened' })
+  const { position } = source.highlights
   const labels = useReaderLabels()
   const searchInputRef = useRef<HTMLInputElement>(null)
 
   useEventListener(window, 'keydown', (event) => {
-    if (!search || !isSearchShortcut(event)) return
+    if (!isSearchShortcut(event)) return
     event.preventDefault()
-    search.onOpen()
+    openSearch()
     searchInputRef.current?.select()
   })
 
   return (
     <div
-      className={classNames('reader-floating-toolbar', search?.open && 'is-searching')}
+      className={classNames('reader-floating-toolbar', searching && 'is-searching')}
       role="group"
-      aria-label={search?.open ? labels.searchToolbar : labels.readerControls}
+      aria-label={searching ? labels.searchToolbar : labels.readerControls}
     >
-      {search?.open ? (
+      {searching ? (
         <ReaderSearchBar inputRef={searchInputRef} search={search} />
       ) : (
         <>
@@ -52,19 +49,17 @@ export function ReaderFloatingToolbar({
               className="reader-toc-toggle"
               label={labels.toggleToc}
               tooltip={labels.toc}
-              pressed={tocOpen}
-              disabled={!hasToc}
-              onClick={onToggleToc}
+              pressed={contentsOpen}
+              disabled={source.contents.items.length === 0}
+              onClick={() => showContents(!contentsOpen)}
               icon={ReaderTocToggleIcon}
             />
           </div>
-          {navigator}
-          {search && (
-            <div className="reader-floating-group">
-              <ReaderToolButton label={labels.searchBody} onClick={search.onOpen} icon={Search} />
-            </div>
-          )}
-          {controls && <div className="reader-floating-group">{controls}</div>}
+          {position && <HighlightNavigator position={position} />}
+          <div className="reader-floating-group">
+            <ReaderToolButton label={labels.searchBody} onClick={openSearch} icon={Search} />
+          </div>
+          <div className="reader-floating-group">{source.controls}</div>
         </>
       )}
     </div>

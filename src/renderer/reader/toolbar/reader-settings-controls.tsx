@@ -1,14 +1,13 @@
 import { ALargeSmall, MoveHorizontal } from 'lucide-react'
 import { memo } from 'react'
+import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
-import { ReaderToolbarAppearancePopover, type ReaderSettingsControlProps } from './appearance-popover.tsx'
+import { ReaderToolbarAppearancePopover } from './appearance-popover.tsx'
 import { ReaderToolbarSliderPopover } from './slider-popover.tsx'
 
 /** Font size, article width and appearance, for the floating toolbar. */
-export const ReaderSettingsToolbarControls = memo(function ReaderSettingsToolbarControls(
-  props: ReaderSettingsControlProps,
-) {
-  const { settings, onChange } = props
+export const ReaderSettingsToolbarControls = memo(function ReaderSettingsToolbarControls() {
+  const [settings, onChange] = useDesktopReaderSettings()
   const labels = useReaderLabels()
   return (
     <div className="reader-floating-control-group">
@@ -32,7 +31,7 @@ export const ReaderSettingsToolbarControls = memo(function ReaderSettingsToolbar
         value={settings.contentWidth}
         onChange={(contentWidth) => onChange({ ...settings, contentWidth })}
       />
-      <ReaderToolbarAppearancePopover {...props} />
+      <ReaderToolbarAppearancePopover />
     </div>
   )
 })

@@ -2,57 +2,73 @@ import { ArrowLeft } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import { MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
+import { formatArticleNotesMarkdown } from '#core/export/notes-markdown.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { markdownExportLabels, MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
-import type { NotesExport, ReaderArticle, ReaderToolbarInput } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ReaderHeading, ReaderSource } from '#renderer/reader/source.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import type { Annotation } from '#shared/annotations.ts'
 import { clampRatio } from '#shared/clamp.ts'
 import './toolbars.css'
 
 interface ReaderToolbarProps {
-  extracted: ReaderArticle['extracted']
-  toolbar: ReaderToolbarInput
-  onClose: () => void
+  heading: ReaderHeading
+  inReadingOrder: readonly Annotation[]
+  progress: ReaderSource['progress']
 }
 
 /** The header: the way back, what is being read and how far. */
-export function ReaderToolbar({ extracted, toolbar, onClose }: ReaderToolbarProps) {
+export function ReaderToolbar({ heading, inReadingOrder, progress }: ReaderToolbarProps) {
+  const { close } = useReader()
+  const status = useReaderState((state) => state.status)
   const labels = useReaderLabels()
-  const { headerMeta = {}, notesExport } = toolbar
-  const title = headerMeta.title || extracted.title
-  const byline = headerMeta.byline || extracted.byline
-  const dateLabel = headerMeta.dateLabel || extracted.excerpt
+  const { byline, cover, link, title } = heading
   return (
     <header className="reader-toolbar">
-      <button type="button" className="reader-back" aria-label={labels.backToLibrary} onClick={onClose}>
+      <button type="button" className="reader-back" aria-label={labels.backToLibrary} onClick={close}>
         <ArrowLeft />
         <span>{labels.readerLibrary}</span>
       </button>
-      <div className={classNames('reader-toolbar-article', headerMeta.hasCover && 'has-cover')}>
-        {toolbar.articleLeadingVisual}
+      <div className={classNames('reader-toolbar-article', Boolean(cover) && 'has-cover')}>
+        {cover}
         <div className="reader-toolbar-article-text">
           <h1 dir="auto" lang={textLanguage(title)}>
             {title}
           </h1>
-          {(byline || dateLabel) && (
+          {(byline || status) && (
             <p>
               {byline && <span>{byline}</span>}
-              {dateLabel && <span>{dateLabel}</span>}
+              {status && <span>{status}</span>}
             </p>
           )}
         </div>
       </div>
       <div className="reader-toolbar-actions">
-        {notesExport && <NotesExportMenu {...notesExport} />}
-        {toolbar.articleAction}
+        <NotesExportMenu inReadingOrder={inReadingOrder} />
+        {link}
       </div>
-      <ReaderToolbarProgress label={labels.readingProgress} source={toolbar.readingProgress} />
+      <ReaderToolbarProgress label={labels.readingProgress} source={progress} />
     </header>
   )
 }
 
-function NotesExportMenu({ buildMarkdown, disabled, fileName }: NotesExport) {
-  const build = useStableCallback(buildMarkdown)
+function NotesExportMenu({ inReadingOrder }: { inReadingOrder: readonly Annotation[] }) {
+  const { getState } = useReader()
+  const disabled = inReadingOrder.length === 0
+  const title = useReaderState(({ article }) => article.title)
+  const fileName = title || t('discussion.untitledArticle')
+  const build = useStableCallback(() => {
+    const { article, personas: agents, user: userProfile } = getState()
+    return formatArticleNotesMarkdown({
+      article,
+      inReadingOrder,
+      userProfile,
+      agents,
+      labels: markdownExportLabels(),
+    })
+  })
   return useMemo(
     () => (
       <MarkdownExportMenu
@@ -67,17 +83,11 @@ function NotesExportMenu({ buildMarkdown, disabled, fileName }: NotesExport) {
 }
 
 /** Moved without a render: one on every scroll would draw all that waits for a later frame along with it. */
-function ReaderToolbarProgress({
-  label,
-  source,
-}: {
-  label: string
-  source: ReaderToolbarInput['readingProgress']
-}) {
+function ReaderToolbarProgress({ label, source }: { label: string; source: ReaderSource['progress'] }) {
   const barRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     function show() {
-      const progress = clampRatio(typeof source === 'number' ? source : source.getSnapshot())
+      const progress = clampRatio(typeof source === 'number' ? source : source.getState())
       barRef.current?.setAttribute('aria-valuenow', String(Math.round(progress * 100)))
       barRef.current?.style.setProperty('--progress', String(progress))
     }

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useOptionalDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
+import { useReaderState } from '#renderer/reader/reader-context.ts'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 
 export interface LineColorChoice {
   colors: readonly string[]
@@ -11,12 +11,13 @@ export interface LineColorChoice {
 }
 
 /** The colour of the reader's own highlights. It belongs to the profile, and shows once that is saved. */
-export function useReaderAnnotationLine(userProfile: UserProfile): LineColorChoice {
+export function useReaderAnnotationLine(): LineColorChoice {
   const store = useOptionalDesktopStoreApi()
+  const value = useReaderState(({ user }) => user.annotationColor)
   return useMemo(
     () => ({
       colors: readerLineColorOptions,
-      value: userProfile.annotationColor,
+      value,
       onChange(annotationColor) {
         getDesktopApi()
           .store.saveUser({ annotationColor })
@@ -24,6 +25,6 @@ export function useReaderAnnotationLine(userProfile: UserProfile): LineColorChoi
           .catch((error: unknown) => console.warn('[reader] line colour save failed', error))
       },
     }),
-    [store, userProfile.annotationColor],
+    [store, value],
   )
 }

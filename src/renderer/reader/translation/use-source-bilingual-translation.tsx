@@ -5,7 +5,7 @@ import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useDesktopEvent } from '#renderer/app/kit/use-desktop-event.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { translationLanguageTag } from '#shared/sources/translation.ts'
 import type { TranslationContentKind } from './progress-notice.ts'
 import { ReaderTranslationControl } from './translation-control.tsx'
@@ -19,24 +19,21 @@ import {
 } from './translation-session.ts'
 
 export interface SourceTranslationInput {
-  articleId: string
   contentKind: TranslationContentKind
-  settings: AppSettings | undefined
   /** Null while the reader shows nothing that can be translated. */
   surface: TranslationSurface | null
 }
 
 /** The session of the text in view, and its control for the toolbar. The reader draws `shown`. */
-export function useSourceBilingualTranslation({
-  articleId,
-  contentKind: kind,
-  settings,
-  ...input
-}: SourceTranslationInput) {
+export function useSourceBilingualTranslation({ contentKind: kind, ...input }: SourceTranslationInput) {
+  const { articleId } = useReader()
+  const { style, targetLanguage } = useReaderState(({ settings }) => ({
+    style: settings.bilingualTranslationStyle,
+    targetLanguage: settings.bilingualTranslationTargetLanguage,
+  }))
   const { t } = useTexts()
   const surface = useStableCallback(() => input.surface)
   const [offered, sourceId] = [input.surface !== null, input.surface?.sourceId]
-  const targetLanguage = settings?.bilingualTranslationTargetLanguage
   const session = useMemo(() => {
     const scope = { articleId, sourceId, targetLanguage }
     return offered
@@ -47,7 +44,6 @@ export function useSourceBilingualTranslation({
   useDesktopEvent<void>(getDesktopApi().app.onReconnected, () => void session?.load())
   const state = useSessionState(session)
 
-  const style = settings?.bilingualTranslationStyle
   const retryLabel = t('readerTranslation.common.retryTranslationSegment')
   return {
     ...state,

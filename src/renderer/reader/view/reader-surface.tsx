@@ -1,112 +1,106 @@
-import { memo, useMemo, type Ref } from 'react'
-import { AnimatedComposer } from '#renderer/reader/composer/composer.tsx'
-import type { AnnotationRailLayout, ReaderAppViewProps } from '#renderer/reader/contract.ts'
+import { useMemo, type Ref } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { Composer } from '#renderer/reader/composer/composer.tsx'
 import { annotationOrdinalsById } from '#renderer/reader/highlights/footnote-groups.ts'
 import { ReaderFootnotes } from '#renderer/reader/highlights/footnotes.tsx'
 import { PassingMarks, SavedHighlights } from '#renderer/reader/highlights/highlight-layer.tsx'
 import { AnnotationRail } from '#renderer/reader/rail/annotation-rail.tsx'
+import type { AnnotationRailLayout } from '#renderer/reader/rail/rail-layout.ts'
 import { useFollowingCards } from '#renderer/reader/rail/use-following-cards.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { HighlightChoiceMenu } from '#renderer/reader/selection/highlight-choice-menu.tsx'
 import { SelectionHandles } from '#renderer/reader/selection/selection-handles.tsx'
 import { SelectionMenu, type SelectionMenuHandle } from '#renderer/reader/selection/selection-menu.tsx'
-import { useCardActions } from '#renderer/reader/cards/card-actions.ts'
-import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import type { ReaderSource } from '#renderer/reader/source.ts'
 
-interface ReaderSurfaceProps extends Omit<ReaderAppViewProps, 'ref'> {
-  articleRef: Ref<HTMLElement>
-  canvasRef: Ref<HTMLDivElement>
+interface ReaderSurfaceProps {
   layout: AnnotationRailLayout
-  railRef: Ref<HTMLElement>
+  passageBoxes: readonly HighlightBox[]
+  searchBoxes: readonly HighlightBox[]
   selectionMenuRef: Ref<SelectionMenuHandle>
-  viewportRef: Ref<HTMLElement>
+  source: ReaderSource
 }
 
 /** The scrolling part of the view: the text and everything that is placed on it. */
-export function ReaderSurfaceView({
-  actions,
-  agents,
-  annotations: input,
-  article,
-  articleRef,
-  canvasRef,
+export function ReaderSurface({
   layout,
-  railRef,
-  selection: { composer, highlightChoice, selectionAction },
+  passageBoxes,
+  searchBoxes,
   selectionMenuRef,
-  settings,
-  userProfile,
-  viewportRef,
+  source,
 }: ReaderSurfaceProps) {
-  const { activeId, annotations, boxes, filteredAnnotations, temporaryBoxes } = input
-  const numbered = input.numberedAnnotations ?? annotations
-  const ordinals = useMemo(() => annotationOrdinalsById(numbered), [numbered])
-  const visibleIds = useMemo(() => new Set(filteredAnnotations.map(({ id }) => id)), [filteredAnnotations])
-  const marked = useMemo(() => annotations.filter(({ id }) => visibleIds.has(id)), [annotations, visibleIds])
-  const cards = useFollowingCards(input)
-  const authors = useMemo(
-    () => [...agents.agents, ...agents.personaAgents],
-    [agents.agents, agents.personaAgents],
+  const { openNote, surface } = useReader()
+  const state = useReaderState(
+    ({ activeId, composer, highlightChoice, newIds, selectionAction, temporaryBoxes }) => ({
+      activeId,
+      composer,
+      highlightChoice,
+      newIds,
+      selectionAction,
+      temporaryBoxes,
+    }),
   )
-  const cardActions = useCardActions(actions.annotation)
-  const onHighlightClick = useStableCallback(actions.annotation.onHighlightClick)
-  const onFocusAnnotation = useStableCallback((annotationId: string) => {
+  const { activeId, composer, highlightChoice } = state
+  const { highlights, selection } = source
+  const { all, boxes, inView = all, onRail = all } = highlights
+
+  const ordinals = useMemo(() => annotationOrdinalsById(all), [all])
+  const visibleIds = useMemo(() => new Set(inView.map(({ id }) => id)), [inView])
+  const marked = useMemo(() => onRail.filter(({ id }) => visibleIds.has(id)), [onRail, visibleIds])
+  const cards = useFollowingCards(onRail, boxes, highlights.cardsFollow)
+
+  const onHighlightClick = useStableCallback(highlights.onClick)
+  const onSelect = useStableCallback((annotationId: string) => {
     // By keyboard the card is otherwise as many stops away as there are numbers in the text.
     if (document.activeElement?.matches('button:focus-visible')) requestAnimationFrame(focusActiveCard)
-    actions.annotation.onFocusAnnotation(annotationId)
+    openNote(annotationId)
   })
-  const onLayoutChange = useStableCallback(() => actions.annotation.onAnnotationLayoutChange?.())
+  const onRailPlaced = useStableCallback(() => highlights.onRailPlaced?.())
 
-  const shownAction = composer ? null : selectionAction
+  const selectionBoxes = selection.boxes ?? state.temporaryBoxes
+  const selected = selection.action === undefined ? state.selectionAction : selection.action
+  const shownAction = composer ? null : selected
   const choices = (highlightChoice?.annotationIds ?? []).flatMap(
-    (id) => filteredAnnotations.find((annotation) => annotation.id === id) ?? [],
+    (id) => inView.find((annotation) => annotation.id === id) ?? [],
   )
 
   return (
     <div className="reader-surface-frame">
       <section
-        ref={viewportRef}
+        ref={surface.viewport}
         className="reader-surface"
         onMouseUp={(event) => {
           // React also hands on the events of menus and dialogs that cards open elsewhere in the page.
           if (event.target instanceof Node && event.currentTarget.contains(event.target)) {
-            actions.selection.onMouseUp?.(event)
+            selection.onMouseUp?.(event)
           }
         }}
       >
         <div
-          ref={canvasRef}
+          ref={surface.canvas as Ref<HTMLDivElement>}
           className="reader-canvas"
           tabIndex={-1}
           data-cards-left={cards.left || undefined}
         >
-          <article ref={articleRef} className="reader-article">
-            {article.content ?? <ExtractedBody html={article.extracted.content} />}
+          <article ref={surface.article} className="reader-article">
+            {source.page}
           </article>
           <div className="reader-highlight-layer">
             <SavedHighlights
               activeId={activeId}
-              annotations={annotations}
+              annotations={onRail}
               boxes={boxes}
-              newIds={input.newAnnotationIds}
+              newIds={state.newIds}
               ordinals={ordinals}
               visibleIds={visibleIds}
               onClick={onHighlightClick}
             />
-            <PassingMarks kind="selection" boxes={temporaryBoxes} />
-            <PassingMarks
-              key={input.passageFlashBoxes?.[0]?.id}
-              kind="passage-flash"
-              boxes={input.passageFlashBoxes}
-            />
-            <PassingMarks kind="search" boxes={input.searchBoxes} />
+            <PassingMarks kind="selection" boxes={selectionBoxes} />
+            <PassingMarks key={passageBoxes[0]?.id} kind="passage-flash" boxes={passageBoxes} />
+            <PassingMarks kind="search" boxes={searchBoxes} />
             {shownAction && shownAction.adjustable !== false && (
-              <SelectionHandles
-                actions={actions.selection}
-                boxes={temporaryBoxes}
-                draggingHandle={shownAction.draggingHandle}
-                rightToLeft={shownAction.rightToLeft}
-                vertical={shownAction.vertical}
-              />
+              <SelectionHandles action={shownAction} boxes={selectionBoxes} selection={selection} />
             )}
           </div>
           <ReaderFootnotes
@@ -114,52 +108,29 @@ export function ReaderSurfaceView({
             annotations={marked}
             boxes={boxes}
             ordinals={ordinals}
-            onSelect={onFocusAnnotation}
+            onSelect={onSelect}
           />
           <AnnotationRail
-            ref={railRef}
-            actions={cardActions}
+            ref={surface.rail}
             activeId={activeId}
-            agents={authors}
             annotations={cards.annotations}
             boxes={cards.boxes}
-            distillationAnimation={input.distillationAnimation}
-            distillationColor={settings.readerSettings.distillationColor}
+            isEmpty={all.length === 0}
             layout={layout}
             ordinals={ordinals}
-            pendingAgents={agents.pendingAnnotationAgents}
-            showEmptyNotes={input.showEmptyNotes ?? annotations.length === 0}
-            userProfile={userProfile}
             visibleIds={visibleIds}
-            onLayoutChange={onLayoutChange}
+            onLayoutChange={onRailPlaced}
           />
-          {shownAction && (
-            <SelectionMenu
-              ref={selectionMenuRef}
-              action={shownAction}
-              actions={actions.selection}
-              shortcuts={settings.selectionActionShortcuts}
-            />
-          )}
+          {shownAction && <SelectionMenu ref={selectionMenuRef} action={shownAction} />}
           {highlightChoice && choices.length > 1 && (
             <HighlightChoiceMenu
-              agents={authors}
               annotations={choices}
               choice={highlightChoice}
               ordinals={ordinals}
-              userProfile={userProfile}
-              onCancel={actions.selection.onCloseHighlightChoice}
-              onSelect={onFocusAnnotation}
+              onSelect={onSelect}
             />
           )}
-          <AnimatedComposer
-            articleId={article.id}
-            boxes={temporaryBoxes}
-            composer={composer}
-            messageSendShortcut={settings.messageSendShortcut}
-            onCancel={actions.selection.onCancelComposer}
-            onSave={actions.annotation.onCreateAnnotation}
-          />
+          <Composer boxes={selectionBoxes} />
         </div>
       </section>
     </div>
@@ -169,7 +140,3 @@ export function ReaderSurfaceView({
 function focusActiveCard() {
   document.querySelector<HTMLElement>('.reader-note.is-active .reader-note-menu-button')?.focus()
 }
-
-const ExtractedBody = memo(function ExtractedBody({ html }: { html: string }) {
-  return <div className="reader-article-body" dangerouslySetInnerHTML={{ __html: html }} />
-})

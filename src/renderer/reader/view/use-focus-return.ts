@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
-import type { ElementRef } from '#renderer/reader/contract.ts'
+import type { ElementRef } from './element-ref.ts'
 
 const READING_BUTTONS = `:is(.reader-toolbar, .reader-floating-toolbar:not(.is-searching), .reader-toc,
   .reader-footnotes) :is(button, a), button.reader-highlight`

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useState } from 'react'
-import type { ElementRef } from '#renderer/reader/contract.ts'
+import type { ElementRef } from './element-ref.ts'
 import {
   annotationRailLayoutForWidth,
   READER_ANNOTATION_RAIL_GAP,

@@ -1,13 +1,16 @@
 import { useEffect, useEffectEvent, type PointerEvent, type RefObject } from 'react'
 import { annotationIdsAtHighlightPoint } from '#core/page/highlight-boxes.ts'
+import { normalizeSelectionActionShortcuts } from '#core/settings/shortcuts.ts'
 import { selectionActionShortcut } from '#renderer/app/kit/shortcuts.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
-import { composerDraft } from '#renderer/reader/composer/composer-draft.ts'
-import type { ElementRef, ReaderAppViewProps } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { SelectionMenuHandle } from '#renderer/reader/selection/selection-menu.tsx'
+import { isWriting } from '#renderer/reader/selection/selection-state.ts'
+import type { SourceHighlights, SourceSelection } from '#renderer/reader/source.ts'
 import { isChatKey, isReaderKey } from './reader-keys.ts'
 
 const HIGHLIGHT_POINTER_PRESERVE_PADDING = 8
+
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
 const CLOSE_THEMSELVES = '.ui-popup, [aria-expanded="true"][aria-haspopup]'
 const KEEPS_SELECTION = '.reader-selection-menu, .reader-selection-handle'
@@ -17,49 +20,48 @@ const KEEPS_ACTIVE_ANNOTATION = `${TEXT_FIELDS}, ${KEEPS_SELECTION}, ${KEEPS_CHO
 
 /** The reader's keys, and what a press elsewhere closes. Gives the root's handler for presses. */
 export function useReaderShellInteractions(
-  { actions, annotations, article, chat, selection, settings }: Omit<ReaderAppViewProps, 'ref'>,
+  { all, boxes, inView = all }: SourceHighlights,
+  selection: SourceSelection,
   view: {
-    canvasRef: ElementRef
+    contentsFloat: boolean
     hasRail: boolean
     selectionMenuRef: RefObject<SelectionMenuHandle | null>
-    tocFloats: boolean
   },
 ) {
-  const { composer, highlightChoice, selectionAction } = selection
-  const { activeId, boxes, filteredAnnotations } = annotations
+  const reader = useReader()
+  const activeId = useReaderState((state) => state.activeId)
+  const selected = () =>
+    selection.action === undefined ? reader.getState().selectionAction : selection.action
 
-  function clearActiveAnnotation() {
-    actions.selection.onCloseHighlightChoice()
-    actions.annotation.onClearActiveAnnotation()
-  }
-
-  const clearHiddenAnnotation = useEffectEvent(clearActiveAnnotation)
-  const activeIsHidden = activeId !== null && !filteredAnnotations.some(({ id }) => id === activeId)
+  const isHidden = activeId !== null && !inView.some(({ id }) => id === activeId)
+  const closeHidden = useEffectEvent(reader.closeNote)
   useEffect(() => {
-    if (activeIsHidden) clearHiddenAnnotation()
-  }, [activeIsHidden, activeId])
+    if (isHidden) closeHidden()
+  }, [isHidden, activeId])
 
   /** Escape closes one thing at a time, the latest opened first. */
   function dismissal({ target }: KeyboardEvent) {
-    if (selectionAction) return actions.selection.onClearSelection
-    if (highlightChoice) return actions.selection.onCloseHighlightChoice
-    if (view.tocFloats) return actions.shell.onCloseResponsivePanels
+    const { composer, highlightChoice } = reader.getState()
+    if (selected()) return reader.clearSelection
+    if (highlightChoice) return () => reader.chooseHighlight(null)
+    if (view.contentsFloat) return () => reader.showContents(false)
     if (composer)
-      return target instanceof Element && target.closest(CLOSE_THEMSELVES)
-        ? null
-        : actions.selection.onCancelComposer
+      return target instanceof Element && target.closest(CLOSE_THEMSELVES) ? null : reader.cancelComposer
     // Without a rail the active note covers a corner of the text.
-    return activeId && !view.hasRail ? clearActiveAnnotation : null
+    return activeId && !view.hasRail ? reader.closeNote : null
   }
 
   function selectionCommand(event: KeyboardEvent) {
     const inField = event.target instanceof Element && event.target.closest(TEXT_FIELDS)
+    const action = selected()
+    const { composer, settings } = reader.getState()
     if (composer || inField) return null
-    if (!selectionAction) return isChatKey(event) ? () => chat.presence.toggle('keyboard') : null
-    const command = selectionActionShortcut(event, settings.selectionActionShortcuts)
+    if (!action) return isChatKey(event) ? () => reader.toggleChat('keyboard') : null
+    const shortcuts = normalizeSelectionActionShortcuts(settings.selectionActionShortcuts)
+    const command = selectionActionShortcut(event, shortcuts)
     if (command === 'copy') return () => view.selectionMenuRef.current?.copy()
-    if (command === 'ask') return () => actions.selection.onAskSelection(selectionAction, 'keyboard')
-    return command && (() => actions.selection.onOpenComposer(selectionAction))
+    if (command === 'ask') return () => reader.ask(action.anchor, 'keyboard')
+    return command && (() => reader.openComposer(action))
   }
 
   useEventListener(window, 'keydown', (event) => {
@@ -71,8 +73,17 @@ export function useReaderShellInteractions(
     run()
   })
 
+  // The reader draws its selection itself, so the browser finds nothing to copy.
+  useEventListener(window, 'copy', (event) => {
+    const marked = selected() ?? reader.getState().composer
+    if (!marked || hasOwnSelection(event.target)) return
+    event.preventDefault()
+    event.clipboardData?.setData('text/plain', marked.anchor.exact)
+    view.selectionMenuRef.current?.copy()
+  })
+
   function isNearHighlight({ clientX, clientY }: PointerEvent) {
-    const canvas = view.canvasRef.current?.getBoundingClientRect()
+    const canvas = reader.surface.canvas.current?.getBoundingClientRect()
     if (!canvas) return false
     const point = { x: clientX - canvas.left, y: clientY - canvas.top }
     return annotationIdsAtHighlightPoint(boxes, point, HIGHLIGHT_POINTER_PRESERVE_PADDING).length > 0
@@ -81,10 +92,10 @@ export function useReaderShellInteractions(
   return function handlePointerDown(event: PointerEvent<HTMLElement>) {
     const { currentTarget: root, target } = event
     if (!(target instanceof Element) || isOnScrollBar(target, event)) return
-    if (composer && !composerDraft(article.id) && !target.closest('.reader-composer'))
-      actions.selection.onCancelComposer()
-    if (highlightChoice && !target.closest(KEEPS_CHOICE)) actions.selection.onCloseHighlightChoice()
-    if (selectionAction && !target.closest(KEEPS_SELECTION)) actions.selection.onClearSelection()
+    const state = reader.getState()
+    if (state.composer && !isWriting(state) && !target.closest('.reader-composer')) reader.cancelComposer()
+    if (state.highlightChoice && !target.closest(KEEPS_CHOICE)) reader.chooseHighlight(null)
+    if (selected() && !target.closest(KEEPS_SELECTION)) reader.clearSelection()
     // The reader's menus and dialogs stand outside its root.
     if (
       activeId &&
@@ -92,9 +103,15 @@ export function useReaderShellInteractions(
       !target.closest(KEEPS_ACTIVE_ANNOTATION) &&
       !isNearHighlight(event)
     ) {
-      clearActiveAnnotation()
+      reader.closeNote()
     }
   }
+}
+
+function hasOwnSelection(target: EventTarget | null): boolean {
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)
+    return target.selectionStart !== target.selectionEnd
+  return window.getSelection()?.isCollapsed === false
 }
 
 /** Scrolling closes nothing. */

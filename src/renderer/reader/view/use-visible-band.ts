@@ -1,5 +1,5 @@
 import { startTransition, useDeferredValue, useLayoutEffect, useState } from 'react'
-import type { ElementRef } from '#renderer/reader/contract.ts'
+import type { ElementRef } from './element-ref.ts'
 
 export interface VisibleBand {
   top: number

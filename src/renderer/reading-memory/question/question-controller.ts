@@ -91,6 +91,7 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
   }
 
   return {
+    getInitialState: view.getInitialState,
     getState: view.getState,
     subscribe: view.subscribe,
     ask,

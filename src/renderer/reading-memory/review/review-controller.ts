@@ -59,10 +59,11 @@ export function createReadingReviewController() {
   const { review } = getDesktopApi().readingMemory
   let activeId: string | null = null
 
-  const { getState, setState, subscribe } = createObservable<ReadingReviewState>(
+  const { setState, ...store } = createObservable<ReadingReviewState>(
     { stage: { phase: 'queue' }, comparison: null, historyStatus: 'idle', completed: new Set() },
     { onLastListenerGone: () => leaveFor({ phase: 'queue' }) },
   )
+  const { getState } = store
   const update = (change: Partial<ReadingReviewState>) => setState({ ...getState(), ...change })
   const enter = (stage: ReadingReviewStage) => update({ stage })
 
@@ -176,8 +177,7 @@ export function createReadingReviewController() {
   }
 
   return {
-    getState,
-    subscribe,
+    ...store,
     start,
     reveal,
     submit,

@@ -80,6 +80,6 @@ test.each([
     id,
   }))
   const boxes = onPage.map((annotationId) => ({ annotationId }))
-  const { previousId, nextId } = ebookAnnotationNavigationState({ activeId, annotations }, boxes, pageStart)
+  const { previousId, nextId } = ebookAnnotationNavigationState(activeId, annotations, boxes, pageStart)
   expect([previousId, nextId]).toEqual(neighbours)
 })

@@ -2,19 +2,17 @@ import { BookError } from '#core/ebook/book-source.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SourceStatus } from '#renderer/sources/source-status.tsx'
 import { useSourceRelink } from '#renderer/sources/use-source-relink.ts'
-import type { ArticleRelinkResult } from '#shared/sources/import-types.ts'
 import type { EbookReaderState } from './driver/view-driver.ts'
 
 export interface EbookStatusProps {
-  articleId: string
-  onRelinked: (result: ArticleRelinkResult) => void
+  onRelinked: () => void
   state: Exclude<EbookReaderState, { status: 'ready' }>
 }
 
 /** Says that the book is opening, or why it does not. */
-export function EbookStatus({ articleId, onRelinked, state }: EbookStatusProps) {
+export function EbookStatus({ onRelinked, state }: EbookStatusProps) {
   const { t } = useTexts()
-  const relink = useSourceRelink(articleId, 'ebookReader', onRelinked)
+  const relink = useSourceRelink('ebookReader', onRelinked)
   if (state.status === 'loading') return <SourceStatus message={t('ebookReader.opening')} />
 
   const { error } = state

@@ -1,5 +1,4 @@
-import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
-import { annotationRailLayoutForWidth } from '#renderer/reader/rail/rail-layout.ts'
+import { annotationRailLayoutForWidth, type AnnotationRailLayout } from '#renderer/reader/rail/rail-layout.ts'
 
 export interface SpreadLayout {
   columns: 1 | 2

@@ -1,18 +1,15 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
-import type { ElementRef } from '#renderer/reader/contract.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import { ebookSpreadLayout, type SpreadLayout } from './spread-layout.ts'
 
 const DESK_MARGIN = 28
 
-export function useEbookSpreadLayout(
-  articleId: string,
-  viewportRef: ElementRef,
-  contentWidth: number,
-): SpreadLayout {
+export function useEbookSpreadLayout(contentWidth: number): SpreadLayout {
+  const { articleId, surface } = useReader()
   const [measuredWidth, setMeasuredWidth] = useState(0)
   useLayoutEffect(() => {
-    const viewport = viewportRef.current
+    const viewport = surface.viewport.current
     if (!viewport) return undefined
     // A hidden reader keeps its layout.
     const measure = () => viewport.offsetWidth > 0 && setMeasuredWidth(viewport.offsetWidth)
@@ -20,7 +17,7 @@ export function useEbookSpreadLayout(
     observer.observe(viewport)
     measure()
     return () => observer.disconnect()
-  }, [viewportRef])
+  }, [surface])
 
   const layout = useMemo(
     () => ebookSpreadLayout(measuredWidth - 2 * DESK_MARGIN, contentWidth),

@@ -2,7 +2,7 @@ import { annotationIdsAtHighlightPoint, type HighlightBox } from '#core/page/hig
 import { scrollReaderSurfaceTo } from '#core/page/selection.ts'
 import type { ArticleAddresses } from '#renderer/app/kit/article-text.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import type { Reader } from '#renderer/reader/reader.ts'
 import { highlightChoiceAt } from '#renderer/reader/selection/highlight-choice.ts'
 import { scrollToText, type ClientPoint, type ReaderElements } from './article-geometry.ts'
 import { articleLinkExternalUrl, articleLinkFragment, findArticleAnchorTarget } from './article-links.ts'
@@ -20,11 +20,11 @@ export function highlightsNear(
 }
 
 /** Opens the one annotation under a click, or offers the choice among several. */
-export function openHighlights(app: SourceReaderApp, click: ClientPoint, ids: readonly string[]): void {
-  const canvas = app.surface.canvasRef.current
+export function openHighlights(reader: Reader, click: ClientPoint, ids: readonly string[]): void {
+  const canvas = reader.surface.canvas.current
   if (canvas && ids.length > 1)
-    app.workspace.selection.setHighlightChoice(highlightChoiceAt(canvas.getBoundingClientRect(), click, ids))
-  else if (ids[0]) app.openAnnotation(ids[0])
+    reader.chooseHighlight(highlightChoiceAt(canvas.getBoundingClientRect(), click, ids))
+  else if (ids[0]) reader.openNote(ids[0])
 }
 
 /** Scrolls to a place in the article, or opens a web address outside. No link navigates the window. */

@@ -2,7 +2,7 @@ import { rangeHighlightBoxes, type HighlightBox } from '#core/page/highlight-box
 import { scrollReaderSurfaceToRect } from '#core/page/selection.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { translationElementForRange } from '#core/page/translation-anchors.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { ReaderSurface } from '#renderer/reader/reader.ts'
 import { guessedTop, layOutAround } from './article-pieces.ts'
 import { joinLineParts } from './line-parts.ts'
 import { sourceOffsetAt } from './translation/text-parts.ts'
@@ -19,12 +19,12 @@ export interface ReaderElements {
 }
 
 /** Null before the view is shown and after it has gone. */
-export function readerElements({
-  articleRef,
-  canvasRef,
-  viewportRef,
-}: SourceReaderSurface): ReaderElements | null {
-  const [article, canvas, viewport] = [articleRef.current, canvasRef.current, viewportRef.current]
+export function readerElements(surface: ReaderSurface): ReaderElements | null {
+  const [article, canvas, viewport] = [
+    surface.article.current,
+    surface.canvas.current,
+    surface.viewport.current,
+  ]
   return article && canvas && viewport && { article, canvas, viewport }
 }
 

@@ -13,7 +13,7 @@ import {
 } from '#core/page/text-offsets.ts'
 import type { TocItem } from '#core/reader/toc.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { ReaderSurface } from '#renderer/reader/reader.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import { guessedTop } from './article-pieces.ts'
 
@@ -54,14 +54,14 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
 
 /** The index of the heading whose section is being read. */
 export function useWebActiveTocIndex(
-  surface: SourceReaderSurface,
+  surface: ReaderSurface,
   tocItems: readonly TocItem[],
   layoutVersion: number,
 ): number | null {
   const [activeIndex, setActiveIndex] = useState<number | null>(null)
   const request = useRef<() => void>(null)
   useEffect(() => {
-    const [article, viewport] = [surface.articleRef.current, surface.viewportRef.current]
+    const [article, viewport] = [surface.article.current, surface.viewport.current]
     if (!article || !viewport) return undefined
     const items = tocItems.filter(({ index }) => index >= 0)
     const headings = findTocTargets(article, items, sourceTocOptions).flatMap((target, i) =>

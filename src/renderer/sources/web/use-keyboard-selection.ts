@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import type { TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
 import { translationOf } from '#core/page/translation-anchors.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { ReaderSurface } from '#renderer/reader/reader.ts'
 import {
   firstVisibleOffset,
   readerElements,
@@ -54,7 +54,7 @@ const BOTTOM_CLEARANCE = 64
  * Shift and the arrows select as in a text field: from the last click, else from the first line in view.
  * On a handle that has the focus, the arrows move its end.
  */
-export function useKeyboardSelection(surface: SourceReaderSurface, input: KeyboardSelectionInput): void {
+export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSelectionInput): void {
   const { disabled, outline, selected } = input
   /** The ends after the last key. They count on while the selection is theirs, also through white space. */
   const last = useRef<Ends & { shown: ArticleSpan | null }>(null)

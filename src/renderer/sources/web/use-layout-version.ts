@@ -1,11 +1,11 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { ReaderSurface } from '#renderer/reader/reader.ts'
 import { readerElements } from './article-geometry.ts'
 import { piecesOf } from './article-pieces.ts'
 
 /** A number that grows whenever the article's text may have moved on the canvas, and the way to say that it has. */
-export function useLayoutVersion(surface: SourceReaderSurface, body: HTMLElement | null) {
+export function useLayoutVersion(surface: ReaderSurface, body: HTMLElement | null) {
   const [version, setVersion] = useState(0)
   const report = useRef(() => {})
   useLayoutEffect(() => {

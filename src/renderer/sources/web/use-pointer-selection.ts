@@ -3,7 +3,7 @@ import { isRangeInsideArticle } from '#core/page/selection.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import type { ReaderSurface } from '#renderer/reader/reader.ts'
 import { isContinuousTextSelectionMouseEvent } from '#renderer/reader/selection/selection-adjustment.ts'
 import { caretAtPoint, type ClientPoint } from './article-geometry.ts'
 import type { SelectionLog } from './diagnostics/selection-debug.ts'
@@ -39,7 +39,7 @@ const GESTURE_CLASS = 'is-web-selection-gesture'
  * Selecting with the pointer. The browser's selection is not trusted alone: it does not start on a highlight
  * or a link, and it jumps when the pointer passes over what lies on the text.
  */
-export function usePointerSelection({ articleRef }: SourceReaderSurface, target: PointerSelectionTarget) {
+export function usePointerSelection({ article: articleRef }: ReaderSurface, target: PointerSelectionTarget) {
   const gesture = useRef<Gesture>(null)
   const selectedByLastPress = useRef(false)
 

@@ -2,24 +2,16 @@ import { useEffect } from 'react'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import type { Annotation } from '#shared/annotations.ts'
-
-export interface WebAnnotationFocusInput {
-  annotationsRef: { readonly current: readonly Annotation[] }
-  articleId: string
-  focusAnnotationId: string | null
-  onFocusedAnnotation: (located: boolean) => void
-  scrollToAnnotation: (annotationId: string) => boolean
-}
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 
 const SCROLL_TIME_MS = 520
 const MAX_ATTEMPTS = 30
 
 /** Serves a request from outside to show one annotation, as soon as its boxes exist. */
-export function useWebAnnotationFocus(input: WebAnnotationFocusInput): void {
-  const { annotationsRef, articleId, focusAnnotationId: annotationId } = input
-  const onFocusedAnnotation = useStableCallback(input.onFocusedAnnotation)
-  const scrollToAnnotation = useStableCallback(input.scrollToAnnotation)
+export function useWebAnnotationFocus(ready: boolean, scrollTo: (annotationId: string) => boolean): void {
+  const { articleId, focused, getState } = useReader()
+  const annotationId = useReaderState(({ focusId }) => (ready ? focusId : null))
+  const scrollToAnnotation = useStableCallback(scrollTo)
 
   useEffect(() => {
     if (!annotationId) return undefined
@@ -34,11 +26,11 @@ export function useWebAnnotationFocus(input: WebAnnotationFocusInput): void {
         annotationId,
         attemptCount,
       })
-      onFocusedAnnotation(located)
+      focused(located)
     }
 
     const attempt = createFrameTask(() => {
-      if (!annotationsRef.current.some(({ id }) => id === annotationId))
+      if (!getState().annotations.some(({ id }) => id === annotationId))
         report('annotation_missing_consume', false)
       // Lines still move when the fonts arrive.
       else if (document.fonts.status === 'loading') attempt.request()
@@ -52,5 +44,5 @@ export function useWebAnnotationFocus(input: WebAnnotationFocusInput): void {
       attempt.cancel()
       window.clearTimeout(timer)
     }
-  }, [annotationId, annotationsRef, articleId, onFocusedAnnotation, scrollToAnnotation])
+  }, [annotationId, articleId, focused, getState, scrollToAnnotation])
 }

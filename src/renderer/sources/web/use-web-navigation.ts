@@ -3,8 +3,8 @@ import { findCurrentTocTarget } from '#core/page/article-toc.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { scrollReaderSurfaceTo } from '#core/page/selection.ts'
 import type { TocItem } from '#core/reader/toc.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { AnnotationNavigationRequest, ReaderSearchMatch } from '#renderer/reader/contract.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import {
   annotationViewportPositions,
   navigationForActiveAnnotation,
@@ -24,21 +24,18 @@ import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
 
 /** The ways to a highlight, a heading and a search match. */
-export function useWebNavigation(
-  app: SourceReaderApp,
-  {
-    annotations,
-    boxes,
-    layoutVersion,
-    outline,
-  }: {
-    annotations: readonly Annotation[]
-    boxes: readonly HighlightBox[]
-    layoutVersion: number
-    outline: ArticleOutline
-  },
-) {
-  const { surface } = app
+export function useWebNavigation({
+  annotations,
+  boxes,
+  layoutVersion,
+  outline,
+}: {
+  annotations: readonly Annotation[]
+  boxes: readonly HighlightBox[]
+  layoutVersion: number
+  outline: ArticleOutline
+}) {
+  const { openNote, surface } = useReader()
 
   /** In a text that stands in pieces, the boxes of a highlight far away are only guessed. */
   function rangeInPiece(annotationId: string): Range | null {
@@ -69,14 +66,14 @@ export function useWebNavigation(
     return top !== null
   }
 
-  function goToAnnotation(annotationId: string) {
-    app.openAnnotation(annotationId)
+  function show(annotationId: string) {
+    openNote(annotationId)
     scrollToAnnotation(annotationId)
   }
 
   const positions = useMemo(() => annotationViewportPositions(annotations, boxes, 0), [annotations, boxes])
-  const onResolveAnnotationNavigation = useCallback(
-    ({ activeId }: AnnotationNavigationRequest) => {
+  const position = useCallback(
+    (activeId: string | null) => {
       const active = navigationForActiveAnnotation(annotations, activeId)
       if (active) return active
       // Without boxes there is nothing to measure, and asking would lay the article out before its time.
@@ -89,8 +86,7 @@ export function useWebNavigation(
     [annotations, positions, surface],
   )
 
-  function onScrollToHeading(item: TocItem) {
-    app.closeToc()
+  function goToHeading(item: TocItem) {
     const elements = readerElements(surface)
     if (!elements) return
     if (item.index < 0) return scrollReaderSurfaceTo(elements.viewport, 0)
@@ -99,7 +95,7 @@ export function useWebNavigation(
   }
 
   const visited = useRef(new WeakSet<ReaderSearchMatch>())
-  const revealSearchMatch = useCallback(
+  const reveal = useCallback(
     (match: ReaderSearchMatch, longestGlide?: number) => {
       const elements = readerElements(surface)
       const range = outline.range(match.start, Math.min(match.end, outline.text.length))
@@ -115,14 +111,5 @@ export function useWebNavigation(
     [layoutVersion, outline, surface],
   )
 
-  return {
-    navigation: {
-      onNavigateAnnotation: goToAnnotation,
-      onResolveAnnotationNavigation,
-      onScrollToHeading,
-      onScrollToHighlight: goToAnnotation,
-    },
-    revealSearchMatch,
-    scrollToAnnotation,
-  }
+  return { goToHeading, position, reveal, scrollToAnnotation, show }
 }

@@ -6,8 +6,9 @@ import {
   rangeForTranslationTextAnchor,
   textForTranslationAnchor,
 } from '#core/page/translation-anchors.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { ReaderSearchMatch, SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
+import type { ReaderSource } from '#renderer/reader/source.ts'
 import {
   saveAssistantArticleText,
   sectionsFromHeadings,
@@ -28,13 +29,15 @@ interface WebPassagesInput {
 const LONGEST_GLIDE_PX = 1500
 
 /** What the agents need of an article: its text, the surroundings of a quote, and the way to a passage. */
-export function useWebPassages(
-  { session, surface }: SourceReaderApp,
-  { outline, ready, revealSpan }: WebPassagesInput,
-) {
-  const { id: articleId, sourceType, title } = session.article
+export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput) {
+  const { articleId, surface } = useReader()
+  const { hasAgents, sourceType, title } = useReaderState(({ article, personas }) => ({
+    hasAgents: personas.length > 0,
+    sourceType: article.sourceType,
+    title: article.title,
+  }))
   const { text, tocItems } = outline
-  const isRead = ready && session.personaAgents.length > 0
+  const isRead = ready && hasAgents
 
   useEffect(() => {
     if (isRead)
@@ -48,7 +51,7 @@ export function useWebPassages(
 
   /** The text that an anchor counts in, which may be a block's translation, and its place there. */
   function locate(anchor: TextAnchor) {
-    const article = surface.articleRef.current
+    const article = surface.article.current
     if (!isTranslationAnchor(anchor))
       return { text, span: resolveTextAnchor(text, outline.upgradeAnchor(anchor)) }
     const translated = article ? textForTranslationAnchor(article, anchor) : ''
@@ -57,25 +60,27 @@ export function useWebPassages(
 
   return {
     passages: { ready, reveal },
-    questionContext(anchor) {
-      const { span, text: around } = locate(anchor)
-      return {
-        sourceType,
-        quote: anchor.exact,
-        title,
-        anchor,
-        ...(span && { nearbyText: textAround(around, span) }),
-      }
+    questions: {
+      contextOf(anchor) {
+        const { span, text: around } = locate(anchor)
+        return {
+          sourceType,
+          quote: anchor.exact,
+          title,
+          anchor,
+          ...(span && { nearbyText: textAround(around, span) }),
+        }
+      },
+      reveal({ anchor }) {
+        const elements = readerElements(surface)
+        if (!anchor || !elements) return
+        if (isTranslationAnchor(anchor)) {
+          const rect = rangeForTranslationTextAnchor(elements.article, anchor)?.getClientRects()[0]
+          return rect && scrollReaderSurfaceToRect(elements.viewport, rect, TOOLBAR_CLEARANCE)
+        }
+        const { span } = locate(anchor)
+        if (span) revealSpan({ id: 'question', ...span })
+      },
     },
-    onRevealReaderChatContext({ anchor }) {
-      const elements = readerElements(surface)
-      if (!anchor || !elements) return
-      if (isTranslationAnchor(anchor)) {
-        const rect = rangeForTranslationTextAnchor(elements.article, anchor)?.getClientRects()[0]
-        return rect && scrollReaderSurfaceToRect(elements.viewport, rect, TOOLBAR_CLEARANCE)
-      }
-      const { span } = locate(anchor)
-      if (span) revealSpan({ id: 'question', ...span })
-    },
-  } satisfies Partial<SourceReaderAdapter>
+  } satisfies Pick<ReaderSource, 'passages' | 'questions'>
 }

@@ -4,23 +4,17 @@ import { isTranslationAnchor, rangeForTranslationTextAnchor } from '#core/page/t
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationContributorId } from '#core/reader/authors.ts'
 import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
-import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { resolveTextAnchors, type TextAnchor, type TextSpan } from '#shared/text-anchor.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 import { createRangeMeasure, readerElements } from './article-geometry.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 
 export interface WebReaderBoxesInput {
-  agents: readonly AgentPublicIdentity[]
   annotations: readonly Annotation[]
-  articleId: string
   layoutVersion: number
   outline: ArticleOutline
   placeOf: (anchor: TextAnchor) => number
-  surface: SourceReaderSurface
-  userProfile: UserProfile
 }
 
 /** The lines measured in one layout, so that a new highlight does not measure all the others again. */
@@ -32,7 +26,9 @@ interface MeasuredLines {
 
 /** The boxes of all highlights. The list keeps its identity for as long as none of them changes. */
 export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly HighlightBox[] {
-  const { agents, annotations, articleId, layoutVersion, outline, placeOf, surface, userProfile } = input
+  const { annotations, layoutVersion, outline, placeOf } = input
+  const { articleId, surface } = useReader()
+  const { agents, user } = useReaderState((state) => ({ agents: state.agents, user: state.user }))
   const [boxes, setBoxes] = useState<readonly HighlightBox[]>([])
   const published = useRef(boxes)
   const measured = useRef<MeasuredLines>(null)
@@ -81,7 +77,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       const mark = {
         annotationId: annotation.id,
         contributorId: annotationContributorId(annotation),
-        color: annotationColor(annotation, userProfile, agents),
+        color: annotationColor(annotation, user, agents),
       }
       return lines.map((box) => ({ ...box, ...mark }))
     })
@@ -98,7 +94,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       textChars: outline.text.length,
       tocItemCount: outline.tocItems.length,
     })
-  }, [agents, annotations, articleId, layoutVersion, outline, placeOf, surface, userProfile])
+  }, [agents, annotations, articleId, layoutVersion, outline, placeOf, surface, user])
 
   return boxes
 }

@@ -4,8 +4,7 @@ import { selectionActionPosition } from '#core/page/selection.ts'
 import { translationAround } from '#core/page/translation-anchors.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import {
   describeSelectionAdjustmentPoint,
   isAdjustableSelectionOffsetRange,
@@ -13,9 +12,9 @@ import {
   selectionAdjustmentDraggingHandle,
   type SelectionAdjustment,
 } from '#renderer/reader/selection/selection-adjustment.ts'
-import type { Article } from '#shared/sources/article-types.ts'
+import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/selection/selection-state.ts'
+import type { SourceSelection } from '#renderer/reader/source.ts'
 import { createTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 import { caretAtPoint, createRangeMeasure, readerElements } from './article-geometry.ts'
 import { runsRightToLeft } from './article-language.ts'
 import { describeAnchor, describeBoxes } from './diagnostics/describe.ts'
@@ -34,29 +33,30 @@ import { useKeyboardSelection } from './use-keyboard-selection.ts'
 import { usePointerSelection } from './use-pointer-selection.ts'
 
 export interface WebReaderSelectionInput {
-  article: Article
   layoutVersion: number
   log: SelectionLog
   outline: ArticleOutline
   translation: WebTranslation
-  userProfile: UserProfile
 }
 
 const SELECTION_MARK = '__selection__'
 const PREVIEW_MARK = '__selection_drag__'
 
 /** Turns what pointer, keyboard and handles mark in the article into the reader's selection. */
-export function useWebReaderSelection(
-  { surface, workspace: { selection } }: SourceReaderApp,
-  { article, layoutVersion, log, outline, translation, userProfile }: WebReaderSelectionInput,
-) {
+export function useWebReaderSelection({ layoutVersion, log, outline, translation }: WebReaderSelectionInput) {
+  const reader = useReader()
+  const { getState, surface } = reader
+  const { isComposing, selectionAction } = useReaderState((state) => ({
+    isComposing: state.composer !== null,
+    selectionAction: state.selectionAction,
+  }))
   function textOf({ segmentId }: ArticleSpan) {
-    return surface.articleRef.current && articleText(surface.articleRef.current, outline, segmentId)
+    return surface.article.current && articleText(surface.article.current, outline, segmentId)
   }
 
   function anchorOf(span: ArticleSpan): TextAnchor | null {
     const { start, end, segmentId } = span
-    const [text, index] = [textOf(span)?.text, article.ebook?.index]
+    const [text, index] = [textOf(span)?.text, getState().article.ebook?.index]
     if (text === undefined) return null
     if (segmentId) return { ...createTextAnchor(text, start, end), segmentId }
     return index ? createEpubTextAnchor(index, text, start, end) : createTextAnchor(text, start, end)
@@ -66,7 +66,8 @@ export function useWebReaderSelection(
     const elements = readerElements(surface)
     const range = textOf(span)?.range(span.start, span.end)
     if (!elements || !range) return []
-    const mark = { annotationId, contributorId: userProfile.id, color: userProfile.annotationColor }
+    const { user } = getState()
+    const mark = { annotationId, contributorId: user.id, color: user.annotationColor }
     return createRangeMeasure(elements)(range, 'source-selection').map((box) => ({ ...box, ...mark }))
   }
 
@@ -84,52 +85,53 @@ export function useWebReaderSelection(
     const rightToLeft = runsRightToLeft(anchor.exact)
     const position = selectionActionPosition(
       { right: rightToLeft ? last.left : last.left + last.width, bottom: last.top + last.height },
-      { left: 0, top: 0, width: surface.canvasRef.current?.clientWidth ?? 0 },
+      { left: 0, top: 0, width: surface.canvas.current?.clientWidth ?? 0 },
     )
     const adjustable = isAdjustableSelectionOffsetRange(anchor.start, anchor.end)
-    selection.openSelectionAction({ ...position, anchor, adjustable, draggingHandle, rightToLeft }, boxes)
+    reader.openSelection({ ...position, anchor, adjustable, draggingHandle, rightToLeft }, boxes)
     return true
   }
 
   const pointer = usePointerSelection(surface, {
     disabled: translation.isSelectionDisabled,
-    paused: Boolean(selection.composer),
+    paused: isComposing,
     log,
     select: (span) => select(span, undefined, log),
     refuse(reason) {
-      selection.clearSelection()
+      reader.clearSelection()
       if (reason === 'mixed') appToast.warning(t('source.mixedSelectionToast'))
       else translation.showSelectionDisabledToast()
     },
     preview(span) {
       const boxes = span && boxesOf(span, PREVIEW_MARK)
-      selection.setTemporaryBoxes((shown) => boxes ?? (shown[0]?.annotationId === PREVIEW_MARK ? [] : shown))
+      if (boxes) reader.markBoxes(boxes)
+      else if (getState().temporaryBoxes[0]?.annotationId === PREVIEW_MARK) reader.markBoxes([])
     },
-    clear: selection.clearSelection,
+    clear: reader.clearSelection,
   })
 
   useKeyboardSelection(surface, {
-    disabled: Boolean(selection.composer),
+    disabled: isComposing,
     outline,
-    selected: selection.selectionAction && spanOfAnchor(selection.selectionAction.anchor),
+    selected: selectionAction && spanOfAnchor(selectionAction.anchor),
     select,
     refuse: translation.isSelectionDisabled ? translation.showSelectionDisabledToast : undefined,
-    clear: selection.clearSelection,
+    clear: reader.clearSelection,
   })
 
   const followText = useEffectEvent(() => {
-    const { composer, selectionAction } = selection
+    const { composer } = getState()
     if (selectionAction) {
-      if (!select(spanOfAnchor(selectionAction.anchor))) selection.clearSelection()
-    } else if (composer) selection.setTemporaryBoxes(boxesOf(spanOfAnchor(composer.anchor), SELECTION_MARK))
+      if (!select(spanOfAnchor(selectionAction.anchor))) reader.clearSelection()
+    } else if (composer) reader.markBoxes(boxesOf(spanOfAnchor(composer.anchor), SELECTION_MARK))
   })
   useEffect(() => followText(), [layoutVersion, outline])
 
   const adjustment = useRef<SelectionAdjustment & { segmentId?: string }>(null)
 
-  function onSelectionHandleDragStart(point: SelectionHandlePoint) {
+  function onHandleDragStart(point: SelectionHandlePoint) {
     const { handle } = point
-    const anchor = selection.selectionAction?.anchor
+    const anchor = getState().selectionAction?.anchor
     if (!anchor) return
     const { start, end, segmentId } = spanOfAnchor(anchor)
     adjustment.current = { handle, startOffset: start, endOffset: end, segmentId }
@@ -141,8 +143,8 @@ export function useWebReaderSelection(
     }))
   }
 
-  function onSelectionHandleDrag(point: SelectionHandlePoint) {
-    const [held, articleElement] = [adjustment.current, surface.articleRef.current]
+  function onHandleDrag(point: SelectionHandlePoint) {
+    const [held, articleElement] = [adjustment.current, surface.article.current]
     if (held?.handle !== point.handle || !articleElement) return
     const caret = caretAtPoint(articleElement, point)
     // A handle stays in the text in which it began.
@@ -159,7 +161,7 @@ export function useWebReaderSelection(
       )
   }
 
-  function onSelectionHandleDragEnd(point: SelectionHandlePoint) {
+  function onHandleDragEnd(point: SelectionHandlePoint) {
     const adjusted = adjustment.current !== null
     log('selection-handle:end', () => ({
       handle: point.handle,
@@ -167,16 +169,16 @@ export function useWebReaderSelection(
       adjusted,
     }))
     adjustment.current = null
-    selection.setSelectionAction((action) => action && { ...action, draggingHandle: undefined })
+    reader.changeSelection((action) => ({ ...action, draggingHandle: undefined }))
   }
 
   return {
-    actions: {
+    selection: {
       onMouseUp: pointer.release,
-      onSelectionHandleDragStart,
-      onSelectionHandleDrag,
-      onSelectionHandleDragEnd,
-    },
+      onHandleDragStart,
+      onHandleDrag,
+      onHandleDragEnd,
+    } satisfies SourceSelection,
     endsSelection: pointer.endsSelection,
   }
 }

@@ -1,10 +1,9 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { createStore } from 'zustand'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
-import type { ReaderArticleActions } from '#renderer/reader/bookcase-props.ts'
-import { useSourceReadingProgressSaver } from '#renderer/reader/progress/use-source-reading-progress-saver.ts'
+import { useReadingProgressSaver } from '#renderer/reader/progress/use-reading-progress-saver.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import { clampRatio } from '#shared/clamp.ts'
-import type { Article } from '#shared/sources/article-types.ts'
 import { readerElements } from './article-geometry.ts'
 import { keepReadingPlace, maxScrollTop } from './reading-place.ts'
 import { measureSourceScroll } from './translation/source-scroll.ts'
@@ -14,19 +13,15 @@ const SAVE_MIN_DELTA = 0.01
 const SAVE_MIN_SCREENS = 0.25
 
 /** Opens the article where it was left, saves how far it is scrolled, and gives that share to the toolbar. */
-export function useWebReadingProgress(
-  surface: SourceReaderSurface,
-  { id, readingProgress }: Article,
-  onSaveArticleReadingProgress: ReaderArticleActions['saveArticleReadingProgress'],
-) {
+export function useWebReadingProgress() {
+  const { getState, surface } = useReader()
+  const [{ readingProgress }] = useState(() => getState().article)
   const [openAt] = useState(readingProgress?.kind === 'scroll' ? clampRatio(readingProgress.progress) : 0)
-  const [progress] = useState(() => createReadingProgressSource(openAt))
+  const [progress] = useState(() => createStore(() => openAt))
   const keepPlace = useRef((change: () => void) => change())
   const minDelta = useRef(SAVE_MIN_DELTA)
-  const { saveNow, scheduleSave } = useSourceReadingProgressSaver({
-    articleId: id,
+  const { saveNow, scheduleSave } = useReadingProgressSaver({
     initialProgress: readingProgress,
-    onSaveArticleReadingProgress,
     shouldSave: (next, saved) =>
       next.kind === 'scroll' &&
       (saved?.kind !== 'scroll' || Math.abs(next.progress - saved.progress) >= minDelta.current),
@@ -49,8 +44,8 @@ export function useWebReadingProgress(
     function read(): number {
       const { max, toSource } = sourceScroll()
       minDelta.current = Math.min(SAVE_MIN_DELTA, (SAVE_MIN_SCREENS * viewport.clientHeight) / (max || 1))
-      progress.set(max > 0 ? clampRatio(toSource(viewport.scrollTop) / max) : 1)
-      return progress.getSnapshot()
+      progress.setState(max > 0 ? clampRatio(toSource(viewport.scrollTop) / max) : 1)
+      return progress.getState()
     }
     viewport.addEventListener('scroll', () => scheduleSave({ kind: 'scroll', progress: read() }), {
       passive: true,
@@ -77,21 +72,4 @@ export function useWebReadingProgress(
 
   const keepPlaceThrough = useCallback((change: () => void) => keepPlace.current(change), [])
   return { keepPlaceThrough, openAt, readingProgress: progress }
-}
-
-function createReadingProgressSource(initial: number) {
-  const listeners = new Set<() => void>()
-  let value = initial
-  return {
-    getSnapshot: () => value,
-    set(next: number) {
-      if (next === value) return
-      value = next
-      for (const listener of listeners) listener()
-    },
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-  }
 }

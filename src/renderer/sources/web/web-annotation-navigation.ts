@@ -1,7 +1,7 @@
-import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
 import {
   annotationNavigationForInsertionIndex,
   annotationNavigationForReferenceIndex,
+  type AnnotationNavigation,
   type AnnotationViewportPosition,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
 

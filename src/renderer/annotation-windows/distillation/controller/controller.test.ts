@@ -4,6 +4,7 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AnnotationDistillation, DistillationProposal } from '#shared/annotations.ts'
 import { makeAnnotation, makeArticle, minute } from '#tests/fixtures/library-records.ts'
+import { stubLocalStorage } from '#tests/fixtures/article-bridge.ts'
 import { summary } from '#tests/fixtures/window-state.ts'
 import { createDistillationController } from './controller.ts'
 import type { DistillationPorts } from './state.ts'
@@ -22,6 +23,7 @@ const reviewer: AgentPublicIdentity = {
 }
 
 beforeEach(() => {
+  stubLocalStorage()
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   return () => warn.mockRestore()
 })
@@ -29,22 +31,25 @@ beforeEach(() => {
 /** A window on a store that checks versions, with a reviewer who answers when the test lets it. */
 function setUp() {
   const backend: { distillation?: AnnotationDistillation; failure?: 'gone' | 'broken' } = {}
-  const drafts = new Map<string, string>()
   const streams: { propose: (id: string, targetText: string) => void; end: (error?: Error) => void }[] = []
   const commit = vi.fn<DistillationPorts['commit']>()
   const annotation = () => makeAnnotation('n', { distillation: backend.distillation })
   const article = () => makeArticle('a', { annotations: [annotation()] })
 
   const ports: DistillationPorts = {
-    async saveDistillation({ distillation, expectedDistillationUpdatedAt }) {
+    async save({ distillation, expectedDistillationUpdatedAt }) {
       if (backend.failure === 'gone') return null
       if (backend.failure) throw new Error('The disk is full')
       if (expectedDistillationUpdatedAt !== (backend.distillation?.updatedAt ?? null))
         throw new DesktopIpcError('ANNOTATION_DISTILLATION_CONFLICT')
       backend.distillation = distillation
+      follow()
       return { type: 'article-upsert', article: summary('a'), revision: 1 }
     },
-    readArticle: async () => article(),
+    async reread() {
+      follow()
+      return article()
+    },
     commit,
     requestReview: ({ userComment }, onEvent) =>
       new Promise((resolve, reject) => {
@@ -62,12 +67,6 @@ function setUp() {
           end: (error) => (error ? reject(error) : resolve({ ...userComment, content: 'Reviewed' })),
         })
       }),
-    onSaved() {},
-    storage: {
-      getItem: (key) => drafts.get(key) ?? null,
-      setItem: (key, value) => void drafts.set(key, value),
-      removeItem: (key) => void drafts.delete(key),
-    },
   }
   const open = () =>
     createDistillationController(
@@ -75,6 +74,7 @@ function setUp() {
       ports,
     )
   const controller = open()
+  const follow = () => controller.store.setState({ annotation: annotation() })
   controller.draft.change('one two three')
 
   function ask(words: string) {

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand'
-import { keepDrafts, storedDraft } from '#renderer/annotation-windows/window/stored-draft.ts'
+import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
 import { createDraftActions } from './draft.ts'
 import { createOrganizeActions } from './organize.ts'
 import { createPreviewActions } from './preview.ts'
@@ -22,9 +22,8 @@ export type DistillationController = ReturnType<typeof createDistillationControl
 export function createDistillationController(loaded: Loaded, ports: DistillationPorts) {
   const { article, annotation, reviewers } = loaded
   const { commit, requestReview } = ports
-  const draftNamed = (name: string) =>
-    storedDraft(ports.storage, { articleId: article.id, annotationId: annotation.id }, name)
-  const stored = draftNamed('distillation')
+  const place = { articleId: article.id, annotationId: annotation.id }
+  const stored = draftAt(place, 'distillation')
   const initialDraft = stored.read() ?? annotation.distillation?.content ?? ''
   stored.write(initialDraft)
 
@@ -38,10 +37,10 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
     hoveredDraftAnchor: null,
     preview: null,
     organize: null,
-    reviewDraft: draftNamed('review').read() ?? '',
+    reviewDraft: draftAt(place, 'review').read() ?? '',
     reviewNotice: '',
   }))
-  keepDrafts(store, draftNamed, (state) => ({ review: unsavedRequests(state) }))
+  keepDrafts(store, place, (state) => ({ review: unsavedRequests(state) }))
 
   const saves = createDistillationSaves(store, ports)
   const draft = createDraftActions(store, stored)

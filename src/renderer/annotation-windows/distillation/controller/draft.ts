@@ -1,13 +1,13 @@
 import type { DraftRange } from '#core/distillation/draft-match.ts'
 import { planDistillationProposalDraftAnchor } from '#core/distillation/proposal-planner.ts'
-import type { StoredDraft } from '#renderer/annotation-windows/window/stored-draft.ts'
+import type { Draft } from '#renderer/app/state/drafts.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { DistillationProposal } from '#shared/annotations.ts'
 import { isBlank, type DistillationStore } from './state.ts'
 
 export type DraftActions = ReturnType<typeof createDraftActions>
 
-export function createDraftActions({ getState, setState }: DistillationStore, stored: StoredDraft) {
+export function createDraftActions({ getState, setState }: DistillationStore, stored: Draft) {
   let selection: DraftRange | undefined
 
   function write(draft: string, draftEditing: boolean) {

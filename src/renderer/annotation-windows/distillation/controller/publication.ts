@@ -1,4 +1,4 @@
-import type { StoredDraft } from '#renderer/annotation-windows/window/stored-draft.ts'
+import type { Draft } from '#renderer/app/state/drafts.ts'
 import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
 import type { AnnotationDistillation } from '#shared/annotations.ts'
 import { runOperation } from './operation.ts'
@@ -13,7 +13,7 @@ import {
 
 export function createPublicationActions(
   store: DistillationStore,
-  parts: { saves: DistillationSaves; stored: StoredDraft; commit: DistillationPorts['commit'] },
+  parts: { saves: DistillationSaves; stored: Draft; commit: DistillationPorts['commit'] },
 ) {
   const { getState, setState } = store
   const { saves, stored, commit } = parts

@@ -31,7 +31,7 @@ export function createDistillationSaves({ getState, setState }: DistillationStor
   }
 
   async function write(change: Change, basedOn: string | null) {
-    const { article, annotation, unsavedRounds } = getState()
+    const { annotation, unsavedRounds } = getState()
     const expected = afterOwnSaves(basedOn)
     // The time is also the version, so it has to move even when the clock does not.
     const now = new Date(Math.max(Date.now(), (Date.parse(expected ?? '') || 0) + 1)).toISOString()
@@ -41,8 +41,7 @@ export function createDistillationSaves({ getState, setState }: DistillationStor
       stored.reviewSessions = sessionsWithRound(stored.reviewSessions ?? [], round, now)
     const distillation = { ...stored, ...change(stored, now), updatedAt: now }
 
-    const patch = await ports.saveDistillation({
-      articleId: article.id,
+    const patch = await ports.save({
       annotationId: annotation.id,
       distillation,
       expectedDistillationUpdatedAt: expected,
@@ -52,17 +51,9 @@ export function createDistillationSaves({ getState, setState }: DistillationStor
 
     successors.set(expected, now)
     setState((state) => ({
-      annotation: { ...state.annotation, distillation, updatedAt: now },
       unsavedRounds: state.unsavedRounds.filter((round) => !ended.includes(round)),
     }))
-    ports.onSaved()
     return distillation
-  }
-
-  async function showStored() {
-    const article = await ports.readArticle(getState().article.id).catch(() => null)
-    const annotation = article?.annotations.find(({ id }) => id === getState().annotation.id)
-    if (article && annotation) setState({ article, annotation })
   }
 
   /** Stores the change, with every round that has ended. Fails if someone else has written since `basedOn`. */
@@ -70,7 +61,7 @@ export function createDistillationSaves({ getState, setState }: DistillationStor
     return inTurn(() =>
       write(change, basedOn).catch(async (error: unknown) => {
         console.warn('[distillation] save failed', error)
-        if (isDistillationConflict(error)) await showStored()
+        if (isDistillationConflict(error)) await ports.reread().catch(() => null)
         throw error
       }),
     )

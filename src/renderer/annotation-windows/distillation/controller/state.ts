@@ -3,8 +3,8 @@ import type { DistillationProposalChangeSet } from '#core/distillation/change-se
 import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
 import { sessionsWithRound, type ReviewRound } from '#core/distillation/review-rounds.ts'
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
-import type { AnnotationInArticle } from '#renderer/annotation-windows/window/article-binding.ts'
-import type { DraftStorage } from '#renderer/annotation-windows/window/stored-draft.ts'
+import type { AnnotationInArticle } from '#renderer/annotation-windows/window/follow-annotation.ts'
+import type { OpenArticle } from '#renderer/app/state/open-article.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
 import type { DistillationReviewMessage, DistillationReviewSession } from '#shared/annotations.ts'
@@ -52,12 +52,11 @@ export interface DistillationState extends AnnotationInArticle {
 export type DistillationStore = StoreApi<DistillationState>
 
 export interface DistillationPorts {
-  saveDistillation: VarelithDesktopApi['article']['saveAnnotationDistillation']
-  readArticle: VarelithDesktopApi['article']['getForReading']
+  /** The window's annotation follows each save and each reading. */
+  save: OpenArticle['saveDistillation']
+  reread: OpenArticle['read']
   commit: VarelithDesktopApi['annotations']['sedimentation']['commit']
   requestReview: VarelithDesktopApi['agent']['requestDistillationReviewStream']
-  onSaved: () => void
-  storage: DraftStorage
 }
 
 export const isBlank = (text: string) => text.trim() === ''

@@ -9,10 +9,9 @@ import type {
   LibraryPinPatch,
 } from '#shared/library.ts'
 import { recordField } from '#shared/runtime-guards.ts'
-import { articleStorePatchCommit, createArticleStore, type ArticleStore } from './article-store.ts'
 import { desktopStoreLoadErrorInfo } from './load-error.ts'
 import { isStoreLocked, requireDesktopStore, type DesktopStoreAccess } from './store-access.ts'
-import { applyCollectionStorePatch, applyLibraryPinPatch } from './store-patches.ts'
+import { applyArticleStorePatch, applyCollectionStorePatch, applyLibraryPinPatch } from './store-patches.ts'
 
 /** The window's copy of the snapshot, kept in step by events and by the replies to its own requests. */
 export interface DesktopStoreState extends DesktopStoreAccess {
@@ -24,7 +23,6 @@ export interface DesktopStoreState extends DesktopStoreAccess {
   libraryCatalogRevision: number
   /** Grows when a restore has put another library in this one's place. */
   libraryGeneration: number
-  articleStore: ArticleStore
   applySettingsPatch: (patch: Partial<DesktopStore>) => DesktopStore
   /** Never fails: a failure becomes `loadError`, and the answer is null. */
   refreshStore: () => Promise<DesktopStore | null>
@@ -50,7 +48,6 @@ const catalogFacts = ['articles', 'collectionMembers', 'collections', 'pins'] as
 export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi {
   return createStore<DesktopStoreState>((set, get) => {
     const getStore = () => get().store
-    const articleStore = createArticleStore({ getStore, applyStore })
 
     function applyStore(next: DesktopStore) {
       const store = rendererStoreForAppLockState(next)
@@ -80,7 +77,6 @@ export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi 
       settingsSyncSnapshot: null,
       libraryCatalogRevision: 0,
       libraryGeneration: 0,
-      articleStore,
       getStore,
       applyStore,
       applySettingsPatch: (patch) => applyStore({ ...requireDesktopStore(getStore()), ...patch }),
@@ -95,9 +91,7 @@ export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi 
         receiveStore(store)
         set({ libraryGeneration: get().libraryGeneration + 1 })
       },
-      receiveArticlePatch(patch) {
-        if (articleStore.commit(articleStorePatchCommit(patch))) set({ loadError: null })
-      },
+      receiveArticlePatch: (patch) => receivePatch(applyArticleStorePatch, patch),
       receiveCollectionPatch: (patch) => receivePatch(applyCollectionStorePatch, patch),
       receiveLibraryPinPatch: (patch) => receivePatch(applyLibraryPinPatch, patch),
     }

@@ -1,31 +1,18 @@
 import type { ArticleActions } from '#renderer/app/state/actions/article-actions.ts'
 import type { CollectionActions } from '#renderer/app/state/actions/collection-actions.ts'
-import type { ArticleStore } from '#renderer/app/state/desktop/article-store.ts'
 import type { EvidenceSourceTarget } from '#renderer/app/state/session/navigation.ts'
-import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { Collection, CollectionMember } from '#shared/library.ts'
-import type {
-  AppSettings,
-  AppSettingsPatch,
-  MessageSendShortcut,
-  SelectionActionShortcuts,
-} from '#shared/settings-types.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
+import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 
 /** What the frame gives the library surface. The actions keep their identity for the life of the window. */
 export interface ReadingLibraryProps {
   agents: Agent[]
   articleActions: ArticleActions
-  articleStore: ArticleStore
   catalogRevision: number
   collections: Collection[]
   collectionMembers: CollectionMember[]
   settings: AppSettings
-  userProfile: UserProfile
-  readerTheme: ReaderTheme
-  messageSendShortcut: MessageSendShortcut
-  selectionActionShortcuts: SelectionActionShortcuts
   /** An article to open when the surface mounts. */
   openArticleTarget: EvidenceSourceTarget | null
   /** A dialog covers the window, so WeRead's site must give way. */

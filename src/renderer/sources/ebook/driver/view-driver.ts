@@ -1,3 +1,4 @@
+import { createStore } from 'zustand'
 import type { BookSource } from '#core/ebook/book-source.ts'
 import { openBookFile } from '#core/ebook/open-book.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
@@ -41,17 +42,13 @@ async function readBook(articleId: string): Promise<BookSource> {
 export function createViewDriver(input: ViewDriverInput) {
   const { articleId } = input
   const tracer = createPageTurnTracer(articleId)
-  const listeners = new Set<() => void>()
-  let state: EbookReaderState = { status: 'loading' }
+  const store = createStore<EbookReaderState>(() => ({ status: 'loading' }))
   let view: EbookView | null = null
   // The file travels while the reader is first drawn. Whoever opens the book hears of a failure.
   let readAhead: Promise<BookSource> | null = readBook(articleId)
   readAhead.catch(() => {})
 
-  function publish(next: EbookReaderState): void {
-    state = next
-    listeners.forEach((listener) => listener())
-  }
+  const publish = (next: EbookReaderState) => store.setState(next, true)
 
   function showBook(book: BookSource, host: HTMLElement): EbookView {
     let progress = readingProgressRatio(input.savedProgress())
@@ -78,7 +75,7 @@ export function createViewDriver(input: ViewDriverInput) {
       moveFailed(error) {
         console.warn('[ebook] the page could not be shown', error)
         tracer.finish('view_go_failed')
-        if (state.status === 'loading') publish({ status: 'error', error })
+        if (store.getState().status === 'loading') publish({ status: 'error', error })
       },
       externalLink(href) {
         getDesktopApi()
@@ -91,11 +88,7 @@ export function createViewDriver(input: ViewDriverInput) {
 
   return {
     tracer,
-    getState: () => state,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    store,
 
     /** Gives the function that closes the book again. */
     open(host: HTMLElement): () => void {
@@ -118,6 +111,7 @@ export function createViewDriver(input: ViewDriverInput) {
     },
 
     configure(setup: PageSetup): void {
+      const state = store.getState()
       if (!view) return
       const fromColumns = view.paginator.geometry().columns
       view.paginator.configure(setup)
@@ -135,6 +129,7 @@ export function createViewDriver(input: ViewDriverInput) {
 
     /** In a book that runs from right to left, the next page lies on the left. */
     turn: (way: ReaderPageTurnDirection | 'next' | 'previous'): void => {
+      const state = store.getState()
       if (state.status !== 'ready') return
       const { view: shown, pageInfo } = state.page
       const [back, on] =

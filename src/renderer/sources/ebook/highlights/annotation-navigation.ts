@@ -1,14 +1,16 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { AnnotationNavigation, AnnotationNavigationRequest } from '#renderer/reader/contract.ts'
+import type { Annotation } from '#shared/annotations.ts'
 import {
   annotationNavigationForInsertionIndex,
   annotationNavigationForReferenceIndex,
+  type AnnotationNavigation,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
 import { anchorSpanInBook } from '#renderer/sources/ebook/anchoring/chapter-map.ts'
 
 /** Where a reader stands: on the open note or the first one of the page, else before the next one in the book. */
 export function ebookAnnotationNavigationState(
-  { activeId, annotations }: AnnotationNavigationRequest,
+  activeId: string | null,
+  annotations: readonly Annotation[],
   boxes: readonly Pick<HighlightBox, 'annotationId'>[],
   pageStart: number,
 ): AnnotationNavigation {

@@ -3,9 +3,8 @@ import { createEpubTextAnchor } from '#core/epub/anchors.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
-import type { AnnotationNavigationRequest, ReaderSearchMatch } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import { searchMark } from '#renderer/reader/search/use-search-reveal.ts'
 import type { BookText } from '#renderer/sources/ebook/anchoring/use-book-text.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
@@ -30,15 +29,13 @@ export interface EbookNavigationInput {
 const FOCUS_SETTLE_MS = 180
 
 /** The ways to a highlight and to a search match. */
-export function useEbookAnnotationNavigation(
-  app: SourceReaderApp,
-  props: SourceReaderProps,
-  input: EbookNavigationInput,
-) {
+export function useEbookAnnotationNavigation(input: EbookNavigationInput) {
   const { boxes, index, locate, openSettled, pageStart, pageText } = input
-  const articleId = props.content.article.id
-  const { focusAnnotationId } = props.readerControl
-  const { onFocusedAnnotation } = props.annotationActions
+  const { articleId, focused, getState, openNote, surface } = useReader()
+  const { annotations, focusId } = useReaderState((state) => ({
+    annotations: state.annotations,
+    focusId: state.focusId,
+  }))
   const [searched, setSearched] = useState<TextAnchor | null>(null)
   const openedEarly = useRef<string>(null)
 
@@ -47,10 +44,10 @@ export function useEbookAnnotationNavigation(
   }
 
   const anchorOf = (annotationId: string) =>
-    app.session.annotationsRef.current.find(({ id }) => id === annotationId)?.anchor
+    getState().annotations.find(({ id }) => id === annotationId)?.anchor
 
-  function openAnnotation(annotationId: string): void {
-    app.openAnnotation(annotationId)
+  function show(annotationId: string): void {
+    openNote(annotationId)
     const isElsewhere = !boxes.some((box) => box.annotationId === annotationId)
     openedEarly.current = isElsewhere && !openSettled ? annotationId : null
     if (isElsewhere) void goTo(anchorOf(annotationId))
@@ -58,14 +55,13 @@ export function useEbookAnnotationNavigation(
 
   const goToOpenedEarly = useEffectEvent(() => {
     const annotationId = openedEarly.current
-    if (annotationId && annotationId === props.readerControl.selectedAnnotationId)
-      openAnnotation(annotationId)
+    if (annotationId && annotationId === getState().activeId) show(annotationId)
   })
   useEffect(() => goToOpenedEarly(), [openSettled])
 
-  const onResolveAnnotationNavigation = useCallback(
-    (request: AnnotationNavigationRequest) => ebookAnnotationNavigationState(request, boxes, pageStart),
-    [boxes, pageStart],
+  const position = useCallback(
+    (activeId: string | null) => ebookAnnotationNavigationState(activeId, annotations, boxes, pageStart),
+    [annotations, boxes, pageStart],
   )
 
   async function revealSpan(
@@ -75,7 +71,7 @@ export function useEbookAnnotationNavigation(
     if (!index) return []
     const anchor = createEpubTextAnchor(index, input.bookText.read(), start, end)
     onAnchored?.(anchor)
-    const canvas = (await goTo(anchor)) && app.surface.canvasRef.current
+    const canvas = (await goTo(anchor)) && surface.canvas.current
     return canvas && pageText ? markedBoxes(pageText.measure(canvas)(anchor), searchMark, id) : []
   }
   const revealSearchMatch = useStableCallback((match: ReaderSearchMatch) => revealSpan(match, setSearched))
@@ -87,37 +83,32 @@ export function useEbookAnnotationNavigation(
 
   const goToFocused = useEffectEvent((annotationId: string) => goTo(anchorOf(annotationId)))
   useEffect(() => {
-    if (!focusAnnotationId || !openSettled) return undefined
+    if (!focusId || !openSettled) return undefined
     const report = (phase: string, data?: object) =>
       recordRendererPerformanceTiming('reader_focus', {
         source: 'ebook',
         phase,
         articleId,
-        annotationId: focusAnnotationId,
+        annotationId: focusId,
         ...data,
       })
     let stopped = false
     let timer: number | undefined
     report('effect_start')
-    void goToFocused(focusAnnotationId).then((navigated) => {
+    void goToFocused(focusId).then((navigated) => {
       report(stopped ? 'navigation_cancelled' : 'navigation_complete', { navigated })
-      if (!stopped)
-        timer = window.setTimeout(() => onFocusedAnnotation(navigated), navigated ? FOCUS_SETTLE_MS : 0)
+      if (!stopped) timer = window.setTimeout(() => focused(navigated), navigated ? FOCUS_SETTLE_MS : 0)
     })
     return () => {
       stopped = true
       window.clearTimeout(timer)
     }
-  }, [articleId, focusAnnotationId, onFocusedAnnotation, openSettled])
+  }, [articleId, focused, focusId, openSettled])
 
   return {
-    navigation: {
-      onScrollToHighlight: openAnnotation,
-      ...((!pageText || pageText.chapters.pending || pageText.chapters.stable) && {
-        onNavigateAnnotation: openAnnotation,
-        onResolveAnnotationNavigation,
-      }),
-    },
+    show,
+    /** Not for a book whose places in the text are unsure. */
+    position: !pageText || pageText.chapters.pending || pageText.chapters.stable ? position : undefined,
     goTo,
     revealPassage,
     revealSearchMatch,

@@ -3,36 +3,31 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { annotationContributorId } from '#core/reader/authors.ts'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { debugEbook, recordTimingWhenIdle, roundedRect } from '#renderer/sources/ebook/diagnostics.ts'
 import type { PageTurnTracer } from '#renderer/sources/ebook/driver/page-turn-trace.ts'
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 import type { Rect } from './frame-geometry.ts'
 import { markedBoxes, type PageText } from './page-text.ts'
 
 /** Gives an anchor's lines on the canvas. A new function whenever any of them may have moved. */
 export type LocateAnchor = (anchor: TextAnchor) => Rect[]
 
-export function useAnchorLocator(
-  app: SourceReaderApp,
-  page: ShownPage | null,
-  pageText: PageText | null,
-): LocateAnchor {
-  const { articleRef, canvasRef } = app.surface
+export function useAnchorLocator(page: ShownPage | null, pageText: PageText | null): LocateAnchor {
+  const { surface } = useReader()
   const [desk, setDesk] = useState<{ canvas: HTMLElement } | null>(null)
 
   // In a window that grows, the sheet can move without the page being laid out again.
   useEffect(() => {
-    const [canvas, sheet] = [canvasRef.current, articleRef.current]
+    const [canvas, sheet] = [surface.canvas.current, surface.article.current]
     if (!canvas || !sheet) return undefined
     const observer = new ResizeObserver(() => setDesk({ canvas }))
     observer.observe(canvas)
     observer.observe(sheet)
     return () => observer.disconnect()
-  }, [articleRef, canvasRef])
+  }, [surface])
 
   return useMemo(
     () => (desk && page && pageText ? pageText.measure(desk.canvas) : () => []),
@@ -46,18 +41,18 @@ function timed<Result>(work: () => Result): [Result, elapsedMs: number] {
 }
 
 /** The boxes of the highlights on the page. */
-export function useEbookReaderBoxes(
-  app: SourceReaderApp,
-  input: {
-    articleId: string
-    locate: LocateAnchor
-    page: ShownPage | null
-    tracer: PageTurnTracer
-    userProfile: UserProfile
-  },
-): readonly HighlightBox[] {
-  const { articleId, locate, page, tracer, userProfile } = input
-  const { annotationAgents, annotations } = app.session
+export function useEbookReaderBoxes(input: {
+  locate: LocateAnchor
+  page: ShownPage | null
+  tracer: PageTurnTracer
+}): readonly HighlightBox[] {
+  const { locate, page, tracer } = input
+  const { articleId } = useReader()
+  const { agents, annotations, user } = useReaderState((state) => ({
+    agents: state.agents,
+    annotations: state.annotations,
+    user: state.user,
+  }))
 
   const [boxes, elapsedMs] = useMemo(() => {
     function boxesOf(annotation: Annotation) {
@@ -66,11 +61,11 @@ export function useEbookReaderBoxes(
       return markedBoxes(lines, {
         annotationId: annotation.id,
         contributorId: annotationContributorId(annotation),
-        color: annotationColor(annotation, userProfile, annotationAgents),
+        color: annotationColor(annotation, user, agents),
       })
     }
     return timed(() => annotations.flatMap(boxesOf))
-  }, [annotationAgents, annotations, locate, userProfile])
+  }, [agents, annotations, locate, user])
 
   useEffect(() => {
     if (!page) return

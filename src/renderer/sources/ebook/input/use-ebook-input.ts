@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { annotationIdsAtHighlightPoint, type HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { isEditableKeyboardTarget, useReaderPageTurnKeys } from '#renderer/common/reader-page-turn-keys.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import { highlightChoiceAt } from '#renderer/reader/selection/highlight-choice.ts'
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
 import type { ClientPoint } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
@@ -11,7 +11,6 @@ import { type BookInput, bridgeBookInput } from './input-bridge.ts'
 import { createWheelPager, pageTurnOfPagingKey } from './paging-gestures.ts'
 
 export interface EbookInputOptions extends Pick<BookInput, 'select' | 'turn'> {
-  activeId: string | null
   boxes: readonly HighlightBox[]
   page: ShownPage | null
 }
@@ -19,12 +18,9 @@ export interface EbookInputOptions extends Pick<BookInput, 'select' | 'turn'> {
 const HIT_TOLERANCE = 1
 
 /** What pointer, wheel and keys do in the book. Gives the function that opens the highlights under a click. */
-export function useEbookInput(
-  app: SourceReaderApp,
-  { activeId, boxes, page, select, turn }: EbookInputOptions,
-) {
-  const { canvasRef } = app.surface
-  const { selection } = app.workspace
+export function useEbookInput({ boxes, page, select, turn }: EbookInputOptions) {
+  const reader = useReader()
+  const { canvas: canvasRef } = reader.surface
   const [pageByWheel] = useState(createWheelPager)
 
   function idsAt({ clientX, clientY }: ClientPoint): string[] {
@@ -33,12 +29,12 @@ export function useEbookInput(
     return point ? annotationIdsAtHighlightPoint(boxes, point, HIT_TOLERANCE) : []
   }
 
-  function openHighlights(point: ClientPoint, ids = idsAt(point)): boolean {
+  function openHighlights(point: ClientPoint, ids: readonly string[] = idsAt(point)): boolean {
     const [first, second] = ids
     const canvas = canvasRef.current
     if (second && canvas)
-      selection.setHighlightChoice(highlightChoiceAt(canvas.getBoundingClientRect(), point, ids))
-    else if (first) app.openAnnotation(first)
+      reader.chooseHighlight(highlightChoiceAt(canvas.getBoundingClientRect(), point, ids))
+    else if (first) reader.openNote(first)
     // A clicked highlight is a button, which would keep the arrow keys to itself.
     if (!second && document.activeElement?.matches('.reader-highlight'))
       canvas?.focus({ preventScroll: true })
@@ -49,7 +45,7 @@ export function useEbookInput(
     if (event.ctrlKey) return
     event.preventDefault()
     // A stray touch must not throw away a thought that is being written.
-    if (selection.composer) return
+    if (reader.getState().composer) return
     // Each frame has a clock of its own.
     const way = pageByWheel({ deltaX: event.deltaX, deltaY: event.deltaY, timeStamp: performance.now() })
     if (way) turn(way)
@@ -62,9 +58,9 @@ export function useEbookInput(
       else canvasRef.current?.removeAttribute('data-ebook-click-paging-hover')
     },
     press(point) {
-      selection.clearAnnotationUiState()
-      app.closeToc()
-      if (activeId && idsAt(point).length === 0) app.clearActiveAnnotation()
+      reader.clearPopups()
+      reader.showContents(false)
+      if (reader.getState().activeId && idsAt(point).length === 0) reader.closeNote()
     },
     select,
     turn,

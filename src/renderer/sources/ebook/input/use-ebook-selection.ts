@@ -3,8 +3,8 @@ import { selectionActionPosition } from '#core/page/selection.ts'
 import { rangeIntersectsBilingualTranslation, translationAround } from '#core/page/translation-anchors.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/contract.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
+import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/selection/selection-state.ts'
 import {
   describeSelectionAdjustmentPoint,
   type SelectionAdjustment,
@@ -18,26 +18,22 @@ import { markedBoxes, type PageText } from '#renderer/sources/ebook/highlights/p
 import type { LocateAnchor } from '#renderer/sources/ebook/highlights/use-ebook-reader-boxes.ts'
 import type { SectionFrame } from '#renderer/sources/ebook/view/section-frame.ts'
 import { clamp } from '#shared/clamp.ts'
-import type { Article } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 
 export interface EbookSelectionInput {
-  article: Article
   bookText: BookText
   index: EpubBookIndex | undefined
   locate: LocateAnchor
   pageText: PageText | null
-  userProfile: UserProfile
 }
 
 const FAILURE_MESSAGE_MS = 1800
 
 /** Turns what is selected in a section, and what its handles make of that, into the reader's selection. */
-export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInput) {
-  const { article, bookText, index, locate, pageText, userProfile } = input
-  const { selection } = app.workspace
+export function useEbookSelection({ bookText, index, locate, pageText }: EbookSelectionInput) {
+  const reader = useReader()
+  const { articleId, getState, surface } = reader
   const adjustment = useRef<SelectionAdjustment & { section: SectionFrame }>(null)
   /** Where something was selected before the stored book had arrived. */
   const selectedEarly = useRef<SectionFrame>(null)
@@ -45,7 +41,7 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
   useEffect(() => () => window.clearTimeout(messageTimer.current), [])
 
   function debug(event: string, data: object): void {
-    const book = { articleId: article.id, format: article.ebook?.metadata.format }
+    const book = { articleId, format: getState().article.ebook?.metadata.format }
     recordRendererPerformanceTiming(`ebook_selection_debug.${event}`, { ...book, ...data })
   }
 
@@ -56,11 +52,8 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
   }
 
   function boxesOf(anchor: TextAnchor) {
-    const mark = {
-      annotationId: '__selection__',
-      contributorId: userProfile.id,
-      color: userProfile.annotationColor,
-    }
+    const { user } = getState()
+    const mark = { annotationId: '__selection__', contributorId: user.id, color: user.annotationColor }
     return markedBoxes(locate(anchor), mark, 'source-selection')
   }
 
@@ -81,9 +74,9 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     if (!last) return false
     const position = selectionActionPosition(
       { right: last.left + last.width, bottom: last.top + last.height },
-      { left: 0, top: 0, width: app.surface.canvasRef.current?.clientWidth ?? 0 },
+      { left: 0, top: 0, width: surface.canvas.current?.clientWidth ?? 0 },
     )
-    selection.openSelectionAction(
+    reader.openSelection(
       { ...position, anchor, adjustable: true, draggingHandle, ...writingOf(anchor) },
       boxes,
     )
@@ -103,30 +96,30 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     // By what it holds of the book: a drag may well end on the translation under its paragraph.
     if (rangeIntersectsBilingualTranslation(text.range(span) ?? native.getRangeAt(0))) {
       native.removeAllRanges()
-      return selection.clearSelection()
+      return reader.clearSelection()
     }
     const anchor = anchorFor(section, span)
     if (!anchor) {
       debug('locate_failed', { sectionIndex: section.index, normalizedQuoteChars: span.end - span.start })
-      app.setStatusMessage(t('ebookReader.selectionLocateFailed'))
+      reader.showStatus(t('ebookReader.selectionLocateFailed'))
       window.clearTimeout(messageTimer.current)
-      messageTimer.current = window.setTimeout(() => app.setStatusMessage(''), FAILURE_MESSAGE_MS)
+      messageTimer.current = window.setTimeout(() => reader.showStatus(''), FAILURE_MESSAGE_MS)
     }
     // From here on the shared reader draws the selection.
     if (!anchor || show(anchor)) native.removeAllRanges()
   }
 
   const followText = useEffectEvent(() => {
-    const { composer, selectionAction } = selection
+    const { composer, selectionAction } = getState()
     if (selectedEarly.current) select(selectedEarly.current)
-    else if (composer) selection.setTemporaryBoxes(boxesOf(composer.anchor))
-    else if (selectionAction && !show(selectionAction.anchor)) selection.clearSelection()
+    else if (composer) reader.markBoxes(boxesOf(composer.anchor))
+    else if (selectionAction && !show(selectionAction.anchor)) reader.clearSelection()
   })
   useEffect(() => followText(), [locate])
 
-  function onSelectionHandleDragStart(point: SelectionHandlePoint): void {
+  function onHandleDragStart(point: SelectionHandlePoint): void {
     const { handle } = point
-    const anchor = selection.selectionAction?.anchor
+    const anchor = getState().selectionAction?.anchor
     const targets = pageText?.view.paginator.laidOutSections().flatMap((section) => {
       const span = anchor && spanForEbookAnchor(pageText.shownText(section), anchor)
       return span ? [{ section, handle, startOffset: span.start, endOffset: span.end }] : []
@@ -141,7 +134,7 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     })
   }
 
-  function onSelectionHandleDrag(point: SelectionHandlePoint): void {
+  function onHandleDrag(point: SelectionHandlePoint): void {
     const held = adjustment.current
     if (held?.handle !== point.handle || !pageText) return
     // Beyond the opening lie pages that are not seen.
@@ -158,13 +151,13 @@ export function useEbookSelection(app: SourceReaderApp, input: EbookSelectionInp
     if (anchor) show(anchor, selectionAdjustmentDraggingHandle(held, offset))
   }
 
-  function onSelectionHandleDragEnd(point: SelectionHandlePoint): void {
-    onSelectionHandleDrag(point)
+  function onHandleDragEnd(point: SelectionHandlePoint): void {
+    onHandleDrag(point)
     const pointer = describeSelectionAdjustmentPoint(point)
     debug('handle_end', { adjusted: adjustment.current !== null, handle: point.handle, pointer })
     adjustment.current = null
-    selection.setSelectionAction((action) => action && { ...action, draggingHandle: undefined })
+    reader.changeSelection((action) => ({ ...action, draggingHandle: undefined }))
   }
 
-  return { select, handles: { onSelectionHandleDragStart, onSelectionHandleDrag, onSelectionHandleDragEnd } }
+  return { select, selection: { onHandleDragStart, onHandleDrag, onHandleDragEnd } }
 }

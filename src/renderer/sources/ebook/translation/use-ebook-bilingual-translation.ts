@@ -1,33 +1,29 @@
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { translationBlockIdOf, translationRetrySelector } from '#core/page/translation-markup.ts'
+import { useReaderState } from '#renderer/reader/reader-context.ts'
 import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
 import type { PageText } from '#renderer/sources/ebook/highlights/page-text.ts'
 import { closestTo } from '#renderer/sources/ebook/view/closest-to.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
-import type { Article } from '#shared/sources/article-types.ts'
 import { createChapterWriter } from './chapter-writer.ts'
 
 export interface EbookTranslationInput {
-  article: Article
   page: ShownPage | null
   pageText: PageText | null
-  settings: AppSettings | undefined
 }
 
 /** Translates the chapter in view. Gives the toolbar's control; none where nothing can be translated. */
-export function useEbookBilingualTranslation({ article, page, pageText, settings }: EbookTranslationInput) {
+export function useEbookBilingualTranslation({ page, pageText }: EbookTranslationInput) {
+  const isEpub = useReaderState(({ article }) => article.ebook?.metadata.format === 'epub')
   const view = page?.view
   const [laidOut] = view?.paginator.laidOutSections() ?? []
   // A fixed page has no room for more text.
-  const section = article.ebook?.metadata.format === 'epub' && !laidOut?.fixed ? laidOut : undefined
+  const section = isEpub && !laidOut?.fixed ? laidOut : undefined
   const sourceId = section && pageText?.chapters.chapterOf(section.index)?.id
   const writer = useMemo(() => view && section && createChapterWriter(view, section), [section, view])
 
   const { control, inProgress, loaded, look, retryBlock, shown } = useSourceBilingualTranslation({
-    articleId: article.id,
     contentKind: 'chapter',
-    settings,
     surface:
       sourceId && writer
         ? {

@@ -1,9 +1,9 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
-import type { AnnotationNavigation } from '#renderer/reader/contract.ts'
 import {
   annotationNavigationForInsertionIndex,
   navigationForActiveAnnotation,
+  type AnnotationNavigation,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
 import { boxesInView, boxesOnPage, type PageLocator } from '#renderer/sources/pdf/viewer/page-metrics.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'

@@ -1,8 +1,7 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
 import { pageHoldsQuote } from '#renderer/sources/pdf/text/search-pattern.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
@@ -18,55 +17,57 @@ const FOCUS_COMPLETION_DELAY_MS = 520
 
 /** The highlights in view, the way from one to the next, and the answer to a request to show one. */
 export function usePdfAnnotations(
-  { annotationActions, content, readerControl }: SourceReaderProps,
-  app: SourceReaderApp,
-  { locatePage, position, racing, scrollTo }: PdfReaderLayout,
+  { locatePage, position: scroll, racing, scrollTo }: PdfReaderLayout,
   texts: PdfPageTexts,
 ) {
-  const { article, userProfile } = content
-  const { focusAnnotationId, selectedAnnotationId } = readerControl
-  const { annotations: all, annotationAgents: agents } = app.session
+  const { articleId, focused, openNote } = useReader()
+  const { activeId, agents, all, focusId, user } = useReaderState((state) => ({
+    activeId: state.activeId,
+    agents: state.agents,
+    all: state.annotations,
+    focusId: state.focusId,
+    user: state.user,
+  }))
   const annotations = useMemo(() => all.filter(isPdfAnnotation), [all])
-  const pageIndex = position?.pageIndex ?? 0
-  const laidOut = position !== null
+  const pageIndex = scroll?.pageIndex ?? 0
+  const laidOut = scroll !== null
 
-  const awaitedId = position && isUnderWay(position) ? selectedAnnotationId : null
+  const awaitedId = scroll && isUnderWay(scroll) ? activeId : null
   const boxes = useMemo(
-    () => pdfiumAnnotationBoxes(annotations, locatePage, { userProfile, agents }, awaitedId),
-    [agents, annotations, awaitedId, locatePage, userProfile],
+    () => pdfiumAnnotationBoxes(annotations, locatePage, { userProfile: user, agents }, awaitedId),
+    [agents, annotations, awaitedId, locatePage, user],
   )
   // The boxes are new with every scrolled pixel; the list of their owners seldom is.
   const [shownIds, setShownIds] = useState('')
   const visibleIds = [...new Set(boxes.map((box) => box.annotationId))]
     // A card that came now would be gone before it had faded in, and dozens would be fading at once.
-    .filter((id) => !racing || id === selectedAnnotationId || shownIds.includes(id))
+    .filter((id) => !racing || id === activeId || shownIds.includes(id))
     .join('\n')
   if (visibleIds !== shownIds) setShownIds(visibleIds)
-  const visibleAnnotations = useMemo(() => {
+  const inView = useMemo(() => {
     const ids = new Set(visibleIds.split('\n'))
     return annotations.filter(({ id }) => ids.has(id))
   }, [annotations, visibleIds])
 
   /** Gives the annotation's anchor, when it lies on a page of this file. */
-  const scrollToAnnotation = useStableCallback((annotationId: string) => {
+  const show = useStableCallback((annotationId: string) => {
     const anchor = annotations.find(({ id }) => id === annotationId)?.anchor
     const reachable = anchor && locatePage(anchor.pageIndex) ? anchor : null
     if (reachable) scrollTo(reachable, 'smooth')
-    app.openAnnotation(annotationId)
+    openNote(annotationId)
     return reachable
   })
 
-  const resolveNavigation = useCallback(
-    () => pdfiumAnnotationNavigationState(annotations, selectedAnnotationId, pageIndex),
-    [annotations, pageIndex, selectedAnnotationId],
+  const position = useCallback(
+    (open: string | null) => pdfiumAnnotationNavigationState(annotations, open, pageIndex),
+    [annotations, pageIndex],
   )
 
-  const answerFocus = useEffectEvent(annotationActions.onFocusedAnnotation)
   useEffect(() => {
-    if (!focusAnnotationId || !laidOut) return undefined
+    if (!focusId || !laidOut) return undefined
     let cancelled = false
     let timer: ReturnType<typeof setTimeout> | undefined
-    const request = { source: 'pdf', articleId: article.id, annotationId: focusAnnotationId }
+    const request = { source: 'pdf', articleId, annotationId: focusId }
     const record = (phase: string, data?: object) =>
       recordRendererPerformanceTiming('reader_focus', { ...request, phase, ...data })
 
@@ -74,13 +75,13 @@ export function usePdfAnnotations(
       if (cancelled) return
       const answer = () => {
         record('complete_timer', { located })
-        answerFocus(located)
+        focused(located)
       }
       timer = setTimeout(answer, located ? FOCUS_COMPLETION_DELAY_MS : 0)
     }
 
     record('effect_start')
-    const anchor = scrollToAnnotation(focusAnnotationId)
+    const anchor = show(focusId)
     record('navigation_requested', { navigated: anchor !== null })
     if (anchor) {
       texts.text(anchor.pageIndex).then(
@@ -94,7 +95,7 @@ export function usePdfAnnotations(
       clearTimeout(timer)
       record('effect_cleanup')
     }
-  }, [article.id, focusAnnotationId, laidOut, scrollToAnnotation, texts])
+  }, [articleId, focused, focusId, laidOut, show, texts])
 
-  return { boxes, resolveNavigation, scrollToAnnotation, visibleAnnotations }
+  return { boxes, inView, position, show }
 }

@@ -1,4 +1,4 @@
-import type { AnnotationRailLayout } from '#renderer/reader/contract.ts'
+import type { AnnotationRailLayout } from '#renderer/reader/rail/rail-layout.ts'
 import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { clampNumber } from '#shared/clamp.ts'
 

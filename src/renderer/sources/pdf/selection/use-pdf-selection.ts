@@ -1,7 +1,8 @@
 import { useMemo } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { selectionActionPosition } from '#core/page/selection.ts'
-import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { SourceSelection } from '#renderer/reader/source.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { boxesInView } from '#renderer/sources/pdf/viewer/page-metrics.ts'
@@ -14,9 +15,7 @@ interface PdfSelectionInput {
   canvas: HTMLElement | null
   viewport: HTMLElement | null
   layout: PdfReaderLayout
-  selection: SourceSelectionComposer
   texts: PdfPageTexts
-  userId: string
   onCrossPageSelection: () => void
 }
 
@@ -28,15 +27,20 @@ const noBoxes: readonly HighlightBox[] = []
  * The selection, from the first pixel of its drag to its saved thought. Only its anchor is kept: boxes
  * and menu are placed anew as the page moves, and are gone while it is out of view.
  */
-export function usePdfSelection({ layout, selection, userId, ...input }: PdfSelectionInput) {
+export function usePdfSelection({ layout, ...input }: PdfSelectionInput): SourceSelection {
   const { locatePage, position } = layout
-  const { composer, selectionAction } = selection
+  const { openSelection } = useReader()
+  const { composer, selectionAction, userId } = useReaderState((state) => ({
+    composer: state.composer,
+    selectionAction: state.selectionAction,
+    userId: state.user.id,
+  }))
   const pointer = pagePointer(input.canvas, layout)
-  const handles = usePdfiumSelectionAdjustment(selection, pointer, input.texts)
+  const handles = usePdfiumSelectionAdjustment(pointer, input.texts)
   const dragged = useDragSelection({
     ...input,
     pointer,
-    onSelection: (anchor) => selection.openSelectionAction({ x: 0, y: 0, anchor, adjustable: true }, noBoxes),
+    onSelection: (anchor) => openSelection({ x: 0, y: 0, anchor, adjustable: true }, noBoxes),
   })
 
   const anchor = composer?.anchor ?? dragged ?? selectionAction?.anchor
@@ -57,5 +61,5 @@ export function usePdfSelection({ layout, selection, userId, ...input }: PdfSele
     return { ...selectionAction, ...selectionActionPosition(corner, { left: 0, top: 0, width: canvasWidth }) }
   }, [boxes, canvasWidth, selectionAction])
 
-  return { action, boxes, handles }
+  return { ...handles, action, boxes }
 }

@@ -1,11 +1,12 @@
 import { useRef } from 'react'
-import type { SelectionHandlePoint, SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import {
   selectionAdjustmentAdjustedOffsets,
   selectionAdjustmentDraggingHandle,
   type SelectionAdjustment,
 } from '#renderer/reader/selection/selection-adjustment.ts'
-import type { SourceSelectionComposer } from '#renderer/reader/selection/use-source-selection-composer.ts'
+import type { SelectionHandlePoint } from '#renderer/reader/selection/selection-state.ts'
+import type { SourceSelection } from '#renderer/reader/source.ts'
 import { pdfiumSelectionAnchorForOffsets } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
@@ -18,15 +19,12 @@ interface HandleDrag extends SelectionAdjustment {
 }
 
 /** Moves an end of the open selection with its handle. */
-export function usePdfiumSelectionAdjustment(
-  { selectionAction, setSelectionAction }: SourceSelectionComposer,
-  pointer: PagePointer,
-  texts: PdfPageTexts,
-): SourceReaderAdapter['selection'] {
+export function usePdfiumSelectionAdjustment(pointer: PagePointer, texts: PdfPageTexts): SourceSelection {
+  const { changeSelection, getState } = useReader()
   const running = useRef<HandleDrag>(null)
 
   function start(point: SelectionHandlePoint): HandleDrag | null {
-    const anchor = selectionAction?.anchor
+    const anchor = getState().selectionAction?.anchor
     if (!anchor || !isPdfTextAnchor(anchor)) return null
     const { handle } = point
     const line = anchor.rects.at(handle === 'start' ? 0 : -1)
@@ -48,7 +46,7 @@ export function usePdfiumSelectionAdjustment(
     const anchor =
       range && pdfiumSelectionAnchorForOffsets(source, { start: range.startOffset, end: range.endOffset })
     const draggingHandle = selectionAdjustmentDraggingHandle(drag, offset)
-    if (anchor) setSelectionAction((action) => action && { ...action, anchor, draggingHandle })
+    if (anchor) changeSelection((action) => ({ ...action, anchor, draggingHandle }))
   }
 
   async function finish(point: SelectionHandlePoint) {
@@ -56,12 +54,12 @@ export function usePdfiumSelectionAdjustment(
     await update(point)
     if (running.current !== drag) return
     running.current = null
-    setSelectionAction((action) => action && { ...action, draggingHandle: undefined })
+    changeSelection((action) => ({ ...action, draggingHandle: undefined }))
   }
 
   return {
-    onSelectionHandleDragStart: (point) => (running.current = start(point)),
-    onSelectionHandleDrag: (point) => void update(point),
-    onSelectionHandleDragEnd: (point) => void finish(point),
+    onHandleDragStart: (point) => (running.current = start(point)),
+    onHandleDrag: (point) => void update(point),
+    onHandleDragEnd: (point) => void finish(point),
   }
 }

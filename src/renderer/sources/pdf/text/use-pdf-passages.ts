@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import type { TocItem } from '#core/reader/toc.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ReaderSource } from '#renderer/reader/source.ts'
 import { saveAssistantArticleText } from '#renderer/reader/passages/article-text.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
@@ -21,13 +21,14 @@ interface PdfPassagesInput {
 }
 
 /** What the agents need of a PDF file: its text, the page of a quote, and the way to a passage. */
-export function usePdfPassages(
-  { session }: SourceReaderApp,
-  { firstPageReady, layout, text, tocItems }: PdfPassagesInput,
-) {
-  const { id: articleId, title } = session.article
+export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPassagesInput) {
+  const { articleId } = useReader()
+  const { hasAgents, title } = useReaderState(({ article, personas }) => ({
+    hasAgents: personas.length > 0,
+    title: article.title,
+  }))
   const { texts, textDocument, ensureTextDocument } = text
-  const isRead = firstPageReady && session.personaAgents.length > 0
+  const isRead = firstPageReady && hasAgents
   const [owesText, setOwesText] = useState(false)
 
   // Reading every page is worth it only once for each file.
@@ -52,16 +53,18 @@ export function usePdfPassages(
 
   return {
     passages: { ready: firstPageReady && textDocument !== null, prepare: ensureTextDocument, reveal },
-    questionContext(anchor) {
-      const page = isPdfTextAnchor(anchor) && {
-        locationLabel: t('pdfReader.pageLabel', { page: anchor.pageIndex + 1 }),
-        nearbyText: texts.known(anchor.pageIndex),
-      }
-      return { sourceType: 'pdf', quote: anchor.exact, title, anchor, ...page }
+    questions: {
+      contextOf(anchor) {
+        const page = isPdfTextAnchor(anchor) && {
+          locationLabel: t('pdfReader.pageLabel', { page: anchor.pageIndex + 1 }),
+          nearbyText: texts.known(anchor.pageIndex),
+        }
+        return { sourceType: 'pdf', quote: anchor.exact, title, anchor, ...page }
+      },
+      reveal({ anchor }) {
+        if (anchor && isPdfTextAnchor(anchor))
+          layout.scrollTo({ pageIndex: anchor.pageIndex, rects: anchor.rects }, 'smooth')
+      },
     },
-    onRevealReaderChatContext({ anchor }) {
-      if (anchor && isPdfTextAnchor(anchor))
-        layout.scrollTo({ pageIndex: anchor.pageIndex, rects: anchor.rects }, 'smooth')
-    },
-  } satisfies Partial<SourceReaderAdapter>
+  } satisfies Pick<ReaderSource, 'passages' | 'questions'>
 }

@@ -1,19 +1,18 @@
 import { useEffect, useMemo, useState } from 'react'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import type { TocItem } from '#core/reader/toc.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { useReaderState } from '#renderer/reader/reader-context.ts'
 import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 import { pdfiumBookmarkTocItems, pdfiumTocAnnotationStats } from './bookmark-toc.ts'
 import type { PdfTextDocument } from './text-document.ts'
 
 /** `file` is null until the first page is shown: a large outline must not hold that up. */
-export function usePdfToc(
-  file: PdfFile | null,
-  { annotations, annotationAgents }: SourceReaderApp['session'],
-  userProfile: UserProfile,
-  textDocument: PdfTextDocument | null,
-) {
+export function usePdfToc(file: PdfFile | null, textDocument: PdfTextDocument | null) {
+  const { agents, annotations, user } = useReaderState((state) => ({
+    agents: state.agents,
+    annotations: state.annotations,
+    user: state.user,
+  }))
   const [items, setItems] = useState<readonly TocItem[]>([])
 
   useEffect(() => {
@@ -28,10 +27,10 @@ export function usePdfToc(
       pdfiumTocAnnotationStats(
         items,
         annotations,
-        (annotation) => annotationColor(annotation, userProfile, annotationAgents),
+        (annotation) => annotationColor(annotation, user, agents),
         textDocument,
       ),
-    [annotationAgents, annotations, items, textDocument, userProfile],
+    [agents, annotations, items, textDocument, user],
   )
   return { items, annotationStats }
 }

@@ -1,6 +1,6 @@
 import { useCallback, useRef } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { ReaderSearchMatch } from '#renderer/reader/contract.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
 import { boxesInView } from '#renderer/sources/pdf/viewer/page-metrics.ts'
 import { pdfiumRectsForTextRange } from './page-geometry.ts'

@@ -2,13 +2,10 @@ import { ChevronLeft, ChevronRight, ZoomIn } from 'lucide-react'
 import { memo } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { ReaderToolbarAppearancePopover } from '#renderer/reader/toolbar/appearance-popover.tsx'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { ReaderToolbarSliderPopover } from '#renderer/reader/toolbar/slider-popover.tsx'
-import { useReaderAnnotationLine } from '#renderer/reader/toolbar/use-reader-annotation-line.ts'
 import { PDF_ZOOM_MAX_SCALE, PDF_ZOOM_MIN_SCALE } from '#renderer/sources/pdf/layout/zoom.ts'
-import type { UserProfile } from '#shared/user-profile.ts'
 import { usePdfEyeCareMode, writePdfEyeCareMode } from './eye-care.ts'
 import type { PdfCommands } from './use-pdf-commands.ts'
 
@@ -97,21 +94,13 @@ export const PdfZoomControl = memo(function PdfZoomControl({
   )
 })
 
-export const PdfAppearanceControl = memo(function PdfAppearanceControl(props: {
-  settings: DesktopReaderSettings
-  userProfile: UserProfile
-  onChange: (settings: DesktopReaderSettings) => void
-}) {
+export const PdfAppearanceControl = memo(function PdfAppearanceControl() {
   const { t } = useTexts()
   const eyeCare = usePdfEyeCareMode()
-  const annotationLine = useReaderAnnotationLine(props.userProfile)
   const label = t('readerControls.pdfEyeCare')
   return (
     <ReaderToolbarAppearancePopover
-      annotationLine={annotationLine}
-      settings={props.settings}
       showPaper={false}
-      onChange={props.onChange}
       extraSections={
         <div className="reader-appearance-section">
           <span className="reader-appearance-label">{label}</span>

@@ -1,10 +1,10 @@
 import { useCallback, useMemo, useState } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useDesktopEvent } from '#renderer/app/kit/use-desktop-event.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { translationUpdateMatches } from '#renderer/reader/translation/translation-session.ts'
 import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
 import {
   applyArticleTranslationUpdate,
   normalizeArticleTranslationTargetLanguage,
@@ -15,28 +15,20 @@ import { pdfPageTranslationBlocks, type PdfTranslationBlock } from './page-block
 import { PdfiumPageTranslationOverlay } from './page-overlay.tsx'
 
 export interface PdfTranslationInput {
-  articleId: string
   pageIndex: number
-  settings: AppSettings | undefined
   texts: PdfPageTexts
 }
 
 /** Translates the current page. The pages that were visited keep their translations while its own is shown. */
-export function usePdfiumBilingualTranslation({
-  articleId,
-  pageIndex,
-  settings,
-  texts,
-}: PdfTranslationInput) {
+export function usePdfiumBilingualTranslation({ pageIndex, texts }: PdfTranslationInput) {
+  const { articleId } = useReader()
   const blocksOf = useMemo(() => createPageBlocks(texts), [texts])
   const sourceId = pdfPageSourceId(pageIndex)
-  const targetLanguage = normalizeArticleTranslationTargetLanguage(
-    settings?.bilingualTranslationTargetLanguage,
+  const targetLanguage = useReaderState(({ settings }) =>
+    normalizeArticleTranslationTargetLanguage(settings.bilingualTranslationTargetLanguage),
   )
   const { control, loaded, retryBlock, translation, visible } = useSourceBilingualTranslation({
-    articleId,
     contentKind: 'pdfPage',
-    settings,
     surface: {
       sourceId,
       extractBlocks: () => blocksOf(pageIndex),

@@ -3,7 +3,7 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
-import type { SourceReaderSurface } from '#renderer/reader/app/use-source-reader-surface.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { readerElements, type ReaderElements } from '#renderer/sources/web/article-geometry.ts'
 import { describeRect } from './describe.ts'
 
@@ -22,18 +22,20 @@ const isOn = () =>
   readLocalFlag('varelith:web-annotation-rail-debug')
 
 /** Logs where the cards stand beside their highlights. Its switch is read whenever another note is selected. */
-export function useWebAnnotationRailDiagnostics(
-  surface: SourceReaderSurface,
-  input: RailDiagnosticsInput,
-): void {
+export function useWebAnnotationRailDiagnostics(boxes: readonly HighlightBox[]): void {
+  const { articleId, surface } = useReader()
+  const selectedAnnotationId = useReaderState((state) => state.activeId)
   const request = useRef<() => void>(null)
   const record = useEffectEvent((elements: ReaderElements, rail: HTMLElement) =>
-    recordRendererPerformanceTiming('reader_annotation_rail_layout', describeRail(elements, rail, input)),
+    recordRendererPerformanceTiming(
+      'reader_annotation_rail_layout',
+      describeRail(elements, rail, { articleId, boxes, selectedAnnotationId }),
+    ),
   )
 
   useEffect(() => {
     const elements = isOn() ? readerElements(surface) : null
-    const rail = surface.handleRef.current?.getRailElement()
+    const rail = surface.rail.current
     if (!elements || !rail) return undefined
     let recordedAt = -Infinity
     const frame = createFrameTask(() => {
@@ -53,9 +55,9 @@ export function useWebAnnotationRailDiagnostics(
       sizes.disconnect()
       frame.cancel()
     }
-  }, [input.selectedAnnotationId, surface])
+  }, [selectedAnnotationId, surface])
 
-  useEffect(() => request.current?.(), [input.boxes])
+  useEffect(() => request.current?.(), [boxes])
 }
 
 function describeRail(

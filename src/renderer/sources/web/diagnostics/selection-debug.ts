@@ -4,8 +4,8 @@ import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
-import type { SourceReaderAdapter } from '#renderer/reader/contract.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
+import type { ReaderState } from '#renderer/reader/reader-state.ts'
 import {
   describeAnchor,
   describePointerForDebug,
@@ -29,17 +29,13 @@ export function logReaderSelectionDebug(event: string, readDetails: () => object
 }
 
 /** Logs the pointer and the browser's selection, and gives the means to log the reader's own steps. */
-export function useSelectionDebug(app: SourceReaderApp, translationContext: () => object) {
-  const { articleRef, viewportRef } = app.surface
-  const { composer, selectionAction, temporaryBoxes } = app.workspace.selection
+export function useSelectionDebug(translationContext: () => object): SelectionLog {
+  const { getState, subscribe, surface } = useReader()
+  const { article: articleRef, viewport: viewportRef } = surface
   const log: SelectionLog = useStableCallback((event: string, details?: () => object) =>
     logReaderSelectionDebug(event, () => ({
-      articleId: app.session.article.id,
-      sourceType: app.session.article.sourceType,
+      ...describeState(getState()),
       ...translationContext(),
-      composerOpen: composer !== null,
-      selectionActionOpen: selectionAction !== null,
-      temporaryBoxCount: temporaryBoxes.length,
       selection: describeReaderSelection(getSelection(), articleRef.current),
       ...details?.(),
     })),
@@ -47,7 +43,7 @@ export function useSelectionDebug(app: SourceReaderApp, translationContext: () =
 
   function shouldLogSelectionDebug(): boolean {
     const [selection, article] = [getSelection(), articleRef.current]
-    if (composer ?? selectionAction) return true
+    if (getState().composer ?? getState().selectionAction) return true
     return Boolean(article && selection?.rangeCount && selection.getRangeAt(0).intersectsNode(article))
   }
 
@@ -76,14 +72,38 @@ export function useSelectionDebug(app: SourceReaderApp, translationContext: () =
     }
   }, [changeFrame, log])
 
-  const lifecycle: SourceReaderAdapter['lifecycle'] = {
-    onAskSelection: (anchor) => log('selection:ask', () => ({ anchor: describeAnchor(anchor) })),
-    onBeforeCreateAnnotation: (note, anchor) =>
-      log('composer:create-annotation', () => ({ anchor: describeAnchor(anchor), noteLength: note.length })),
-    onCancelComposer: () => log('composer:cancel'),
-    onClearSelection: () => log('selection:clear-ui'),
-    onOpenComposer: ({ anchor, x, y }) =>
-      log('selection:open-composer', () => ({ anchor: describeAnchor(anchor), position: { x, y } })),
+  useEffect(
+    () =>
+      subscribe((state, previous) => {
+        if (!isOn()) return
+        const { chat, composer } = state
+        const made = state.annotations.find(({ id }) => state.newIds.has(id) && !previous.newIds.has(id))
+        if (made)
+          log('composer:create-annotation', () => ({
+            anchor: describeAnchor(made.anchor),
+            noteLength: made.comments[0]?.content.length ?? 0,
+          }))
+        const asked = chat.context !== previous.chat.context && chat.context?.anchor
+        if (asked) log('selection:ask', () => ({ anchor: describeAnchor(asked) }))
+        if (composer && composer !== previous.composer)
+          log('selection:open-composer', () => ({
+            anchor: describeAnchor(composer.anchor),
+            position: { x: composer.x, y: composer.y },
+          }))
+        else if (previous.composer && !composer) log('composer:cancel')
+        else if (previous.selectionAction && !state.selectionAction) log('selection:clear-ui')
+      }),
+    [log, subscribe],
+  )
+  return log
+}
+
+function describeState({ article, composer, selectionAction, temporaryBoxes }: ReaderState) {
+  return {
+    articleId: article.id,
+    sourceType: article.sourceType,
+    composerOpen: composer !== null,
+    selectionActionOpen: selectionAction !== null,
+    temporaryBoxCount: temporaryBoxes.length,
   }
-  return { lifecycle, log }
 }

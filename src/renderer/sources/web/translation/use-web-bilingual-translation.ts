@@ -8,14 +8,14 @@ import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import type { SourceReaderApp } from '#renderer/reader/app/use-source-reader-app.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { Reader } from '#renderer/reader/reader.ts'
 import type { TranslationSurface } from '#renderer/reader/translation/translation-session.ts'
 import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
 import { createWaitingWatch } from '#renderer/reader/translation/waiting-in-sight.ts'
 import { TOOLBAR_CLEARANCE } from '#renderer/sources/web/article-geometry.ts'
 import { describeArticleTranslationDom } from '#renderer/sources/web/diagnostics/describe.ts'
 import { logReaderSelectionDebug } from '#renderer/sources/web/diagnostics/selection-debug.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
 import { useSuccessMarks } from './use-success-marks.ts'
 import { writePortion } from './write-portion.ts'
 import '#renderer/reader/translation/translated-blocks.css'
@@ -25,7 +25,6 @@ export interface WebTranslationInput {
   body: HTMLElement | null
   /** Most of the text is not laid out yet. */
   headOnly: boolean
-  settings: AppSettings | undefined
   /** Makes a change of the page so that the line being read stays where it is. */
   keepPlaceThrough: (change: () => void) => void
   onTextMoved: () => void
@@ -36,15 +35,14 @@ export type WebTranslation = ReturnType<typeof useWebBilingualTranslation>
 const translationSelectionToastThrottleMs = 2000
 
 /** Writes an article's translation into its live body, block by block as it arrives. */
-export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTranslationInput) {
-  const { body, headOnly, keepPlaceThrough, onTextMoved, settings } = input
-  const { article } = app.session
-  const offered = article.sourceType === 'web'
+export function useWebBilingualTranslation(input: WebTranslationInput) {
+  const { body, headOnly, keepPlaceThrough, onTextMoved } = input
+  const reader = useReader()
+  const { articleId, surface } = reader
+  const offered = useReaderState(({ article }) => article.sourceType === 'web')
   const session = useSourceBilingualTranslation({
-    articleId: article.id,
     contentKind: 'article',
-    settings,
-    surface: offered ? articleSurface(app, body) : null,
+    surface: offered ? articleSurface(reader, body) : null,
   })
   const { look, shown, translation } = session
   const successBlockIds = useSuccessMarks(translation)
@@ -65,7 +63,7 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
     translationSelectionDisabled: isSelectionDisabled,
   })
   const log = (event: string, details: () => object) =>
-    logReaderSelectionDebug(event, () => ({ articleId: article.id, ...context(), ...details() }))
+    logReaderSelectionDebug(event, () => ({ articleId, ...context(), ...details() }))
 
   const logHold = useEffectEvent(() => {
     if (reason && (frozen || pendingChanges().length > 0))
@@ -81,7 +79,7 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
       contentHtmlChars: body?.innerHTML.length,
       renderedTranslationStatus: shown?.status ?? null,
       renderedTranslationSegmentCount: shown?.segments.length ?? 0,
-      dom: describeArticleTranslationDom(app.surface.articleRef.current),
+      dom: describeArticleTranslationDom(surface.article.current),
     })),
   )
   const isWritingPortions = useRef(false)
@@ -125,11 +123,14 @@ export function useWebBilingualTranslation(app: SourceReaderApp, input: WebTrans
   }
 }
 
-function articleSurface({ session, surface }: SourceReaderApp, body: HTMLElement | null): TranslationSurface {
+function articleSurface(
+  { deleteAnnotation, getState, surface }: Reader,
+  body: HTMLElement | null,
+): TranslationSurface {
   return {
     extractBlocks: () => (body ? extractBilingualTranslationBlocks(body) : []),
     scrollToBlock(blockId) {
-      const [target, viewport] = [body && findTranslatedBlock(body, blockId), surface.viewportRef.current]
+      const [target, viewport] = [body && findTranslatedBlock(body, blockId), surface.viewport.current]
       if (!target || !viewport) return
       if (target.matches('button')) target.focus({ preventScroll: true })
       // A retry button stands at the end of its paragraph, which should be seen too.
@@ -138,12 +139,12 @@ function articleSurface({ session, surface }: SourceReaderApp, body: HTMLElement
       scrollReaderSurfaceToRect(viewport, shown.getBoundingClientRect(), TOOLBAR_CLEARANCE)
     },
     annotations: {
-      delete: session.deleteAnnotation,
+      delete: deleteAnnotation,
       // By the quote too: the translations into other languages name their blocks alike.
       idsOn({ segments }) {
         const texts = new Map(segments.map((segment) => [segment.sourceBlockId, segment.translatedText]))
-        return session.annotationsRef.current
-          .filter(
+        return getState()
+          .annotations.filter(
             ({ anchor }) =>
               isTranslationAnchor(anchor) && texts.get(anchor.segmentId ?? '')?.includes(anchor.exact),
           )

@@ -1,29 +1,35 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import type { Translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { SourceReaderProps } from '#renderer/reader/bookcase-props.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { SourceStatus } from '#renderer/sources/source-status.tsx'
 import { useSourceRelink } from '#renderer/sources/use-source-relink.ts'
 import { PDF_FILE_DAMAGED, PDF_FILE_LOCKED } from './engine/pdf-file.ts'
 import { openPdf, type PdfOpening } from './open/open-pdf.ts'
 import { pdfOpenTrace } from './open/open-trace.ts'
-import { PdfiumDocument } from './pdfium-document.tsx'
+import { PdfDocument } from './pdf-document.tsx'
 import './pdf-reader.css'
 import './pdf-page-art.css'
 
 const SOURCE_MISSING = 'PDF_SOURCE_FILE_MISSING'
 
-/** The reader of one PDF item: what is shown while its file opens or cannot be opened, then the document. */
-export function PdfBookcase(props: SourceReaderProps) {
+/** A PDF file: what is shown while it opens or cannot be opened, then the document. */
+export function PdfSource({ children }: { children?: ReactNode }) {
   const { t } = useTexts()
-  const { article } = props.content
-  const { focusAnnotationId, onClose } = props.readerControl
-  const { fileSize = 0, pageCount } = article.pdf?.metadata ?? {}
-  const [trace] = useState(() => pdfOpenTrace(article.id))
+  const { articleId, close, focused } = useReader()
+  const {
+    fileSize = 0,
+    focusId,
+    pageCount,
+  } = useReaderState(({ article, focusId: awaited }) => ({
+    ...article.pdf?.metadata,
+    focusId: awaited,
+  }))
+  const [trace] = useState(() => pdfOpenTrace(articleId))
   const [opening, setOpening] = useState<PdfOpening>({ phase: 'initializing' })
   const [attempt, setAttempt] = useState(0)
-  const relink = useSourceRelink(article.id, 'pdfReader', () => {
+  const relink = useSourceRelink('pdfReader', () => {
     setOpening({ phase: 'initializing' })
     setAttempt((count) => count + 1)
   })
@@ -33,22 +39,23 @@ export function PdfBookcase(props: SourceReaderProps) {
   useEffect(() => open(), [attempt])
 
   const failed = opening.phase === 'failed'
-  const refuseFocus = useEffectEvent(() => props.annotationActions.onFocusedAnnotation(false))
   useEffect(() => {
-    if (failed && focusAnnotationId) refuseFocus()
-  }, [failed, focusAnnotationId])
+    if (failed && focusId) focused(false)
+  }, [failed, focused, focusId])
 
   return (
     <section className="source-bookcase source-pdf-reader-shell source-pdfium-spike-shell">
       <div className="pdf-reader-main pdfium-spike-main">
         {opening.phase === 'ready' ? (
-          <PdfiumDocument {...props} file={opening.file} trace={trace} />
+          <PdfDocument file={opening.file} trace={trace}>
+            {children}
+          </PdfDocument>
         ) : (
           <SourceStatus
             className="pdf-reader-status"
             {...statusTexts(opening, t)}
             failed={failed}
-            onClose={failed ? onClose : undefined}
+            onClose={failed ? close : undefined}
             relink={failed && opening.message === SOURCE_MISSING ? relink : undefined}
           />
         )}

@@ -1,0 +1,79 @@
+import type { Annotation } from '#shared/annotations.ts'
+import type { ArticleChange, ArticleStorePatch } from '#shared/library.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+
+/**
+ * The article after a stored change; the same one if it holds that change already. Null when a change before it was
+ * missed, or it does not say what was changed: then the article has to be read again.
+ */
+export function patchArticle(
+  article: Article,
+  patch: Exclude<ArticleStorePatch, { type: 'article-delete' }>,
+): Article | null {
+  const { revision } = patch
+  const held = article.revision ?? 0
+  if (revision <= held) return article
+  if (revision > held + 1) return null
+  switch (patch.type) {
+    case 'article-reading-progress':
+      return { ...article, revision, updatedAt: patch.updatedAt, readingProgress: patch.readingProgress }
+    case 'article-reader-chat-state':
+      return { ...article, revision, updatedAt: patch.updatedAt, readerChatState: patch.readerChatState }
+    case 'article-upsert': {
+      if (!patch.change) return null
+      const { title, byline, updatedAt, ebook, pdf } = patch.article
+      return {
+        ...article,
+        revision,
+        title,
+        byline,
+        updatedAt,
+        ...(article.ebook && ebook && { ebook: { ...article.ebook, metadata: ebook.metadata } }),
+        ...(article.pdf && pdf && { pdf }),
+        annotations: patchAnnotations(article.annotations, patch.change),
+      }
+    }
+  }
+}
+
+/** A fresh copy of the article that keeps the objects of unchanged annotations, so that their cards stay. */
+export function rereadArticle(held: Article | null, fresh: Article): Article {
+  const known = new Map(held?.annotations.map((annotation) => [annotation.id, annotation]))
+  const annotations = fresh.annotations.map((annotation) => {
+    const same = known.get(annotation.id)
+    return same && JSON.stringify(same) === JSON.stringify(annotation) ? same : annotation
+  })
+  return { ...fresh, annotations }
+}
+
+function patchAnnotations(annotations: Annotation[], change: ArticleChange): Annotation[] {
+  const inThread = (annotationId: string, update: (annotation: Annotation) => Annotation) =>
+    annotations.map((annotation) => (annotation.id === annotationId ? update(annotation) : annotation))
+  switch (change.type) {
+    case 'metadata':
+      return annotations
+    case 'annotation-saved':
+      return withSaved(annotations, change.annotation)
+    case 'annotation-edited':
+      return inThread(change.annotation.id, ({ comments }) => ({ ...change.annotation, comments }))
+    case 'annotation-deleted':
+      return annotations.filter(({ id }) => id !== change.annotationId)
+    case 'comment-saved':
+      return inThread(change.annotationId, (annotation) => ({
+        ...annotation,
+        comments: withSaved(annotation.comments, change.comment),
+      }))
+    case 'comments-deleted':
+      return inThread(change.annotationId, (annotation) => ({
+        ...annotation,
+        comments: annotation.comments.filter(({ id }) => !change.commentIds.includes(id)),
+      }))
+  }
+}
+
+/** In place of its former self, or where the library's order, oldest first, has it. */
+function withSaved<Item extends { id: string; createdAt: string }>(items: Item[], saved: Item): Item[] {
+  const index = items.findIndex(({ id }) => id === saved.id)
+  if (index >= 0) return items.with(index, saved)
+  return items.toSpliced(items.findLastIndex(({ createdAt }) => createdAt <= saved.createdAt) + 1, 0, saved)
+}

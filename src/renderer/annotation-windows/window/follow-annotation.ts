@@ -1,0 +1,45 @@
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import { followArticle, type ArticleBridge, type OpenArticle } from '#renderer/app/state/open-article.ts'
+import type { Annotation, AnnotationIds } from '#shared/annotations.ts'
+import type { DesktopStore } from '#shared/library.ts'
+import type { Article } from '#shared/sources/article-types.ts'
+
+export interface AnnotationInArticle {
+  /** A long book comes without its text. */
+  article: Article
+  annotation: Annotation
+}
+
+export interface AnnotationReceivers {
+  loaded: (found: AnnotationInArticle, store: DesktopStore) => void
+  /** Only after `loaded`. */
+  changed: (found: AnnotationInArticle) => void
+  missing: () => void
+  failed: (error: unknown) => void
+}
+
+/** Loads the window's annotation and follows it for as long as the page lives. */
+export function followAnnotation(
+  bridge: ArticleBridge & { store: Pick<VarelithDesktopApi['store'], 'getState'> },
+  { articleId, annotationId }: AnnotationIds,
+  receivers: AnnotationReceivers,
+): OpenArticle {
+  const open = followArticle(bridge, articleId)
+
+  function tell(show: (found: AnnotationInArticle) => void) {
+    const { article } = open.getState()
+    const annotation = article?.annotations.find(({ id }) => id === annotationId)
+    if (article && annotation) show({ article, annotation })
+    else receivers.missing()
+  }
+
+  async function load() {
+    const [store] = await Promise.all([bridge.store.getState(), open.read()])
+    tell((found) => receivers.loaded(found, store))
+    open.subscribe(() => tell(receivers.changed))
+  }
+
+  if (articleId && annotationId) load().catch(receivers.failed)
+  else receivers.missing()
+  return open
+}

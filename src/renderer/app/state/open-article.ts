@@ -1,0 +1,135 @@
+import { createStore } from 'zustand'
+import { patchArticle, rereadArticle } from '#core/reader/article-changes.ts'
+import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
+import type { Annotation, AnnotationDistillationInput, Comment } from '#shared/annotations.ts'
+import type { ArticleStorePatch, ArticleUpsertPatch } from '#shared/library.ts'
+import { createLatest } from '#shared/latest.ts'
+import { oneAtATime } from '#shared/queues.ts'
+import type { Article, ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import type { ReaderChatStateInput } from '#shared/sources/reader-chat.ts'
+import { forgetDrafts } from './drafts.ts'
+
+export interface OpenArticleState {
+  /** Null until it has been read, and once it is deleted. A long book comes without its text. */
+  article: Article | null
+}
+
+export interface ArticleBridge {
+  app: Pick<VarelithDesktopApi['app'], 'onReconnected'>
+  article: Pick<
+    VarelithDesktopApi['article'],
+    | 'deleteAnnotation'
+    | 'deleteComment'
+    | 'getForReading'
+    | 'onPatched'
+    | 'saveAnnotation'
+    | 'saveAnnotationColor'
+    | 'saveAnnotationDistillation'
+    | 'saveComment'
+    | 'saveReaderChatState'
+    | 'saveReadingProgress'
+  >
+}
+
+export type OpenArticle = ReturnType<typeof followArticle>
+
+const now = () => new Date().toISOString()
+
+/**
+ * The window's one copy of an article, and the ways to change its notes. It follows the patches of the library, those
+ * of this window's own saves among them, and is read again only when one was missed. `onSaved` hears the latter.
+ */
+export function followArticle(
+  { app, article: bridge }: ArticleBridge,
+  articleId: string,
+  onSaved: (patch: ArticleStorePatch) => void = () => {},
+) {
+  const store = createStore<OpenArticleState>(() => ({ article: null }))
+  const reads = createLatest()
+  const inTurn = oneAtATime()
+  /** What came during a read, which may have begun before it. */
+  let news: Exclude<ArticleStorePatch, { type: 'article-delete' }>[] | null = null
+
+  async function read(): Promise<Article | null> {
+    const isLatest = reads.begin()
+    const heard: NonNullable<typeof news> = (news = [])
+    try {
+      const stored = await bridge.getForReading(articleId)
+      if (isLatest()) {
+        const fresh = stored && rereadArticle(store.getState().article, stored)
+        store.setState({
+          article: fresh && heard.reduce((at, patch) => patchArticle(at, patch) ?? at, fresh),
+        })
+      }
+    } finally {
+      if (news === heard) news = null
+    }
+    return store.getState().article
+  }
+
+  const reread = () =>
+    void read().catch((error: unknown) => console.error('Could not read the open article again', error))
+
+  function receive(patch: ArticleStorePatch): void {
+    if (('article' in patch ? patch.article.id : patch.articleId) !== articleId) return
+    if (patch.type === 'article-delete') {
+      reads.cancel()
+      return store.setState({ article: null })
+    }
+    news?.push(patch)
+    const { article } = store.getState()
+    const next = article && patchArticle(article, patch)
+    if (next) store.setState({ article: next })
+    else if (article && !news) reread()
+  }
+
+  /** Shows what was stored; null when the article or the note is gone. */
+  async function save<Patch extends ArticleStorePatch | null>(request: Promise<Patch>): Promise<Patch> {
+    const patch = await request
+    if (patch) {
+      onSaved(patch)
+      receive(patch)
+    }
+    return patch
+  }
+
+  const subscriptions = [bridge.onPatched(receive), app.onReconnected(reread)]
+  return {
+    ...store,
+    articleId,
+    read,
+    /** For the reply to a request of this window that is not made here. */
+    receiveReply: (patch: ArticleStorePatch) => void save(Promise.resolve(patch)),
+    close: () => {
+      reads.cancel()
+      for (const unsubscribe of subscriptions) unsubscribe()
+    },
+
+    saveAnnotation: (annotation: Annotation) =>
+      save(bridge.saveAnnotation({ articleId, annotation, updatedAt: now() })),
+    saveColor: (annotationId: string, color: string) =>
+      save(bridge.saveAnnotationColor({ articleId, annotationId, color, updatedAt: now() })),
+    saveComment: (annotationId: string, comment: Comment) =>
+      save(bridge.saveComment({ articleId, annotationId, comment, updatedAt: now() })),
+    saveDistillation: (input: Omit<AnnotationDistillationInput, 'articleId'>) =>
+      save(bridge.saveAnnotationDistillation({ ...input, articleId })),
+    deleteComment: (annotationId: string, commentId: string) =>
+      save(bridge.deleteComment({ articleId, annotationId, commentId })),
+    deleteAnnotation: async (annotationId: string): Promise<ArticleUpsertPatch | null> => {
+      const patch = await save(bridge.deleteAnnotation({ articleId, annotationId }))
+      forgetDrafts(articleId, annotationId)
+      return patch
+    },
+    saveChat: (input: ReaderChatStateInput) => save(bridge.saveReaderChatState(input)),
+    saveProgress: (progress: ArticleReadingProgress) =>
+      inTurn(async () => {
+        const { updatedAt } = progress
+        const about = { type: 'article-reading-progress', articleId } as const
+        // The shelves show it without waiting for the disk.
+        onSaved({ ...about, readingProgress: progress, updatedAt, revision: 0 })
+        await save(
+          bridge.saveReadingProgress({ articleId, progress }).then((saved) => ({ ...about, ...saved })),
+        )
+      }),
+  }
+}

@@ -1,0 +1,102 @@
+import type { StoreApi } from 'zustand'
+import { annotationColor } from '#core/reader/annotation-colors.ts'
+import {
+  createUserAnnotation,
+  createUserComment,
+  editUserComment,
+  isEditableUserComment,
+} from '#core/reader/annotations.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
+import type { OpenArticle } from '#renderer/app/state/open-article.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { Annotation, Comment } from '#shared/annotations.ts'
+import { errorMessage, errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { ReaderState } from './reader-state.ts'
+import type { ComposerRequest } from './selection/selection-state.ts'
+
+interface SavedThought {
+  annotationId: string
+  isNew: boolean
+}
+
+/** A save answers nothing when its article or highlight is gone. The notice then has only its title to say. */
+function stored(patch: object | null): void {
+  if (!patch) throw new Error('')
+}
+
+/** Highlights and thoughts. Each is stored first and shown then; a failure is told to the reader. */
+export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'getState'>, open: OpenArticle) {
+  const lastSaves = new WeakMap<ComposerRequest, Promise<SavedThought | undefined>>()
+  const find = (annotationId: string) => getState().article.annotations.find(({ id }) => id === annotationId)
+
+  async function told<Result>(work: Promise<Result>): Promise<Result | undefined> {
+    try {
+      return await work
+    } catch (error) {
+      console.warn('[reader] a note could not be saved', {
+        articleId: open.articleId,
+        error: errorMessage(error),
+      })
+      const title = t('common.saveFailed')
+      appToast.error(title, { description: errorMessageOrFallback(error, title) })
+      return undefined
+    }
+  }
+
+  async function editComment(annotationId: string, comment: Comment, content: string) {
+    const edited = isEditableUserComment(comment, getState().user) && editUserComment(comment, content)
+    if (edited) stored(await open.saveComment(annotationId, edited))
+  }
+
+  async function writeOn(annotation: Annotation, content: string) {
+    const { user } = getState()
+    const thought = annotation.comments.find((comment) => isEditableUserComment(comment, user))
+    if (thought) await editComment(annotation.id, thought, content)
+    else if (content.trim()) stored(await open.saveComment(annotation.id, createUserComment(user, content)))
+  }
+
+  async function save(request: ComposerRequest, content: string): Promise<SavedThought> {
+    const earlier = await lastSaves.get(request)
+    const known = earlier && find(earlier.annotationId)
+    if (known) {
+      await writeOn(known, content)
+      return { annotationId: known.id, isNew: false }
+    }
+    const annotation = createUserAnnotation(request.anchor, getState().user, content)
+    stored(await open.saveAnnotation(annotation))
+    return { annotationId: annotation.id, isNew: true }
+  }
+
+  return {
+    /** A request makes one annotation however often it is submitted: later words replace its thought, in turn. */
+    saveThought: (request: ComposerRequest, content: string): Promise<SavedThought | undefined> => {
+      const last = lastSaves.get(request)
+      const saving = save(request, content)
+      lastSaves.set(
+        request,
+        saving.catch(() => last),
+      )
+      return told(saving)
+    },
+    /** False when it could not be saved. */
+    editThought: async (annotationId: string, commentId: string, content: string): Promise<boolean> => {
+      const comment = find(annotationId)?.comments.find(({ id }) => id === commentId)
+      return (
+        (await told(
+          (comment ? editComment(annotationId, comment, content) : Promise.resolve()).then(() => true),
+        )) ?? false
+      )
+    },
+    deleteAnnotation: async (annotationId: string): Promise<void> => {
+      await told(open.deleteAnnotation(annotationId))
+    },
+    changeColor: async (annotationId: string, chosen: string): Promise<void> => {
+      const { user, agents } = getState()
+      const annotation = find(annotationId)
+      // A colour that is only the author's is worth saving again: it then becomes the highlight's own.
+      const isKept = !annotation?.author.annotationColor
+      if (!annotation || (isKept && annotationColor(annotation, user, agents) === chosen)) return
+      await told(open.saveColor(annotationId, chosen).then(stored))
+    },
+  }
+}

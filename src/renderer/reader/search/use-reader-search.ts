@@ -1,0 +1,44 @@
+import { useEffect, useMemo } from 'react'
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { SourceText } from '#renderer/reader/source.ts'
+import { createReaderSearch, type ReaderSearchResult } from './text-search.ts'
+import { useSearchReveal } from './use-search-reveal.ts'
+
+export interface ReaderSearch extends ReaderSearchResult {
+  activeMatchIndex: number
+  /** Over the active match, once it is in view. */
+  boxes: readonly HighlightBox[]
+  preparing: boolean
+}
+
+const TYPING_PAUSE_MS = 220
+
+/** What the open search has found in the text. */
+export function useReaderSearch({
+  marks,
+  pattern,
+  preparing = false,
+  reveal,
+  text,
+}: SourceText): ReaderSearch {
+  const reader = useReader()
+  const { activeMatchIndex, matchedQuery, open, query } = useReaderState(({ search }) => search)
+  useEffect(() => {
+    if (!query.trim()) return undefined
+    const timer = setTimeout(() => reader.dispatchSearch({ type: 'queryMatched', query }), TYPING_PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [query, reader])
+
+  const find = useMemo(() => createReaderSearch(text, pattern), [pattern, text])
+  const result = useMemo(() => find(matchedQuery), [find, matchedQuery])
+  const isPreparing = query.trim() !== '' && (preparing || matchedQuery !== query)
+  const active = result.matches[Math.min(activeMatchIndex, result.matches.length - 1)] ?? null
+  const boxes = useSearchReveal(open && !isPreparing ? active : null, reveal)
+  return {
+    ...result,
+    activeMatchIndex,
+    preparing: isPreparing,
+    boxes: boxes.length > 0 ? (marks ?? boxes) : boxes,
+  }
+}

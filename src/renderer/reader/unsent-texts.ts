@@ -1,0 +1,35 @@
+import type { StoreApi } from 'zustand'
+import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
+import { parseJson } from '#shared/json.ts'
+import type { UnsentQuestion } from './chat/chat-presence.ts'
+import type { ReaderState } from './reader-state.ts'
+import { isWriting, type ComposerRequest } from './selection/selection-state.ts'
+
+interface UnsentThought {
+  composer: ComposerRequest
+  thought: string
+}
+
+/** What was typed in an item's reader and neither sent nor cancelled, as the last reader of the item left it. */
+export function unsentTexts(articleId: string): Pick<ReaderState, 'chat' | 'edits'> & Partial<UnsentThought> {
+  const read = <Stored>(name: string) =>
+    parseJson(draftAt({ articleId }, name).read() ?? '') as Stored | undefined
+  const edits = Object.entries(read<Record<string, string>>('card-edits') ?? {})
+  return {
+    ...read<UnsentThought>('thought'),
+    edits: Object.fromEntries(edits.map(([id, draft]) => [id, { draft, saving: false }])),
+    chat: { open: false, draft: '', ...read<UnsentQuestion>('question') },
+  }
+}
+
+export function keepUnsentTexts(store: Pick<StoreApi<ReaderState>, 'subscribe'>, articleId: string): void {
+  keepDrafts(store, { articleId }, ({ chat, composer, edits, ...state }) => ({
+    thought: isWriting(state) ? JSON.stringify({ composer, thought: state.thought }) : '',
+    question: chat.draft.trim() ? JSON.stringify({ draft: chat.draft, context: chat.context }) : '',
+    'card-edits': Object.keys(edits).length > 0 ? JSON.stringify(editedTexts(edits)) : '',
+  }))
+}
+
+function editedTexts(edits: ReaderState['edits']): Record<string, string> {
+  return Object.fromEntries(Object.entries(edits).map(([id, { draft }]) => [id, draft]))
+}

@@ -1,0 +1,134 @@
+import { useMemo, useState, type MouseEvent, type ReactNode } from 'react'
+import { translationBlockIdOf, translationRetrySelector } from '#core/page/translation-markup.ts'
+import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
+import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
+import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
+import { ArticleBody, sourceArticleBodyHtml } from './article-body.tsx'
+import { followArticleLink, highlightsNear, openHighlights } from './article-clicks.ts'
+import { readerElements } from './article-geometry.ts'
+import { useHeadOnly } from './article-head.ts'
+import { useWebAnnotationRailDiagnostics } from './diagnostics/rail-debug.ts'
+import { useSelectionDebug } from './diagnostics/selection-debug.ts'
+import { placedInSource, useReadingOrder } from './translation/use-reading-order.ts'
+import { useWebBilingualTranslation } from './translation/use-web-bilingual-translation.ts'
+import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
+import { useDrawnAnnotations } from './use-drawn-annotations.ts'
+import { useLayoutVersion } from './use-layout-version.ts'
+import { useWebAnnotationFocus } from './use-web-annotation-focus.ts'
+import { useWebNavigation } from './use-web-navigation.ts'
+import { useWebPassages } from './use-web-passages.ts'
+import { useWebReaderBoxes } from './use-web-reader-boxes.ts'
+import { useWebReaderSelection } from './use-web-reader-selection.ts'
+import { useWebReadingProgress } from './use-web-reading-progress.ts'
+import './web-reader.css'
+
+/** One scrolling page of HTML: a web article, a text or a Markdown file. */
+export function WebSource({ children }: { children?: ReactNode }) {
+  const reader = useReader()
+  const { surface } = reader
+  const { agents, article, focusId, sorted, user } = useReaderState((state) => ({
+    agents: state.agents,
+    article: state.article,
+    focusId: state.focusId,
+    sorted: state.annotations,
+    user: state.user,
+  }))
+
+  const html = sourceArticleBodyHtml(article)
+  const baseUrl = article.canonicalUrl || article.url
+  const [body, setBody] = useState<HTMLElement | null>(null)
+  const outline = useArticleOutline(body, article.title)
+  const order = useReadingOrder(body, sorted)
+  const { annotations, placeOf } = order
+
+  const { keepPlaceThrough, openAt, readingProgress } = useWebReadingProgress()
+  const headOnly = useHeadOnly(html, openAt === 0 && !focusId)
+  const { layoutVersion, onTextMoved } = useLayoutVersion(surface, body)
+  const translation = useWebBilingualTranslation({ body, headOnly, keepPlaceThrough, onTextMoved })
+  const log = useSelectionDebug(translation.debugContext)
+
+  const drawn = useDrawnAnnotations(order, focusId ? null : openAt * outline.text.length, headOnly)
+  const boxes = useWebReaderBoxes({ annotations: drawn, layoutVersion, outline, placeOf })
+  useWebAnnotationRailDiagnostics(boxes)
+  const { endsSelection, selection } = useWebReaderSelection({ layoutVersion, log, outline, translation })
+  const ways = useWebNavigation({ annotations, boxes, layoutVersion, outline })
+  const passages = useWebPassages({
+    outline,
+    ready: body !== null && !headOnly && translation.settled,
+    revealSpan: ways.reveal,
+  })
+  const activeIndex = useWebActiveTocIndex(surface, outline.tocItems, layoutVersion)
+  const annotationStats = useMemo(
+    () => buildTocAnnotationStats(outline.tocItems, placedInSource(order), user, agents),
+    [agents, order, outline, user],
+  )
+  useWebAnnotationFocus(translation.settled, ways.scrollToAnnotation)
+
+  const onBodyClick = useStableCallback((event: MouseEvent) => {
+    const elements = readerElements(surface)
+    const href = event.target instanceof Element && event.target.closest('[href]')?.getAttribute('href')
+    if (typeof href === 'string') event.preventDefault()
+    const retried =
+      event.target instanceof Element && translationBlockIdOf(event.target.closest(translationRetrySelector))
+    if (retried && event.button === 0) return translation.retryBlock(retried)
+    if (!elements || event.button > 1 || endsSelection(event)) return
+    const ids = event.button === 0 && event.detail > 0 ? highlightsNear(elements.canvas, boxes, event) : []
+    if (ids.length > 0) openHighlights(reader, event, ids)
+    else if (typeof href === 'string') followArticleLink(elements, article, href)
+  })
+  const page = useMemo(
+    () => (
+      <ArticleBody
+        baseUrl={baseUrl}
+        busy={translation.isSelectionDisabled}
+        divisible={article.sourceType === 'text'}
+        headOnly={headOnly}
+        html={html}
+        onShown={setBody}
+        onClick={onBodyClick}
+        onAuxClick={onBodyClick}
+      />
+    ),
+    [article.sourceType, baseUrl, headOnly, html, onBodyClick, translation.isSelectionDisabled],
+  )
+
+  return (
+    <section className="source-bookcase source-reader-shell">
+      <ReaderView
+        source={{
+          page,
+          heading: {
+            title: article.title,
+            byline: article.byline || articleIdentityLine(article),
+            link: <OpenArticleButton article={article} iconOnly />,
+          },
+          progress: readingProgress,
+          contents: { items: outline.tocItems, activeIndex, annotationStats, goTo: ways.goToHeading },
+          controls: (
+            <>
+              {translation.control}
+              <ReaderSettingsToolbarControls />
+            </>
+          ),
+          highlights: {
+            all: annotations,
+            onRail: drawn,
+            boxes,
+            show: ways.show,
+            position: ways.position,
+            onClick: (ids, event) => endsSelection(event) || openHighlights(reader, event, ids),
+          },
+          selection,
+          text: { text: outline.text, reveal: ways.reveal },
+          ...passages,
+        }}
+      >
+        {children}
+      </ReaderView>
+    </section>
+  )
+}
