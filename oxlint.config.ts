@@ -9,7 +9,7 @@ const windowRows = [
   ['reader'],
   ['sources', 'annotation-windows', 'reading-memory', 'settings', 'statistics', 'onboarding'],
   ['library'],
-  ['app/frame'],
+  ['frame'],
 ]
 const mainFloors = [
   ['app'],

@@ -2,7 +2,7 @@ import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { scheduleIdlePreload, scheduleIdlePreloadQueue } from '#renderer/app/state/modules/idle-queue.ts'
 import { loadAppIsland } from '#renderer/common/island/app-island-host.tsx'
-import { preloadEntries } from './screens.tsx'
+import { preloadEntries } from './screens.ts'
 
 let idlePreloadStarted = false
 

@@ -1,4 +1,4 @@
-import { LazyScreen } from '#renderer/app/frame/screens.tsx'
+import { LazyScreen } from '#renderer/frame/lazy-screen.tsx'
 import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 
 const menuModule = createLazyModule(() => import('./app-menu.tsx'))

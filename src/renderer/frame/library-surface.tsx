@@ -4,7 +4,8 @@ import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
 import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { DesktopStore } from '#shared/library.ts'
-import { LazyScreen, libraryModule } from './screens.tsx'
+import { LazyScreen } from './lazy-screen.tsx'
+import { libraryModule } from './screens.ts'
 
 interface LibrarySurfaceProps {
   store: DesktopStore

@@ -10,7 +10,7 @@ import { normalizedPercent, useAppUpdateState } from '#renderer/app/state/update
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { AppUpdateState } from '#shared/app.ts'
-import { LazyScreen } from './screens.tsx'
+import { LazyScreen } from './lazy-screen.tsx'
 import './update-notices.css'
 
 const updateDialogModule = createLazyModule(() => import('#renderer/settings/updates/update-dialog.tsx'))

@@ -1,7 +1,7 @@
 import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { AppSettings } from '#shared/settings-types.ts'
-import { LazyScreen } from './screens.tsx'
+import { LazyScreen } from './lazy-screen.tsx'
 
 const onboardingModule = createLazyModule(() => import('#renderer/onboarding/onboarding-flow.tsx'))
 

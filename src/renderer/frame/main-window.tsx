@@ -26,7 +26,7 @@ import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.t
 import { sleep } from '#shared/waiting.ts'
 import { App } from './app.tsx'
 import { createMenuRequests } from './menu/menu-requests.ts'
-import { libraryModule, moduleStatus } from './screens.tsx'
+import { libraryModule, moduleStatus } from './screens.ts'
 
 /** Laying out the start-up shell holds up the shelves, so it is spared when they come within this time. */
 const SHELL_DELAY_MS = 200

@@ -3,7 +3,8 @@ import type { AppSurface } from '#renderer/app/state/session/navigation.ts'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { DesktopStore } from '#shared/library.ts'
 import { LibrarySurface } from './library-surface.tsx'
-import { LazyScreen, preloadEntries, readingMemoryModule } from './screens.tsx'
+import { LazyScreen } from './lazy-screen.tsx'
+import { preloadEntries, readingMemoryModule } from './screens.ts'
 
 interface ActiveSurfaceProps {
   store: DesktopStore

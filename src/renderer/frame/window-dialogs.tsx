@@ -1,6 +1,7 @@
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { DesktopStore } from '#shared/library.ts'
-import { LazyScreen, preloadEntries } from './screens.tsx'
+import { LazyScreen } from './lazy-screen.tsx'
+import { preloadEntries } from './screens.ts'
 import { UpdateDialogHost } from './update-notices.tsx'
 
 /** The dialogs that may stand over any surface. */

@@ -1,0 +1,12 @@
+import { createPreloadEntry } from '#renderer/app/state/modules/preload-entry.ts'
+
+/** The sections that load apart from the settings' frame. */
+export const settingsModules = {
+  provider: createPreloadEntry(
+    'settings-provider',
+    () => import('#renderer/settings/models/model-settings-dialog.tsx'),
+  ),
+  about: createPreloadEntry('settings-about', () => import('#renderer/settings/about/about-settings.tsx')),
+  /** For developers only, so idle time does not load it. */
+  traces: createPreloadEntry('settings-traces', () => import('#renderer/settings/traces/trace-panel.tsx')),
+}
