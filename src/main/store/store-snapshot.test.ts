@@ -125,7 +125,9 @@ test('retired secrets are deleted, and one that fails stays queued', async () =>
 test('a keychain that never answers delays the start, but does not prevent it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  withKeychain({ ...memorySecretStore(), write: () => new Promise(() => {}) })
+  const password = Promise.withResolvers<void>()
+  onTestFinished(password.resolve)
+  withKeychain({ ...memorySecretStore(), write: () => password.promise })
   addProviderRow({ id: 'p', apiKey: 'sk' })
 
   const recovery = recoverLibrary()
