@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core'
-import { appPath } from '#main/app/paths.ts'
 import { startApplication } from '#tests/app/support/application.ts'
 import { importDiscussedText, minimizeDiscussions, openDiscussion } from '#tests/app/support/discussion.ts'
 import { connectModelServer } from '#tests/app/support/models.ts'
 import { openItem, showLibraryInEnglish } from '#tests/app/support/reader.ts'
 import { agent, makeComment, minute } from '#tests/fixtures/library-records.ts'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
+import { WATCHED_MAIN } from './support/longest-turn.ts'
 import { compareInTurns, median, reportValue } from './support/measure.ts'
 
 const MESSAGES = 200
 const PARAGRAPH =
   'Knowing the words by heart is **not** the same as having finished with them, as `June` said. '
 
-await using app = await startApplication({ entry: appPath('bench/support/watched-main-without-keychain.ts') })
+await using app = await startApplication({ entry: WATCHED_MAIN })
 await using server = await startModelServer()
 await connectModelServer(app, server)
 const comments = Array.from({ length: MESSAGES }, (_, index) =>

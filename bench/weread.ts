@@ -1,9 +1,8 @@
 // npm run bench -- weread
-import { join } from 'node:path'
 import { startApplication } from '#tests/app/support/application.ts'
 import { accountBook } from '#tests/fixtures/weread-account.ts'
 import { rateLimited, startWeReadGateway, WEREAD_KEY } from '#tests/fixtures/weread-gateway.ts'
-import { takeLongestTurn } from './support/longest-turn.ts'
+import { takeLongestTurn, WATCHED_MAIN } from './support/longest-turn.ts'
 import { reportValue } from './support/measure.ts'
 
 const usual = { chapters: 60, highlights: 70, thoughts: 12 }
@@ -14,7 +13,7 @@ const gateway = await startWeReadGateway(
 gateway.intercept = () => (gateway.requests.length === 1000 ? rateLimited : undefined)
 
 await using app = await startApplication({
-  entry: join(import.meta.dirname, 'support/watched-main-without-keychain.ts'),
+  entry: WATCHED_MAIN,
   env: { VARELITH_SERVICE_ORIGINS: JSON.stringify({ wereadGateway: gateway.origin }) },
 })
 const { weRead } = app.desktop

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { buildWindows } from './tools.ts'
+import { buildWindows, runWithKeychain } from './tools.ts'
 
 const folder = join(import.meta.dirname, '../bench')
 const names = readdirSync(folder)
@@ -13,4 +13,4 @@ if (!names.includes(name)) {
   process.exit(1)
 }
 buildWindows()
-await import(join(folder, `${name}.ts`))
+runWithKeychain('node', join(folder, `${name}.ts`), ...process.argv.slice(4))

@@ -126,7 +126,7 @@ test('a keychain that never answers delays the start, but does not prevent it', 
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const password = Promise.withResolvers<void>()
-  onTestFinished(password.resolve)
+  onTestFinished(() => password.resolve())
   withKeychain({ ...memorySecretStore(), write: () => password.promise })
   addProviderRow({ id: 'p', apiKey: 'sk' })
 

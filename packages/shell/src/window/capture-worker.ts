@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads'
-import { PNG } from 'pngjs'
+import sharp from 'sharp'
 import type { Bitmap, Rect } from '#shell/types.ts'
 
 export interface CutTask {
@@ -8,23 +8,28 @@ export interface CutTask {
   region: Rect
 }
 
-function cutOut({ png, region: { x: left, y: top, ...size } }: CutTask): Bitmap | null {
-  const image = PNG.sync.read(Buffer.from(png), { checkCRC: false })
-  const width = Math.min(size.width, image.width - left)
-  const height = Math.min(size.height, image.height - top)
-  if (width <= 0 || height <= 0) return null
+const BGRA_FROM_RGBA: sharp.Matrix3x3 = [
+  [0, 0, 1],
+  [0, 1, 0],
+  [1, 0, 0],
+]
 
-  const pixels = new DataView(new ArrayBuffer(width * height * 4))
-  for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) {
-      const rgba = image.data.readUInt32BE(((top + y) * image.width + left + x) * 4)
-      pixels.setUint32((y * width + x) * 4, (rgba << 24) | (rgba >>> 8), true)
-    }
-  }
-  return { width, height, pixels: pixels.buffer }
+async function cutOut({ png, region }: CutTask): Promise<Bitmap | null> {
+  const picture = sharp(png)
+  const { width: pictureWidth, height: pictureHeight } = await picture.metadata()
+  const width = Math.min(region.width, pictureWidth - region.x)
+  const height = Math.min(region.height, pictureHeight - region.y)
+  if (width <= 0 || height <= 0) return null
+  const { data } = await picture
+    .extract({ left: region.x, top: region.y, width, height })
+    .ensureAlpha()
+    .recomb(BGRA_FROM_RGBA)
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  return { width, height, pixels: new Uint8Array(data).buffer }
 }
 
-parentPort?.once('message', (task: CutTask) => {
-  const bitmap = cutOut(task)
+parentPort?.once('message', async (task: CutTask) => {
+  const bitmap = await cutOut(task)
   parentPort?.postMessage(bitmap, bitmap ? [bitmap.pixels] : [])
 })
