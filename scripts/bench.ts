@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { buildWindows, runWithKeychain } from './tools.ts'
+import { buildApplication, runWithKeychain } from './tools.ts'
 
 const folder = join(import.meta.dirname, '../bench')
 const names = readdirSync(folder)
@@ -12,5 +12,5 @@ if (!names.includes(name)) {
   console.error(`Usage: npm run bench -- <${names.join('|')}>`)
   process.exit(1)
 }
-buildWindows()
+buildApplication()
 runWithKeychain('node', join(folder, `${name}.ts`), ...process.argv.slice(4))

@@ -1,5 +1,23 @@
 // Loaded with the first request that has arguments.
-export { z } from 'zod'
+import * as zod from 'zod'
+
+/** What the declarations make schemas of. The whole library would come with its messages in sixty languages. */
+export const z = {
+  array: zod.array,
+  boolean: zod.boolean,
+  discriminatedUnion: zod.discriminatedUnion,
+  enum: zod.enum,
+  int: zod.int,
+  iso: zod.iso,
+  literal: zod.literal,
+  number: zod.number,
+  object: zod.object,
+  strictObject: zod.strictObject,
+  string: zod.string,
+  tuple: zod.tuple,
+  undefined: zod.undefined,
+  union: zod.union,
+}
 export * from './scalars.ts'
 export * from './annotations.ts'
 export * from './annotation-windows.ts'

@@ -23,7 +23,7 @@ export interface MainProcess {
 
 /** Starts the real main process with a headless browser. It quits by itself when this process ends. */
 export function forkMainProcess(
-  { userData, env, entry = appPath('src/main/index.ts') }: MainProcessOptions,
+  { userData, env, entry = appPath('dist/main/index.js') }: MainProcessOptions,
   onMessage?: (message: MessageToDriver) => void,
 ): MainProcess {
   const child = fork(entry, {
