@@ -3,7 +3,7 @@ import { followAnnotation } from '#renderer/annotation-windows/window/follow-ann
 import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/agents/public-agents.ts'
-import { currentAppI18nLanguage, subscribeToLanguage, t } from '#renderer/app/texts/i18n.ts'
+import { shownTexts, t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 import { oneLine } from '#shared/one-line.ts'
@@ -55,9 +55,8 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
       show({ type: 'ready', controller, participants: participantsIn(uiLanguage) })
 
       // Personas have another name and portrait in each language.
-      subscribeToLanguage(() => {
+      shownTexts.subscribe(({ language }) => {
         if (store.getState().status.type !== 'ready') return
-        const language = currentAppI18nLanguage()
         const reviewers = publicReviewAgents(agents, language)
         controller.store.setState(({ reviewer }) => ({
           uiLanguage: language,

@@ -1,4 +1,4 @@
-import { subscribeToLanguage } from '#renderer/app/texts/i18n.ts'
+import { shownTexts } from '#renderer/app/texts/i18n.ts'
 import { applyAppTheme } from '#renderer/app/theme/css-variables.ts'
 import { readCachedThemeId, watchSystemThemeTone } from '#renderer/app/theme/theme-preference.ts'
 import { themeRegistry } from '#renderer/app/theme/themes.ts'
@@ -24,6 +24,6 @@ export function bindAnnotationWindowTitle(
     if (document.title !== title) document.title = title
   }
   store.subscribe(follow)
-  subscribeToLanguage(follow)
+  shownTexts.subscribe(follow)
   follow()
 }

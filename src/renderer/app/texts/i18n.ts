@@ -1,3 +1,4 @@
+import { createStore } from 'zustand'
 import type { UiLanguage } from '#shared/settings-types.ts'
 import { createTextRuntime, type TextValues } from './text-runtime.ts'
 import { zhCNResources, type Texts } from './zh-CN.ts'
@@ -15,16 +16,21 @@ async function loadLocaleResource(language: UiLanguage): Promise<{ app: Texts }>
   return zhCNResources
 }
 
-const listeners = new Set<() => void>()
-
 const runtime = createTextRuntime({
   builtIn: zhCNResources.app,
   load: async (language) => (await loadLocaleResource(language)).app,
   onApplied() {
+    if (shownTexts.getState().language === runtime.language()) return
     syncAppDocumentTitle()
-    for (const listener of listeners) listener()
+    shownTexts.setState(textsNow())
   },
 })
+
+/** Each language gets a `t` of its own, so that what was memoized with it is made again. */
+const textsNow = () => ({ language: runtime.language(), t: ((key, values) => t(key, values)) as Translate })
+
+/** The texts in the language that the window shows. */
+export const shownTexts = createStore(textsNow)
 
 export const currentAppI18nLanguage = runtime.language
 
@@ -51,9 +57,4 @@ export function syncAppDocumentTitle(): void {
   if (typeof document === 'undefined') return
   document.title = t('appTitle')
   document.documentElement.lang = currentAppI18nLanguage()
-}
-
-export function subscribeToLanguage(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
 }
