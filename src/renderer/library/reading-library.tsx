@@ -15,7 +15,10 @@ import { useWeReadLibrary } from './weread/use-weread-library.ts'
 
 /** A failed load is tried again when an item is opened. */
 function preloadReaders() {
-  void Promise.allSettled([bookcaseModule.load().then((bookcase) => bookcase.preloadReaders())])
+  void Promise.allSettled([
+    import('./navigation/open-reader.ts'),
+    bookcaseModule.load().then((bookcase) => bookcase.preloadReaders()),
+  ])
 }
 
 /** The library surface: the catalog, or the item that was opened from it. */

@@ -7,11 +7,10 @@ import { useDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-co
 import type { DesktopStoreApi } from '#renderer/app/state/desktop/desktop-store.ts'
 import type { ReadingLibraryProps } from '#renderer/app/state/library/library-surface.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
-import { followArticle } from '#renderer/app/state/open-article.ts'
 import { useAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { closeReader } from '#renderer/library/motion/use-reader-transitions.ts'
-import { createReader, type Reader } from '#renderer/reader/reader.ts'
+import type { Reader } from '#renderer/reader/reader.ts'
 import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
 import { createEvidenceJump } from './evidence-jump.ts'
 import { createLibraryNavigation } from './library-navigation.ts'
@@ -60,22 +59,14 @@ function createNavigation(desktopStore: DesktopStoreApi) {
   const evidenceJump = createEvidenceJump(navigation)
 
   async function openReader(articleId: string): Promise<Reader | null> {
-    const open = followArticle(getDesktopApi(), articleId, desktopStore.getState().receiveArticlePatch)
-    const article = await open.read().catch((error: unknown) => {
-      open.close()
-      throw error
+    const module = await import('./open-reader.ts')
+    return module.openReader(articleId, {
+      desktop: desktopStore,
+      close: () => closeReader(navigation),
+      onDeleted: navigation.returnToLibrary,
+      onFocused: noteFocus,
+      openEvidence: (target) => void evidenceJump.openEvidenceSource(target),
     })
-    const { store } = desktopStore.getState()
-    if (article && store)
-      return createReader(open, article, store, {
-        desktop: desktopStore,
-        close: () => closeReader(navigation),
-        onDeleted: navigation.returnToLibrary,
-        onFocused: noteFocus,
-        openEvidence: (target) => void evidenceJump.openEvidenceSource(target),
-      })
-    open.close()
-    return null
   }
 
   function noteFocus(annotationId: string, located: boolean, event?: DistillationCommittedEvent) {
