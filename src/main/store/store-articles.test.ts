@@ -243,7 +243,7 @@ describe('reading days', () => {
     readOn(4)
     getDatabase().run(`update articles set updated_at = ?`, at(5))
     getDatabase().exec(
-      `drop table article_reading_days; delete from __varelith_migrations where id = '0085_reading_days'`,
+      `drop table article_reading_days; delete from __varelith_migrations where id = '0085_reading_dates'`,
     )
     closeDatabase()
     expect(await activeDays(6)).toEqual(['3/2: 1', '3/4: 1', '3/5: 1'])

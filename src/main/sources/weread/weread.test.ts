@@ -10,7 +10,7 @@ import {
   saveWeReadSettings,
 } from '#main/store/store-weread.ts'
 import type { WeReadOpenMethod, WeReadOpenTarget, WeReadSettingsInput } from '#shared/sources/weread.ts'
-import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
+import { freshLibraryPerTest, insertRecord, selectValues } from '#tests/fixtures/database.ts'
 import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
 import { accountBook, USER_VID } from '#tests/fixtures/weread-account.ts'
 import {
@@ -223,12 +223,13 @@ test('the automatic sync follows the last of the saved settings', async () => {
 })
 
 // New York's clocks change on Sunday, 9 March 2025.
-test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
-  'periods and their days are local in %s',
-  async (zone) => {
-    vi.stubEnv('TZ', zone)
-    const midnight = (month: number, day: number, year = 2025) =>
-      new Date(year, month - 1, day).getTime() / 1000
+describe.for(['Asia/Shanghai', 'Pacific/Auckland', 'America/New_York'])('in %s', (zone) => {
+  const date = (month: number, day: number) => Date.UTC(2025, month - 1, day) / 1000
+  const midnight = (month: number, day: number) => new Date(2025, month - 1, day).getTime() / 1000
+  const week = [3, 4, 5, 6, 7, 8, 9]
+  beforeEach(() => void vi.stubEnv('TZ', zone))
+
+  test('periods and their days are those of the local calendar, and keep their dates elsewhere', async () => {
     const query = async (mode: 'weekly' | 'monthly' | 'annually' | 'overall', seconds: number) => {
       const { snapshots } = await queryWeReadReadingStats({ mode, baseTime: seconds * 1000 })
       const snapshot = snapshots.find((stored) => stored.mode === mode)
@@ -236,13 +237,13 @@ test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
     }
 
     expect(await query('weekly', midnight(3, 10) - 1)).toMatchObject({
-      id: `weekly:${midnight(3, 3)}`,
-      buckets: [3, 4, 5, 6, 7, 8, 9].map((day) => midnight(3, day)),
+      id: `weekly:${date(3, 3)}`,
+      buckets: week.map((day) => date(3, day)),
     })
     expect((await query('monthly', midnight(3, 1))).buckets).toEqual(
-      Array.from({ length: 31 }, (_, day) => midnight(3, day + 1)),
+      Array.from({ length: 31 }, (_, day) => date(3, day + 1)),
     )
-    expect((await query('annually', midnight(1, 1))).buckets[0]).toBe(midnight(1, 1))
+    expect((await query('annually', midnight(1, 1))).buckets[0]).toBe(date(1, 1))
     await query('overall', 1)
     const overall = await query('overall', 2)
     expect([overall.id, overall.sourceBaseTime, overall.data?.readLongest.at(-1)?.title]).toEqual([
@@ -251,8 +252,42 @@ test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
       '夜航船',
     ])
     expect((await readWeReadReadingStatsState()).snapshots).toHaveLength(4)
-  },
-)
+  })
+
+  test('statistics from before are found by their dates, the newest of each period', async () => {
+    const store = (mode: string, start: number, buckets: number[], fetchedAt: string) =>
+      insertRecord('weread_reading_stats', {
+        id: `${mode}:${start}`,
+        mode,
+        periodStart: start,
+        data: { readTimes: Object.fromEntries(buckets.map((bucket) => [bucket, 60])) },
+        fetchedAt,
+        updatedAt: '',
+      })
+    store(
+      'weekly',
+      midnight(3, 3),
+      week.map((day) => midnight(3, day)),
+      '4',
+    )
+    store('weekly', midnight(3, 3) + 3600, [], '1')
+    store('monthly', midnight(3, 1), [midnight(3, 31)], '3')
+    store('annually', midnight(1, 1), [midnight(1, 1), midnight(12, 1)], '2')
+    store('overall', 0, [midnight(1, 1)], '0')
+    getDatabase().exec(
+      `drop table article_reading_days; delete from __varelith_migrations where id = '0085_reading_dates'`,
+    )
+    closeDatabase()
+
+    const { snapshots } = await readWeReadReadingStatsState()
+    expect(snapshots.map(({ id, data }) => [id, Object.keys(data.readTimes).map(Number)])).toEqual([
+      [`weekly:${date(3, 3)}`, week.map((day) => date(3, day))],
+      [`monthly:${date(3, 1)}`, [date(3, 31)]],
+      [`annually:${date(1, 1)}`, [date(1, 1), date(12, 1)]],
+      ['overall:0', [date(1, 1)]],
+    ])
+  })
+})
 
 test.for<[WeReadOpenMethod, WeReadOpenTarget, string]>([
   ['deeplink', { bookId: 'a&b', range: '1-2' }, 'weread://reading?bId=a%26b'],

@@ -10,6 +10,7 @@ import {
   currentPeriod,
   findSnapshot,
   formatReadTime,
+  momentIn,
   periodLabel,
   shiftPeriod,
   type Period,
@@ -31,9 +32,9 @@ export function useWeReadStats() {
     setLoading(true)
     setMessage('')
     try {
-      const { mode, periodStart } = period
+      const { mode } = period
       const state = await getDesktopApi().weRead.queryReadingStats(
-        mode === 'overall' ? { mode } : { mode, baseTime: periodStart * 1000 },
+        mode === 'overall' ? { mode } : { mode, baseTime: momentIn(period) },
       )
       await queryClient.cancelQueries({ queryKey })
       queryClient.setQueryData(queryKey, state)
