@@ -10,6 +10,8 @@ export const library = {
   weReadSetupTooltip: 'Set up WeRead in Settings first',
   sync: 'Sync WeRead',
   syncing: 'Syncing',
+  syncingCount: 'Syncing {{done}} of {{total}}',
+  syncingWeRead: 'Syncing WeRead',
   toolbarSort: 'Sort',
   toolbarLabel: 'Library toolbar',
   weReadSetupTitle: 'WeRead setup required',
@@ -25,6 +27,9 @@ export const library = {
     reviews: '{{count}} thought',
     reviews_other: '{{count}} thoughts',
   },
+  weReadSyncMissed: '{{count}} WeRead book could not be synced',
+  weReadSyncMissed_other: '{{count}} WeRead books could not be synced',
+  weReadSyncMissedDescription: 'First, “{{title}}”: {{reason}} Everything else is saved.',
   weReadSyncFailed: 'WeRead sync failed',
   catalog: {
     loading: 'Loading library',

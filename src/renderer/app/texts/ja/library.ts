@@ -10,6 +10,8 @@ export const library = {
   weReadSetupTooltip: '先に設定で WeRead を設定してください',
   sync: 'WeRead を同期',
   syncing: '同期中',
+  syncingCount: '同期中 {{done}} / {{total}}',
+  syncingWeRead: 'WeRead を同期中',
   toolbarSort: '並べ替え',
   toolbarLabel: 'ライブラリのツールバー',
   weReadSetupTitle: 'WeRead のセットアップが必要です',
@@ -25,6 +27,9 @@ export const library = {
     reviews: '感想 {{count}} 件',
     reviews_other: '感想 {{count}} 件',
   },
+  weReadSyncMissed: 'WeRead の本 {{count}} 冊を同期できませんでした',
+  weReadSyncMissed_other: 'WeRead の本 {{count}} 冊を同期できませんでした',
+  weReadSyncMissedDescription: '最初は『{{title}}』：{{reason}}ほかはすべて保存しました。',
   weReadSyncFailed: 'WeRead の同期に失敗しました',
   catalog: {
     loading: 'ライブラリを読み込み中',

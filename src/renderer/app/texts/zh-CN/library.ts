@@ -8,6 +8,8 @@ export const library = {
   weReadSetupTooltip: '先到设置中配置微信读书',
   sync: '同步微信读书',
   syncing: '同步中',
+  syncingCount: '同步中 {{done}} / {{total}}',
+  syncingWeRead: '正在同步微信读书',
   toolbarSort: '排序',
   toolbarLabel: '阅读库工具栏',
   weReadSetupTitle: '需要配置微信读书',
@@ -22,6 +24,9 @@ export const library = {
     reviews: '{{count}} 条想法',
     reviews_other: '{{count}} 条想法',
   },
+  weReadSyncMissed: '微信读书有 {{count}} 本书未能同步',
+  weReadSyncMissed_other: '微信读书有 {{count}} 本书未能同步',
+  weReadSyncMissedDescription: '首先是《{{title}}》：{{reason}}其余内容已保存。',
   weReadSyncFailed: '微信读书同步失败',
   catalog: {
     loading: '正在读取阅读库',
