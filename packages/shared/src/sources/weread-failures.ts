@@ -15,11 +15,14 @@ export type WeReadFailure = keyof typeof messages
 export const weReadFailureMessage = (failure: WeReadFailure, detail?: string): string =>
   detail ? `${messages[failure]} (${detail})` : messages[failure]
 
-/** Reads a message of `weReadFailureMessage`, so that a window can say it in its own language. */
+/**
+ * Reads a message of `weReadFailureMessage`, so that a window can say it in its own language. Of a detail only the
+ * status or error number is left, since the service words it in Chinese.
+ */
 export function readWeReadFailure(
   message: string,
-): { failure: WeReadFailure; detail: string | undefined } | undefined {
+): { failure: WeReadFailure; code: string | undefined } | undefined {
   const failures = Object.keys(messages) as WeReadFailure[]
   const failure = failures.find((name) => message.startsWith(messages[name]))
-  return failure && { failure, detail: /^ \((.+)\)$/s.exec(message.slice(messages[failure].length))?.[1] }
+  return failure && { failure, code: /HTTP \d+|-?\d+/.exec(message.slice(messages[failure].length))?.[0] }
 }

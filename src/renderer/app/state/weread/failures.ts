@@ -16,11 +16,13 @@ export function weReadFailureText(error: unknown, unknownReason: TextKey = 'were
   const known = readWeReadFailure(message)
   if (!known) return t(unknownReason)
   const reason = t(`wereadBook.failures.${known.failure}`)
-  return known.detail ? t('wereadBook.failureWithDetail', { reason, detail: known.detail }) : reason
+  return known.code ? t('wereadBook.failureWithCode', { reason, code: known.code }) : reason
 }
 
 export function weReadOpenErrorMessage(error: unknown) {
-  return /No application found|weread:/.test(errorMessageOrFallback(error, ''))
-    ? t('wereadBook.nativeAppMissing')
-    : weReadFailureText(error, 'wereadBook.openFailed')
+  const message = errorMessageOrFallback(error, '')
+  if (/No application found|weread:/.test(message)) return t('wereadBook.nativeAppMissing')
+  // The page of the web version, in the application's own window.
+  if (message.endsWith('could not be loaded')) return t('wereadBook.failures.unreachable')
+  return weReadFailureText(error, 'wereadBook.openFailed')
 }

@@ -31,6 +31,11 @@ export function weReadSyncText(progress: WeReadSyncProgress | null | undefined):
   return progress?.total ? t('library.syncingCount', { ...progress }) : t('library.syncing')
 }
 
+/** For a place that already says what is being synced. */
+export function weReadSyncCount(progress: WeReadSyncProgress | null | undefined): string {
+  return progress?.total ? t('library.syncedBooks', { ...progress }) : t('library.syncing')
+}
+
 function notifyMissedBooks({ count, firstTitle, reason }: NonNullable<WeReadSyncResult['missed']>) {
   appToast.error(t('library.weReadSyncMissed', { count }), {
     description: t('library.weReadSyncMissedDescription', {

@@ -11,6 +11,7 @@ export const library = {
   sync: 'Sync WeRead',
   syncing: 'Syncing',
   syncingCount: 'Syncing {{done}} of {{total}}',
+  syncedBooks: '{{done}} of {{total}} books',
   syncingWeRead: 'Syncing WeRead',
   toolbarSort: 'Sort',
   toolbarLabel: 'Library toolbar',

@@ -18,7 +18,7 @@ export const wereadBook = {
     outdated: 'WeRead needs a newer version of Varelith. Update it and try again.',
     unknown: 'Something unexpected went wrong. Try again.',
   },
-  failureWithDetail: '{{reason}} ({{detail}})',
+  failureWithCode: '{{reason}} ({{code}})',
   keyChanged: 'The API key was changed in the meantime. Try again.',
   libraryRestored: 'A backup was restored in the meantime. Try again.',
   syncing: 'Syncing',

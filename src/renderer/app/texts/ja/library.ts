@@ -11,6 +11,7 @@ export const library = {
   sync: 'WeRead を同期',
   syncing: '同期中',
   syncingCount: '同期中 {{done}} / {{total}}',
+  syncedBooks: '{{done}} / {{total}} 冊',
   syncingWeRead: 'WeRead を同期中',
   toolbarSort: '並べ替え',
   toolbarLabel: 'ライブラリのツールバー',

@@ -18,7 +18,7 @@ export const wereadBook = {
     outdated: 'WeRead には新しいバージョンの Varelith が必要です。更新してからもう一度お試しください。',
     unknown: '予期しない問題が発生しました。もう一度お試しください。',
   },
-  failureWithDetail: '{{reason}}（{{detail}}）',
+  failureWithCode: '{{reason}}（{{code}}）',
   keyChanged: '途中で API キーが変更されました。もう一度お試しください。',
   libraryRestored: '途中でバックアップが復元されました。もう一度お試しください。',
   syncing: '同期中',

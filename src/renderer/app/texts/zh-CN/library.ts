@@ -9,6 +9,7 @@ export const library = {
   sync: '同步微信读书',
   syncing: '同步中',
   syncingCount: '同步中 {{done}} / {{total}}',
+  syncedBooks: '{{done}} / {{total}} 本',
   syncingWeRead: '正在同步微信读书',
   toolbarSort: '排序',
   toolbarLabel: '阅读库工具栏',

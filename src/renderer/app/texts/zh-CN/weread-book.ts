@@ -15,7 +15,7 @@ export const wereadBook = {
     outdated: '微信读书需要更新版本的 Varelith。请更新后再试。',
     unknown: '出现了意外的问题。请再试一次。',
   },
-  failureWithDetail: '{{reason}}（{{detail}}）',
+  failureWithCode: '{{reason}}（{{code}}）',
   keyChanged: 'API Key 已在此期间更改，请重试。',
   libraryRestored: '备份已在此期间恢复，请重试。',
   syncing: '同步中',
