@@ -7,7 +7,7 @@ import type {
   LibraryPinPatch,
 } from '#shared/library.ts'
 import type { ArticleTranslationUpdate } from '#shared/sources/translation.ts'
-import type { WeReadState } from '#shared/sources/weread.ts'
+import type { WeReadState, WeReadSyncProgress } from '#shared/sources/weread.ts'
 import { annotationAndMain, mainOnly } from './channel.ts'
 import type { DesktopIpcStreamChannel } from './streams.ts'
 
@@ -34,6 +34,8 @@ export interface DesktopIpcRendererEvents {
   'collection:patched': CollectionStorePatch
   'library-pin:patched': LibraryPinPatch
   'weread:state-updated': WeReadState
+  /** Null once the sync is over. */
+  'weread:sync-progress': WeReadSyncProgress | null
 }
 
 /** Who hears of a change. The window that caused it has the reply already, and is left out unless said otherwise. */
@@ -50,4 +52,5 @@ export const eventPolicies: Record<
   'collection:patched': { roles: mainOnly },
   'library-pin:patched': { roles: mainOnly },
   'weread:state-updated': { roles: mainOnly },
+  'weread:sync-progress': { roles: mainOnly },
 }

@@ -5,6 +5,7 @@ import type {
   WeReadBookDetail,
   WeReadSettings,
   WeReadState,
+  WeReadSyncResult,
   WeReadTestResult,
 } from '#shared/sources/weread.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
@@ -52,7 +53,7 @@ export const weReadChannels = {
   'weread:sync': {
     method: 'weRead.sync',
     ...request,
-    reply: reply<WeReadState>(),
+    reply: reply<WeReadSyncResult>(),
   },
   /** Null when the book has no notes left and is gone. */
   'weread:sync-book': {

@@ -94,7 +94,11 @@ export function createVarelithDesktopApi(transport: Transport) {
         transport.on('app-menu:command', (command) => isAppMenuCommand(command) && callback(command)),
     },
     store: { ...api.store, getState, onUpdated: on('store:updated') },
-    weRead: { ...api.weRead, onStateUpdated: on('weread:state-updated') },
+    weRead: {
+      ...api.weRead,
+      onStateUpdated: on('weread:state-updated'),
+      onSyncProgress: on('weread:sync-progress'),
+    },
     updates: { ...api.updates, onStatus: on('updates:status') },
   }
 }

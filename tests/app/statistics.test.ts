@@ -12,7 +12,7 @@ const catalogue = { 'test-models': { models: { 'fake-large': { cost: { input: 3,
 const prices = await startWebSite((_request, response) => response.end(JSON.stringify(catalogue)))
 const [models, gateway] = await Promise.all([startModelServer(), startWeReadGateway()])
 const app = useApplication({
-  entry: `${import.meta.dirname}/support/own-keychain-main.ts`,
+  entry: `${import.meta.dirname}/support/moved-clock-main.ts`,
   env: {
     TZ: 'America/New_York',
     VARELITH_SERVICE_ORIGINS: JSON.stringify({ prices: prices.url, wereadGateway: gateway.origin }),
@@ -23,6 +23,7 @@ const tab = (name: string) => app.page.getByRole('tab', { name, exact: true })
 const sees = (text: string | RegExp) => app.page.getByText(text).first().waitFor()
 const figures = () => app.page.locator('.figure-cards dd').allInnerTexts()
 let articleId = ''
+const DAY_MS = 86_400_000
 
 beforeAll(async () => {
   await app.desktop.store.saveSettings({ uiLanguage: 'en', developerModeEnabled: true })
@@ -75,6 +76,33 @@ it('starts with an empty map, and shows stamps and lines for what was read since
       'ready',
     ])
 })
+
+it('lights seven days of reading one book, and follows the clock over midnight', async () => {
+  await app.page.keyboard.press('Escape')
+  for (let daysAgo = 6; daysAgo > 0; daysAgo--) {
+    const updatedAt = new Date(Date.now() - daysAgo * DAY_MS).toISOString()
+    const progress = {
+      kind: 'chapter',
+      chapterIndex: 0,
+      chapterProgress: 0.5,
+      bookProgress: 0.5,
+      updatedAt,
+    } as const
+    await app.desktop.article.saveReadingProgress({ articleId, progress })
+  }
+  await button('Refresh').click()
+  await sees('Seven-day badge lit')
+  const today = app.page.locator('.stats-stamp-map > :last-child')
+  await expect.poll(() => today.getAttribute('class')).toMatch(/is-lit is-special/)
+
+  app.main.child.send({ type: 'clock', aheadMs: DAY_MS })
+  await app.page.clock.setSystemTime(Date.now() + DAY_MS)
+  await expect.poll(() => today.getAttribute('class'), { timeout: 60_000 }).toMatch(/is-today/)
+  await sees('Seven-day badge lit')
+  app.main.child.send({ type: 'clock', aheadMs: 0 })
+  await app.page.reload()
+  await button('Stats').click()
+}, 120_000)
 
 it('asks WeRead for the chosen period only when told to, and keeps the answers', async () => {
   await tab('WeRead').click()

@@ -40,7 +40,7 @@ test('a key is tested, saved and shown, and a sync fills the shelves', async () 
   const field = app.page.getByLabel('API Key', { exact: true })
   await field.fill('wrk-wrong')
   await app.button('Test connection').click()
-  await text('WeRead connection test failed').waitFor()
+  await text('WeRead did not accept the API key').waitFor()
   await field.fill(WEREAD_KEY)
   await field.press('Enter')
   await text('Saved in the system secure credential store').waitFor()
@@ -49,10 +49,27 @@ test('a key is tested, saved and shown, and a sync fills the shelves', async () 
   await expect.poll(() => field.inputValue()).toBe(WEREAD_KEY)
 
   await app.page.locator('.app-masthead').getByRole('button', { name: 'Library' }).click()
+  const held = Promise.withResolvers<void>()
+  gateway.intercept = ({ bookId }) => (bookId === '800002' ? held.promise : undefined)
   await app.button(/Sync highlights and thoughts/).click()
+  await app.button(/Syncing WeRead 3 of 4 books/).waitFor()
+  await app.page.locator('.library-bottom-bar').getByText('3 of 4 books').waitFor()
+  held.resolve()
   await text('Synced 3 books · 6 highlights · 49 thoughts').waitFor()
   await expect.poll(shelf).toEqual([RIVER, 'The Patient Garden', '笔记本 2'])
   expect(app.main.output()).not.toContain(WEREAD_KEY)
+})
+
+test('a book that cannot be synced is named, and a cover that cannot be loaded says its title', async () => {
+  const [river, garden] = gateway.books
+  if (garden) garden.cover = 'http://127.0.0.1:9/cover.jpg'
+  gateway.intercept = ({ bookId }) => (bookId === river?.bookId ? { status: 500, body: '' } : undefined)
+  await app.button('Add content').click()
+  await choose('Sync WeRead')
+  await text('1 WeRead book could not be synced').waitFor({ timeout: 20_000 })
+  await text(`First, “${RIVER}”: WeRead has a server error`).waitFor()
+  await app.page.locator('.weread-book-cover.is-generated-cover').getByText('The Patient Garden').waitFor()
+  gateway.intercept = undefined
 })
 
 test('the books are pinned, searched, filtered and collected like other items', async () => {

@@ -32,3 +32,16 @@ export interface ReadingActivity {
   /** The local date on which the reader's record starts. */
   activityStartDate: string
 }
+
+/** An item was read on this local date. */
+export interface ItemReading {
+  articleId: string
+  day: string
+}
+
+/** The local date of a time, as 2026-03-07; empty for a time that cannot be read. */
+export function localDateKey(time: Date): string {
+  if (Number.isNaN(time.getTime())) return ''
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`
+}

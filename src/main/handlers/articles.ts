@@ -40,7 +40,8 @@ export function articleHandlers(
       return libraryReads.libraryPage(db, request)
     },
     'article:stats-summaries': async ({ db }) => (await storeArticles()).readsInWorker.statsSummaries(db),
-    'article:reading-activity': async ({ db }) => (await storeArticles()).readsInWorker.readingActivity(db),
+    'article:reading-activity': async ({ db }) =>
+      (await storeArticles()).readsInWorker.readingActivity(db, Date.now()),
     'article:save-annotation': async ({ sender, db }, input) =>
       publish(sender, (await storeArticles()).saveAnnotation(db, input)),
     'article:save-annotation-color': async ({ sender, db }, input) =>

@@ -26,7 +26,7 @@ export function weReadHandlers(
       return state
     },
     'weread:test': async (_request, apiKey) => (await queries()).testWeReadConnection(apiKey, signal),
-    'weread:sync': async () => (await sync()).syncWeReadLibrary({ reason: 'manual', signal }),
+    'weread:sync': () => weRead.syncLibrary('manual'),
     'weread:sync-book': async (_request, bookId) => (await sync()).syncWeReadBook(bookId, { signal }),
     'weread:get-book': async (_request, bookId) => (await store()).readWeReadBookDetail(bookId),
     'weread:open': async ({ sender }, target) => {

@@ -2,6 +2,7 @@ import { isAppLockSettingsLocked, rendererStoreForAppLockState } from '#core/set
 import { eventPolicies, type DesktopIpcRendererEvents } from '#ipc/events.ts'
 import type { AppUpdateState } from '#shared/app.ts'
 import type { DesktopStore } from '#shared/library.ts'
+import type { WeReadSyncProgress } from '#shared/sources/weread.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import type { RendererRoleRegistry } from './renderer-roles.ts'
 
@@ -46,6 +47,8 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
     sendCollectionPatched: unlessLocked('collection:patched'),
     sendLibraryPinPatched: unlessLocked('library-pin:patched'),
     sendWeReadStateUpdated: unlessLocked('weread:state-updated'),
+    sendWeReadSyncProgress: (progress: WeReadSyncProgress | null) =>
+      dispatch(undefined, 'weread:sync-progress', progress),
     sendFullStoreUpdated: (source: ShellWindow | undefined, store: DesktopStore) => {
       const visible = rendererStoreForAppLockState(store)
       setLocked(isAppLockSettingsLocked(visible.settings))

@@ -40,7 +40,10 @@ export function createSubsystems(ports: SubsystemPorts) {
       publishArticlePatch: (patch) => ports.publisher.sendArticlePatched(undefined, patch),
     }),
     translation: createTranslationSubsystem(),
-    weRead: createWeReadSubsystem((state) => ports.publisher.sendWeReadStateUpdated(undefined, state)),
+    weRead: createWeReadSubsystem({
+      sendState: (state) => ports.publisher.sendWeReadStateUpdated(undefined, state),
+      sendProgress: ports.publisher.sendWeReadSyncProgress,
+    }),
     weReadReader: createWeReadReader(),
     updates: createUpdates({ ...ports, notify: ports.publisher.sendUpdateStatusUpdated }),
     telemetry: createTelemetry(),

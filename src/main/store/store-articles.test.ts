@@ -213,6 +213,43 @@ test('a reading position is brought within bounds and moves the item', async () 
   })
 })
 
+describe('reading days', () => {
+  const readOn = (day: number) =>
+    store.saveArticleReadingProgress(getDatabase(), 'a', {
+      kind: 'scroll',
+      progress: day / 100,
+      updatedAt: new Date(2026, 2, day, 23, 30).toISOString(),
+    })
+  const activeDays = async (today: number) => {
+    const noon = new Date(2026, 2, today, 12).getTime()
+    const { activityDays } = await store.readsInWorker.readingActivity(getDatabase(), noon)
+    return activityDays.filter(({ score }) => score > 0).map(({ label, articles }) => `${label}: ${articles}`)
+  }
+
+  test('a book counts on each day it was read, and still does when it is gone', async () => {
+    store.saveArticle(getDatabase(), makeArticle('a'))
+    for (const day of [2, 3, 3, 4]) readOn(day)
+    store.deleteArticle(getDatabase(), 'a')
+    readOn(5)
+    expect(await activeDays(6)).toEqual(['3/2: 1', '3/3: 1', '3/4: 1'])
+  })
+
+  test('a library from before keeps the days that its positions, changes and notes tell of', async () => {
+    const at = (day: number) => new Date(2026, 2, day, 23, 30).toISOString()
+    store.saveArticle(
+      getDatabase(),
+      makeArticle('a', { annotations: [makeAnnotation('n', { createdAt: at(2) })] }),
+    )
+    readOn(4)
+    getDatabase().run(`update articles set updated_at = ?`, at(5))
+    getDatabase().exec(
+      `drop table article_reading_days; delete from __varelith_migrations where id = '0085_reading_dates'`,
+    )
+    closeDatabase()
+    expect(await activeDays(6)).toEqual(['3/2: 1', '3/4: 1', '3/5: 1'])
+  })
+})
+
 describe('the reader chat', () => {
   const message = (id: string, at: number, content = id): ReaderChatMessage => ({
     id,

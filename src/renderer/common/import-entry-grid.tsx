@@ -1,6 +1,8 @@
-import { BookOpen, FileText, Globe, Smartphone, type LucideIcon } from 'lucide-react'
+import { BookOpen, FileText, Globe, RefreshCw, Smartphone, type LucideIcon } from 'lucide-react'
+import { weReadSyncCount } from '#renderer/app/state/weread/sync.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { WeReadSyncProgress } from '#shared/sources/weread.ts'
 import './import-entry-grid.css'
 
 export interface LocalImportOpeners {
@@ -17,6 +19,8 @@ export interface ImportOpeners extends LocalImportOpeners {
 export interface WeReadEntry {
   configured: boolean
   syncing: boolean
+  /** How far the sync is, once that is known. */
+  progress?: WeReadSyncProgress | null
   onSync: () => void
   onConnect: () => void
 }
@@ -25,6 +29,8 @@ interface ImportTileProps {
   Icon: LucideIcon
   title: TextKey
   hint: TextKey
+  /** Stands in the hint's place while the import runs. */
+  running?: string
   disabled?: boolean
   onClick: () => void
 }
@@ -55,10 +61,10 @@ export function LibraryImportEntryGrid({ weRead, ...openers }: LocalImportOpener
     <div className="import-entry-grid">
       <LocalImportEntries {...openers} />
       <ImportTile
-        Icon={Smartphone}
-        title="library.empty.entry.wereadTitle"
+        Icon={weRead.syncing ? RefreshCw : Smartphone}
+        title={weRead.syncing ? 'library.syncingWeRead' : 'library.empty.entry.wereadTitle'}
         hint={weRead.configured ? 'library.empty.entry.wereadHintReady' : 'library.empty.entry.wereadHint'}
-        disabled={weRead.configured && weRead.syncing}
+        running={weRead.syncing ? weReadSyncCount(weRead.progress) : undefined}
         onClick={weRead.configured ? weRead.onSync : weRead.onConnect}
       />
     </div>
@@ -79,15 +85,21 @@ function LocalImportEntries({ disabled, ...openers }: LocalImportOpeners & { dis
   ))
 }
 
-function ImportTile({ Icon, title, hint, disabled, onClick }: ImportTileProps) {
+function ImportTile({ Icon, title, hint, running, disabled, onClick }: ImportTileProps) {
   const { t } = useTexts()
   return (
-    <button type="button" className="import-entry" disabled={disabled} onClick={() => onClick()}>
+    <button
+      type="button"
+      className="import-entry"
+      disabled={disabled}
+      aria-disabled={running !== undefined}
+      onClick={running === undefined ? () => onClick() : undefined}
+    >
       <span className="import-entry-icon">
         <Icon />
       </span>
       <strong>{t(title)}</strong>
-      <small>{t(hint)}</small>
+      <small>{running ?? t(hint)}</small>
     </button>
   )
 }

@@ -60,6 +60,7 @@ export async function createMainWindow() {
     onRevealPassage: bridge.assistant.onRevealPassage,
     onMenuCommand: bridge.menu.onCommand,
     onWeReadState: bridge.weRead.onStateUpdated,
+    onWeReadSyncProgress: bridge.weRead.onSyncProgress,
   })
   bridge.app.onReconnected(() => void queryClient.invalidateQueries())
   bindSettingsDraftEvents(desktopStore, draftStore)

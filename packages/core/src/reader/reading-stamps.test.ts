@@ -24,6 +24,8 @@ it.each([
     [],
   ],
   ['eight days up to yesterday', between(1, 8), { currentStreak: 0, sevenDayProgress: 7 }, 'today', ['6/18']],
+  ['eight scattered days', between(1, 8).map((step) => 2 * step), { sevenDayProgress: 0 }, 'today', []],
+  ['today after scattered days', [0, 2, 4, 6, 8, 10, 12, 14], { sevenDayProgress: 1 }, 'lit', []],
   ['fourteen equal days', between(0, 13), { peakDay: { label: '6/7' } }, 'lit', ['6/13', '6/20']],
   ['only before the map', [90], { recordedDays: 70, litStampCount: 0 }, 'today', []],
   ['only in the future', [-2], { recordedDays: 0 }, 'unstarted', []],

@@ -17,6 +17,7 @@ export interface StampCollection {
   /** Of today and the six days before it. */
   weekActiveDays: number
   peakDay?: ReadingActivityDay
+  /** Of the streak that reading today begins or prolongs. */
   sevenDayProgress: number
   sevenDayRemaining: number
 }
@@ -29,7 +30,7 @@ export function collectStamps({ activityDays, activityStartDate }: ReadingActivi
   const activityStamps = buildActivityStamps(activityDays, activityStartDate)
   const litStampCount = activityStamps.filter(isLit).length
   const currentStreak = activityStamps.at(-1)?.streak ?? 0
-  const sevenDayProgress = Math.min(BADGE_DAYS, currentStreak || litStampCount)
+  const sevenDayProgress = Math.min(BADGE_DAYS, currentStreak || (activityStamps.at(-2)?.streak ?? 0))
   return {
     activityStamps,
     litStampCount,

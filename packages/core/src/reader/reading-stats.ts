@@ -1,24 +1,28 @@
-import type {
-  ReadingActivity,
-  ReadingActivityDay,
-  ReadingPeriodCounts,
-  ReadingStats,
+import {
+  localDateKey,
+  type ItemReading,
+  type ReadingActivity,
+  type ReadingActivityDay,
+  type ReadingPeriodCounts,
+  type ReadingStats,
 } from '#shared/reading-activity.ts'
 import { articleActivityDates, type CountedArticle } from './article-counts.ts'
 
 type DatedArticle = CountedArticle & { updatedAt: string }
 type LibraryItem = DatedArticle & { createdAt: string }
-type Activity = [kind: keyof ReadingPeriodCounts, time: string, amount: number]
+type Activity = [kind: Exclude<keyof ReadingPeriodCounts, 'articles'>, time: string, amount: number]
 
 const TOP_LEVEL = 4
 
+/** Where it isn't known when the items were read, each counts on the day of its last change. */
 export function summarizeReadingActivity(
   articles: readonly LibraryItem[],
   now = new Date(),
+  readings: readonly ItemReading[] = lastChanges(articles),
 ): ReadingActivity {
   return {
-    stats: computeReadingStats(articles, now),
-    activityDays: computeReadingActivityDays(articles, 70, now),
+    stats: computeReadingStats(articles, now, readings),
+    activityDays: computeReadingActivityDays(articles, 70, now, readings),
     activityStartDate: firstActivityDate(articles) || localDateKey(now),
   }
 }
@@ -41,11 +45,23 @@ function firstActivityDate(articles: readonly LibraryItem[]): string {
 }
 
 /** Days are local, and a week begins on Monday. */
-export function computeReadingStats(articles: readonly DatedArticle[], now = new Date()): ReadingStats {
+export function computeReadingStats(
+  articles: readonly DatedArticle[],
+  now = new Date(),
+  readings: readonly ItemReading[] = lastChanges(articles),
+): ReadingStats {
   const daysSinceMonday = (now.getDay() + 6) % 7
   const todayStart = midnight(now, 0).getTime()
   const weekStart = midnight(now, daysSinceMonday).getTime()
-  const stats = { today: noCounts(), week: noCounts(), total: noCounts() }
+  const itemsReadSince = (start: number) => {
+    const firstDay = localDateKey(new Date(start))
+    return new Set(readings.filter(({ day }) => day >= firstDay).map(({ articleId }) => articleId)).size
+  }
+  const stats = {
+    today: { ...noCounts(), articles: itemsReadSince(todayStart) },
+    week: { ...noCounts(), articles: itemsReadSince(weekStart) },
+    total: { ...noCounts(), articles: articles.length },
+  }
   for (const [kind, time, amount] of articles.values().flatMap(activitiesOf)) {
     const at = Date.parse(time)
     if (at >= todayStart) stats.today[kind] += amount
@@ -60,6 +76,7 @@ export function computeReadingActivityDays(
   articles: readonly DatedArticle[],
   days = 70,
   now = new Date(),
+  readings: readonly ItemReading[] = lastChanges(articles),
 ): ReadingActivityDay[] {
   const calendar = Array.from({ length: days }, (_, i): ReadingActivityDay => {
     const day = midnight(now, days - 1 - i)
@@ -67,6 +84,10 @@ export function computeReadingActivityDays(
     return { date: localDateKey(day), label, ...noCounts(), score: 0, level: 0 }
   })
   const byDate = new Map(calendar.map((day) => [day.date, day]))
+  for (const { day: date } of readings) {
+    const day = byDate.get(date)
+    if (day) day.articles += 1
+  }
   const windowStart = midnight(now, days - 1).getTime()
   for (const [kind, time, amount] of articles.values().flatMap(activitiesOf)) {
     const at = Date.parse(time)
@@ -80,12 +101,18 @@ export function computeReadingActivityDays(
   return calendar
 }
 
+function lastChanges(articles: readonly DatedArticle[]): ItemReading[] {
+  return articles.map(({ updatedAt }, position) => ({
+    articleId: String(position),
+    day: localDateKey(new Date(updatedAt)),
+  }))
+}
+
 /** A summary that has counts but no dates puts them all on the time of its last change. */
 function activitiesOf(article: DatedArticle): Activity[] {
   const { counts, updatedAt } = article
   if (counts && !article.activityDates) {
     return [
-      ['articles', updatedAt, 1],
       ['annotations', updatedAt, counts.annotationCount],
       ['thoughts', updatedAt, counts.thoughtCount],
       ['comments', updatedAt, counts.discussionCommentCount],
@@ -96,7 +123,6 @@ function activitiesOf(article: DatedArticle): Activity[] {
   const dates = articleActivityDates(article)
   const each = (kind: Activity[0], times: readonly string[]) => times.map((time): Activity => [kind, time, 1])
   return [
-    ['articles', updatedAt, 1],
     ...each('annotations', dates.annotations),
     ...each('thoughts', dates.thoughts),
     ...each('comments', dates.discussionComments),
@@ -111,9 +137,4 @@ function noCounts(): ReadingPeriodCounts {
 
 function midnight(now: Date, daysAgo: number): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo)
-}
-
-function localDateKey(time: Date): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
-  return `${time.getFullYear()}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`
 }

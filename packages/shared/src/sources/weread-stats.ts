@@ -21,7 +21,7 @@ export interface WeReadReadingStats {
   readDays?: number
   dayAverageReadTime?: number
   readStat: WeReadReadingStatsItem[]
-  /** By the local midnight, in Unix seconds, at which a day, month or year begins. */
+  /** By the date on which a day, month or year begins, as its midnight in UTC in Unix seconds. */
   readTimes: Record<string, number>
   readLongest: WeReadReadingStatsBook[]
   preferCategoryWord?: string
@@ -33,6 +33,7 @@ export interface WeReadReadingStatsSnapshot {
   /** The mode, a colon and the period's start. */
   id: string
   mode: WeReadStatsMode
+  /** The date on which the period begins, as its midnight in UTC in Unix seconds; 0 for `overall`. */
   periodStart: number
   sourceBaseTime?: number
   data: WeReadReadingStats
@@ -50,7 +51,7 @@ export interface WeReadReadingStatsQuery {
   baseTime?: number
 }
 
-/** The local midnight at which the period around a time begins, both in Unix seconds. Weeks begin on Monday. */
+/** The start of the period around a time, by the local calendar. Weeks begin on Monday. */
 export function getWeReadStatsPeriodStart(
   mode: WeReadStatsMode,
   baseTimeSeconds = Date.now() / 1000,
@@ -59,5 +60,5 @@ export function getWeReadStatsPeriodStart(
   const base = new Date(baseTimeSeconds * 1000)
   const month = mode === 'annually' ? 0 : base.getMonth()
   const day = mode === 'weekly' ? base.getDate() - ((base.getDay() + 6) % 7) : 1
-  return new Date(base.getFullYear(), month, day).getTime() / 1000
+  return Date.UTC(base.getFullYear(), month, day) / 1000
 }

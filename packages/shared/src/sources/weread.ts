@@ -77,6 +77,23 @@ export interface WeReadState {
   books: WeReadBook[]
 }
 
+/** What a sync of the whole library answers. */
+export interface WeReadSyncResult extends WeReadState {
+  /** Books that could not be loaded. What is stored of them stays. */
+  missed?: {
+    count: number
+    firstTitle: string
+    /** Why the first one could not. */
+    reason: string
+  }
+}
+
+/** The books that a running sync has dealt with; a `total` of 0 is not known yet. */
+export interface WeReadSyncProgress {
+  done: number
+  total: number
+}
+
 /** What is left out stays as it is. A key that is not blank wins over its removal. */
 export interface WeReadSettingsInput {
   apiKey?: string
@@ -88,6 +105,8 @@ export interface WeReadSettingsInput {
 export interface WeReadTestResult {
   ok: boolean
   message: string
+  /** Why the service could not be used. */
+  reason?: string
 }
 
 export const MAX_WEREAD_PASSAGE_LENGTH = 4000

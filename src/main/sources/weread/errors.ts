@@ -1,36 +1,43 @@
-// Notices show these messages as they are.
-
-export type WeReadApiFailure = 'key' | 'rate-limit' | 'unreachable' | 'unavailable' | 'refused'
-
-const messages: Record<WeReadApiFailure, string> = {
-  key: 'WeRead did not accept the API key. Check it in the settings.',
-  'rate-limit': 'WeRead is limiting requests. Try again in a few minutes.',
-  unreachable: 'WeRead could not be reached. Check your connection.',
-  unavailable: 'WeRead is not available at the moment.',
-  refused: 'WeRead refused the request.',
-}
+import { weReadFailureMessage, type WeReadFailure } from '#shared/sources/weread-failures.ts'
 
 export class WeReadApiError extends Error {
-  override readonly name = 'WeReadApiError'
-  readonly failure: WeReadApiFailure
+  override readonly name: string = 'WeReadApiError'
+  readonly failure: WeReadFailure
 
-  constructor(failure: WeReadApiFailure, detail?: string) {
-    super(detail ? `${messages[failure]} (${detail})` : messages[failure])
+  constructor(failure: WeReadFailure, detail?: string) {
+    super(weReadFailureMessage(failure, detail))
     this.failure = failure
   }
 }
 
-export class WeReadTimeoutError extends Error {
+export class WeReadTimeoutError extends WeReadApiError {
   override readonly name = 'WeReadTimeoutError'
-  override readonly message = 'The request to WeRead timed out.'
+
+  constructor() {
+    super('timeout')
+  }
 }
 
-export class WeReadGatewayDecodeError extends Error {
+export class WeReadGatewayDecodeError extends WeReadApiError {
   override readonly name = 'WeReadGatewayDecodeError'
-  override readonly message = 'WeRead answered in an unexpected format.'
+
+  constructor() {
+    super('unexpected')
+  }
 }
 
-export class WeReadUpgradeError extends Error {
+export class WeReadUpgradeError extends WeReadApiError {
   override readonly name = 'WeReadUpgradeError'
-  override readonly message = 'WeRead needs a newer version of Varelith. Update it and try again.'
+
+  constructor() {
+    super('outdated')
+  }
 }
+
+/** The service is out of reach or out of order, whatever it is asked for. */
+export const isWeReadOutage = (error: unknown): boolean =>
+  error instanceof WeReadApiError && ['unreachable', 'timeout', 'unavailable'].includes(error.failure)
+
+/** The service lets the account ask for nothing, now or ever. */
+export const isWeReadBlock = (error: unknown): boolean =>
+  error instanceof WeReadApiError && ['key', 'rateLimit'].includes(error.failure)

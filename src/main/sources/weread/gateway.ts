@@ -1,7 +1,13 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { readBounded, withTimeout } from '#shared/http.ts'
 import { parseJsonObject } from '#shared/json.ts'
-import { WeReadApiError, WeReadGatewayDecodeError, WeReadTimeoutError, WeReadUpgradeError } from './errors.ts'
+import {
+  isWeReadOutage,
+  WeReadApiError,
+  WeReadGatewayDecodeError,
+  WeReadTimeoutError,
+  WeReadUpgradeError,
+} from './errors.ts'
 import {
   announcesUpgrade,
   ERRCODE_RATE_LIMIT,
@@ -14,7 +20,7 @@ import {
 
 export interface GatewayTiming {
   requestMs: number
-  /** After a lost connection or a server's error. */
+  /** After a lost connection, a time-out or a server's error. */
   retryPausesMs: readonly number[]
   /** After a rate limit; counted anew after a success. */
   rateLimitPausesMs: readonly number[]
@@ -54,9 +60,8 @@ export function openGateway(options: GatewayOptions): Gateway {
         if (pause === pauseBefore) pausesInARow = 0
         return result
       } catch (error) {
-        if (!(error instanceof WeReadApiError) || error.failure === 'key' || error.failure === 'refused')
-          throw error
-        const isLimited = error.failure === 'rate-limit'
+        const isLimited = error instanceof WeReadApiError && error.failure === 'rateLimit'
+        if (!isLimited && !isWeReadOutage(error)) throw error
         // Another request has begun a pause for the same limit.
         if (isLimited && pause !== pauseBefore) continue
         const waitMs = isLimited ? timing.rateLimitPausesMs[pausesInARow++] : timing.retryPausesMs[retries++]
@@ -73,7 +78,7 @@ async function request<Result>(options: GatewayOptions, call: GatewayCall<Result
   const { status, answer } = await post(options, call.body)
   const failure = answer && failureOf(answer)
   if (failure?.code === ERRCODE_RATE_LIMIT || status === TOO_MANY_REQUESTS)
-    throw new WeReadApiError('rate-limit')
+    throw new WeReadApiError('rateLimit')
   if (failure?.code === ERRCODE_WRONG_KEY || status === 401) throw new WeReadApiError('key')
   if (status >= 500) throw new WeReadApiError('unavailable', `HTTP ${status}`)
   try {

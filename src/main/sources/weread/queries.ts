@@ -4,6 +4,7 @@ import {
   saveWeReadReadingStatsSnapshot,
   saveWeReadTestResult,
 } from '#main/store/store-weread.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
 import {
   getWeReadStatsPeriodStart,
   type WeReadReadingStatsQuery,
@@ -23,7 +24,7 @@ export async function testWeReadConnection(typedKey = '', signal?: AbortSignal):
     (error: unknown) => {
       signal?.throwIfAborted()
       logError('weread.test.failed', error)
-      return { ok: false, message: 'WEREAD_CONNECTION_FAILED' }
+      return { ok: false, message: 'WEREAD_CONNECTION_FAILED', reason: errorMessage(error) }
     },
   )
   await saveWeReadTestResult(result, access)

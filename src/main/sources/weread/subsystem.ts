@@ -3,19 +3,26 @@ import { scheduleRecurringTask, type RecurringReason } from '#main/app/recurring
 import type { Subsystem } from '#main/app/subsystem.ts'
 import { elapsedMs } from '#main/app/timing.ts'
 import { createLatest } from '#shared/latest.ts'
-import type { WeReadState } from '#shared/sources/weread.ts'
+import type { WeReadState, WeReadSyncProgress, WeReadSyncResult } from '#shared/sources/weread.ts'
 
 export interface WeReadSubsystem extends Subsystem {
   /** Ends the schedule of the automatic sync, and begins a new one if the settings ask for it. */
   configureAutoSync(reason: 'startup' | 'settings-saved' | 'database-restored'): Promise<void>
+  /** Tells the window how far it is. */
+  syncLibrary(reason: string, signal?: AbortSignal): Promise<WeReadSyncResult>
   /** Aborts at the quit. */
   signal: AbortSignal
+}
+
+interface WeReadSenders {
+  sendState: (state: WeReadState) => void
+  sendProgress: (progress: WeReadSyncProgress | null) => void
 }
 
 const AUTO_SYNC_SCHEDULE = { startupDelayMs: 5000, intervalMs: 30 * 60_000 }
 
 export function createWeReadSubsystem(
-  sendState: (state: WeReadState) => void,
+  { sendState, sendProgress }: WeReadSenders,
   schedule = AUTO_SYNC_SCHEDULE,
 ): WeReadSubsystem {
   const ended = new AbortController()
@@ -38,6 +45,11 @@ export function createWeReadSubsystem(
     }
   }
 
+  async function syncLibrary(reason: string, signal = ended.signal): Promise<WeReadSyncResult> {
+    const { syncWeReadLibrary } = await import('./sync.ts')
+    return syncWeReadLibrary({ reason, signal, onProgress: sendProgress })
+  }
+
   async function run(reason: RecurringReason, signal: AbortSignal): Promise<void> {
     const startedAt = performance.now()
     try {
@@ -45,13 +57,12 @@ export function createWeReadSubsystem(
       if (signal.aborted) return
       if (!isWanted)
         return logInfo('weread.auto_sync.skipped', { reason, ...settings, skippedReason: 'disabled' })
-      const { syncWeReadLibrary } = await import('./sync.ts')
-      const state = await syncWeReadLibrary({ reason: `auto:${reason}`, signal })
+      const { settings: syncedSettings, books } = await syncLibrary(`auto:${reason}`, signal)
       if (signal.aborted) return
-      sendState(state)
+      sendState({ settings: syncedSettings, books })
       logInfo('weread.auto_sync.complete', {
         reason,
-        bookCount: state.books.length,
+        bookCount: books.length,
         durationMs: elapsedMs(startedAt),
       })
     } catch (error) {
@@ -62,6 +73,7 @@ export function createWeReadSubsystem(
 
   return {
     configureAutoSync,
+    syncLibrary,
     signal: ended.signal,
     start() {
       isStarted = true

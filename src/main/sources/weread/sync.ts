@@ -7,21 +7,27 @@ import {
   saveWeReadSync,
 } from '#main/store/store-weread.ts'
 import { oneAtATime } from '#shared/queues.ts'
-import type { WeReadBookDetail, WeReadState } from '#shared/sources/weread.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
+import type { WeReadBookDetail, WeReadSyncProgress, WeReadSyncResult } from '#shared/sources/weread.ts'
 import { gatewayFor, requireAccess, type ServiceOptions } from './access.ts'
-import { fetchBookDetail, fetchNotebooks } from './client.ts'
-import type { Notebook } from './weread-gateway-format.ts'
+import { fetchNotebooks } from './client.ts'
+import { loadBooks, type MissedBook } from './load-books.ts'
 
-const BOOKS_AT_ONCE = 3
+export interface LibrarySyncOptions extends ServiceOptions {
+  reason: string
+  /** Null once the sync is over. */
+  onProgress?: (progress: WeReadSyncProgress | null) => void
+}
 
 const inTurn = oneAtATime()
 const hasNotes = ({ book }: WeReadBookDetail) => book.noteCount > 0
 
-/** Loads everything first and writes once, so a sync that does not reach its end changes nothing. */
+/** Loads all that it can and then writes once. Books that could not be loaded stay as they are. */
 export function syncWeReadLibrary({
   reason,
+  onProgress,
   ...options
-}: ServiceOptions & { reason: string }): Promise<WeReadState> {
+}: LibrarySyncOptions): Promise<WeReadSyncResult> {
   return inTurn(async () => {
     const startedAt = performance.now()
     const facts = (more?: object) => ({ reason, ...more, durationMs: elapsedMs(startedAt) })
@@ -29,18 +35,40 @@ export function syncWeReadLibrary({
       options.signal?.throwIfAborted()
       const access = await requireAccess()
       logInfo('weread.sync.start', { reason })
-      const { items: notebooks, isWhole } = await fetchNotebooks(gatewayFor(access, options))
-      logInfo('weread.sync.notebooks_loaded', facts({ bookCount: notebooks.length }))
+      onProgress?.({ done: 0, total: 0 })
+      const gateway = gatewayFor(access, options)
+      const { items: notebooks, isWhole } = await fetchNotebooks(gateway)
+      const total = notebooks.length
+      logInfo('weread.sync.notebooks_loaded', facts({ bookCount: total }))
 
-      const details = (await fetchDetails(notebooks, access, options)).filter(hasNotes)
-      // A book that a cut-off list lacks may well be on the pages not read.
-      const remove = isWhole ? { except: notebooks.map(({ bookId }) => bookId) } : { only: [] }
-      await saveWeReadSync({ details, remove, lastSyncAt: new Date().toISOString() }, access, options.signal)
-      logInfo('weread.sync.complete', facts({ bookCount: notebooks.length, detailCount: details.length }))
-      return await readWeReadState()
+      const { details, missed } = await loadBooks(gateway, notebooks, options.signal, (done) =>
+        onProgress?.({ done, total }),
+      )
+      const [firstMissed] = missed
+      if (firstMissed && details.length === 0) throw firstMissed.error
+      const emptied = details.filter((detail) => !hasNotes(detail)).map(({ book }) => book.bookId)
+      const listed = new Set(notebooks.map(({ bookId }) => bookId))
+      await saveWeReadSync(
+        {
+          details: details.filter(hasNotes),
+          // A book that a cut-off list lacks may well be on the pages not read.
+          remove: isWhole ? { except: [...listed.difference(new Set(emptied))] } : { only: emptied },
+          lastSyncAt: new Date().toISOString(),
+        },
+        access,
+        options.signal,
+      )
+      const counts = { bookCount: total, detailCount: details.length, missedCount: missed.length }
+      logInfo('weread.sync.complete', facts(counts))
+      return {
+        ...(await readWeReadState()),
+        ...(firstMissed && { missed: describeMissed(missed, firstMissed) }),
+      }
     } catch (error) {
       if (!options.signal?.aborted) logError('weread.sync.failed', error, facts())
       throw error
+    } finally {
+      onProgress?.(null)
     }
   })
 }
@@ -53,9 +81,11 @@ export async function syncWeReadBook(
   const access = await requireAccess()
   return inTurn(async () => {
     const known = (await readWeReadBook(bookId)) ?? { bookId }
-    const details = (await fetchDetails([known], access, options)).filter(hasNotes)
+    const { details, missed } = await loadBooks(gatewayFor(access, options), [known], options.signal)
+    if (missed[0]) throw missed[0].error
+    const kept = details.filter(hasNotes)
     await saveWeReadSync(
-      { details, remove: { only: details.length > 0 ? [] : [bookId] } },
+      { details: kept, remove: { only: kept.length > 0 ? [] : [bookId] } },
       access,
       options.signal,
     )
@@ -63,30 +93,6 @@ export async function syncWeReadBook(
   })
 }
 
-/** The first book that fails stops the others. */
-async function fetchDetails(notebooks: Notebook[], access: { apiKey: string }, options: ServiceOptions) {
-  const failed = new AbortController()
-  const signal = AbortSignal.any([failed.signal, ...(options.signal ? [options.signal] : [])])
-  const gateway = gatewayFor(access, { ...options, signal })
-  const waiting = notebooks.entries()
-  const details: WeReadBookDetail[] = []
-
-  async function work(): Promise<void> {
-    for (const [position, notebook] of waiting) {
-      const startedAt = performance.now()
-      const { bookId, title } = notebook
-      const facts = () => ({ bookId, title, stage: 'book_detail', durationMs: elapsedMs(startedAt) })
-      try {
-        details[position] = await fetchBookDetail(gateway, notebook)
-        logInfo('weread.sync.book_detail_loaded', facts())
-      } catch (error) {
-        if (!signal.aborted) logError('weread.sync.book_detail_failed', error, facts())
-        return failed.abort(error)
-      }
-    }
-  }
-
-  await Promise.all(Array.from({ length: BOOKS_AT_ONCE }, work))
-  signal.throwIfAborted()
-  return details
+function describeMissed(missed: MissedBook[], { notebook, error }: MissedBook): WeReadSyncResult['missed'] {
+  return { count: missed.length, firstTitle: notebook.title ?? '', reason: errorMessage(error) }
 }

@@ -142,9 +142,7 @@ function readingStatsOf(answer: Fields): WeReadReadingStats {
       const [stat, counts] = [text(item['stat']), text(item['counts'])]
       return stat && counts ? { stat, counts } : []
     }),
-    readTimes: Object.fromEntries(
-      readTimes.map(([key, seconds]) => [localMidnight(key), whole(seconds) ?? 0]),
-    ),
+    readTimes: Object.fromEntries(readTimes.map(([key, seconds]) => [dateOf(key), whole(seconds) ?? 0])),
     readLongest: list(answer['readLongest']).map((entry) => {
       const book = fieldsOf(entry['book'] ?? entry['albumInfo'] ?? entry)
       const { title = text(book['name']), author = text(book['authorName']), cover } = bookFacts(book)
@@ -168,12 +166,10 @@ function gatewayNoon(seconds: number): number {
   return Date.UTC(local.getFullYear(), local.getMonth(), local.getDate(), 12) / 1000 - GATEWAY_ZONE_S
 }
 
-/** Our midnight of the date that a key of the gateway's names. */
-function localMidnight(key: string): string {
+/** The date that a key of the gateway's names, as its midnight in UTC. */
+function dateOf(key: string): string {
   const seconds = whole(key)
-  if (seconds === undefined) return key
-  const day = new Date((seconds + GATEWAY_ZONE_S) * 1000)
-  return String(new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate()).getTime() / 1000)
+  return seconds === undefined ? key : String(seconds + GATEWAY_ZONE_S)
 }
 
 /** The failure that an answer reports, whatever its HTTP status. */

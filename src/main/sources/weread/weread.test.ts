@@ -10,7 +10,7 @@ import {
   saveWeReadSettings,
 } from '#main/store/store-weread.ts'
 import type { WeReadOpenMethod, WeReadOpenTarget, WeReadSettingsInput } from '#shared/sources/weread.ts'
-import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
+import { freshLibraryPerTest, insertRecord, selectValues } from '#tests/fixtures/database.ts'
 import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
 import { accountBook, USER_VID } from '#tests/fixtures/weread-account.ts'
 import {
@@ -140,27 +140,70 @@ test('a large account is paged, three books at a time, through rate limits and s
   expect(gateway.mostAtOnce).toBeLessThanOrEqual(3)
 }, 60_000)
 
-describe('a sync that does not reach its end changes nothing', () => {
+const never = () => new Promise<void>(() => {})
+
+test.for<[string, () => GatewayReply | Promise<void>, RegExp]>([
+  [
+    'is refused',
+    () => ({ status: 499, body: { errcode: -202, errmsg: `bad ${WEREAD_KEY}` } }),
+    /-202: bad …/,
+  ],
+  ['has no chapters', () => ({ body: { errcode: 0 } }), /unexpected format/],
+  ['never answers', never, /timed out/],
+  ['breaks the server', () => ({ status: 500, body: 'oops' }), /not available.*500/],
+  ['is elsewhere', () => ({ status: 307, headers: { location: '/away' }, body: '' }), /HTTP 307/],
+  ['is no JSON', () => ({ body: '<html>' }), /unexpected format/],
+  ['wants an upgrade', () => ({ body: { upgrade_info: { message: 'run this' } } }), /newer version/],
+])('a book that %s keeps its notes, and the others are saved', async ([, happen, reason]) => {
+  await sync()
+  const river = await readWeReadBookDetail(RIVER)
+  for (const book of gateway.books) book.highlights.push({ chapterUid: 1, markText: 'new', createTime: 9 })
+  gateway.intercept = ({ api_name, bookId }) =>
+    api_name === '/book/chapterinfo' && bookId === RIVER ? happen() : undefined
+
+  const { books, missed } = await sync(undefined, 600)
+  expect(missed).toEqual({ count: 1, firstTitle: '河流的记忆', reason: expect.stringMatching(reason) })
+  expect(books.map(({ bookmarkCount }) => bookmarkCount)).toEqual([4, 2, 2, 1])
+  expect(await readWeReadBookDetail(RIVER)).toEqual(river)
+})
+
+test.for<[string, GatewayReply | undefined, number]>([
+  ['the key is withdrawn', { status: 401, body: { errcode: -2010 } }, 3],
+  ['the account is blocked', rateLimited, 3 * 3],
+  ['the service goes down', undefined, 8 * 3],
+])('what has arrived is kept when %s', async ([, answer, mostRequests]) => {
+  gateway.books = manyBooks(40)
+  let late = 0
+  gateway.intercept = () => {
+    if (gateway.requests.length <= 1 + 10 * 4) return undefined
+    late++
+    return answer ?? never()
+  }
+  const { books, missed } = await sync(undefined, 600)
+  expect(books.length).toBeGreaterThanOrEqual(8)
+  expect(missed?.count).toBe(40 - books.length)
+  expect(late).toBeLessThanOrEqual(mostRequests)
+})
+
+test('a sync tells how far it is, and takes away a listed book that has lost all its notes', async () => {
+  await sync()
+  Object.assign(gateway.books[0] ?? {}, { highlights: [], thoughts: [] })
+  const onProgress = vi.fn()
+  const { books } = await syncWeReadLibrary({ reason: 'manual', onProgress })
+  expect(books.map(({ bookId }) => bookId)).toEqual(['CB_3kT9aB', '800002'])
+  expect(onProgress.mock.calls.map(([progress]) => progress && `${progress.done}/${progress.total}`)).toEqual(
+    ['0/0', '0/4', '1/4', '2/4', '3/4', '4/4', null],
+  )
+})
+
+describe('a sync that cannot begin or may not write changes nothing', () => {
   const cancel = new AbortController()
   const replaceDatabase = () => void (closeDatabase(), getDatabase())
   const save = (input: WeReadSettingsInput) => () => saveWeReadSettings(input).then(() => {})
 
-  test.for<
-    [string, () => GatewayReply | void | Promise<void>, RegExp, { books?: number; requestMs?: number }?]
-  >([
-    ['a wrong key', () => ({ status: 401, body: { errcode: -2010 } }), /did not accept the API key/],
-    ['a lasting rate limit', () => rateLimited, /limiting requests/],
-    ['a time-out', () => new Promise(() => {}), /timed out/, { requestMs: 300 }],
-    ['a server error', () => ({ status: 500, body: 'oops' }), /not available.*500/],
-    [
-      'a refusal that quotes the key',
-      () => ({ status: 499, body: { errcode: -202, errmsg: `bad ${WEREAD_KEY}` } }),
-      /-202: bad …/,
-    ],
-    ['a redirect', () => ({ status: 307, headers: { location: '/elsewhere' }, body: '' }), /HTTP 307/],
-    ['no JSON', () => ({ body: '<html>' }), /unexpected format/],
-    ['another shape', () => ({ body: { marks: [] } }), /unexpected format/],
-    ['an upgrade', () => ({ body: { upgrade_info: { message: 'run this' } } }), /newer version/],
+  test.for<[string, () => GatewayReply | void | Promise<void>, RegExp, { books?: number; at?: string }?]>([
+    ['a refused list', () => ({ status: 499, body: { errcode: 1 } }), /refused/, { at: '/user/notebooks' }],
+    ['a refusal of each book', () => ({ status: 499, body: { errcode: 1 } }), /refused/],
     ['a cancellation', () => cancel.abort(), /aborted/],
     ['a removed key', save({ removeApiKey: true }), /WEREAD_CREDENTIAL_CHANGED/],
     [
@@ -170,25 +213,31 @@ describe('a sync that does not reach its end changes nothing', () => {
       { books: 60 },
     ],
     ['a restore', replaceDatabase, /DATA_MANAGEMENT_DATABASE_REPLACING/],
-  ])('%s', { timeout: 30_000 }, async ([name, happen, message, { books = 2, requestMs } = {}]) => {
-    await sync()
-    const before = await everything()
-    gateway.books = manyBooks(books)
-    gateway.intercept = ({ api_name, bookId }) =>
-      api_name === '/book/bookmarklist' && bookId === '800001' ? happen() : undefined
+  ])(
+    '%s',
+    { timeout: 30_000 },
+    async ([name, happen, message, { books = 1, at = '/book/bookmarklist' } = {}]) => {
+      await sync()
+      const before = await everything()
+      gateway.books = manyBooks(books)
+      gateway.intercept = ({ api_name, bookId = '800000' }) =>
+        api_name === at && bookId === '800000' ? happen() : undefined
 
-    await expect(sync(name === 'a cancellation' ? cancel.signal : undefined, requestMs)).rejects.toThrow(
-      message,
-    )
-    expect(await everything()).toEqual(before)
-  })
+      await expect(sync(name === 'a cancellation' ? cancel.signal : undefined)).rejects.toThrow(message)
+      expect(await everything()).toEqual(before)
+    },
+  )
 })
 
 test('the key lies in the keychain alone, and a test of it is one request', async () => {
   expect([...keychain.values()]).toEqual([WEREAD_KEY])
   expect(await testWeReadConnection(' ')).toEqual({ ok: true, message: 'OK' })
   for (const wrongKey of ['wrk-wrong', 'wrk-密钥'])
-    expect(await testWeReadConnection(wrongKey)).toEqual({ ok: false, message: 'WEREAD_CONNECTION_FAILED' })
+    expect(await testWeReadConnection(wrongKey)).toEqual({
+      ok: false,
+      message: 'WEREAD_CONNECTION_FAILED',
+      reason: expect.stringContaining('did not accept the API key'),
+    })
   expect(gateway.requests).toHaveLength(2)
   expect((await saveWeReadSettings({ openMethod: 'web' })).settings).toMatchObject({
     configured: true,
@@ -210,7 +259,10 @@ test('the key lies in the keychain alone, and a test of it is one request', asyn
 
 test('the automatic sync follows the last of the saved settings', async () => {
   const sendState = vi.fn()
-  const weRead = createWeReadSubsystem(sendState, { startupDelayMs: 0, intervalMs: 60_000 })
+  const weRead = createWeReadSubsystem(
+    { sendState, sendProgress() {} },
+    { startupDelayMs: 0, intervalMs: 60_000 },
+  )
   onTestFinished(() => weRead.dispose?.())
   await weRead.start?.()
   await saveWeReadSettings({ syncMode: 'auto' })
@@ -223,12 +275,13 @@ test('the automatic sync follows the last of the saved settings', async () => {
 })
 
 // New York's clocks change on Sunday, 9 March 2025.
-test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
-  'periods and their days are local in %s',
-  async (zone) => {
-    vi.stubEnv('TZ', zone)
-    const midnight = (month: number, day: number, year = 2025) =>
-      new Date(year, month - 1, day).getTime() / 1000
+describe.for(['Asia/Shanghai', 'Pacific/Auckland', 'America/New_York'])('in %s', (zone) => {
+  const date = (month: number, day: number) => Date.UTC(2025, month - 1, day) / 1000
+  const midnight = (month: number, day: number) => new Date(2025, month - 1, day).getTime() / 1000
+  const week = [3, 4, 5, 6, 7, 8, 9]
+  beforeEach(() => void vi.stubEnv('TZ', zone))
+
+  test('periods and their days are those of the local calendar, and keep their dates elsewhere', async () => {
     const query = async (mode: 'weekly' | 'monthly' | 'annually' | 'overall', seconds: number) => {
       const { snapshots } = await queryWeReadReadingStats({ mode, baseTime: seconds * 1000 })
       const snapshot = snapshots.find((stored) => stored.mode === mode)
@@ -236,13 +289,13 @@ test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
     }
 
     expect(await query('weekly', midnight(3, 10) - 1)).toMatchObject({
-      id: `weekly:${midnight(3, 3)}`,
-      buckets: [3, 4, 5, 6, 7, 8, 9].map((day) => midnight(3, day)),
+      id: `weekly:${date(3, 3)}`,
+      buckets: week.map((day) => date(3, day)),
     })
     expect((await query('monthly', midnight(3, 1))).buckets).toEqual(
-      Array.from({ length: 31 }, (_, day) => midnight(3, day + 1)),
+      Array.from({ length: 31 }, (_, day) => date(3, day + 1)),
     )
-    expect((await query('annually', midnight(1, 1))).buckets[0]).toBe(midnight(1, 1))
+    expect((await query('annually', midnight(1, 1))).buckets[0]).toBe(date(1, 1))
     await query('overall', 1)
     const overall = await query('overall', 2)
     expect([overall.id, overall.sourceBaseTime, overall.data?.readLongest.at(-1)?.title]).toEqual([
@@ -251,8 +304,42 @@ test.for(['Asia/Shanghai', 'Asia/Tokyo', 'America/New_York'])(
       '夜航船',
     ])
     expect((await readWeReadReadingStatsState()).snapshots).toHaveLength(4)
-  },
-)
+  })
+
+  test('statistics from before are found by their dates, the newest of each period', async () => {
+    const store = (mode: string, start: number, buckets: number[], fetchedAt: string) =>
+      insertRecord('weread_reading_stats', {
+        id: `${mode}:${start}`,
+        mode,
+        periodStart: start,
+        data: { readTimes: Object.fromEntries(buckets.map((bucket) => [bucket, 60])) },
+        fetchedAt,
+        updatedAt: '',
+      })
+    store(
+      'weekly',
+      midnight(3, 3),
+      week.map((day) => midnight(3, day)),
+      '4',
+    )
+    store('weekly', midnight(3, 3) + 3600, [], '1')
+    store('monthly', midnight(3, 1), [midnight(3, 31)], '3')
+    store('annually', midnight(1, 1), [midnight(1, 1), midnight(12, 1)], '2')
+    store('overall', 0, [midnight(1, 1)], '0')
+    getDatabase().exec(
+      `drop table article_reading_days; delete from __varelith_migrations where id = '0085_reading_dates'`,
+    )
+    closeDatabase()
+
+    const { snapshots } = await readWeReadReadingStatsState()
+    expect(snapshots.map(({ id, data }) => [id, Object.keys(data.readTimes).map(Number)])).toEqual([
+      [`weekly:${date(3, 3)}`, week.map((day) => date(3, day))],
+      [`monthly:${date(3, 1)}`, [date(3, 31)]],
+      [`annually:${date(1, 1)}`, [date(1, 1), date(12, 1)]],
+      ['overall:0', [date(1, 1)]],
+    ])
+  })
+})
 
 test.for<[WeReadOpenMethod, WeReadOpenTarget, string]>([
   ['deeplink', { bookId: 'a&b', range: '1-2' }, 'weread://reading?bId=a%26b'],

@@ -11,6 +11,7 @@ import type {
   ReaderChatState,
   ReaderChatStateInput,
 } from '#shared/sources/reader-chat.ts'
+import { recordReadingDay } from './reading-days.ts'
 import { readArticleRevision } from './summaries.ts'
 
 // These writes answer their patch also for an item that is not stored.
@@ -28,6 +29,7 @@ export function saveArticleReadingProgress(
     updatedAt,
     articleId,
   )
+  recordReadingDay(db, articleId, updatedAt)
   return { articleId, readingProgress, updatedAt, revision: readArticleRevision(db, articleId) }
 }
 

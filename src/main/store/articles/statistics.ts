@@ -7,6 +7,7 @@ import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.t
 import type { ReadingActivity } from '#shared/reading-activity.ts'
 import type { ArticleActivityDates, ArticleSummary } from '#shared/sources/article-types.ts'
 import { readArticleSummaryCounts } from './counts.ts'
+import { readReadingDays } from './reading-days.ts'
 import { readArticleSummaryRowsForStore } from './summaries.ts'
 
 interface AnnotationDates {
@@ -51,12 +52,16 @@ export function readArticleStatsSummaries(db: ReadableDatabase): ArticleSummary[
 }
 
 /** Counted where it is read: the dates of a large library are too many to hand to a window. */
-export function readReadingActivity(db: ReadableDatabase): ReadingActivity {
+export function readReadingActivity(db: ReadableDatabase, now: number): ReadingActivity {
   const dates = readArticleActivityDates(db)
   const items = db.all<{ id: string; createdAt: string; updatedAt: string }>(
     'select id, created_at as createdAt, updated_at as updatedAt from articles',
   )
-  return summarizeReadingActivity(items.map((item) => ({ ...item, activityDates: dates.get(item.id) })))
+  return summarizeReadingActivity(
+    items.map((item) => ({ ...item, activityDates: dates.get(item.id) })),
+    new Date(now),
+    readReadingDays(db),
+  )
 }
 
 export function readArticleActivityDates(

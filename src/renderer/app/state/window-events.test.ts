@@ -24,6 +24,7 @@ function bindWindow() {
     onRevealPassage: from(vi.fn()),
     onUpdateStatus: from(send.update),
     onWeReadState: from(send.weRead),
+    onWeReadSyncProgress: from(vi.fn()),
   }
   const themeStore = { getState: () => ({ syncFromSettings }) }
   bindMainWindowEvents({ desktopStore, sessionStore, queryClient, themeStore }, events)

@@ -5,13 +5,13 @@ import { writeCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
-import type { WeReadState } from '#shared/sources/weread.ts'
+import type { WeReadState, WeReadSyncProgress } from '#shared/sources/weread.ts'
 import type { DesktopStoreApi } from './desktop/desktop-store.ts'
 import { isStoreLocked } from './desktop/store-access.ts'
 import { bindLibraryQueryEvents } from './library/query-events.ts'
 import type { AppSessionStoreApi, PassageReveal } from './session/session-state.ts'
 import { applyAppUpdateState, bindUpdateDialogEvents } from './updates/update-state.ts'
-import { applyWeReadLibraryState } from './weread/library-state.ts'
+import { applyWeReadLibraryState, setWeReadSyncProgress } from './weread/library-state.ts'
 
 type Unsubscribe = () => void
 type Subscribe<Payload> = (listener: (payload: Payload) => void) => Unsubscribe
@@ -21,6 +21,7 @@ export interface MainWindowEvents {
   onRevealPassage: Subscribe<PassageReveal>
   onUpdateStatus: Subscribe<AppUpdateState>
   onWeReadState: Subscribe<WeReadState>
+  onWeReadSyncProgress: Subscribe<WeReadSyncProgress | null>
 }
 
 export interface MainWindowStores {
@@ -66,6 +67,7 @@ export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindo
     events.onRevealPassage(unlessLocked(actions.revealPassage)),
     events.onUpdateStatus((state) => applyAppUpdateState(queryClient, state)),
     events.onWeReadState((state) => void applyWeReadLibraryState(queryClient, state, isLocked)),
+    events.onWeReadSyncProgress((progress) => setWeReadSyncProgress(queryClient, progress)),
   ])
 }
 

@@ -8,8 +8,12 @@ export type CoverProps = { article: CoverArticle; className?: string }
 
 export function EbookBook({ article, className }: CoverProps) {
   const direct = safeHttpUrl(article.leadImageUrl)
-  if (direct) return <NativeBook key={direct} imageUrl={direct} className={className} />
-  return <StoredBook article={article} className={className} />
+  const stored = <StoredBook article={article} className={className} />
+  return direct ? (
+    <NativeBook key={direct} imageUrl={direct} className={className} fallback={stored} />
+  ) : (
+    stored
+  )
 }
 
 function StoredBook({ article, className }: CoverProps) {
@@ -17,8 +21,11 @@ function StoredBook({ article, className }: CoverProps) {
   const imageUrl = safeHttpUrl(stored)
   // Until the answer is there the book only holds its place: a made-up cover would flash before the real one.
   if (stored === undefined) return <span className={classNames('article-book', className)} aria-hidden />
-  if (imageUrl) return <NativeBook imageUrl={imageUrl} className={className} />
+  const titled = <TitledBook article={article} className={className} />
+  return imageUrl ? <NativeBook imageUrl={imageUrl} className={className} fallback={titled} /> : titled
+}
 
+function TitledBook({ article, className }: CoverProps) {
   const title = coverTitle(article)
   const author = normalizeLabel(article.byline)
   return (
@@ -38,7 +45,14 @@ function StoredBook({ article, className }: CoverProps) {
   )
 }
 
-export function NativeBook({ imageUrl, className }: { imageUrl: string; className?: string }) {
+interface NativeBookProps {
+  imageUrl: string
+  className?: string
+  /** The book in whose place the picture stands, shown when it cannot be loaded. */
+  fallback: ReactNode
+}
+
+export function NativeBook({ imageUrl, className, fallback }: NativeBookProps) {
   const [ratio, setRatio] = useState<number>()
   const [failed, setFailed] = useState(false)
 
@@ -46,6 +60,7 @@ export function NativeBook({ imageUrl, className }: { imageUrl: string; classNam
     if (image?.naturalWidth && image.naturalHeight) setRatio(image.naturalWidth / image.naturalHeight)
   }
 
+  if (failed) return fallback
   return (
     <BookCoverFrame className={classNames('is-native-cover', className)} style={{ '--cover-ratio': ratio }}>
       <img
@@ -54,7 +69,6 @@ export function NativeBook({ imageUrl, className }: { imageUrl: string; classNam
         alt=""
         loading="lazy"
         draggable={false}
-        hidden={failed}
         onLoad={(event) => measure(event.currentTarget)}
         onError={() => setFailed(true)}
       />

@@ -5,13 +5,12 @@ import { safeHttpUrl, weReadCoverTitle } from './cover-rules.ts'
 import { BookCoverFrame, NativeBook } from './ebook-book.tsx'
 import './covers.css'
 
-/** Sized like `ArticleBook`. Without a picture it is a dark book with its title. */
+/** Sized like `ArticleBook`. Without a picture that loads it is a dark book with its title. */
 export function WeReadCover({ book, flat }: { book: Pick<WeReadBook, 'title' | 'cover'>; flat?: boolean }) {
   const className = classNames('weread-book-cover', flat && 'is-plain')
   const imageUrl = safeHttpUrl(book.cover)
-  if (imageUrl) return <NativeBook key={imageUrl} imageUrl={imageUrl} className={className} />
   const { title, scale } = weReadCoverTitle(weReadBookTitle(book))
-  return (
+  const titled = (
     <BookCoverFrame
       className={classNames('is-generated-cover', className)}
       style={{ '--cover-title-scale': scale }}
@@ -20,5 +19,10 @@ export function WeReadCover({ book, flat }: { book: Pick<WeReadBook, 'title' | '
         {title}
       </b>
     </BookCoverFrame>
+  )
+  return imageUrl ? (
+    <NativeBook key={imageUrl} imageUrl={imageUrl} className={className} fallback={titled} />
+  ) : (
+    titled
   )
 }

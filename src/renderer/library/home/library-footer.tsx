@@ -1,10 +1,13 @@
+import { RefreshCw } from 'lucide-react'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { libraryPageCount } from '#renderer/app/state/library/query-rules.ts'
 import {
   LIBRARY_PAGE_SIZE_OPTIONS,
   type LibraryQuerySessionState,
 } from '#renderer/app/state/library/query-session.ts'
+import { weReadSyncCount } from '#renderer/app/state/weread/sync.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import { OptionSelect } from '#renderer/library/option-select.tsx'
 import { Pager } from '#renderer/library/pager.tsx'
@@ -22,6 +25,7 @@ interface LibraryFooterProps {
   stale: boolean
   collection: Collection | undefined
   collectionMembers: CollectionMember[]
+  weRead: WeReadEntry
 }
 
 const measureBottomBar = measureLibraryInset('--library-bottom-height')
@@ -31,8 +35,20 @@ export function LibraryBottomBar({ stale, ...props }: LibraryFooterProps) {
   return (
     <div ref={measureBottomBar} className="library-bottom-bar">
       <p role="status">{stale && t('library.catalog.loadFailedStale')}</p>
-      {props.totalCount > 0 && <LibraryFooter {...props} />}
+      {props.totalCount > 0 ? <LibraryFooter {...props} /> : <SyncLine {...props.weRead} />}
     </div>
+  )
+}
+
+function SyncLine({ syncing, progress }: WeReadEntry) {
+  const { t } = useTexts()
+  if (!syncing) return null
+  return (
+    <p className="library-sync-line">
+      <RefreshCw size={12} />
+      {t('library.syncingWeRead')}
+      {progress?.total ? <span>{weReadSyncCount(progress)}</span> : null}
+    </p>
   )
 }
 
@@ -42,18 +58,21 @@ function LibraryFooter(props: Omit<LibraryFooterProps, 'stale'>) {
   const pageCount = libraryPageCount(totalCount, query.pageSize)
   return (
     <footer className="library-footer">
-      {collection ? (
-        <p className="library-footer-collection">
-          <b dir="auto" lang={textLanguage(collection.name)}>
-            {collection.name}
-          </b>
-          <MemberCount
-            count={collectionMembers.filter((member) => member.collectionId === collection.id).length}
-          />
-        </p>
-      ) : (
-        <p aria-live="polite">{t(libraryTotalKey(query.selectedTypes), { count: totalCount })}</p>
-      )}
+      <div className="library-footer-start">
+        {collection ? (
+          <p className="library-footer-collection">
+            <b dir="auto" lang={textLanguage(collection.name)}>
+              {collection.name}
+            </b>
+            <MemberCount
+              count={collectionMembers.filter((member) => member.collectionId === collection.id).length}
+            />
+          </p>
+        ) : (
+          <p aria-live="polite">{t(libraryTotalKey(query.selectedTypes), { count: totalCount })}</p>
+        )}
+        <SyncLine {...props.weRead} />
+      </div>
       <Pager page={query.page} pageCount={pageCount} onChange={actions.changePage}>
         {pagerPages(query.page, pageCount).map((page) => (
           <IconButton

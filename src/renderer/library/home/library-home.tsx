@@ -182,6 +182,7 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
         stale={catalog.status === 'error' && result !== null}
         collection={collection}
         collectionMembers={library.collectionMembers}
+        weRead={weRead.entry}
       />
       {overlay && (
         <LibraryOverlayHost

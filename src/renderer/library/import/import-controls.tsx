@@ -7,6 +7,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
+import { weReadSyncText } from '#renderer/app/state/weread/sync.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
 import type { ImportOpeners, WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
@@ -67,7 +68,7 @@ export function LibraryImportControls({
         {weRead && (
           <DropdownMenuItem disabled={!weRead.configured || weRead.syncing} onClick={() => weRead.onSync()}>
             <RefreshCw />
-            {t(weRead.syncing ? 'library.syncing' : 'library.sync')}
+            {weRead.syncing ? weReadSyncText(weRead.progress) : t('library.sync')}
           </DropdownMenuItem>
         )}
       </DropdownMenuContent>

@@ -2,6 +2,7 @@ import { useReducer } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { useLibrarySession } from '#renderer/app/state/session/session-context.tsx'
+import { useWeReadSyncProgress } from '#renderer/app/state/weread/library-state.ts'
 import { useWeReadLibrarySession, type WeReadNoteTarget } from '#renderer/app/state/weread/library-session.ts'
 import type { WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
 import { readerTransitionIdle } from '#renderer/library/motion/reader-transition.ts'
@@ -22,6 +23,7 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     onOpenBook: navigation.openWeReadBook,
   })
   const [reader, onReaderEvent] = useReducer(weReadReaderState, null)
+  const progress = useWeReadSyncProgress()
   const inAppReader = session.settings.openMethod === 'in-app'
 
   /** In the app, the browser or the in-app reader, as the settings say. */
@@ -44,7 +46,8 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
 
   const entry: WeReadEntry = {
     configured: session.settings.configured,
-    syncing: weReadSyncing,
+    syncing: weReadSyncing || progress !== null,
+    progress,
     onSync: () => void actions.syncWeReadLibrary(),
     onConnect: () => actions.openSettingsSection('dataSources'),
   }

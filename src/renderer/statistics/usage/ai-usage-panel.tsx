@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AgentIdentity } from '#renderer/common/diagnostics/agent-identity.tsx'
@@ -8,6 +8,7 @@ import { formatCost, formatNumber, formatTokens } from '#renderer/common/diagnos
 import { FigureCards } from '#renderer/common/figure-cards.tsx'
 import { RefreshButton } from '#renderer/common/refresh-button.tsx'
 import { StatsCard } from '#renderer/statistics/stats-card.tsx'
+import { useToday } from '#renderer/statistics/use-today.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionGroup } from '#shared/agents/assistant-executions.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
@@ -24,8 +25,9 @@ const readUsage = () =>
 export function AiUsagePanel({ agents }: { agents: readonly Agent[] }) {
   const { t, language } = useTexts()
   const { data, error, isFetching, refetch } = useQuery({
-    queryKey: ['diagnostics', 'aiUsage'],
+    queryKey: ['diagnostics', 'aiUsage', useToday()],
     queryFn: readUsage,
+    placeholderData: keepPreviousData,
   })
   const { totals = emptyTotals, byAgent = [] } = data ?? {}
   const days = AI_USAGE_WINDOW_DAYS

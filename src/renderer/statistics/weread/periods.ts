@@ -2,15 +2,12 @@ import { formatDateTimeValue } from '#renderer/app/texts/dates.ts'
 import { currentAppI18nLanguage, t } from '#renderer/app/texts/i18n.ts'
 import {
   getWeReadStatsPeriodStart,
+  type WeReadReadingStatsSnapshot,
   type WeReadReadingStatsState,
   type WeReadStatsMode,
 } from '#shared/sources/weread-stats.ts'
 
-export interface Period {
-  mode: WeReadStatsMode
-  /** The local midnight at which it begins, in Unix seconds; 0 for `overall`. */
-  periodStart: number
-}
+export type Period = Pick<WeReadReadingStatsSnapshot, 'mode' | 'periodStart'>
 
 export function currentPeriod(mode: WeReadStatsMode): Period {
   return { mode, periodStart: getWeReadStatsPeriodStart(mode) }
@@ -18,9 +15,15 @@ export function currentPeriod(mode: WeReadStatsMode): Period {
 
 export function shiftPeriod({ mode, periodStart }: Period, amount: number): Period {
   const day = new Date(periodStart * 1000)
-  if (mode === 'weekly') day.setDate(day.getDate() + 7 * amount)
-  else day.setMonth(day.getMonth() + (mode === 'monthly' ? 1 : 12) * amount)
-  return { mode, periodStart: getWeReadStatsPeriodStart(mode, day.getTime() / 1000) }
+  if (mode === 'weekly') day.setUTCDate(day.getUTCDate() + 7 * amount)
+  else day.setUTCMonth(day.getUTCMonth() + (mode === 'monthly' ? 1 : 12) * amount)
+  return { mode, periodStart: day.getTime() / 1000 }
+}
+
+/** A moment of the period's first day here, in milliseconds. */
+export function momentIn({ periodStart }: Period): number {
+  const day = new Date(periodStart * 1000)
+  return new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate(), 12).getTime()
 }
 
 export function findSnapshot(state: WeReadReadingStatsState | undefined, period: Period) {
@@ -32,26 +35,26 @@ export function findSnapshot(state: WeReadReadingStatsState | undefined, period:
 export function periodLabel({ mode, periodStart }: Period): string {
   if (mode === 'overall') return t('readingStats.weread.mode.overall')
   const start = new Date(periodStart * 1000)
-  const [year, month] = [start.getFullYear(), start.getMonth() + 1]
+  const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + 1]
   if (mode !== 'weekly') return t(`readingStats.weread.period.${mode}`, { year, month })
-  const end = new Date(year, month - 1, start.getDate() + 6)
+  const end = new Date(Date.UTC(year, month - 1, start.getUTCDate() + 6))
   return t('readingStats.weread.period.weekly', {
     year,
     startMonth: month,
-    startDay: start.getDate(),
-    endMonth: end.getMonth() + 1,
-    endDay: end.getDate(),
+    startDay: start.getUTCDate(),
+    endMonth: end.getUTCMonth() + 1,
+    endDay: end.getUTCDate(),
   })
 }
 
 export function readTimeBucketLabel(mode: WeReadStatsMode, key: string): string {
   const start = new Date(Number(key) * 1000)
   if (Number.isNaN(start.getTime())) return key
-  const month = start.getMonth() + 1
-  if (mode === 'overall') return t('readingStats.weread.bucket.year', { year: start.getFullYear() })
+  const month = start.getUTCMonth() + 1
+  if (mode === 'overall') return t('readingStats.weread.bucket.year', { year: start.getUTCFullYear() })
   return mode === 'annually'
     ? t('readingStats.weread.bucket.month', { month })
-    : `${month}/${start.getDate()}`
+    : `${month}/${start.getUTCDate()}`
 }
 
 export function formatReadTime(seconds = 0): string {

@@ -4,6 +4,7 @@ import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { DiagnosticsStatus } from '#renderer/common/diagnostics/diagnostics-status.tsx'
 import { RefreshButton } from '#renderer/common/refresh-button.tsx'
+import { useToday } from '#renderer/statistics/use-today.ts'
 import {
   WEREAD_STATS_MODES,
   type WeReadReadingStatsSnapshot,
@@ -44,6 +45,8 @@ export function WeReadReadingStatsPanel() {
 
 function PeriodStepper({ period, onStep }: { period: Period; onStep: (amount: number) => void }) {
   const { t } = useTexts()
+  // The period after this one may begin at midnight.
+  useToday()
   const steps = period.mode !== 'overall'
   return (
     <div className="weread-stats-period">

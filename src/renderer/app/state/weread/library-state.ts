@@ -1,16 +1,27 @@
-import { useQuery, type QueryClient } from '@tanstack/react-query'
+import { skipToken, useQuery, type QueryClient } from '@tanstack/react-query'
 import { invalidateLibraryCatalog } from '#renderer/app/state/library/catalog-cache.ts'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
-import type { WeReadBook, WeReadState } from '#shared/sources/weread.ts'
+import type { WeReadBook, WeReadState, WeReadSyncProgress } from '#shared/sources/weread.ts'
 
 export const WEREAD_STATE_KEY = ['weread', 'library-state'] as const
+
+const SYNC_PROGRESS_KEY = ['weread', 'sync-progress'] as const
 
 const SOURCE_TYPES_WITH_WEREAD = [...ARTICLE_SOURCE_TYPES, 'weread'] as const
 
 /** The WeRead settings and books; undefined until the first answer. */
 export function useWeReadLibraryState(getState: () => Promise<WeReadState>) {
   return useQuery({ queryKey: WEREAD_STATE_KEY, queryFn: () => getState() }).data
+}
+
+/** How far a running sync of the library is; null when none runs. */
+export function useWeReadSyncProgress(): WeReadSyncProgress | null {
+  return useQuery<WeReadSyncProgress | null>({ queryKey: SYNC_PROGRESS_KEY, queryFn: skipToken }).data ?? null
+}
+
+export function setWeReadSyncProgress(queryClient: QueryClient, progress: WeReadSyncProgress | null) {
+  queryClient.setQueryData(SYNC_PROGRESS_KEY, progress)
 }
 
 export function cachedWeReadState(queryClient: QueryClient) {

@@ -1,21 +1,19 @@
 import { appToast } from '#renderer/app/state/notices.ts'
-import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
-import type { WeReadBook, WeReadState } from '#shared/sources/weread.ts'
-
-const failureTexts = new Map<string, TextKey>([
-  ['WEREAD_API_KEY_REQUIRED', 'settings.weread.apiKeyRequired'],
-  ['WEREAD_CREDENTIAL_CHANGED', 'wereadBook.keyChanged'],
-  ['DATA_MANAGEMENT_DATABASE_REPLACING', 'wereadBook.libraryRestored'],
-])
+import { t } from '#renderer/app/texts/i18n.ts'
+import type { WeReadBook, WeReadState, WeReadSyncProgress, WeReadSyncResult } from '#shared/sources/weread.ts'
+import { weReadFailureText } from './failures.ts'
 
 /** Runs the library-wide sync and announces its outcome; null after a failure. */
-export async function syncWeReadLibraryState(sync: () => Promise<WeReadState>): Promise<WeReadState | null> {
+export async function syncWeReadLibraryState(
+  sync: () => Promise<WeReadSyncResult>,
+): Promise<WeReadState | null> {
   try {
-    const { settings, books } = await sync()
-    appToast.success(t('library.weReadSyncSuccess'), {
-      description: t('library.weReadSyncSuccessDescription', weReadSyncSummary(books)),
-    })
+    const { settings, books, missed } = await sync()
+    if (missed) notifyMissedBooks(missed)
+    else
+      appToast.success(t('library.weReadSyncSuccess'), {
+        description: t('library.weReadSyncSuccessDescription', weReadSyncSummary(books)),
+      })
     return { settings, books }
   } catch (error) {
     return notifyWeReadSyncFailed(error)
@@ -24,22 +22,27 @@ export async function syncWeReadLibraryState(sync: () => Promise<WeReadState>): 
 
 /** Answers null, so that a failing sync can hand it on as its result. */
 export function notifyWeReadSyncFailed(error: unknown) {
-  const title = t('library.weReadSyncFailed')
-  appToast.error(title, { description: weReadFailureText(error, title) })
+  console.error('WeRead sync failed', error)
+  appToast.error(t('library.weReadSyncFailed'), { description: weReadFailureText(error) })
   return null
 }
 
-/** Why a request to WeRead failed, in words also where the main process answers with a code. */
-export function weReadFailureText(error: unknown, fallback: string) {
-  const message = errorMessageOrFallback(error, fallback)
-  const key = failureTexts.get(message)
-  return key ? t(key) : message
+export function weReadSyncText(progress: WeReadSyncProgress | null | undefined): string {
+  return progress?.total ? t('library.syncingCount', { ...progress }) : t('library.syncing')
 }
 
-export function weReadOpenErrorMessage(error: unknown) {
-  const message = errorMessageOrFallback(error, '')
-  if (/No application found|weread:/.test(message)) return t('wereadBook.nativeAppMissing')
-  return message || t('wereadBook.openFailed')
+/** For a place that already says what is being synced. */
+export function weReadSyncCount(progress: WeReadSyncProgress | null | undefined): string {
+  return progress?.total ? t('library.syncedBooks', { ...progress }) : t('library.syncing')
+}
+
+function notifyMissedBooks({ count, firstTitle, reason }: NonNullable<WeReadSyncResult['missed']>) {
+  appToast.error(t('library.weReadSyncMissed', { count }), {
+    description: t('library.weReadSyncMissedDescription', {
+      title: firstTitle || t('discussion.untitledArticle'),
+      reason: weReadFailureText(new Error(reason)),
+    }),
+  })
 }
 
 function weReadSyncSummary(books: readonly WeReadBook[]) {

@@ -1,0 +1,28 @@
+/** Why a request to WeRead failed, and the message that its error carries. */
+const messages = {
+  key: 'WeRead did not accept the API key. Check it in the settings.',
+  rateLimit: 'WeRead is limiting requests. Try again in a few minutes.',
+  unreachable: 'WeRead could not be reached. Check your connection.',
+  timeout: 'The request to WeRead timed out.',
+  unavailable: 'WeRead is not available at the moment.',
+  refused: 'WeRead refused the request.',
+  unexpected: 'WeRead answered in an unexpected format.',
+  outdated: 'WeRead needs a newer version of Varelith. Update it and try again.',
+} as const
+
+export type WeReadFailure = keyof typeof messages
+
+export const weReadFailureMessage = (failure: WeReadFailure, detail?: string): string =>
+  detail ? `${messages[failure]} (${detail})` : messages[failure]
+
+/**
+ * Reads a message of `weReadFailureMessage`, so that a window can say it in its own language. Of a detail only the
+ * status or error number is left, since the service words it in Chinese.
+ */
+export function readWeReadFailure(
+  message: string,
+): { failure: WeReadFailure; code: string | undefined } | undefined {
+  const failures = Object.keys(messages) as WeReadFailure[]
+  const failure = failures.find((name) => message.startsWith(messages[name]))
+  return failure && { failure, code: /HTTP \d+|-?\d+/.exec(message.slice(messages[failure].length))?.[0] }
+}
