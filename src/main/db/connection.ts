@@ -93,6 +93,14 @@ export async function withDatabaseLease<T>(
   }
 }
 
+/**
+ * For the one thing that can wait for no lease, the lock: a single step, which is over before anything else goes on
+ * here. While the database is lent it can only read.
+ */
+export function withDatabaseAtOnce<T>(work: (db: WritableDatabase) => T): T {
+  return work(getDatabase())
+}
+
 export function holdsDatabaseLease(): boolean {
   return ownLeases().size > 0
 }

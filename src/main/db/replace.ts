@@ -5,6 +5,7 @@ import { basename, dirname, join } from 'node:path'
 import { logError } from '#main/app/logger.ts'
 import { backupDatabaseFile } from './backup.ts'
 import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
+import type { WritableDatabase } from './handle.ts'
 import { validateDatabaseBackupFile, writeRebuiltCopy } from './file-tasks.ts'
 import {
   blankPlaintextKeys,
@@ -25,6 +26,8 @@ export interface ReplacementOptions {
   folders?: { root: string; names: string[] }
   /** Entries of the data folder that go with the old library. */
   obsolete?: string[]
+  /** Takes over what outlives the old library, before the new one counts. */
+  settle?: (db: WritableDatabase) => void
 }
 
 /**
@@ -112,7 +115,7 @@ async function stageCandidate(source: string, candidate: string): Promise<void> 
 function swap(
   live: string,
   candidate: string,
-  { folders, obsolete = [] }: ReplacementOptions,
+  { folders, obsolete = [], settle }: ReplacementOptions,
   discarded: string[],
 ): void {
   const wasOpen = opens()
@@ -129,6 +132,7 @@ function swap(
     removeSidecars(live)
     renameSync(candidate, live)
     reopen()
+    settle?.(getDatabase())
     discarded.push(replacement.commit())
   } catch (cause) {
     try {
