@@ -41,8 +41,6 @@ export interface Restored {
 /** Left behind by a kill, the old library's open runs would be finished into the new one. */
 const obsolete = [ASSISTANT_SESSIONS_FOLDER]
 
-let isRestoring = false
-
 export async function restoreDatabase(file: string, { subsystems, signal }: RestorePorts): Promise<Restored> {
   await validateDatabaseBackupFile(file)
   return runRestore(subsystems, async () => {
@@ -98,8 +96,6 @@ function readLockOfLibrary(): AppLock | undefined {
 }
 
 async function runRestore(subsystems: Subsystems, replace: () => Promise<string>): Promise<Restored> {
-  if (isRestoring) throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
-  isRestoring = true
   // What fails once the library has been replaced is no failure of the restore.
   const tell = (hook: 'onDatabaseRestored' | 'resumeAfterRestore') =>
     subsystems.run(hook).catch((error: unknown) => logError('main_runtime.hook_failed', error, { hook }))
@@ -112,7 +108,6 @@ async function runRestore(subsystems: Subsystems, replace: () => Promise<string>
     return { backupPath, store: await leased(readStore) }
   } finally {
     await tell('resumeAfterRestore')
-    isRestoring = false
   }
 }
 
