@@ -19,6 +19,11 @@ import { connectionOf } from './handle.ts'
 import { withDatabaseMaintenance } from './maintenance.ts'
 import { beginReplacement, undoInterruptedReplacement, type Replacement } from './replace-journal.ts'
 
+interface ProviderAddress {
+  id: string
+  base_url: string
+}
+
 export interface ReplacementOptions {
   /** Runs once the new database has passed its checks, while the old library is still in place. */
   prepare?: (safetyCopy: string | undefined) => void | Promise<void>
@@ -119,6 +124,7 @@ function swap(
   discarded: string[],
 ): void {
   const wasOpen = opens()
+  const addresses = wasOpen ? readProviderAddresses() : []
   if (wasOpen) emptyWriteAheadLog(connectionOf(getDatabase()))
   const replacement = beginReplacement(live)
   try {
@@ -132,6 +138,7 @@ function swap(
     removeSidecars(live)
     renameSync(candidate, live)
     reopen()
+    withholdMovedKeys(getDatabase(), addresses)
     settle?.(getDatabase())
     discarded.push(replacement.commit())
   } catch (cause) {
@@ -144,6 +151,21 @@ function swap(
     }
     throw cause
   }
+}
+
+function readProviderAddresses(): ProviderAddress[] {
+  try {
+    return getDatabase().all('select id, base_url from providers')
+  } catch (error) {
+    logError('store.database_restore_unreadable_library', error)
+    return []
+  }
+}
+
+/** The key of a provider stays with the address that the reader gave it to: a backup may have been altered. */
+function withholdMovedKeys(db: WritableDatabase, addresses: ProviderAddress[]): void {
+  for (const { id, base_url: address } of addresses)
+    db.run('update providers set api_key_ref = null where id = ? and base_url <> ?', id, address)
 }
 
 function moveFoldersIn(

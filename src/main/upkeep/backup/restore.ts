@@ -12,7 +12,7 @@ import { validateDatabaseBackupFile } from '#main/db/file-tasks.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { replaceDatabaseFile, type ReplacementOptions } from '#main/db/replace.ts'
 import { readSettings, upsertSettings } from '#main/store/settings-repository.ts'
-import { readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
+import { readShellStore, readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
 import { isLockWithoutPin, joinLocks, lockSwitchedOff, type AppLock } from '#main/upkeep/lock/lock-rules.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
@@ -82,7 +82,11 @@ function replaceLibrary(source: string, { prepare, ...options }: ReplacementOpti
       before = readLockOfLibrary()
       await prepare?.(safetyCopy)
     },
-    settle: (db) => upsertSettings(db, joinLocks(readSettings(db), before, isAppLocked())),
+    settle(db) {
+      upsertSettings(db, joinLocks(readSettings(db), before, isAppLocked()))
+      // What cannot be read must not become the library.
+      readShellStore(db)
+    },
   })
 }
 
