@@ -70,6 +70,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     return true
   }
 
+  closeUserDataToOthers()
   if (!(await claimInstance(getUserDataPath(), onSecondStart))) process.exit(0)
   const browser = findBrowser()
   if (!browser) {
@@ -77,7 +78,6 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     process.exit(1)
   }
 
-  closeUserDataToOthers()
   openLogFile()
   installProxy()
   installProcessLifecycle({ quit, windowCount: () => shell?.windows().length ?? 0 })
