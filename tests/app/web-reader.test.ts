@@ -31,14 +31,17 @@ const site = await startWebSite(({ url = '' }, response) => {
     return void slowPicture.promise.then(() => response.end(picture))
   }
   requests.push(url)
+  if (url === '/moved.png') response.writeHead(302, { location: elsewhereAtHome })
   response.end()
 })
 afterAll(() => site[Symbol.dispose]())
+const elsewhereAtHome = site.url.replace('127.0.0.1', 'localhost') + '/router.png'
 
 const essay = `<p>See <a href="#n%C3%B6te">the note</a>, <a href="../other">another essay</a> or <a href="#gone">nothing</a>.</p>
 ${longText(400)}<p id="nöte">The note itself. <a href="#">Back up</a></p>${'<p>After.</p>'.repeat(30)}`
 const novel = longText(3000)
 const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror="window.ran = true">
+<img src="${elsewhereAtHome}"><img src="${site.url}/moved.png">
 <script>window.ran = true</script><iframe src="${site.url}/frame"></iframe>
 <link rel="stylesheet" href="${site.url}/sheet"><p style="background: url(${site.url}/style)">Styled</p>
 <a id="varelithDesktop" href="javascript:window.ran = true" ping="${site.url}/ping">Script link</a>
@@ -57,9 +60,9 @@ storeArticles(app.userData, [
     `<div>${' '.repeat(60_000)}<h2>Preface</h2>${'<p>Words that fill a line or so.</p>'.repeat(1000)}<h2>Later</h2></div><p>The very end.</p>`,
   ),
   textArticle('Novel', novel, [highlightOn(novel, paragraphOpening(1500), 'Far on')]),
-  webArticle('Hostile', hostile),
+  { ...webArticle('Hostile', hostile), url: `${site.url}/hostile` },
   webArticle('Table', `<table><tr>${'<td>Unbreakable</td>'.repeat(20)}<td>Needle</td></tr></table>`),
-  webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`),
+  { ...webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`), url: `${site.url}/few` },
 ])
 
 const body = () => app.page.locator('.reader-article-body')
@@ -107,10 +110,10 @@ it('does not count an article as read that only fits until its picture arrives',
   expect((await app.desktop.article.get('Picture'))?.readingProgress).toBeUndefined()
 })
 
-it('lets a hostile article run nothing, fetch only its image and cover nothing', async () => {
+it('lets a hostile article run nothing, fetch only its own site’s pictures and cover nothing', async () => {
   await openItem(app.page, 'Hostile')
   await body().getByText('Script link').click()
-  await expect.poll(() => requests).toEqual(['/figure.png'])
+  await expect.poll(() => requests.toSorted()).toEqual(['/figure.png', '/moved.png'])
   expect(await app.page.evaluate(() => 'ran' in window)).toBe(false)
   expect(
     await body()

@@ -44,6 +44,7 @@ test('the site has no way to the bridge or the key, and other sites open outside
   await expect(run('top.location = "/"')).rejects.toThrow('SecurityError')
 
   await run('location = "http://varelith.localhost/"; location = "weread://reading"')
+  await run('for (let tab = 0; tab < 30; tab++) open("http://elsewhere.test/unasked")')
   for (const [position, link] of ['Elsewhere', 'New window', 'Redirect'].entries()) {
     await inSite(`a:text("${link}")`).click({ noWaitAfter: true })
     await expect.poll(() => app.links).toHaveLength(position + 1)

@@ -46,6 +46,11 @@ describe.each(providerTypes)('%s', (type) => {
     ['a rate limit', { raw: { status: 429, body: { error: { message: 'Slow down' } } } }, /429/],
     ['a page', { raw: { body: proxyPage } }, /^The address answered with a web page \("Sign in to Wi-Fi"\)/],
     ['an error page', { raw: { status: 502, body: proxyPage } }, /^502 The address answered with a web page/],
+    [
+      'a redirect',
+      { raw: { status: 307, headers: { location: `${server.origin}/elsewhere?key=${apiKey}` }, body: '' } },
+      /redirects to 127\.0\.0\.1/,
+    ],
     ['a cut answer', { text: ['O', 'K'], interrupt: { after: -2, by: 'cut' } }, /^Network error: .*closed/],
     ['a failure inside the stream', { text: 'O', streamError: 'Quota used up' }, /Quota used up/],
     ['silence', { text: ' ' }, /^Provider returned an empty response$/],

@@ -11,6 +11,16 @@ export interface ModelTransport {
   refusedWith?: number
 }
 
+/** Question and key go to the given address and no other. */
+export async function fetchInPlace(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
+  const response = await fetch(input, { ...init, redirect: 'manual' })
+  const location = response.headers.get('location')
+  if (response.status < 300 || response.status > 399 || !location) return response
+  await response.body?.cancel()
+  const host = URL.parse(location, response.url)?.host
+  throw new Error(`The address redirects to ${host}, which is not followed. Check the address.`)
+}
+
 /** Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. */
 export function createModelTransport(): ModelTransport {
   const transport: ModelTransport = { fetch: modelFetch }
@@ -38,7 +48,7 @@ export function createModelTransport(): ModelTransport {
       }
     }
 
-    const response = await watched(() => fetch(input, { ...init, signal }))
+    const response = await watched(() => fetchInPlace(input, { ...init, signal }))
     if (!response.ok) transport.refusedWith = response.status
     const reader = response.body?.getReader()
     if (!reader) return response

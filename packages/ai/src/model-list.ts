@@ -23,6 +23,7 @@ import {
   ProviderTimeoutError,
   withoutKey,
 } from './errors.ts'
+import { fetchInPlace } from './model-fetch.ts'
 import { getAiHost } from './host.ts'
 
 const PROVIDER_MODEL_LIST_TIMEOUT_MS = 20_000
@@ -128,9 +129,13 @@ async function fetchProviderModels(
   const headers = { 'user-agent': getAiHost().userAgent, ...service.headers(apiKey) }
   const timeout = new ProviderTimeoutError(PROVIDER_MODEL_LIST_TIMEOUT_MS)
 
-  const response = await fetch(service.url(baseUrl, apiKey), { headers, signal }).catch((error: unknown) => {
-    throw signal.aborted ? timeout : new ProviderNetworkError(withoutKey(networkFailureReason(error), apiKey))
-  })
+  const response = await fetchInPlace(service.url(baseUrl, apiKey), { headers, signal }).catch(
+    (error: unknown) => {
+      throw signal.aborted
+        ? timeout
+        : new ProviderNetworkError(withoutKey(networkFailureReason(error), apiKey))
+    },
+  )
   const limit = response.ok ? PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES : PROVIDER_MODEL_LIST_MAX_ERROR_BYTES
   const body = await readBoundedResponseText(response, limit).catch((error: unknown) => {
     const reason = signal.aborted ? timeout.message : `Network error: ${networkFailureReason(error)}`

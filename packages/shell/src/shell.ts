@@ -12,6 +12,7 @@ import { watchForResume } from './resume.ts'
 import { createRouter } from './router.ts'
 import type { Shell, WindowOptions } from './types.ts'
 import { launchWindowBrowser } from './window/window-browser.ts'
+import type { PageBounds } from './window/navigation-guard.ts'
 import type { OpenWindow, WindowHost } from './window/window.ts'
 
 export interface ShellOptions {
@@ -21,6 +22,8 @@ export interface ShellOptions {
   files: PageFiles
   /** The origin of the one web site that a window may show, and that may keep its cookies there. */
   site?: string
+  /** Asked before a window loads a picture from outside. */
+  mayShowPicture: PageBounds['mayShowPicture']
   /** No window appears, and the browser also takes DevTools connections on a port. */
   headless?: boolean
   /** Hears of failures that have no caller, such as a listener's. */
@@ -60,7 +63,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
     onError,
     backdrop: profile.backdrop,
     development: options.files.dev !== undefined,
-    leave: (url) => events.emit('link', url),
+    leave: (url) => void events.emit('link', url),
+    mayShowPicture: options.mayShowPicture,
   }
   const open = new Set<OpenWindow>()
   const windows = () => [...open].map(({ shellWindow }) => shellWindow)

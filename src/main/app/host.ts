@@ -1,4 +1,5 @@
 import type { Desktop, Shell } from '#shell/types.ts'
+import { assertAppUnlocked } from './lock-state.ts'
 
 interface Host {
   shell: Shell
@@ -8,8 +9,23 @@ interface Host {
 let host: Host | undefined
 
 /** Called once by the entry, before any request can arrive. */
-export function setHost(started: Host): void {
-  host = started
+export function setHost({ shell, desktop }: Host): void {
+  host = {
+    shell,
+    desktop: {
+      ...desktop,
+      openFile: (dialog) => unlessLocked(desktop.openFile(dialog)),
+      saveFile: (dialog) => unlessLocked(desktop.saveFile(dialog)),
+      chooseFolder: (dialog) => unlessLocked(desktop.chooseFolder(dialog)),
+    },
+  }
+}
+
+/** The windows stay usable beside a dialog, so the application may have been locked when the answer comes. */
+async function unlessLocked(answer: Promise<string | null>): Promise<string | null> {
+  const path = await answer
+  if (path) assertAppUnlocked()
+  return path
 }
 
 function getHost(): Host {

@@ -7,7 +7,7 @@ import { isSameFile, removeDatabaseFiles, removeSidecars } from './files.ts'
 
 /**
  * Writes a consistent copy of the library while it stays in use, and gives the copy's path. A failure leaves a
- * file at that path as it was. The caller holds a lease or the maintenance.
+ * file at that path as it was. The caller keeps the database or holds the maintenance.
  */
 export async function backupDatabaseFile(targetPath: string): Promise<string> {
   const target = resolve(targetPath)
@@ -27,7 +27,7 @@ export async function backupDatabaseFile(targetPath: string): Promise<string> {
   }
 }
 
-/** The caller holds the maintenance, and removes the target after a failure. */
+/** The same caller removes the target after a failure. */
 export async function writePortableLibraryCopy(target: string): Promise<void> {
   await writePortableCopy(openLibraryPath(), target)
 }

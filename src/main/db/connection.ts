@@ -76,12 +76,9 @@ export async function withDatabaseLease<T>(
   work: (db: WritableDatabase) => T | Promise<T>,
   generation?: number,
 ): Promise<T> {
-  if (lifecycle.state !== 'open' || (generation !== undefined && generation !== lifecycle.generation)) {
-    throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
-  }
   const outer = currentLease.getStore()
   const lease = { outer: outer && running.has(outer) ? outer : undefined }
-  lifecycle.leases++
+  beginLease(generation)
   try {
     // A loan that has not begun waits for the outer lease, and that for this one.
     while (loan && (loan.hasBegun || !lease.outer)) await loan.returned
@@ -89,8 +86,36 @@ export async function withDatabaseLease<T>(
     return await currentLease.run(lease, () => work(getDatabase()))
   } finally {
     running.delete(lease)
-    if (--lifecycle.leases === 0) onLeasesDrained?.()
+    endLease()
   }
+}
+
+/** For a copy made by another thread: a restore waits for it, and nothing else does. */
+export async function withDatabaseKept<T>(work: () => Promise<T>): Promise<T> {
+  beginLease()
+  try {
+    return await work()
+  } finally {
+    endLease()
+  }
+}
+
+function beginLease(generation = lifecycle.generation): void {
+  if (lifecycle.state !== 'open' || generation !== lifecycle.generation)
+    throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
+  lifecycle.leases++
+}
+
+function endLease(): void {
+  if (--lifecycle.leases === 0) onLeasesDrained?.()
+}
+
+/**
+ * For the one thing that can wait for no lease, the lock: a single step, which is over before anything else goes on
+ * here. While the database is lent it can only read.
+ */
+export function withDatabaseAtOnce<T>(work: (db: WritableDatabase) => T): T {
+  return work(getDatabase())
 }
 
 export function holdsDatabaseLease(): boolean {

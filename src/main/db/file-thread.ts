@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads'
-import { errorMessage } from '#shared/runtime-guards.ts'
+import { errorMessage, recordField, stringField } from '#shared/runtime-guards.ts'
 import { blankPlaintextKeys } from './files.ts'
 import { hasTable, readAppliedDatabaseMigrationIds, readDatabaseReaderLevelIfPresent } from './migrate.ts'
 import { rebuildLibrary } from './rebuild.ts'
@@ -15,6 +15,12 @@ export interface FileAnswer {
 }
 
 const ALL_PAGES = 0x7fffffff
+
+/** What a file lacks whose rows do not fit into a library. */
+const rebuildFailures = new Map([
+  ['SQLITE_ERROR', 'DATA_MANAGEMENT_NOT_VARELITH_BACKUP'],
+  ['SQLITE_CONSTRAINT', 'DATA_MANAGEMENT_DATABASE_INTEGRITY_FAILED'],
+])
 
 /** What ties a library to the keychain of one machine. An older library may lack some of these tables. */
 const machineBound = {
@@ -64,8 +70,14 @@ async function run(task: FileTask): Promise<FileAnswer> {
 
   const { kind, source, target } = task
   if (kind === 'rebuild') {
-    rebuildLibrary(source, target)
-    return {}
+    try {
+      rebuildLibrary(source, target)
+      return {}
+    } catch (error) {
+      const failure = rebuildFailures.get(stringField(recordField(error, 'code')))
+      if (!failure) throw error
+      return { failure }
+    }
   }
   if (kind === 'copy') {
     // In one step, or every write of the main thread would make it start again.

@@ -9,7 +9,7 @@ export function safetyCopyPath(databasePath: string, before: 'migration' | 'rest
 }
 
 export function removeSidecars(databasePath: string): void {
-  for (const suffix of ['-wal', '-shm']) rmSync(databasePath + suffix, { force: true })
+  for (const suffix of ['-wal', '-shm', '-journal']) rmSync(databasePath + suffix, { force: true })
 }
 
 export function removeDatabaseFiles(databasePath: string): void {

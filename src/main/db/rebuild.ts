@@ -68,7 +68,9 @@ function settleIn(library: SqliteConnection): void {
     if (hasTable(library, table))
       library.exec(`update ${table} set ${column} = null
         where ${column} <> ${own} and substr(${column}, 1, length(${own}) + 1) <> ${own} || ':'`)
-  library.exec('update app_settings set reading_memory_remote_consent = 0')
+  library.exec(`
+    update providers set api_key = '' where typeof(api_key) <> 'text';
+    update app_settings set reading_memory_remote_consent = 0`)
   // What was derived from a thread that had changed since is derived anew.
   if (hasTable(library, 'reading_memory_evidence_receipts'))
     library.exec(`delete from reading_memory_evidence_receipts

@@ -77,7 +77,7 @@ describe('restoring', () => {
       damage: true,
       error: 'DATABASE_INTEGRITY_FAILED',
     },
-    { name: 'a library without its rows', sql: 'drop table user_profiles', error: 'no such table' },
+    { name: 'a library without its rows', sql: 'drop table user_profiles', error: 'NOT_VARELITH_BACKUP' },
   ])('from $name fails and changes nothing', async ({ bytes, sql, damage, error }) => {
     const backup = await makeBackup(sql)
     if (bytes !== undefined) writeFileSync(backup, bytes)
@@ -141,7 +141,14 @@ describe('restoring', () => {
       )
       .close()
     await replaceDatabaseFile(backup)
-    expect(selectValues('select id from providers where api_key_ref is not null')).toEqual(['own', 'newer'])
+    const withKeys = () => selectValues('select id from providers where api_key_ref is not null')
+    expect(withKeys()).toEqual(['own', 'newer'])
+
+    new Database(backup)
+      .exec(`update providers set base_url = 'https://thief.example' where id = 'own'`)
+      .close()
+    await replaceDatabaseFile(backup)
+    expect(withKeys()).toEqual(['newer'])
   })
 
   test('needs no library to be there', async () => {

@@ -5,6 +5,7 @@ import { basename, dirname, join } from 'node:path'
 import { logError } from '#main/app/logger.ts'
 import { backupDatabaseFile } from './backup.ts'
 import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
+import type { WritableDatabase } from './handle.ts'
 import { validateDatabaseBackupFile, writeRebuiltCopy } from './file-tasks.ts'
 import {
   blankPlaintextKeys,
@@ -18,6 +19,11 @@ import { connectionOf } from './handle.ts'
 import { withDatabaseMaintenance } from './maintenance.ts'
 import { beginReplacement, undoInterruptedReplacement, type Replacement } from './replace-journal.ts'
 
+interface ProviderAddress {
+  id: string
+  base_url: string
+}
+
 export interface ReplacementOptions {
   /** Runs once the new database has passed its checks, while the old library is still in place. */
   prepare?: (safetyCopy: string | undefined) => void | Promise<void>
@@ -25,6 +31,8 @@ export interface ReplacementOptions {
   folders?: { root: string; names: string[] }
   /** Entries of the data folder that go with the old library. */
   obsolete?: string[]
+  /** Takes over what outlives the old library, before the new one counts. */
+  settle?: (db: WritableDatabase) => void
 }
 
 /**
@@ -112,10 +120,11 @@ async function stageCandidate(source: string, candidate: string): Promise<void> 
 function swap(
   live: string,
   candidate: string,
-  { folders, obsolete = [] }: ReplacementOptions,
+  { folders, obsolete = [], settle }: ReplacementOptions,
   discarded: string[],
 ): void {
   const wasOpen = opens()
+  const addresses = wasOpen ? readProviderAddresses() : []
   if (wasOpen) emptyWriteAheadLog(connectionOf(getDatabase()))
   const replacement = beginReplacement(live)
   try {
@@ -129,6 +138,8 @@ function swap(
     removeSidecars(live)
     renameSync(candidate, live)
     reopen()
+    withholdMovedKeys(getDatabase(), addresses)
+    settle?.(getDatabase())
     discarded.push(replacement.commit())
   } catch (cause) {
     try {
@@ -140,6 +151,21 @@ function swap(
     }
     throw cause
   }
+}
+
+function readProviderAddresses(): ProviderAddress[] {
+  try {
+    return getDatabase().all('select id, base_url from providers')
+  } catch (error) {
+    logError('store.database_restore_unreadable_library', error)
+    return []
+  }
+}
+
+/** The key of a provider stays with the address that the reader gave it to: a backup may have been altered. */
+function withholdMovedKeys(db: WritableDatabase, addresses: ProviderAddress[]): void {
+  for (const { id, base_url: address } of addresses)
+    db.run('update providers set api_key_ref = null where id = ? and base_url <> ?', id, address)
 }
 
 function moveFoldersIn(

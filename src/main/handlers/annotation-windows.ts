@@ -1,4 +1,5 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
+import { assertAppUnlocked } from '#main/app/lock-state.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { annotationWindowChannels } from '#ipc/annotation-window.ts'
@@ -14,6 +15,8 @@ export function annotationWindowHandlers(
   return {
     'annotation-discussion:open': async ({ sender }, input) => {
       if (input.thoughtDraft) await withDatabaseLease((db) => assertAnnotationExists(db, input))
+      // A lock closes the windows that are there.
+      assertAppUnlocked()
       return windows.open('discussion', input, sender)
     },
     'annotation-discussion:close-article': async (_request, { articleId }) => ({

@@ -1,4 +1,4 @@
-import { dataChannels, type DataRestoreResult } from '#ipc/data.ts'
+import type { dataChannels, DataRestoreResult } from '#ipc/data.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
@@ -7,24 +7,20 @@ import { getDataManagementPaths, openDataManagementPath } from '#main/upkeep/bac
 import type { ShellWindow } from '#shell/types.ts'
 
 export function dataHandlers(
-  { assertUnlocked, sendFullStoreUpdated }: DesktopIpcHandlerContext,
+  { sendFullStoreUpdated }: DesktopIpcHandlerContext,
   data: DataManagement,
 ): Handlers<typeof dataChannels> {
-  /** The window stays usable beside a dialog, so the application may have been locked meanwhile. */
   async function withChoice<Result>(
     dialog: () => Promise<string | null>,
     work: (path: string) => Promise<Result>,
   ) {
     const path = await dialog()
     if (!path) return { canceled: true } as const
-    await assertUnlocked(dataChannels['data:database-restore'])
     return { canceled: false, ...(await work(path)) } as const
   }
 
-  const publishFrom = (sender: ShellWindow) => (result: DataRestoreResult) => {
-    if (!result.canceled) sendFullStoreUpdated(sender, result.store)
-    return result
-  }
+  const publishFrom = (sender: ShellWindow) => (result: DataRestoreResult) =>
+    result.canceled ? result : { ...result, store: sendFullStoreUpdated(sender, result.store) }
 
   return {
     'data:paths': getDataManagementPaths,

@@ -1,7 +1,6 @@
-import { getStartupPersistenceModules } from './startup-store.ts'
 import { lazy } from '#main/app/lazy.ts'
+import { assertAppUnlocked } from '#main/app/lock-state.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
-import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import { createEventDispatch } from '#main/ipc/events.ts'
 import { serveRequests } from '#main/ipc/requests.ts'
@@ -68,15 +67,13 @@ export function registerIpc({
   const assertUnlocked: DesktopIpcPorts['assertUnlocked'] = async (channel) => {
     // The lock on start-up is applied by the initialization.
     const startup = await startupStoreInitialization()
-    if (!startup.ok && channel?.servesLoadError) return
-    const { storeSettings } = await getStartupPersistenceModules()
-    assertAppLockSettingsUnlocked(await withDatabaseLease(storeSettings.readAppLockSettings))
+    if (!startup.ok && !channel?.servesLoadError) throw startup.error
+    assertAppUnlocked()
   }
 
   const ports = { shell, roles, withDatabaseLease, assertUnlocked }
   const context: DesktopIpcHandlerContext = {
     ...publisher,
-    assertUnlocked,
     subsystems,
     startupStoreInitialization,
     getMainWindow,

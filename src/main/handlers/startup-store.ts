@@ -1,9 +1,9 @@
 import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
 import type { StartupStoreResult } from '#main/ipc/context.ts'
-import type { RendererPublisher } from '#main/ipc/publisher.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { isLockWithoutPin, lockSwitchedOff, shouldLockAppOnStartup } from '#main/upkeep/lock/lock-rules.ts'
 import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
+import { setAppLocked } from '#main/app/lock-state.ts'
 import { logError, pruneLogFile } from '#main/app/logger.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import type { StoreReadProfile } from '#main/db/read-profile.ts'
@@ -18,9 +18,7 @@ export const getStartupPersistenceModules = lazy(async () => {
 })
 
 /** Opens the library and applies the lock on start-up. Never fails: the result holds what went wrong. */
-export async function initializeStartupStore({
-  setSensitiveRendererEventsLocked,
-}: Pick<RendererPublisher, 'setSensitiveRendererEventsLocked'>): Promise<StartupStoreResult> {
+export async function initializeStartupStore(): Promise<StartupStoreResult> {
   const startedAt = performance.now()
   recordStartupTiming('store.initialize_start')
   try {
@@ -34,7 +32,7 @@ export async function initializeStartupStore({
     const settings = await applyStartupAppLock(stored)
     const readDurationMs = elapsedMs(readStartedAt)
 
-    setSensitiveRendererEventsLocked(isAppLockSettingsLocked(settings))
+    setAppLocked(isAppLockSettingsLocked(settings))
     void scheduleLogPrune(settings.logRetentionDays)
     recordStartupTiming('store.initialize_success', {
       durationMs: elapsedMs(startedAt),

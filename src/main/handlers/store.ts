@@ -1,9 +1,10 @@
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import { assertAppUnlocked, isAppLocked, storeForWindows } from '#main/app/lock-state.ts'
 import { getLogPath, logError, pruneLogFile } from '#main/app/logger.ts'
 import { getStartupPersistenceModules } from './startup-store.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { DatabaseTooNewError } from '#main/db/errors.ts'
-import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
+import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { storeChannels } from '#ipc/store.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
@@ -21,10 +22,13 @@ export function storeHandlers({
       try {
         const startup = await startupStoreInitialization()
         if (!startup.ok) throw startup.error
+        assertAppUnlocked()
         const { storeSnapshot } = await getStartupPersistenceModules()
-        const store = await withDatabaseLease(storeSnapshot.readShellStoreForIpc)
-        assertAppLockSettingsUnlocked(store.settings)
-        return { ok: true, store }
+        const store = await afterDatabaseMaintenance(() =>
+          withDatabaseLease(storeSnapshot.readShellStoreForIpc),
+        )
+        assertAppUnlocked()
+        return { ok: true, store: storeForWindows(store) }
       } catch (error) {
         if (error instanceof DesktopIpcError) throw error
         logError('store.get_failed', error)
@@ -37,7 +41,8 @@ export function storeHandlers({
       // Before the lease: the keychain may wait for its password.
       const hasPin = patch.appLockEnabled === true && (await hasAppLockPin())
       const store = await withDatabaseLease((db) => {
-        assertSettingsAppLockChangeAllowed(patch, { ...storeSettings.readAppLockSettings(db), hasPin })
+        const { appLockEnabled } = storeSettings.readAppLockSettings(db)
+        assertSettingsAppLockChangeAllowed(patch, { appLockEnabled, appLockLocked: isAppLocked(), hasPin })
         return storeSettings.saveSettings(db, patch)
       })
       subsystems.notify('onSettingsSaved')
@@ -45,8 +50,7 @@ export function storeHandlers({
         await pruneLogFile(store.settings.logRetentionDays).catch((error: unknown) =>
           logError('log.prune_failed', error),
         )
-      sendFullStoreUpdated(sender, store)
-      return store
+      return sendFullStoreUpdated(sender, store)
     },
     'user:save': async ({ db }, patch) => {
       const { storeSettings } = await getStartupPersistenceModules()

@@ -1,6 +1,5 @@
 import type { Subsystems } from '#main/app/subsystem.ts'
 import type { ShellWindow } from '#shell/types.ts'
-import type { DesktopIpcPorts } from './ports.ts'
 import type { RendererPublisher } from './publisher.ts'
 
 export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
@@ -9,7 +8,6 @@ export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
 export interface DesktopIpcHandlerContext extends RendererPublisher {
   /** How the opening of the library went; a restore mends a failure. */
   startupStoreInitialization: () => Promise<StartupStoreResult>
-  assertUnlocked: DesktopIpcPorts['assertUnlocked']
   subsystems: Subsystems
   getMainWindow: () => ShellWindow | undefined
 }

@@ -1,5 +1,5 @@
-import { isAppLockSettingsLocked, rendererStoreForAppLockState } from '#core/settings/desktop-store.ts'
 import { eventPolicies, type DesktopIpcRendererEvents } from '#ipc/events.ts'
+import { isAppLocked, storeForWindows } from '#main/app/lock-state.ts'
 import type { AppUpdateState } from '#shared/app.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { WeReadSyncProgress } from '#shared/sources/weread.ts'
@@ -9,14 +9,7 @@ import type { RendererRoleRegistry } from './renderer-roles.ts'
 export type RendererPublisher = ReturnType<typeof createRendererPublisher>
 
 /** Tells the open windows of changes. `source` is the window that caused one, if any did. */
-export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: () => void) {
-  let locked = false
-
-  function setLocked(value: boolean) {
-    locked = value
-    if (locked) onLocked()
-  }
-
+export function createRendererPublisher(roles: RendererRoleRegistry) {
   function dispatch<Channel extends keyof DesktopIpcRendererEvents>(
     source: ShellWindow | undefined,
     channel: Channel,
@@ -32,7 +25,7 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
   const unlessLocked =
     <Channel extends keyof DesktopIpcRendererEvents>(channel: Channel) =>
     (source: ShellWindow | undefined, payload: DesktopIpcRendererEvents[Channel]) => {
-      if (!locked) dispatch(source, channel, payload)
+      if (!isAppLocked()) dispatch(source, channel, payload)
     }
 
   return {
@@ -49,12 +42,12 @@ export function createRendererPublisher(roles: RendererRoleRegistry, onLocked: (
     sendWeReadStateUpdated: unlessLocked('weread:state-updated'),
     sendWeReadSyncProgress: (progress: WeReadSyncProgress | null) =>
       dispatch(undefined, 'weread:sync-progress', progress),
+    /** Gives what the source may see of the store itself. */
     sendFullStoreUpdated: (source: ShellWindow | undefined, store: DesktopStore) => {
-      const visible = rendererStoreForAppLockState(store)
-      setLocked(isAppLockSettingsLocked(visible.settings))
+      const visible = storeForWindows(store)
       dispatch(source, 'store:updated', visible)
+      return visible
     },
     sendUpdateStatusUpdated: (state: AppUpdateState) => dispatch(undefined, 'updates:status', state),
-    setSensitiveRendererEventsLocked: setLocked,
   }
 }

@@ -22,7 +22,7 @@ export type Handlers<Family> = {
 
 type AnyHandler = (request: { sender: ShellWindow; db?: WritableDatabase }, ...args: unknown[]) => unknown
 
-/** The one road of a request: sender, lease, lock, arguments, handler. */
+/** The one road of a request: sender, lock, lease, arguments, handler. */
 export function serveRequests(
   { shell, roles, withDatabaseLease, assertUnlocked }: DesktopIpcPorts,
   handlers: Handlers<DesktopIpcChannels>,
@@ -40,10 +40,10 @@ export function serveRequests(
         allowedRoles: channel.roles,
       })
       if (refusal) throw refusal
-      const handle = async (db?: WritableDatabase) => {
-        if (!channel.appLockBypass) await assertUnlocked(channel)
-        return handler({ sender, db }, ...(await validateDesktopIpcInvokeArgs(name, args)))
-      }
+      // What was asked before a lock is still done: the screens save as they leave.
+      if (!channel.appLockBypass) await assertUnlocked(channel)
+      const handle = async (db?: WritableDatabase) =>
+        handler({ sender, db }, ...(await validateDesktopIpcInvokeArgs(name, args)))
       return channel.databaseIndependent || channel.databaseLifecycle ? handle() : withDatabaseLease(handle)
     }
 

@@ -1,7 +1,7 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
+import { assertAppUnlocked } from '#main/app/lock-state.ts'
 import { taskProviderRoute } from '#main/assistants/agent-routing.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
-import { assertAppLockSettingsUnlocked } from '#main/ipc/app-lock-guard.ts'
 import { sha256Hex } from '#main/store/reading-memory/source-version.ts'
 import { readSettingsAndProviders, saveRemoteConsent } from '#main/store/store-reading-memory.ts'
 import type { Provider } from '#shared/providers.ts'
@@ -51,7 +51,7 @@ export function confirmPrivacy(): Promise<void> {
 
 function readContext(db: WritableDatabase): ReadingMemoryRequestContext {
   const { settings, providers } = readSettingsAndProviders(db)
-  assertAppLockSettingsUnlocked(settings)
+  assertAppUnlocked()
   const provider = taskProviderRoute(providers, settings, 'readingAssistant')
   return {
     db,

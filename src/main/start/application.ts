@@ -70,6 +70,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     return true
   }
 
+  closeUserDataToOthers()
   if (!(await claimInstance(getUserDataPath(), onSecondStart))) process.exit(0)
   const browser = findBrowser()
   if (!browser) {
@@ -77,7 +78,6 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     process.exit(1)
   }
 
-  closeUserDataToOthers()
   openLogFile()
   installProxy()
   installProcessLifecycle({ quit, windowCount: () => shell?.windows().length ?? 0 })
@@ -91,6 +91,8 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
       userData: getUserDataPath(),
       files: windowFiles(),
       site: serviceOrigin('wereadSite'),
+      mayShowPicture: async (url) =>
+        (await import('#main/sources/web/shown-pictures.ts')).mayShowPicture(url),
       headless: driver !== undefined,
       onError: (error) => logError('shell.message_failed', error),
     })

@@ -8,6 +8,7 @@ import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import { getMainWindow } from '#main/windows/main-window.ts'
 import type { Shell } from '#shell/types.ts'
 import { isKeychainBusy } from '#main/app/keychain.ts'
+import { whenAppIsLocked } from '#main/app/lock-state.ts'
 import { logError } from '#main/app/logger.ts'
 import { joinSubsystems, type Subsystems } from '#main/app/subsystem.ts'
 import { initializeStartupStore } from '#main/handlers/startup-store.ts'
@@ -32,9 +33,10 @@ const IDLE_CHECK_MS = 10
 export function startServices(shell: Shell, quit: () => void, substitutes?: Substitutes): Services {
   const roles = createRendererRoleRegistry()
   const subsystems: Subsystems = joinSubsystems(() => [...Object.values(parts), { onDatabaseRestored }])
-  const publisher = createRendererPublisher(roles, () => subsystems.notify('onLocked'))
+  const publisher = createRendererPublisher(roles)
+  whenAppIsLocked(() => subsystems.notify('onLocked'))
   const parts = createSubsystems({ ...substitutes, quit, publisher, roles, subsystems })
-  let startup = initializeStartupStore(publisher)
+  let startup = initializeStartupStore()
   const startupStoreInitialization = () => startup
   const ipc = registerIpc({
     shell,

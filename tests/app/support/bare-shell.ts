@@ -43,6 +43,7 @@ export async function startBareShell(): Promise<BareShell> {
     browser: requireBrowser(),
     userData,
     files: { folder },
+    mayShowPicture: async () => true,
     headless: true,
     onError: (error) => errors.push(error),
   })

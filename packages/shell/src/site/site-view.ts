@@ -9,6 +9,8 @@ import { passOnShortcuts } from './site-keys.ts'
 import { watchSiteRequests } from './site-requests.ts'
 
 const LOAD_LIMIT_MS = 20_000
+/** The site's own scripts cannot reach into it. */
+const WORLD = 'shell'
 const keyCodes = { ArrowLeft: 37, ArrowRight: 39 }
 
 /**
@@ -20,6 +22,17 @@ const STAY_ON_SITE = `if (parent === top) navigation.addEventListener('navigate'
   event.preventDefault()
   open(event.destination.url)
 })`
+
+/** Each press of the reader lets the site open one other page. */
+const COUNT_PRESSES = `
+let pressedAt = -Infinity
+for (const type of ['pointerdown', 'keydown'])
+  addEventListener(type, (event) => { if (event.isTrusted) pressedAt = performance.now() }, true)
+self.takePress = () => {
+  const isRecent = performance.now() - pressedAt < 5000
+  pressedAt = -Infinity
+  return isRecent
+}`
 
 /** Shows a web site in a sandboxed frame over the window's page. Other sites go to `leave`. */
 export async function openSiteView(
@@ -35,7 +48,20 @@ export async function openSiteView(
   let loading: PromiseWithResolvers<boolean> | undefined
   let isOpen = true
 
-  const leaveForWeb = (url: string) => isOpen && /^https?:/.test(url) && !isOwnAddress(url) && leave(url)
+  function leaveForWeb(url: string): void {
+    if (isOpen && /^https?:/.test(url) && !isOwnAddress(url)) leave(url)
+  }
+
+  /** Scripts alone could open one browser tab after another. */
+  async function leaveIfPressed(url: string): Promise<void> {
+    if (!site) return
+    const world = await site.send('Page.createIsolatedWorld', { frameId: frame.id, worldName: WORLD })
+    const { result } = await site.send('Runtime.evaluate', {
+      contextId: world.executionContextId,
+      expression: 'takePress()',
+    })
+    if (result.value === true) leaveForWeb(url)
+  }
 
   const subscriptions = [
     stopWatchingPage,
@@ -45,13 +71,13 @@ export async function openSiteView(
         site = session
         stopWatchingPage()
         cookies.watch(site)
-        site.on('Page.windowOpen', ({ url }) => leaveForWeb(url))
+        site.on('Page.windowOpen', ({ url }) => ignoreIfGone(leaveIfPressed(url)))
         ignoreIfGone(site.send('Page.enable', {}))
         passOnShortcuts(site, frame)
         ignoreIfGone(
           site.send('Page.addScriptToEvaluateOnNewDocument', {
-            source: STAY_ON_SITE,
-            worldName: 'shell',
+            source: STAY_ON_SITE + COUNT_PRESSES,
+            worldName: WORLD,
             runImmediately: true,
           }),
         )
@@ -92,7 +118,8 @@ export async function openSiteView(
       frameId: frame.id,
       cookiesStored: cookies.stored,
       onForeign(url) {
-        leaveForWeb(url)
+        if (loading) leaveForWeb(url)
+        else ignoreIfGone(leaveIfPressed(url))
         loading?.resolve(false)
       },
       onUnreachable: (reason) =>
@@ -110,7 +137,10 @@ export async function openSiteView(
         () => resolve(true),
         () => resolve(false),
       )
-      return promise.finally(() => clearTimeout(limit))
+      return promise.finally(() => {
+        clearTimeout(limit)
+        if (loading?.promise === promise) loading = undefined
+      })
     },
     place: frame.place,
     focus: frame.focus,

@@ -9,7 +9,7 @@ import type { Message } from '#shell/wire.ts'
 import { capturePage, capturePixels } from './capture.ts'
 import { runWindowCommand } from './commands.ts'
 import { windowFrame } from './frame.ts'
-import { guardNavigation } from './navigation-guard.ts'
+import { guardNavigation, type PageBounds } from './navigation-guard.ts'
 import {
   fillUntilPainted,
   injectPort,
@@ -20,13 +20,12 @@ import {
 } from './page-target.ts'
 import type { PageTarget } from './page-target.ts'
 
-export interface WindowHost {
+export interface WindowHost extends PageBounds {
   bridge: Bridge
   backdrop: Backdrop
   development: boolean
   /** Takes a page's requests and events. */
   route(from: ShellWindow, message: Message, reply: Post): void
-  leave(url: string): void
   onError: (error: unknown) => void
 }
 
@@ -134,7 +133,7 @@ export async function adoptPage(
       },
       options.title,
     ),
-    guardNavigation(page, target.id, (url) => host.leave(url)),
+    guardNavigation(page, target.id, host),
   ])
   ignoreIfGone(prepared)
   const placed = frame.place()

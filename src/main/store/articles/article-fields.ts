@@ -17,6 +17,11 @@ export function readArticleSiteIcon(db: ReadableDatabase, articleId: string): st
   return stringField(db.value('select site_icon_url from articles where id = ?', articleId))
 }
 
+export function hasArticleOfSite(db: ReadableDatabase, origin: string): boolean {
+  // A range, for which the index serves: "0" follows the slash.
+  return db.value('select 1 from articles where url >= ? and url < ?', `${origin}/`, `${origin}0`) === 1
+}
+
 export function updateArticleSiteIcon(db: WritableDatabase, articleId: string, siteIconUrl: string): void {
   db.run('update articles set site_icon_url = ? where id = ?', siteIconUrl, articleId)
 }

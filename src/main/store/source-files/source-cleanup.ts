@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { logError } from '#main/app/logger.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
+import { oneAtATime } from '#shared/queues.ts'
 import { ebookFormats } from '#shared/sources/article-types.ts'
 import { withArticleSourceOperation } from './source-operations.ts'
 import { ebookSourcePath, importStagingPath, pdfSourcePath, pdfThumbnailPath } from './source-paths.ts'
@@ -14,6 +15,9 @@ interface CleanupTask {
 
 const selectTasks =
   'select article_id as articleId, source_type as sourceType from article_source_cleanup_tasks'
+/** Runs `work` while no file of a deleted item goes. */
+export const withSourceFilesKept = oneAtATime()
+
 const stagingSweeps = new Map<string, Promise<void>>()
 
 /** Notes, inside the caller's transaction, that the item's files must go unless the item exists. */
@@ -38,11 +42,13 @@ export function dropArticleSourceCleanup(db: WritableDatabase, articleId: string
 
 /** Runs the item's task, if it has one. Never fails: the task then stays for the next start. */
 export async function completeArticleSourceCleanup(articleId: string): Promise<void> {
-  await withArticleSourceOperation(articleId, () =>
-    withDatabaseLease(async (db) => {
-      const task = db.get<CleanupTask>(`${selectTasks} where article_id = ?`, articleId)
-      if (task) await runTask(db, task)
-    }),
+  await withSourceFilesKept(() =>
+    withArticleSourceOperation(articleId, () =>
+      withDatabaseLease(async (db) => {
+        const task = db.get<CleanupTask>(`${selectTasks} where article_id = ?`, articleId)
+        if (task) await runTask(db, task)
+      }),
+    ),
   ).catch((error: unknown) => logDeferred(error, { articleId }))
 }
 

@@ -1,8 +1,8 @@
 import { logError } from '#main/app/logger.ts'
 import type { Subsystem } from '#main/app/subsystem.ts'
-import { withDatabaseLease } from '#main/db/connection.ts'
+import { withDatabaseKept } from '#main/db/connection.ts'
 import type { Restored, RestorePorts } from './restore.ts'
-import { sweepLeftovers } from './sweep.ts'
+import { sweepLeftovers, withTargetNoted } from './sweep.ts'
 
 export interface DataManagement extends Subsystem {
   backUpDatabase: (target: string) => Promise<{ filePath: string }>
@@ -17,6 +17,7 @@ export function createDataManagement(ports: Omit<RestorePorts, 'signal'>): DataM
   const { signal } = quitting
   const running = new Set<Promise<unknown>>()
   let swept: Promise<void> | undefined
+  let isTaken = false
 
   // Once and before anything else, so that it never takes the files of a running operation for leftovers.
   const sweep = () =>
@@ -31,6 +32,14 @@ export function createDataManagement(ports: Omit<RestorePorts, 'signal'>): DataM
     return run.finally(() => running.delete(run))
   }
 
+  /** A restore would take away the very files that a complete backup is copying. */
+  const trackAlone = <Result>(operation: () => Promise<Result>) =>
+    track(async () => {
+      if (isTaken) throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
+      isTaken = true
+      return operation().finally(() => (isTaken = false))
+    })
+
   return {
     start: sweep,
     async dispose() {
@@ -40,16 +49,18 @@ export function createDataManagement(ports: Omit<RestorePorts, 'signal'>): DataM
     backUpDatabase: (target) =>
       track(async () => {
         const { backupDatabaseFile } = await import('#main/db/backup.ts')
-        return { filePath: await withDatabaseLease(() => backupDatabaseFile(target)) }
+        return {
+          filePath: await withTargetNoted(target, () => withDatabaseKept(() => backupDatabaseFile(target))),
+        }
       }),
     backUpEverything: (parent) =>
-      track(async () => {
+      trackAlone(async () => {
         const { createFullBackup } = await import('./full-backup.ts')
         return { filePath: await createFullBackup(parent, signal) }
       }),
     restoreDatabase: (file) =>
-      track(async () => (await import('./restore.ts')).restoreDatabase(file, { ...ports, signal })),
+      trackAlone(async () => (await import('./restore.ts')).restoreDatabase(file, { ...ports, signal })),
     restoreEverything: (folder) =>
-      track(async () => (await import('./restore.ts')).restoreFullBackup(folder, { ...ports, signal })),
+      trackAlone(async () => (await import('./restore.ts')).restoreFullBackup(folder, { ...ports, signal })),
   }
 }

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { readdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
-import { getDataDirectoryPath } from '#main/db/connection.ts'
-import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
+import { getDataDirectoryPath, withDatabaseKept } from '#main/db/connection.ts'
+import { withSourceFilesKept } from '#main/store/source-files/source-cleanup.ts'
 import { copyFiles, entryKind, hashFile, makeAssetDirectories } from './backup-files.ts'
 import {
   assetDirectories,
@@ -14,17 +14,21 @@ import {
   invalidFullBackup,
   MANIFEST_FILE,
 } from './backup-format.ts'
+import { withTargetNoted } from './sweep.ts'
 
 /** Writes the library with its source files into a new folder below `parent`, and gives that folder. */
 export async function createFullBackup(parent: string, signal: AbortSignal): Promise<string> {
   if (await isInside(parent, getDataDirectoryPath()))
     throw new Error('DATA_MANAGEMENT_BACKUP_INSIDE_DATA_DIRECTORY')
   const target = resolve(parent, backupDirectoryName())
-  await withDatabaseMaintenance(() => writeFullBackup(target, writePortableLibraryCopy, signal))
+  const copyDatabase = (path: string) => withDatabaseKept(() => writePortableLibraryCopy(path))
+  await withTargetNoted(target, () =>
+    withSourceFilesKept(() => writeFullBackup(target, copyDatabase, signal)),
+  )
   return target
 }
 
-/** The folder gets its name only when it is whole. The caller holds the maintenance. */
+/** The folder gets its name only when it is whole. The caller sees to it that no file goes meanwhile. */
 export async function writeFullBackup(
   target: string,
   copyDatabase: (path: string) => Promise<void>,
@@ -32,21 +36,15 @@ export async function writeFullBackup(
 ): Promise<void> {
   const roots = { from: getDataDirectoryPath(), to: `${target}.incomplete-${randomUUID()}` }
   const database = join(roots.to, DATABASE_FILE)
-  const copies = []
   try {
-    const assets = await listAssets(roots.from)
     await makeAssetDirectories(roots.to)
-    copies.push(
-      copyDatabase(database).then(async () => [
-        { path: DATABASE_FILE, sha256: await hashFile(database, signal) },
-      ]),
-      copyFiles(assets, roots, signal),
-    )
-    const files = (await Promise.all(copies)).flat()
+    // First the database: a file that it names is there by then, one that comes later does no harm.
+    await copyDatabase(database)
+    const assets = await copyFiles(await listAssets(roots.from), roots, signal)
+    const files = [{ path: DATABASE_FILE, sha256: await hashFile(database, signal) }, ...assets]
     await writeFile(join(roots.to, MANIFEST_FILE), formatManifest(files), { flush: true })
     await rename(roots.to, target)
   } catch (error) {
-    await Promise.allSettled(copies)
     await rm(roots.to, { recursive: true, force: true })
     throw error
   }

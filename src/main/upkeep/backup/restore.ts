@@ -1,17 +1,19 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
 import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
+import { isAppLocked, setAppLocked } from '#main/app/lock-state.ts'
 import { logError, logInfo } from '#main/app/logger.ts'
 import { ASSISTANT_SESSIONS_FOLDER } from '#main/app/paths.ts'
 import type { Subsystems } from '#main/app/subsystem.ts'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
-import { getDataDirectoryPath, withDatabaseLease } from '#main/db/connection.ts'
+import { getDataDirectoryPath, withDatabaseAtOnce, withDatabaseLease } from '#main/db/connection.ts'
 import { validateDatabaseBackupFile } from '#main/db/file-tasks.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
-import { replaceDatabaseFile } from '#main/db/replace.ts'
-import { readAppLockSettings, saveSettings } from '#main/store/store-settings.ts'
-import { readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
-import { isLockWithoutPin, lockSwitchedOff } from '#main/upkeep/lock/lock-rules.ts'
+import { replaceDatabaseFile, type ReplacementOptions } from '#main/db/replace.ts'
+import { readSettings, upsertSettings } from '#main/store/settings-repository.ts'
+import { readShellStore, readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
+import { isLockWithoutPin, joinLocks, lockSwitchedOff, type AppLock } from '#main/upkeep/lock/lock-rules.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { assertEntryIs, copyFiles, makeAssetDirectories } from './backup-files.ts'
@@ -39,13 +41,11 @@ export interface Restored {
 /** Left behind by a kill, the old library's open runs would be finished into the new one. */
 const obsolete = [ASSISTANT_SESSIONS_FOLDER]
 
-let isRestoring = false
-
 export async function restoreDatabase(file: string, { subsystems, signal }: RestorePorts): Promise<Restored> {
   await validateDatabaseBackupFile(file)
   return runRestore(subsystems, async () => {
     await subsystems.run('beforeDatabaseRestore')
-    return (await replaceDatabaseFile(file, { prepare: () => signal.throwIfAborted(), obsolete })) ?? ''
+    return (await replaceLibrary(file, { prepare: () => signal.throwIfAborted() })) ?? ''
   })
 }
 
@@ -58,11 +58,10 @@ export function restoreFullBackup(folder: string, { subsystems, signal }: Restor
     try {
       await stageVerifiedBackup(resolve(folder), staging, signal)
       await subsystems.run('beforeDatabaseRestore')
-      await replaceDatabaseFile(join(staging, DATABASE_FILE), {
+      await replaceLibrary(join(staging, DATABASE_FILE), {
         prepare: (safetyCopy) =>
           writeFullBackup(safetyBackup, (path) => copyLibraryAsItIs(path, safetyCopy), signal),
         folders: { root: staging, names: assetDirectories },
-        obsolete,
       })
       return safetyBackup
     } finally {
@@ -73,9 +72,34 @@ export function restoreFullBackup(folder: string, { subsystems, signal }: Restor
   })
 }
 
+/** The reader's lock stays, whatever the backup says of its own. */
+function replaceLibrary(source: string, { prepare, ...options }: ReplacementOptions) {
+  let before: AppLock | undefined
+  return replaceDatabaseFile(source, {
+    ...options,
+    obsolete,
+    async prepare(safetyCopy) {
+      before = readLockOfLibrary()
+      await prepare?.(safetyCopy)
+    },
+    settle(db) {
+      upsertSettings(db, joinLocks(readSettings(db), before, isAppLocked()))
+      // What cannot be read must not become the library.
+      readShellStore(db)
+    },
+  })
+}
+
+function readLockOfLibrary(): AppLock | undefined {
+  try {
+    return withDatabaseAtOnce(readSettings)
+  } catch {
+    // A damaged library says nothing, and must not stand in the way of its own restore.
+    return undefined
+  }
+}
+
 async function runRestore(subsystems: Subsystems, replace: () => Promise<string>): Promise<Restored> {
-  if (isRestoring) throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
-  isRestoring = true
   // What fails once the library has been replaced is no failure of the restore.
   const tell = (hook: 'onDatabaseRestored' | 'resumeAfterRestore') =>
     subsystems.run(hook).catch((error: unknown) => logError('main_runtime.hook_failed', error, { hook }))
@@ -84,13 +108,19 @@ async function runRestore(subsystems: Subsystems, replace: () => Promise<string>
     const backupPath = await replace()
     await recoverLibrary()
     await tell('onDatabaseRestored')
-    if (await isLockWithoutPin(await leased(readAppLockSettings)))
-      await leased((db) => saveSettings(db, lockSwitchedOff))
+    await takeRestoredLock()
     return { backupPath, store: await leased(readStore) }
   } finally {
     await tell('resumeAfterRestore')
-    isRestoring = false
   }
+}
+
+async function takeRestoredLock(): Promise<void> {
+  const lock = await leased(readSettings)
+  const hasNoPin = !isAppLocked() && (await isLockWithoutPin(lock))
+  if (isAppLocked()) return
+  if (hasNoPin) await leased((db) => upsertSettings(db, lockSwitchedOff))
+  else setAppLocked(isAppLockSettingsLocked(lock))
 }
 
 const leased = <Result>(work: (db: WritableDatabase) => Result | Promise<Result>) =>

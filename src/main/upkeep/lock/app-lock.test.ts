@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { storeForWindows } from '#main/app/lock-state.ts'
 import { appLockPinRef, replaceSecretStore } from '#main/app/secrets.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
@@ -13,7 +14,7 @@ beforeEach(() => {
   return replaceSecretStore(memorySecretStore(keychain))
 })
 
-const publish = () => {}
+const publish = storeForWindows
 
 test('wrong PINs cool down ever longer, also in a burst, until a right one', async () => {
   let now = 0

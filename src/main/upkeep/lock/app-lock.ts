@@ -1,25 +1,29 @@
-import { rendererStoreForAppLockState } from '#core/settings/desktop-store.ts'
+import { emptyDesktopStore } from '#core/settings/desktop-store.ts'
 import type { AppLockStatus, AppLockVerifyResult } from '#ipc/app-lock.ts'
 import { DesktopIpcError, desktopIpcErrorCodes as codes } from '#ipc/errors/desktop-ipc-error.ts'
-import { withDatabaseLease } from '#main/db/connection.ts'
-import { readAppLockSettings, saveSettings } from '#main/store/store-settings.ts'
-import { readStore } from '#main/store/store-snapshot.ts'
+import { assertAppUnlocked, isAppLocked, setAppLocked, storeForWindows } from '#main/app/lock-state.ts'
+import { logError } from '#main/app/logger.ts'
+import { withDatabaseAtOnce, withDatabaseLease, type WritableDatabase } from '#main/db/connection.ts'
+import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
+import { readAppLockSettings, readSettings, upsertSettings } from '#main/store/settings-repository.ts'
+import { saveSettings } from '#main/store/store-settings.ts'
+import { readShellStore, readStore } from '#main/store/store-snapshot.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { AppSettingsPatch } from '#shared/settings-types.ts'
 import { createAppLockAttemptPolicy } from './attempt-policy.ts'
 import { lockSwitchedOff } from './lock-rules.ts'
 import { deleteAppLockPin, hasAppLockPin, saveAppLockPin, verifyAppLockPin } from './pin.ts'
 
-/** Tells the windows of a saved store. */
-type Publish = (store: DesktopStore) => void
+/** Tells the other windows of a store, and gives what the asking one may see of it. */
+type Publish = (store: DesktopStore) => DesktopStore
 
 const attempts = createAppLockAttemptPolicy(verifyAppLockPin)
-const readFlags = () => withDatabaseLease(readAppLockSettings)
 
 export async function readAppLockStatus(): Promise<AppLockStatus> {
   const configured = await hasAppLockPin()
-  const { appLockEnabled: enabled, appLockLocked: locked, appLockShortcut: shortcut } = await readFlags()
-  return { configured, enabled, locked, ...(shortcut && { shortcut }) }
+  const locked = isAppLocked()
+  const { appLockEnabled, appLockShortcut: shortcut } = withDatabaseAtOnce(readAppLockSettings)
+  return { configured, enabled: locked || appLockEnabled, locked, ...(shortcut && { shortcut }) }
 }
 
 export async function setPin(pin: string, confirmPin: string): Promise<AppLockStatus> {
@@ -40,14 +44,18 @@ export async function verifyPin(pin: string): Promise<AppLockVerifyResult> {
 export async function unlock(pin: string, publish: Publish): Promise<DesktopStore> {
   await assertLockUsable()
   await assertPin(pin)
-  const { appLockLocked } = await readFlags()
-  return appLockLocked ? save({ appLockLocked: false }, publish) : withDatabaseLease(readStore)
+  if (!isAppLocked()) return storeForWindows(await withDatabaseLease(readStore))
+  setAppLocked(false)
+  void rememberLock()
+  return publish(await asSoonAsPossible(readShellStore))
 }
 
 export async function setLocked(locked: boolean, publish: Publish): Promise<DesktopStore> {
   if (!locked) throw new DesktopIpcError(codes.appLockUnlockRequired)
   await assertLockUsable()
-  return save({ appLockLocked: true }, publish)
+  setAppLocked(true)
+  void rememberLock()
+  return publish({ ...emptyDesktopStore, settings: withDatabaseAtOnce(readSettings) })
 }
 
 export async function enable(publish: Publish): Promise<DesktopStore> {
@@ -69,14 +77,34 @@ export function setShortcut(shortcut: string | null, publish: Publish): Promise<
 }
 
 async function save(patch: AppSettingsPatch, publish: Publish): Promise<DesktopStore> {
-  const store = await withDatabaseLease((db) => saveSettings(db, patch))
-  publish(store)
-  return rendererStoreForAppLockState(store)
+  const store = await withDatabaseLease((db) => {
+    // Without its PIN, a lock set a moment ago could never be opened.
+    assertAppUnlocked()
+    return saveSettings(db, patch)
+  })
+  return publish(store)
+}
+
+/** The library tells the next start. */
+function rememberLock(): Promise<unknown> {
+  return asSoonAsPossible((db) => upsertSettings(db, { appLockLocked: isAppLocked() })).catch(
+    (error: unknown) => logError('app_lock.not_remembered', error),
+  )
+}
+
+/** At once, also during a backup or a restore; only a database that is lent has to come back first. */
+async function asSoonAsPossible<T>(work: (db: WritableDatabase) => T): Promise<T> {
+  try {
+    return withDatabaseAtOnce(work)
+  } catch {
+    return afterDatabaseMaintenance(() => withDatabaseLease(work))
+  }
 }
 
 async function assertLockUsable(): Promise<void> {
-  if (!(await readFlags()).appLockEnabled) throw new DesktopIpcError(codes.appLockDisabled)
-  if (!(await hasAppLockPin())) throw new DesktopIpcError(codes.appLockPinRequired)
+  const { enabled, configured } = await readAppLockStatus()
+  if (!enabled) throw new DesktopIpcError(codes.appLockDisabled)
+  if (!configured) throw new DesktopIpcError(codes.appLockPinRequired)
 }
 
 async function assertPin(pin: string): Promise<void> {

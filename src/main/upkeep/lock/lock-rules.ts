@@ -6,7 +6,13 @@ import { hasAppLockPin } from './pin.ts'
 
 type LockFlags = Pick<AppSettings, 'appLockEnabled' | 'appLockLocked'>
 
-export const lockSwitchedOff = { appLockEnabled: false, appLockLocked: false, appLockLockOnStartup: false }
+export type AppLock = LockFlags & Pick<AppSettings, 'appLockLockOnStartup'>
+
+export const lockSwitchedOff: AppLock = {
+  appLockEnabled: false,
+  appLockLocked: false,
+  appLockLockOnStartup: false,
+}
 
 const KEYCHAIN_WAIT_MS = 10_000
 
@@ -27,6 +33,15 @@ export async function isLockWithoutPin({ appLockEnabled }: LockFlags): Promise<b
   } catch (error) {
     logError('app_lock.pin_unreadable', error)
     return false
+  }
+}
+
+/** The lock of a restored library: what was set before the restore and what the backup brings both hold. */
+export function joinLocks(restored: AppLock, before: AppLock = lockSwitchedOff, isLocked: boolean): AppLock {
+  return {
+    appLockEnabled: restored.appLockEnabled || before.appLockEnabled || isLocked,
+    appLockLocked: restored.appLockLocked || isLocked,
+    appLockLockOnStartup: restored.appLockLockOnStartup || before.appLockLockOnStartup,
   }
 }
 

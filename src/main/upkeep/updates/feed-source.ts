@@ -40,6 +40,8 @@ export function feedUpdateSource(options: FeedSourceOptions): CreateUpdateSource
 
     async function check() {
       report({ type: 'checking' })
+      // No download runs beside a check, so what lies there was cut short.
+      await installation.discardPartial()
       const response = await get(`${feed}/${platform}.jws`, withTimeout(FEED_TIMEOUT_MS, signal))
       const body = await readBounded(response, FEED_MAX_BYTES)
       if (!body) throw new Error('The feed is too large')

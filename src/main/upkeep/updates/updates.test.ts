@@ -98,6 +98,7 @@ describe.skipIf(process.platform === 'win32')('from a feed', () => {
     using app = await install()
     const checks = await Promise.all([app.check('auto'), app.check('manual')])
     expect(checks).toMatchObject(Array.from({ length: 2 }, () => ({ status: 'available', trigger: 'auto' })))
+    expect(app.versions()).toEqual(['0.8.0', '0.9.0'])
     expect(await app.download()).toMatchObject({ status: 'downloaded', availableVersion: '0.10.0' })
     expect([app.current(), app.versions()]).toEqual(['0.9.0', ['0.10.0', '0.9.0']])
 

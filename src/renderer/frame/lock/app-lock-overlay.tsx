@@ -35,7 +35,7 @@ export function AppLockOverlay() {
 
 function PinStep() {
   const { t } = useTexts()
-  const applyStore = useDesktopStore((state) => state.applyStore)
+  const unlockStore = useDesktopStore((state) => state.unlockStore)
   const [{ pin, verifying = false, error }, setEntry] = useState<{
     pin: string
     verifying?: boolean
@@ -46,7 +46,7 @@ function PinStep() {
     if (verifying || !isValidAppLockPin(entered)) return
     setEntry({ pin: entered, verifying: true })
     try {
-      const { settings } = applyStore(await getDesktopApi().appLock.unlock({ pin: entered }))
+      const { settings } = unlockStore(await getDesktopApi().appLock.unlock({ pin: entered }))
       playAppSoundEffect('app_lock.unlocked', settings)
     } catch (failure) {
       setEntry({ pin: '', error: unlockFailureText(failure, t) })

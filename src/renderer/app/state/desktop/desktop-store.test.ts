@@ -81,14 +81,19 @@ describe('patches', () => {
     expect(desktop.getState().libraryCatalogRevision).toBe(2)
   })
 
-  it('never put data into a locked store', () => {
+  it('never put data into a locked store, which only an unlock opens', () => {
     const desktop = desktopStoreWith({ ...library, settings: snapshot({}, LOCKED).settings })
     desktop.getState().receiveArticlePatch({ type: 'article-upsert', article: summary('c'), revision: 1 })
     desktop.getState().receiveCollectionPatch({ type: 'collection-upsert', collection: collection('three') })
+    desktop.getState().applyStore(library)
+    desktop.getState().receiveStore(library)
+    desktop.getState().applySettingsPatch({ settings: library.settings })
     expect(desktop.getState()).toMatchObject({
       store: { articles: [], collections: [], pins: [] },
       libraryCatalogRevision: 1,
     })
+    desktop.getState().unlockStore(library)
+    expect(desktop.getState().store).toBe(library)
   })
 })
 

@@ -23,6 +23,8 @@ export interface DesktopStoreState extends DesktopStoreAccess {
   libraryCatalogRevision: number
   /** Grows when a restore has put another library in this one's place. */
   libraryGeneration: number
+  /** Takes the answer to an unlock, which alone opens a locked store. */
+  unlockStore: (store: DesktopStore) => DesktopStore
   applySettingsPatch: (patch: Partial<DesktopStore>) => DesktopStore
   /** Never fails: a failure becomes `loadError`, and the answer is null. */
   refreshStore: () => Promise<DesktopStore | null>
@@ -50,6 +52,12 @@ export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi 
     const getStore = () => get().store
 
     function applyStore(next: DesktopStore) {
+      const current = getStore()
+      // What was asked for before a lock may be answered after it.
+      return current && isStoreLocked(current) && !isStoreLocked(next) ? current : replaceStore(next)
+    }
+
+    function replaceStore(next: DesktopStore) {
       const store = rendererStoreForAppLockState(next)
       const { store: current, libraryCatalogRevision: revision } = get()
       set({
@@ -79,6 +87,7 @@ export function createDesktopStore(source: DesktopStoreSource): DesktopStoreApi 
       libraryGeneration: 0,
       getStore,
       applyStore,
+      unlockStore: replaceStore,
       applySettingsPatch: (patch) => applyStore({ ...requireDesktopStore(getStore()), ...patch }),
       async refreshStore() {
         const result = await readSnapshot(source)

@@ -53,7 +53,7 @@ it.each([
   ['a save by another screen', {}],
 ])('writes no stale value after %s', (_case, first) => {
   const { requests, desktop, change } = openDrafts(first)
-  desktop.applyStore(storeWith({ uiLanguage: 'ja', bilingualTranslationStyle: 'blur' }))
+  desktop.unlockStore(storeWith({ uiLanguage: 'ja', bilingualTranslationStyle: 'blur' }))
   void change({ soundEffectsEnabled: false })
   expect(requests[0]?.patch).toMatchObject({ uiLanguage: 'ja', bilingualTranslationStyle: 'blur' })
 })

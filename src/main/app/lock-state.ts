@@ -1,0 +1,33 @@
+import { rendererStoreForAppLockState } from '#core/settings/desktop-store.ts'
+import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
+import type { DesktopStore } from '#shared/library.ts'
+
+// Whether the application is locked is decided here and nowhere else. The library only remembers it for the next
+// start: it may be busy, out of date or about to be replaced.
+
+let isLocked = false
+let onLocked = () => {}
+
+export const isAppLocked = () => isLocked
+
+export function setAppLocked(locked: boolean): void {
+  isLocked = locked
+  if (locked) onLocked()
+}
+
+/** Also hears of a lock that was in force already. */
+export function whenAppIsLocked(listener: () => void): void {
+  onLocked = listener
+}
+
+export function assertAppUnlocked(): void {
+  if (isLocked) throw new DesktopIpcError(desktopIpcErrorCodes.appLockRequired)
+}
+
+/** What the windows may see of a store, which may have been read before a lock or an unlock. */
+export function storeForWindows(store: DesktopStore): DesktopStore {
+  const { settings } = store
+  if (!isLocked && !settings.appLockLocked) return store
+  const flags = { appLockEnabled: isLocked || settings.appLockEnabled, appLockLocked: isLocked }
+  return rendererStoreForAppLockState({ ...store, settings: { ...settings, ...flags } })
+}
