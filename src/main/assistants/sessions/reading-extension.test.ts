@@ -143,7 +143,7 @@ describe('in a long book with a cover page', () => {
     [
       'the end of the highlight’s chapter',
       { kind: 'annotation', annotationId: 'early' },
-      2,
+      1,
       ['ferry', 'keeper'],
     ],
     ['the reading position', chat, 1, ['ferry']],

@@ -42,7 +42,7 @@ async function readBook(articleId: string): Promise<BookSource> {
 export function createViewDriver(input: ViewDriverInput) {
   const { articleId } = input
   const tracer = createPageTurnTracer(articleId)
-  const positionOf = createEbookPosition(input.savedProgress)
+  const positionOf = createEbookPosition(() => input.savedProgress())
   const store = createStore<EbookReaderState>(() => ({ status: 'loading' }))
   let view: EbookView | null = null
   // The file travels while the reader is first drawn. Whoever opens the book hears of a failure.
