@@ -13,14 +13,14 @@ import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts
 import type { Comment } from '#shared/annotations.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ReaderChatMessage } from '#shared/sources/reader-chat.ts'
-import type { TextAnchor } from '#shared/text-anchor.ts'
+import type { AnnotationAnchor } from '#shared/text-anchor.ts'
 import { threadComments } from './delivery-text.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 
 export interface ChannelSnapshot {
   messages: Comment[]
   quote?: string
-  anchor?: TextAnchor
+  anchor?: AnnotationAnchor
   /** A chat's newest question is about no selection. */
   isFreeQuestion?: boolean
 }

@@ -12,6 +12,8 @@ export interface DeliveryInput {
   quote?: string
   /** The block of the article's text that holds the quote. */
   anchorBlockId?: string
+  /** Of a PDF file whose text has yet to be read: the page of the quote, from 1. */
+  pageNumber?: number
   /** Of a question without a quote: what the reader has on screen. */
   shownPlace?: string
   /** The other agents that the newest message asks, by name. */
@@ -80,8 +82,9 @@ export function threadComments({ comments }: Annotation, threadId: string): Comm
   )
 }
 
-function deliveryHeader({ channel, quote = '', anchorBlockId }: DeliveryInput): string {
-  const place = anchorBlockId ? `（段落 ${anchorBlockId}）` : ''
+function deliveryHeader({ channel, quote = '', anchorBlockId, pageNumber }: DeliveryInput): string {
+  const page = pageNumber ? `（第 ${pageNumber} 页）` : ''
+  const place = anchorBlockId ? `（段落 ${anchorBlockId}）` : page
   const quoted = quote.trim() && `划线原文：「${quote.trim()}」${place}`
   switch (channel.kind) {
     case 'thread':

@@ -1,5 +1,6 @@
 import { buildChannelAgentInstructions } from '#ai/instructions.ts'
 import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
+import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
@@ -45,6 +46,8 @@ export async function startDelivery(
   const delivery = formatDelivery({
     ...request,
     quote: snapshot.quote,
+    pageNumber:
+      snapshot.anchor && isPdfTextAnchor(snapshot.anchor) ? snapshot.anchor.pageIndex + 1 : undefined,
     anchorBlockId: await reading.anchorBlockId(articleId, snapshot.anchor),
     shownPlace: snapshot.isFreeQuestion ? await reading.shownPlace(articleId) : undefined,
     alsoAsked: others.map(agentLabel),

@@ -29,14 +29,17 @@ export function readArticleMeta(db: ReadableDatabase, articleId: string) {
   )
 }
 
-/** The source of a translated block, between the ends of its neighbours: the same words may stand in several. */
+const NEIGHBOURS = 4
+
+/** The source of a translated block, among those around it: the same words may stand in several. */
 export function readTranslatedBlock(db: ReadableDatabase, articleId: string, blockId: string) {
-  const neighbour = (side: '<' | '>', order: 'desc' | 'asc') =>
-    `coalesce((select source_text from article_translation_segments
-       where translation_id = s.translation_id and order_index ${side} s.order_index
-       order by order_index ${order} limit 1), '')`
+  const around = (side: '<' | '>', order: 'desc' | 'asc') =>
+    `coalesce((select group_concat(source_text, ' ' order by order_index)
+       from (select source_text, order_index from article_translation_segments
+         where translation_id = s.translation_id and order_index ${side} s.order_index
+         order by order_index ${order} limit ${NEIGHBOURS})), '')`
   return db.get<{ exact: string; prefix: string; suffix: string }>(
-    `select s.source_text as exact, ${neighbour('<', 'desc')} as prefix, ${neighbour('>', 'asc')} as suffix
+    `select s.source_text as exact, ${around('<', 'desc')} as prefix, ${around('>', 'asc')} as suffix
      from article_translation_segments s join article_translations t on t.id = s.translation_id
      where t.article_id = ? and s.source_block_id = ? order by t.updated_at desc limit 1`,
     articleId,
