@@ -1,8 +1,14 @@
 import { findProviderPreset, providerPresets } from '#shared/provider-presets.ts'
 import type { Provider } from '#shared/providers.ts'
+import { piModel, type ModelChoice } from './model-description.ts'
 
 const ARTICLE_TEXT_BUDGET = 30_000
 const DEFAULT_FACTOR = 0.75
+
+/** In tokens, what the provider's model can take in. */
+export function contextWindowOf(provider: ModelChoice & Pick<Provider, 'id'>): number {
+  return piModel(provider, provider.id).contextWindow
+}
 
 /** How much of an article's text one request to this provider's model may carry. */
 export function articleTextInputLimit(provider: Pick<Provider, 'type' | 'presetId' | 'modelName'>): number {

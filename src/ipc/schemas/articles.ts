@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import type { ArticleReadingProgress, BookPlace } from '#shared/sources/article-types.ts'
 import type {
   ReaderChatMessage,
   ReaderChatSession,
@@ -19,10 +19,16 @@ import {
 
 type ProgressOf<Kind> = Extract<ArticleReadingProgress, { kind: Kind }>
 
+const bookPlaceSchema = recordOf<BookPlace>()({
+  chapterIndex: nonnegativeIntegerSchema,
+  textOffset: nonnegativeIntegerSchema,
+})
+
 export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
   recordOf<ProgressOf<'scroll'>>()({
     kind: z.literal('scroll'),
     progress: ratioSchema,
+    textOffset: nonnegativeIntegerSchema.optional(),
     updatedAt: timestampSchema,
   }),
   recordOf<ProgressOf<'page'>>()({
@@ -37,6 +43,8 @@ export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
     chapterProgress: ratioSchema,
     bookProgress: ratioSchema,
     textOffset: nonnegativeIntegerSchema.optional(),
+    page: z.object({ start: bookPlaceSchema, end: bookPlaceSchema }).optional(),
+    readUntil: bookPlaceSchema.optional(),
     updatedAt: timestampSchema,
   }),
 ])

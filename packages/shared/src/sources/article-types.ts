@@ -16,8 +16,19 @@ export function normalizeArticleSourceType(value: unknown): ArticleSourceType {
   return memberOf(ARTICLE_SOURCE_TYPES, value) ?? 'web'
 }
 
+/** A place in a book: an offset in the text of one of its sections. */
+export interface BookPlace {
+  chapterIndex: number
+  textOffset: number
+}
+
 export type ArticleReadingProgress = { updatedAt: string } & (
-  | { kind: 'scroll'; progress: number }
+  | {
+      kind: 'scroll'
+      progress: number
+      /** Where the first line in view begins in the article's text. */
+      textOffset?: number
+    }
   | { kind: 'page'; pageIndex: number; pageCount: number }
   | {
       kind: 'chapter'
@@ -26,6 +37,9 @@ export type ArticleReadingProgress = { updatedAt: string } & (
       bookProgress: number
       /** Where the page begins in its section's text, while a translation divides the pages otherwise. */
       textOffset?: number
+      page?: { start: BookPlace; end: BookPlace }
+      /** Where the furthest page ends that has been read, not only jumped to. */
+      readUntil?: BookPlace
     }
 )
 

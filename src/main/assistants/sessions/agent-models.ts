@@ -28,6 +28,9 @@ export interface ResolvedAgent {
 
 export type AgentModels = ReturnType<typeof createAgentModels>
 
+/** The reverse of `piModelRef`. */
+export const agentIdOfRoute = (routeId: string) => routeId.slice(routeId.indexOf('~') + 1)
+
 /** Finds agents and keeps the registry that their conversations take their models from. */
 export function createAgentModels(models: ModelRegistry, withDatabase: DatabaseRunner) {
   /** Replaces the agent's earlier route, so that a run always uses the present settings and key. */

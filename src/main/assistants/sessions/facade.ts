@@ -1,12 +1,13 @@
-import { createModelRegistry } from '#ai/model-layer.ts'
+import { createModelRegistry, type AssistantMessage } from '#ai/model-layer.ts'
 import { logError } from '#main/app/logger.ts'
 import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
-import { createAgentModels } from './agent-models.ts'
+import { agentIdOfRoute, createAgentModels } from './agent-models.ts'
 import { createArticleReading } from './article-reading.ts'
 import type { ArticleTexts } from './article-texts.ts'
 import { createAssistantChannelRuntime, type ChannelRuntime } from './channel-runtime.ts'
 import { createAssistantChannelSources } from './channel-sources.ts'
+import { createConversationLimits } from './conversation-limits.ts'
 import type { StoreSettings } from './conversations.ts'
 import {
   createReviewTool,
@@ -16,6 +17,7 @@ import {
 import { createPinnedDatabaseRunner } from './pinned-database.ts'
 import { createAssistantReadingExtension } from './reading-extension.ts'
 import { createRunEvents } from './run-events.ts'
+import { recordTurn } from './run-record.ts'
 import { createAssistantSessionStore } from './session-store.ts'
 
 export interface AssistantHost {
@@ -40,11 +42,33 @@ export function createAssistantFacade(host: AssistantHost, texts: ArticleTexts) 
   const events = createRunEvents(host.publishRun)
   const tool = createReviewTool()
 
+  function recordSummary(summary: AssistantMessage, startedAt: number): void {
+    const failure = summary.stopReason === 'stop' ? undefined : summary.stopReason
+    agents
+      .identify(agentIdOfRoute(summary.provider))
+      .then(
+        ({ route }) =>
+          route &&
+          recordTurn(withDatabase, {
+            ...route,
+            taskType: 'thread_reply',
+            requestType: 'history_summary',
+            messages: [summary],
+            startedAt,
+            failure,
+          }),
+      )
+      .catch((error: unknown) => logError('assistant.execution_run_write_failed', error))
+  }
+
   const sessions = createAssistantSessionStore({
     settings: {
       models,
       extensions: {
-        everywhere: [createAssistantReadingExtension(reading, withDatabase)],
+        everywhere: [
+          createAssistantReadingExtension(reading, withDatabase),
+          createConversationLimits(recordSummary),
+        ],
         onRequest: [tool.extension],
       },
       retry: host.retry ?? MODEL_RETRY,

@@ -1,7 +1,9 @@
 import type { AssistantMessage, Message } from '#ai/model-layer.ts'
-import { piModelRef, piThinkingLevel, type ModelRef } from '#ai/routes.ts'
+import { contextWindowOf } from '#ai/article-budget.ts'
+import { piModelRef, piThinkingLevel } from '#ai/routes.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { Conversation, ConversationStore, RunSetup } from './conversations.ts'
+import { messageContent } from './conversation-limits.ts'
 import { formatRetraction } from './delivery-text.ts'
 import {
   AgentConversationsDoc,
@@ -10,10 +12,13 @@ import {
   RunContextDoc,
   type RunContext,
 } from './session-documents.ts'
+import { approximateTokens, fitTexts } from './text-room.ts'
 
 // An agent's memory of an article. Every run is a fork of it, and only what was asked and answered is written back.
 
-const MAIN_COMPACT_CHARS = 200_000
+/** Of the model's window: the rest is for the instructions, and for all that a run reads. */
+const MEMORY_SHARE = 0.4
+const EXCHANGE_SHARE = 0.2
 
 export async function forkForRun(
   store: ConversationStore,
@@ -29,13 +34,24 @@ export async function forkForRun(
   if (!main) throw new Error('ASSISTANT_SESSION_MISSING_AGENT')
   return main.fork({
     ...setup,
+    // What differs from item to item comes last, so that a service can reuse all before it.
+    instructions: `${setup.instructions}\n\n${itemLine(context)}`.trim(),
     model: piModelRef(provider, agent),
+    contextWindow: contextWindowOf(provider),
     thinkingLevel: piThinkingLevel(provider),
     async init(tx, forkId) {
       Object.assign(await tx.docOf(RunContextDoc, forkId), context, { agentId: agent.id })
       await setup.init?.(tx, forkId)
     },
   })
+}
+
+function itemLine({
+  articleTitle,
+  articleAuthor,
+}: Pick<RunContext, 'articleTitle' | 'articleAuthor'>): string {
+  if (!articleTitle) return ''
+  return `当前读物：《${articleTitle}》${articleAuthor ? `，作者：${articleAuthor}` : ''}`
 }
 
 export async function findMainConversation(
@@ -46,7 +62,7 @@ export async function findMainConversation(
   return id === undefined ? undefined : store.conversation(id)
 }
 
-export function writeExchange(
+export async function writeExchange(
   main: Conversation,
   exchange: {
     requestId: string
@@ -55,11 +71,30 @@ export function writeExchange(
     asked: string
     answer: AssistantMessage
     text: string
+    contextWindow: number
   },
 ): Promise<void> {
-  const { requestId, channel, commentId, asked, answer, text } = exchange
-  const messages: Message[] = [userMessage(asked), { ...answer, content: [{ type: 'text', text }] }]
-  return main.write({ kind: 'varelith.exchange', data: { channel, commentId }, messages, requestId })
+  const { requestId, channel, commentId, answer, contextWindow } = exchange
+  const [asked = '', text = ''] = fitTexts([exchange.asked, exchange.text], contextWindow * EXCHANGE_SHARE)
+  const remembered = approximateTokens(asked + text) + (await memorySize(main))
+  const messages: Message[] = [
+    userMessage(asked),
+    // The run's own usage counts all that it read, which is not remembered.
+    { ...answer, content: [{ type: 'text', text }], usage: { ...answer.usage, ...usageOf(remembered) } },
+  ]
+  await main.write({ kind: 'varelith.exchange', data: { channel, commentId }, messages, requestId })
+}
+
+const usageOf = (tokens: number) => ({
+  input: tokens,
+  output: 0,
+  cacheRead: 0,
+  cacheWrite: 0,
+  totalTokens: tokens,
+})
+
+async function memorySize(main: Conversation): Promise<number> {
+  return (await main.messages()).reduce((sum, message) => sum + approximateTokens(messageContent(message)), 0)
 }
 
 /** Tells every agent which of the messages it has received were deleted since. */
@@ -86,8 +121,13 @@ export async function reconcileRetractions(
   })
 }
 
-export async function compactWhenLarge(main: Conversation, model: ModelRef): Promise<void> {
-  if (JSON.stringify(await main.messages()).length >= MAIN_COMPACT_CHARS) await main.compact(model)
+/** The shortened memory is kept: a run that had to shorten it for itself would do so again at every question. */
+export async function compactWhenLarge(
+  main: Conversation,
+  { agent, provider }: Omit<ResolvedAgent, 'uiLanguage'>,
+): Promise<void> {
+  if ((await memorySize(main)) > contextWindowOf(provider) * MEMORY_SHARE)
+    await main.compact(piModelRef(provider, agent))
 }
 
 const userMessage = (content: string): Message => ({ role: 'user', content, timestamp: Date.now() })

@@ -12,6 +12,8 @@ export interface FinishedTurn {
   agent: Agent
   provider: Provider
   taskType: AssistantExecutionTaskType
+  /** What the trace calls its model requests. */
+  requestType?: string
   /** Failed attempts too: they are paid for. */
   messages: Message[]
   /** By `performance.now()`. */
@@ -30,8 +32,10 @@ const usageFields = [
 
 /** Notes what was asked of which model, for the usage and trace screens. It never fails the run, and keeps none of its words. */
 export async function recordTurn(withDatabase: DatabaseRunner, turn: FinishedTurn): Promise<void> {
-  const { agent, provider, taskType, messages, startedAt, failure } = turn
-  const steps = messages.flatMap(traceStep).map((step, stepIndex) => ({ stepIndex, ...step }))
+  const { agent, provider, taskType, requestType = 'model_request', messages, startedAt, failure } = turn
+  const steps = messages
+    .flatMap((message) => traceStep(message, requestType))
+    .map((step, stepIndex) => ({ stepIndex, ...step }))
   const execution = {
     agent,
     provider,
@@ -60,7 +64,7 @@ function usageOf(messages: Message[]): TokenUsage | undefined {
   return total.totalTokens ? total : undefined
 }
 
-function traceStep(message: Message): Omit<AssistantExecutionTraceStep, 'stepIndex'>[] {
+function traceStep(message: Message, requestType: string): Omit<AssistantExecutionTraceStep, 'stepIndex'>[] {
   if (message.role === 'toolResult') {
     const { toolName, isError, durationMs = 0 } = message
     const outcome = isError ? { resultCount: 0, failureReason: 'tool_failed' } : { resultCount: 1 }
@@ -70,5 +74,5 @@ function traceStep(message: Message): Omit<AssistantExecutionTraceStep, 'stepInd
   const { stopReason, durationMs = 0 } = message
   const hasFailed = stopReason === 'error' || stopReason === 'aborted'
   const outcome = hasFailed ? { resultCount: 0, failureReason: stopReason } : { resultCount: 1 }
-  return [{ eventType: 'model_request', latencyMs: durationMs, ...outcome }]
+  return [{ eventType: requestType, latencyMs: durationMs, ...outcome }]
 }

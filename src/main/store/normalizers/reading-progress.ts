@@ -1,12 +1,18 @@
 import { clamp } from '#shared/clamp.ts'
 import { finiteNumberFieldOrZero, isRecord, memberOf } from '#shared/runtime-guards.ts'
-import type { ArticleReadingProgress, ArticleSourceType } from '#shared/sources/article-types.ts'
+import type { ArticleReadingProgress, ArticleSourceType, BookPlace } from '#shared/sources/article-types.ts'
 import { optionalText, wholeNumber } from '#shared/stored-fields.ts'
 
 const progressKinds = ['scroll', 'page', 'chapter'] as const
 const kindOfSource = { web: 'scroll', text: 'scroll', pdf: 'page', ebook: 'chapter' } as const
 
 const ratio = (value: unknown) => clamp(finiteNumberFieldOrZero(value), 0, 1)
+const textOffsetOf = ({ textOffset }: Record<string, unknown>) =>
+  typeof textOffset === 'number' ? { textOffset: wholeNumber(textOffset) } : {}
+const place = (value: unknown): BookPlace | undefined =>
+  isRecord(value)
+    ? { chapterIndex: wholeNumber(value.chapterIndex), textOffset: wholeNumber(value.textOffset) }
+    : undefined
 
 /** A value without a kind is read as the source type would have written it. */
 export function normalizeArticleReadingProgress(
@@ -18,7 +24,7 @@ export function normalizeArticleReadingProgress(
   const updatedAt = optionalText(value.updatedAt) ?? new Date().toISOString()
   switch (kind) {
     case 'scroll':
-      return { kind, progress: ratio(value.progress), updatedAt }
+      return { kind, progress: ratio(value.progress), ...textOffsetOf(value), updatedAt }
     case 'page':
       return {
         kind,
@@ -26,14 +32,19 @@ export function normalizeArticleReadingProgress(
         pageCount: Math.max(1, wholeNumber(value.pageCount)),
         updatedAt,
       }
-    case 'chapter':
+    case 'chapter': {
+      const page = isRecord(value.page) ? value.page : {}
+      const [start, end, readUntil] = [place(page.start), place(page.end), place(value.readUntil)]
       return {
         kind,
         chapterIndex: wholeNumber(value.chapterIndex),
         chapterProgress: ratio(value.chapterProgress),
         bookProgress: ratio(value.bookProgress ?? value.progress),
-        ...(typeof value.textOffset === 'number' && { textOffset: wholeNumber(value.textOffset) }),
+        ...textOffsetOf(value),
+        ...(start && end && { page: { start, end } }),
+        ...(readUntil && { readUntil }),
         updatedAt,
       }
+    }
   }
 }

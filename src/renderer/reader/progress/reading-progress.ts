@@ -18,7 +18,12 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
   const updatedAt = progress.updatedAt || new Date().toISOString()
   switch (progress.kind) {
     case 'scroll':
-      return { kind: 'scroll', progress: clampRatio(progress.progress), updatedAt }
+      return {
+        kind: 'scroll',
+        progress: clampRatio(progress.progress),
+        ...(progress.textOffset !== undefined && { textOffset: normalizeIndex(progress.textOffset) }),
+        updatedAt,
+      }
     case 'page':
       return {
         kind: 'page',
@@ -33,6 +38,8 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
         chapterProgress: clampRatio(progress.chapterProgress),
         bookProgress: clampRatio(progress.bookProgress),
         ...(progress.textOffset !== undefined && { textOffset: normalizeIndex(progress.textOffset) }),
+        ...(progress.page && { page: progress.page }),
+        ...(progress.readUntil && { readUntil: progress.readUntil }),
         updatedAt,
       }
   }
@@ -46,8 +53,9 @@ export function sourceReadingProgressSaveKey(progress: ArticleReadingProgress): 
     case 'page':
       return `page:${progress.pageIndex}:${progress.pageCount}`
     case 'chapter': {
-      const { chapterIndex, chapterProgress, bookProgress, textOffset = [] } = progress
-      return ['chapter', chapterIndex, chapterProgress, bookProgress, textOffset].flat().join(':')
+      const { chapterIndex, chapterProgress, bookProgress, textOffset = [], page, readUntil } = progress
+      const places = [page?.end, readUntil].flatMap((place) => (place ? Object.values(place) : []))
+      return ['chapter', chapterIndex, chapterProgress, bookProgress, textOffset, places].flat().join(':')
     }
   }
 }

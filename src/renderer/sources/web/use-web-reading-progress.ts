@@ -4,7 +4,7 @@ import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useReadingProgressSaver } from '#renderer/reader/progress/use-reading-progress-saver.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import { clampRatio } from '#shared/clamp.ts'
-import { readerElements } from './article-geometry.ts'
+import { firstVisibleOffset, readerElements } from './article-geometry.ts'
 import { keepReadingPlace, maxScrollTop } from './reading-place.ts'
 import { measureSourceScroll } from './translation/source-scroll.ts'
 
@@ -25,6 +25,11 @@ export function useWebReadingProgress() {
     shouldSave: (next, saved) =>
       next.kind === 'scroll' &&
       (saved?.kind !== 'scroll' || Math.abs(next.progress - saved.progress) >= minDelta.current),
+    complete(saved) {
+      const elements = readerElements(surface)
+      const textOffset = elements && firstVisibleOffset(elements)
+      return saved.kind === 'scroll' && textOffset !== null ? { ...saved, textOffset } : saved
+    },
   })
 
   useLayoutEffect(() => {

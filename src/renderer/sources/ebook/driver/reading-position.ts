@@ -1,19 +1,50 @@
 import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
+import { createReadUntil } from '#renderer/reader/progress/read-until.ts'
+import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
 import type { PlainPage } from '#renderer/sources/ebook/translation/plain-pages.ts'
-import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import type { EbookView, MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
+import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
 import { clampRatio } from '#shared/clamp.ts'
-import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import type { ArticleReadingProgress, BookPlace } from '#shared/sources/article-types.ts'
 
-export function ebookReadingProgress(page: PlainPage, bookProgress: number): ArticleReadingProgress {
-  const { sectionIndex, pageIndex, pageCount, textOffset } = page
-  return {
-    kind: 'chapter',
-    chapterIndex: sectionIndex,
-    chapterProgress: pageCount > 1 ? clampRatio(pageIndex / (pageCount - 1)) : 0,
-    bookProgress,
-    textOffset,
-    updatedAt: new Date().toISOString(),
+/** Gives the position to save for each page that a view shows. */
+export function createEbookPosition(saved: () => ArticleReadingProgress | undefined) {
+  const readUntil = createReadUntil()
+  return (
+    view: Pick<EbookView, 'paginator'>,
+    plainPage: PlainPage,
+    bookProgress: number,
+    reason: MoveReason,
+  ): ArticleReadingProgress => {
+    const { sectionIndex, pageIndex, pageCount, textOffset } = plainPage
+    const page = shownPage(view)
+    const before = saved()
+    const arrival = reason === 'page' ? 'turn' : reason === 'layout' ? 'layout' : 'jump'
+    return {
+      kind: 'chapter',
+      chapterIndex: sectionIndex,
+      chapterProgress: pageCount > 1 ? clampRatio(pageIndex / (pageCount - 1)) : 0,
+      bookProgress,
+      textOffset,
+      page,
+      readUntil: readUntil(page.end, arrival, before?.kind === 'chapter' ? before.readUntil : undefined),
+      updatedAt: new Date().toISOString(),
+    }
   }
+}
+
+function shownPage({ paginator }: Pick<EbookView, 'paginator'>): { start: BookPlace; end: BookPlace } {
+  const sections = paginator.laidOutSections()
+  const pageIndex = paginator.currentPageInfo()?.pageIndex ?? 0
+  function startOf(section: SectionLayout | undefined, page: number): BookPlace {
+    const text = section && sectionTextOf(section.document)
+    const place = section?.placeAt(page)
+    // Nothing follows a section's last page, and the one page of a fixed section has no place.
+    const withoutPlace = page > 0 ? text?.text.length : 0
+    const textOffset = place ? text?.offsetAt(place.startContainer, place.startOffset) : withoutPlace
+    return { chapterIndex: section?.index ?? 0, textOffset: textOffset ?? 0 }
+  }
+  return { start: startOf(sections[0], pageIndex), end: startOf(sections.at(-1), pageIndex + 1) }
 }
 
 /** False when there was nothing to restore. */

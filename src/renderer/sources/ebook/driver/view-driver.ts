@@ -11,7 +11,7 @@ import { createEbookView, type EbookView } from '#renderer/sources/ebook/view/eb
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import { createPageTurnTracer } from './page-turn-trace.ts'
-import { ebookReadingProgress, restoreEbookReadingProgress } from './reading-position.ts'
+import { createEbookPosition, restoreEbookReadingProgress } from './reading-position.ts'
 
 /** A new record for every change of what is shown. */
 export interface ShownPage {
@@ -42,6 +42,7 @@ async function readBook(articleId: string): Promise<BookSource> {
 export function createViewDriver(input: ViewDriverInput) {
   const { articleId } = input
   const tracer = createPageTurnTracer(articleId)
+  const positionOf = createEbookPosition(() => input.savedProgress())
   const store = createStore<EbookReaderState>(() => ({ status: 'loading' }))
   let view: EbookView | null = null
   // The file travels while the reader is first drawn. Whoever opens the book hears of a failure.
@@ -59,7 +60,7 @@ export function createViewDriver(input: ViewDriverInput) {
         const isAside = !isLinear(book.sections[pageInfo.sectionIndex] ?? {})
         if (!isAside) progress = fraction
         publish({ status: 'ready', page: { view: shown, pageInfo, plainPage, progress } })
-        if (!isAside) input.onProgress(ebookReadingProgress(plainPage, fraction))
+        if (!isAside) input.onProgress(positionOf(shown, plainPage, fraction, reason))
       },
       pageTurnStarted(reason) {
         const pageInfo = shown.paginator.currentPageInfo()

@@ -1,0 +1,28 @@
+import type { BookPlace } from '#shared/sources/article-types.ts'
+
+/** How a page came to be shown: by turning to it, by a jump, or by a new layout of the one before. */
+export type PageArrival = 'turn' | 'jump' | 'layout'
+
+const isAfter = (a: BookPlace, b: BookPlace) =>
+  a.chapterIndex === b.chapterIndex ? a.textOffset > b.textOffset : a.chapterIndex > b.chapterIndex
+
+const furthest = (a: BookPlace | undefined, b: BookPlace | undefined) =>
+  a && b && isAfter(b, a) ? b : (a ?? b)
+
+/**
+ * Follows how far a book has been read. A jump only shows a page: it is read once the reader turns on from there. Where
+ * nothing is known yet, the first page that is shown counts as read.
+ */
+export function createReadUntil() {
+  let readUntil: BookPlace | undefined
+  let shownEnd: BookPlace | undefined
+
+  return (pageEnd: BookPlace, arrival: PageArrival, saved: BookPlace | undefined): BookPlace => {
+    const known = furthest(readUntil, saved)
+    const turnedOn = arrival === 'turn' && (!shownEnd || isAfter(pageEnd, shownEnd))
+    const wasRead = arrival === 'layout' && known && shownEnd && !isAfter(shownEnd, known)
+    readUntil = (!known || turnedOn || wasRead ? furthest(known, pageEnd) : known) ?? pageEnd
+    shownEnd = pageEnd
+    return readUntil
+  }
+}
