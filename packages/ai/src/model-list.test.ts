@@ -51,7 +51,7 @@ test.each<[string, ModelServer['models'], RegExp]>([
   ],
   ['a rate limit', { status: 429, body: 'Slow down' }, /^Provider request failed: 429 Slow down$/],
   ['a huge refusal', { status: 500, headers: { 'content-length': '70000' }, body: 'x' }, /failed: 500 $/],
-  ['a page', { body: '<title>Blocked</title>' }, /^Provider response parse failed: .*web page \("Blocked"\)/],
+  ['a page', { body: '<title>Blocked</title>' }, /^Provider response parse failed: .*Blocked/],
   ['another shape', { body: { data: [{ id: 7 }] } }, /^Provider response parse failed: .*data\.0\.id/],
   ['an oversized list', { body: ' '.repeat(4_194_305) }, /^Provider response exceeded 4194304 bytes$/],
 ])('%s reads as what it is', async (_case, models, message) => {

@@ -15,7 +15,6 @@ import {
 import { optionalList } from '#shared/stored-fields.ts'
 import { anthropicBaseUrl, geminiBaseUrl, officialOpenAIBaseUrl, openAIBaseUrl } from './base-urls.ts'
 import {
-  describeWebPage,
   ProviderHttpError,
   ProviderNetworkError,
   ProviderResponseDecodeError,
@@ -24,6 +23,7 @@ import {
   withoutKey,
 } from './errors.ts'
 import { getAiHost } from './host.ts'
+import { networkFailure, readWebPage, serviceFailure } from './service-failure.ts'
 
 const PROVIDER_MODEL_LIST_TIMEOUT_MS = 20_000
 const PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES = 4 * 1024 * 1024
@@ -129,16 +129,21 @@ async function fetchProviderModels(
   const timeout = new ProviderTimeoutError(PROVIDER_MODEL_LIST_TIMEOUT_MS)
 
   const response = await fetch(service.url(baseUrl, apiKey), { headers, signal }).catch((error: unknown) => {
-    throw signal.aborted ? timeout : new ProviderNetworkError(withoutKey(networkFailureReason(error), apiKey))
+    if (signal.aborted) throw timeout
+    const { kind, said = networkFailureReason(error) } = networkFailure(error, false)
+    throw new ProviderNetworkError({ kind, said: withoutKey(said, apiKey) })
   })
   const limit = response.ok ? PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES : PROVIDER_MODEL_LIST_MAX_ERROR_BYTES
   const body = await readBoundedResponseText(response, limit).catch((error: unknown) => {
     const reason = signal.aborted ? timeout.message : `Network error: ${networkFailureReason(error)}`
-    throw new ProviderResponseDecodeError(reason)
+    throw new ProviderResponseDecodeError(reason, networkFailure(error, true))
   })
-  // Masked before it is shortened, which could leave half of the key.
-  if (!response.ok)
-    throw new ProviderHttpError(service.refusal(response.status, withoutKey(body ?? '', apiKey)))
+  if (!response.ok) {
+    // Masked before it is shortened, which could leave half of the key.
+    const refusal = withoutKey(body ?? '', apiKey)
+    const { status } = response
+    throw new ProviderHttpError(serviceFailure(refusal, status), service.refusal(status, refusal))
+  }
   if (body === null) throw new ProviderResponseTooLargeError(limit)
 
   const parsed = service.answer.safeParse(parseBody(body, apiKey))
@@ -151,7 +156,8 @@ function parseBody(body: string, apiKey: string): unknown {
   const value = parseJson(body)
   if (value !== undefined) return value
   const shown = withoutKey(body, apiKey)
-  throw new ProviderResponseDecodeError(describeWebPage(shown) ?? `Not JSON: ${preview(shown)}`)
+  const said = readWebPage(shown)?.title
+  throw new ProviderResponseDecodeError(`Not JSON: ${preview(shown)}`, { kind: 'no_model_service', said })
 }
 
 /** Null for a successful body over the limit; of a refusal, what came before the limit. */
