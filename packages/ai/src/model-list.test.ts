@@ -24,6 +24,12 @@ test.each(providerTypes)('%s lists each model once, with its key', async (type) 
   expect(server.listRequests).toMatchObject([{ path, apiKey }])
 })
 
+test.each(['anthropic', 'gemini'] as const)('%s is read to its last page', async (type) => {
+  server.models = Array.from({ length: 45 }, (_, index) => `model-${index}`)
+  expect((await list({ type })).map(({ id }) => id)).toEqual(server.models)
+  expect(server.listRequests).toHaveLength(3)
+})
+
 test("an empty list gives way to a preset's suggestions", async () => {
   server.models = []
   expect(await list({ presetId: 'mimo' })).toHaveLength(2)

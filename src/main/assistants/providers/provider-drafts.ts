@@ -65,6 +65,6 @@ export async function testDraft(draft: ProviderPatch): Promise<ProviderTestResul
   } catch (error) {
     const missing = missingCredentialError(error)
     if (!missing) logError('provider.test_failed', error)
-    return { ok: false, message: missing?.code ?? 'PROVIDER_TEST_FAILED' }
+    return { ok: false, message: missing?.message ?? 'PROVIDER_TEST_FAILED' }
   }
 }
