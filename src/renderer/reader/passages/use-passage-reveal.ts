@@ -15,8 +15,11 @@ const flashMark = {
   color: 'var(--app-reader-primary)',
 }
 
-/** Brings a passage that an answer cites into view, and gives the boxes that flash over it. */
-export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSource['passages']) {
+/**
+ * Brings a passage that an answer cites into view, and gives the boxes that flash over it and the way back to where
+ * the first of several such ways began.
+ */
+export function useAssistantPassageReveal({ ready, prepare, reveal, keepPlace }: ReaderSource['passages']) {
   const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(
@@ -27,6 +30,7 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
   const [passage, setPassage] = useState<ReaderSearchMatch>()
   const [flash, setFlash] = useState<{ of: ReaderSearchMatch; boxes: readonly HighlightBox[] }>()
 
+  const [wayBack, setWayBack] = useState<{ go: () => void }>()
   const [taken, setTaken] = useState<typeof request>(null)
   if (request && ready && request !== taken) {
     setTaken(request)
@@ -35,8 +39,10 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
 
   const take = useEffectEvent(() => {
     if (!request) return
-    if (ready) session?.getState().actions.consumePendingRevealPassage(request.token)
-    else prepare?.()
+    if (!ready) return prepare?.()
+    const go = keepPlace()
+    setWayBack((known) => known ?? { go })
+    session?.getState().actions.consumePendingRevealPassage(request.token)
   })
   useEffect(() => take(), [request, ready])
 
@@ -64,5 +70,5 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
     return () => clearTimeout(timer)
   }, [flashing])
 
-  return flash?.boxes ?? noBoxes
+  return { boxes: flash?.boxes ?? noBoxes, wayBack, forgetWayBack: () => setWayBack(undefined) }
 }
