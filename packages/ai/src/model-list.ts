@@ -134,8 +134,8 @@ export async function listProviderModels(draft: ProviderPatch): Promise<Provider
 }
 
 function nextPage(url: string, query: Record<string, unknown> = {}): string | undefined {
-  const [[name = '', value] = []] = Object.entries(query)
-  if (typeof value !== 'string' || !value) return undefined
+  const [[name, value] = []] = Object.entries(query)
+  if (!name || typeof value !== 'string' || !value) return undefined
   const next = new URL(url)
   next.searchParams.set(name, value)
   return next.href

@@ -12,7 +12,7 @@ import {
   deleteProviderRow,
   readProviderRow,
   upsertProvider,
-  useAsDefaultIfFirst,
+  makeFirstProviderDefault,
 } from './agents/provider-repository.ts'
 import { swapCredential } from './credential-swap.ts'
 import { rowToProvider, type ProviderRow } from './normalizers/provider.ts'
@@ -50,7 +50,7 @@ export function saveProvider(input: ProviderPatch): Promise<ProviderStorePatch> 
         })
         const keepsLegacyKey = !apiKeyRef && !input.removeApiKey && !isChatGpt
         upsertProvider(db, provider, apiKeyRef, keepsLegacyKey ? row?.api_key : '')
-        if (!row) useAsDefaultIfFirst(db, id)
+        if (!row) makeFirstProviderDefault(db, id)
       },
     })
     return readProviderStorePatch()

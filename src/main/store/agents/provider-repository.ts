@@ -45,7 +45,7 @@ export function upsertProvider(
 }
 
 /** Nothing can answer without a default: the first provider is it. */
-export function useAsDefaultIfFirst(db: WritableDatabase, id: string): void {
+export function makeFirstProviderDefault(db: WritableDatabase, id: string): void {
   if (db.value('select 1 from providers where id <> ?', id)) return
   db.run('update app_settings set default_provider_id = coalesce(default_provider_id, ?)', id)
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useOptionalAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
 import { useReader } from '#renderer/reader/reader-context.ts'
@@ -30,6 +30,7 @@ export function useAssistantPassageReveal({ ready, prepare, reveal, keepPlace }:
   const [passage, setPassage] = useState<ReaderSearchMatch>()
   const [flash, setFlash] = useState<{ of: ReaderSearchMatch; boxes: readonly HighlightBox[] }>()
 
+  const leftPlace = useRef<() => void>(undefined)
   const [wayBack, setWayBack] = useState<{ go: () => void }>()
   const [taken, setTaken] = useState<typeof request>(null)
   if (request && ready && request !== taken) {
@@ -40,8 +41,7 @@ export function useAssistantPassageReveal({ ready, prepare, reveal, keepPlace }:
   const take = useEffectEvent(() => {
     if (!request) return
     if (!ready) return prepare?.()
-    const go = keepPlace()
-    setWayBack((known) => known ?? { go })
+    leftPlace.current = keepPlace()
     session?.getState().actions.consumePendingRevealPassage(request.token)
   })
   useEffect(() => take(), [request, ready])
@@ -52,7 +52,11 @@ export function useAssistantPassageReveal({ ready, prepare, reveal, keepPlace }:
     let superseded = false
     const show = (boxes: readonly HighlightBox[]) => {
       const marked = boxes.map((box, index) => ({ ...box, ...flashMark, id: `${passage.id}-${index}` }))
-      if (!superseded) setFlash({ of: passage, boxes: marked })
+      if (superseded) return
+      setFlash({ of: passage, boxes: marked })
+      const go = leftPlace.current
+      leftPlace.current = undefined
+      if (go) setWayBack((known) => known ?? { go })
     }
     Promise.try(reveal, passage).then(show, () => show(noBoxes))
     return () => {
