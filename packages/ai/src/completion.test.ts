@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { readModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
 import { providerTypes, type Provider } from '#shared/providers.ts'
 import { startModelServer, type ModelReply } from '#tests/fixtures/model-server.ts'
 import { providerAt } from '#tests/fixtures/providers.ts'
@@ -23,7 +24,11 @@ describe.each(providerTypes)('%s', (type) => {
   const { apiKey } = provider
 
   test('answers with the text alone, and counts cached tokens in', async () => {
-    server.queue({ thinking: 'Hm.', text: [' 你', '好 '], usage: { input: 100, output: 7, cached: 40 } })
+    server.queue({
+      thinking: 'Hm.',
+      text: ['<thi', 'nk>So…</think>\n你', '好 '],
+      usage: { input: 100, output: 7, cached: 40 },
+    })
     expect(await generateVarelithText(provider, payload)).toMatchObject({
       text: '你好',
       finishReason: 'stop',
@@ -37,36 +42,58 @@ describe.each(providerTypes)('%s', (type) => {
     expect(JSON.stringify(server.requests[0]?.body)).toContain('"temperature":0.2')
   })
 
-  test.each<[string, ModelReply, RegExp]>([
+  test.each<[string, ModelReply, ModelFailureKind, RegExp]>([
     [
       'a wrong key',
       { raw: { status: 401, body: { error: { code: 401, message: `Incorrect API key ${apiKey}` } } } },
-      /401.*Incorrect API key \*\*\*/s,
+      'auth_failed',
+      /^Incorrect API key \*\*\*$/,
     ],
-    ['a rate limit', { raw: { status: 429, body: { error: { message: 'Slow down' } } } }, /429/],
-    ['a page', { raw: { body: proxyPage } }, /^The address answered with a web page \("Sign in to Wi-Fi"\)/],
-    ['an error page', { raw: { status: 502, body: proxyPage } }, /^502 The address answered with a web page/],
+    [
+      'a rate limit',
+      { raw: { status: 429, body: { error: { message: 'Slow' } } } },
+      'rate_limited',
+      /^Slow$/,
+    ],
+    ['a page', { raw: { body: proxyPage } }, 'no_model_service', /^Sign in to Wi-Fi$/],
     [
       'a redirect',
       { raw: { status: 307, headers: { location: `${server.origin}/elsewhere?key=${apiKey}` }, body: '' } },
-      /redirects to 127\.0\.0\.1/,
+      'no_model_service',
+      /^It redirects to 127\.0\.0\.1/,
     ],
-    ['a cut answer', { text: ['O', 'K'], interrupt: { after: -2, by: 'cut' } }, /^Network error: .*closed/],
-    ['a failure inside the stream', { text: 'O', streamError: 'Quota used up' }, /Quota used up/],
-    ['silence', { text: ' ' }, /^Provider returned an empty response$/],
-  ])('%s fails the test at the first try', async (_case, reply, message) => {
+    ['an answer that is no stream', { raw: { body: { choices: [] } } }, 'no_model_service', /^$/],
+    ['a refusal with status 200', { raw: { body: { error: 'Overloaded' } } }, 'overloaded', /^Overloaded$/],
+    ['a cut answer', { text: ['O', 'K'], interrupt: { after: -2, by: 'cut' } }, 'connection_lost', /closed/],
+    ['a failure inside the stream', { text: 'O', streamError: 'Overloaded' }, 'overloaded', /Overloaded$/],
+    ['silence', { text: ' ' }, 'empty_answer', /^$/],
+  ])('%s fails the test at the first try', async (_case, reply, kind, said) => {
     server.queue(reply)
-    const result = await testProvider(provider)
-    expect(result).toEqual({ ok: false, message: expect.stringMatching(message) })
-    expect(result.message).not.toMatch(new RegExp(`${apiKey}|~task`))
+    const { ok, message } = await testProvider(provider)
+    const failure = readModelFailure(message)
+    expect([ok, failure?.kind, failure?.said ?? '']).toEqual([false, kind, expect.stringMatching(said)])
+    expect(message).not.toMatch(new RegExp(`${apiKey}|~task`))
     expect(server.requests).toHaveLength(1)
+  })
+
+  test('a service that names the time of a second try gets one then', async () => {
+    const refusal = (seconds: string) => ({
+      raw: { status: 429, headers: { 'retry-after': seconds }, body: { error: { message: 'Wait' } } },
+    })
+    server.queue(refusal('0.2'), 'Now', refusal('7200'))
+    expect(await testProvider(provider)).toEqual({ ok: true, message: 'Now' })
+    expect(readModelFailure((await testProvider(provider)).message)?.kind).toBe('usage_limit')
+    expect(server.requests).toHaveLength(3)
   })
 
   test('an address where nothing listens is a network error', async () => {
     const gone = await startModelServer()
     await gone.close()
     const { message } = await testProvider({ ...provider, baseUrl: gone.origin })
-    expect(message).toMatch(/^Network error: .*ECONNREFUSED/)
+    expect(readModelFailure(message)).toEqual({
+      kind: 'network_error',
+      said: expect.stringContaining('ECONNREFUSED'),
+    })
   })
 
   test('a stalled answer is given up, and its connection closed', async () => {
@@ -76,7 +103,7 @@ describe.each(providerTypes)('%s', (type) => {
     void testProvider(provider).then((result) => (message = result.message))
     await vi.waitUntil(() => server.requests[0], 20_000)
     await vi.waitUntil(() => vi.advanceTimersByTime(60_000) && message, 20_000)
-    expect(message).toMatch(/^Request timed out/)
+    expect(readModelFailure(message)?.kind).toBe('network_error')
     await vi.waitUntil(() => server.requests[0]?.hungUp, 20_000)
   })
 

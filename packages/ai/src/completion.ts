@@ -16,6 +16,7 @@ import {
   type TokenUsage,
 } from './model-layer.ts'
 import { piModelRef, piProviderFor, piThinkingLevel } from './routes.ts'
+import { spokenText } from './spoken-text.ts'
 
 export interface GenerationPayload {
   system: string
@@ -62,12 +63,9 @@ export async function generateVarelithText(
   if (finishReason === 'error' || finishReason === 'aborted')
     throw new GenerationProviderError(answer.errorMessage || finishReason)
 
-  const text = answer.content
-    .map((part) => (part.type === 'text' ? part.text : ''))
-    .join('')
-    .trim()
+  const text = spokenText(answer.content)
   if (!text) throw new GenerationEmptyResponseError(finishReason)
-  if (failOnMaxTokens && finishReason === 'length') throw new GenerationMaxTokensError(payload.maxTokens)
+  if (failOnMaxTokens && finishReason === 'length') throw new GenerationMaxTokensError()
 
   const usage = tokenUsageOf(answer.usage)
   logAiInfo('assistant.generation.finish', { ...logged, textLength: text.length, ...usage })

@@ -1,6 +1,15 @@
+import { readModelFailure, writeModelFailure, type ModelFailure } from '#shared/model-failure.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+
 // None of these keeps a `cause`: the log would print it, and it may quote an address that holds the key.
 abstract class AiError extends Error {
   abstract readonly _tag: string
+  readonly failure: ModelFailure
+
+  constructor(failure: ModelFailure, message = writeModelFailure(failure)) {
+    super(message)
+    this.failure = failure
+  }
 
   override get name() {
     return this._tag
@@ -9,8 +18,8 @@ abstract class AiError extends Error {
 
 export class ProviderNetworkError extends AiError {
   readonly _tag = 'ProviderNetworkError'
-  constructor(reason: string) {
-    super(`Provider request failed: ${reason}`)
+  constructor(failure: ModelFailure) {
+    super(failure, `Provider request failed: ${failure.said ?? failure.kind}`)
   }
 }
 
@@ -20,26 +29,27 @@ export class ProviderHttpError extends AiError {
 
 export class ProviderResponseDecodeError extends AiError {
   readonly _tag = 'ProviderResponseDecodeError'
-  constructor(reason: string) {
-    super(`Provider response parse failed: ${reason}`)
+  constructor(reason: string, failure: ModelFailure = { kind: 'no_model_service' }) {
+    super(failure, `Provider response parse failed: ${reason}`)
   }
 }
 
 export class ProviderTimeoutError extends AiError {
   readonly _tag = 'ProviderTimeoutError'
   constructor(timeoutMs: number) {
-    super(`Provider request timed out after ${timeoutMs}ms`)
+    super({ kind: 'network_error' }, `Provider request timed out after ${timeoutMs}ms`)
   }
 }
 
 export class ProviderResponseTooLargeError extends AiError {
   readonly _tag = 'ProviderResponseTooLargeError'
   constructor(limitBytes: number) {
-    super(`Provider response exceeded ${limitBytes} bytes`)
+    super({ kind: 'no_model_service' }, `Provider response exceeded ${limitBytes} bytes`)
   }
 }
 
-export class GenerationProviderError extends AiError {
+/** Its message is the written failure, or says what was wrong before any request. */
+export class GenerationProviderError extends Error {
   readonly _tag = 'GenerationProviderError'
 }
 
@@ -47,15 +57,16 @@ export class GenerationEmptyResponseError extends AiError {
   readonly _tag = 'GenerationEmptyResponseError'
   readonly finishReason: string
   constructor(finishReason: string) {
-    super('Provider returned an empty response')
+    super({ kind: finishReason === 'length' ? 'thinking_cut' : 'empty_answer' })
     this.finishReason = finishReason
   }
 }
 
+/** For an answer that is worthless when cut off. */
 export class GenerationMaxTokensError extends AiError {
   readonly _tag = 'GenerationMaxTokensError'
-  constructor(maxTokens: number) {
-    super(`Provider output reached max_tokens=${maxTokens}; structured JSON may be truncated`)
+  constructor() {
+    super({ kind: 'answer_cut' })
   }
 }
 
@@ -69,10 +80,11 @@ export function withoutKey(text: string, apiKey: string | undefined): string {
   return forms.reduce((masked, form) => masked.replaceAll(form, '***'), text)
 }
 
-/** Says so when a body is the page of a proxy, a hotel's login or a web site, and names its title. */
-export function describeWebPage(bodyStart: string): string | undefined {
-  if (!/^\s*</.test(bodyStart)) return undefined
-  const title = /<title[^>]*>\s*([^<]{1,120}?)\s*</i.exec(bodyStart)?.[1]
-  const page = title ? `a web page ("${title}")` : 'a web page'
-  return `The address answered with ${page}, not as a model service. Check the address and any proxy.`
+export function shownFailure({ kind, said }: ModelFailure, apiKey: string | undefined): string {
+  return writeModelFailure({ kind, said: said && withoutKey(said, apiKey) })
+}
+
+/** Why a service gave no answer, where an error of this package says so. */
+export function modelFailureOf(error: unknown): ModelFailure | undefined {
+  return error instanceof AiError ? error.failure : readModelFailure(errorMessageOrFallback(error, ''))
 }

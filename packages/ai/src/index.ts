@@ -4,6 +4,7 @@ export {
   replaceChatGptModelThinkingLevels,
 } from './chatgpt-thinking-levels.ts'
 export { testProvider } from './completion.ts'
+export { modelFailureOf } from './errors.ts'
 export { setAiHost, setAiLogger } from './host.ts'
 export { buildChannelAgentInstructions } from './instructions.ts'
 export { runReadingJudgment } from './judgment.ts'

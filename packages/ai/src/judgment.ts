@@ -1,5 +1,6 @@
 import { validateReadingJudgment } from '#core/reading-memory/judgment-validation.ts'
 import { parseJson } from '#shared/json.ts'
+import type { ModelFailure } from '#shared/model-failure.ts'
 import type { Provider } from '#shared/providers.ts'
 import type {
   LocalJudgmentReason,
@@ -9,6 +10,7 @@ import type {
 } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 import { generateVarelithText } from './completion.ts'
+import { modelFailureOf } from './errors.ts'
 import { logAiInfo } from './host.ts'
 import { prepareReadingJudgmentInput } from './judgment-input.ts'
 import { readingJudgmentSystemPrompt } from './judgment-prompts.ts'
@@ -43,6 +45,7 @@ export async function runReadingJudgment(
   function finish(
     outcome: ReadingJudgment | LocalJudgmentReason,
     evidence: ReadingEvidence[],
+    failure?: ModelFailure,
   ): ReadingJudgmentResult {
     throwIfCanceled()
     const isLocal = typeof outcome === 'string'
@@ -53,7 +56,7 @@ export async function runReadingJudgment(
       elapsedMs: Math.round(performance.now() - startedAt),
     })
     return isLocal
-      ? { state: 'local', reason: outcome, evidence, ...sending }
+      ? { state: 'local', reason: outcome, ...(failure && { failure }), evidence, ...sending }
       : { state: 'generated', output: outcome, evidence, ...sending }
   }
 
@@ -78,12 +81,13 @@ export async function runReadingJudgment(
     )
     const current = await revalidateEvidence([...packed.sent.values()])
     return finish(validateReadingJudgment(kind, parseReply(text), packed.sent, current) ?? 'failed', current)
-  } catch {
+  } catch (error) {
     throwIfCanceled()
-    // The failure itself could quote a note.
-    const category = deadline.signal.aborted ? 'timeout' : 'request_or_validation'
+    const failure = deadline.signal.aborted ? { kind: 'network_error' as const } : modelFailureOf(error)
+    // Not what the service said, which could quote a note.
+    const category = deadline.signal.aborted ? 'timeout' : (failure?.kind ?? 'request_or_validation')
     logAiInfo('reading-memory.judgment.failure', { kind, category })
-    return finish('failed', await revalidateEvidence(given).catch(() => []))
+    return finish('failed', await revalidateEvidence(given).catch(() => []), failure)
   } finally {
     clearTimeout(timer)
   }

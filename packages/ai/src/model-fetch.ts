@@ -1,14 +1,21 @@
-import { networkFailureReason } from '#shared/http.ts'
-import { describeWebPage } from './errors.ts'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { parseJson } from '#shared/json.ts'
+import type { ModelFailure } from '#shared/model-failure.ts'
+import { recordField } from '#shared/runtime-guards.ts'
+import { networkFailure, readWebPage, RefusedRedirect, serviceFailure } from './service-failure.ts'
 
 const STALL_LIMIT_MS = 120_000
+/** A longer one is the end of an allowance, which nobody sits out. Two must fit into the layer's own time limit. */
+const MAX_PAUSE_MS = 45_000
+const MAX_PREAMBLE_CHARS = 65_536
+
+/** Until when each service asked to be left alone. */
+const pauses = new Map<string, number>()
 
 /** The `fetch` of one model request, and what it saw go wrong. The wires' SDKs each hide or reword that. */
 export interface ModelTransport {
   fetch: typeof fetch
-  failure?: string
-  /** The status of the last answer, if that was a refusal. */
-  refusedWith?: number
+  failure?: ModelFailure
 }
 
 /** Question and key go to the given address and no other. */
@@ -17,51 +24,74 @@ export async function fetchInPlace(...[input, init]: Parameters<typeof fetch>): 
   const location = response.headers.get('location')
   if (response.status < 300 || response.status > 399 || !location) return response
   await response.body?.cancel()
-  const host = URL.parse(location, response.url)?.host
-  throw new Error(`The address redirects to ${host}, which is not followed. Check the address.`)
+  throw new RefusedRedirect(URL.parse(location, response.url)?.host)
 }
 
-/** Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. */
-export function createModelTransport(): ModelTransport {
+/**
+ * Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. A service
+ * that names the time of a second try gets one then, and no other request before.
+ */
+export function createModelTransport(service: string): ModelTransport {
   const transport: ModelTransport = { fetch: modelFetch }
 
   async function modelFetch(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
     const givenUp = new AbortController()
     const signal = AbortSignal.any([givenUp.signal, ...(init?.signal ? [init.signal] : [])])
-    transport.failure = transport.refusedWith = undefined
+    transport.failure = undefined
 
-    function giveUp(failure: string): unknown {
+    function giveUp(failure: ModelFailure): unknown {
       transport.failure ??= failure
-      givenUp.abort(new Error(transport.failure))
+      givenUp.abort(new Error(transport.failure.kind))
       return givenUp.signal.reason
     }
 
-    async function watched<T>(wait: () => Promise<T>): Promise<T> {
-      const stalled = `Request timed out: the service sent nothing for ${STALL_LIMIT_MS / 1000} s`
-      const timer = setTimeout(giveUp, STALL_LIMIT_MS, stalled)
+    async function watched<T>(wait: () => Promise<T>, hasBegun: boolean): Promise<T> {
+      const said = `The service sent nothing for ${STALL_LIMIT_MS / 1000} s`
+      const timer = setTimeout(giveUp, STALL_LIMIT_MS, { kind: 'network_error', said })
       try {
         return await wait()
       } catch (error) {
-        throw init?.signal?.aborted ? error : giveUp(`Network error: ${networkFailureReason(error)}`)
+        throw init?.signal?.aborted ? error : giveUp(networkFailure(error, hasBegun))
       } finally {
         clearTimeout(timer)
       }
     }
 
-    const response = await watched(() => fetchInPlace(input, { ...init, signal }))
-    if (!response.ok) transport.refusedWith = response.status
-    const reader = response.body?.getReader()
+    async function ask(mayWait: boolean): Promise<Response> {
+      const pauseLeft = (pauses.get(service) ?? 0) - Date.now()
+      if (pauseLeft > 0) await sleep(pauseLeft, undefined, { signal })
+      const response = await watched(() => fetchInPlace(input, { ...init, signal }), false)
+      if (response.ok) return response
+      const pause = retryAfterMs(response.headers)
+      if (pause && pause <= MAX_PAUSE_MS) {
+        pauses.set(service, Date.now() + pause)
+        if (mayWait) return response.body?.cancel().then(() => ask(false)) ?? ask(false)
+      }
+      const body = await watched(() => response.text(), true)
+      const failure = serviceFailure(body, response.status)
+      const isLasting = failure.kind === 'rate_limited' && pause > MAX_PAUSE_MS
+      transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : failure
+      return new Response(body, response)
+    }
+
+    const response = await ask(true)
+    const reader = response.ok && response.body?.getReader()
     if (!reader) return response
 
-    let isFirstChunk = true
+    const decoder = new TextDecoder()
+    let unread = ''
+    let isStream = false
     const body = new ReadableStream<Uint8Array>({
       async pull(controller) {
-        const { done, value } = await watched(() => reader.read())
+        const { done, value } = await watched(() => reader.read(), true)
+        if (!isStream) {
+          unread += decoder.decode(value, { stream: !done })
+          // By the content, not its type: some relays call their event stream text/html.
+          isStream = /^(data|event):/m.test(unread)
+          const isOver = done || unread.length > MAX_PREAMBLE_CHARS
+          if (!isStream && (isOver || readWebPage(unread))) throw giveUp(unstreamed(unread))
+        }
         if (done) return controller.close()
-        // By the content, not its type: some relays call their event stream text/html.
-        const page = isFirstChunk && describeWebPage(new TextDecoder().decode(value))
-        if (page) throw giveUp(response.ok ? page : `${response.status} ${page}`)
-        isFirstChunk = false
         controller.enqueue(value)
       },
       cancel: (reason) => reader.cancel(reason),
@@ -70,4 +100,16 @@ export function createModelTransport(): ModelTransport {
   }
 
   return transport
+}
+
+/** Some relays refuse with status 200. Anything else that is no stream does not come from a model service. */
+function unstreamed(body: string): ModelFailure {
+  const failure = serviceFailure(body)
+  return recordField(parseJson(body), 'error') ? failure : { ...failure, kind: 'no_model_service' }
+}
+
+function retryAfterMs(headers: Headers): number {
+  const value = headers.get('retry-after') ?? ''
+  const ms = /^[\d.]+$/.test(value) ? Number(value) * 1000 : Date.parse(value) - Date.now()
+  return ms > 0 ? ms : 0
 }

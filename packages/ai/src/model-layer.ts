@@ -24,11 +24,13 @@ import { XIAOMI_MODELS } from '@earendil-works/pi-ai/providers/xiaomi.models'
 import { ZAI_MODELS } from '@earendil-works/pi-ai/providers/zai.models'
 import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
 import { definedFields } from '#shared/defined-fields.ts'
+import type { ModelFailure } from '#shared/model-failure.ts'
 import type { ProviderPresetId } from '#shared/providers.ts'
 import { finiteNumberField } from '#shared/runtime-guards.ts'
-import { withoutKey } from './errors.ts'
+import { shownFailure } from './errors.ts'
 import { getAiHost } from './host.ts'
 import { createModelTransport } from './model-fetch.ts'
+import { serviceFailure } from './service-failure.ts'
 
 export { clampThinkingLevel, getSupportedThinkingLevels } from '@earendil-works/pi-ai/models'
 export type {
@@ -106,22 +108,21 @@ const wires = {
   'openai-responses': guarded(openAIResponsesApi()),
 }
 
-/** The wire over our own transport, with failures fit to be shown, stored and logged. */
+/** The wire over our own transport, with failures that say what kind they are. */
 function guarded(wire: ProviderStreams): ProviderStreams {
   const guard =
     (method: 'stream' | 'streamSimple'): ProviderStreams['streamSimple'] =>
     (model, context, options?: SimpleStreamOptions) => {
-      const transport = createModelTransport()
+      // All agents of a provider share its limits.
+      const transport = createModelTransport(`${model.baseUrl} ${model.provider.replace(/~.*/, '')}`)
 
       async function* events(): AsyncIterable<AssistantMessageEvent> {
         for await (const event of wire[method](model, context, { ...options, fetch: transport.fetch })) {
-          if (event.type === 'error') {
-            const said = transport.failure ?? event.error.errorMessage ?? event.reason
-            // One wire begins its failures with the id of the route.
-            const shown = withoutKey(said.replace(`${model.provider} `, ''), options?.apiKey)
-            // Another repeats only the body, and a relay's does not name its status.
-            const status = String(transport.refusedWith ?? '')
-            event.error.errorMessage = shown.includes(status) ? shown : `${status} ${shown}`
+          if (event.type === 'error' && event.reason === 'error') {
+            const { errorMessage = '', rawStopReason } = event.error
+            const failure = transport.failure ?? streamFailure(errorMessage, model.provider)
+            if (rawStopReason === 'refusal') failure.kind = 'content_filtered'
+            event.error.errorMessage = shownFailure(failure, options?.apiKey)
           }
           yield event
         }
@@ -130,4 +131,11 @@ function guarded(wire: ProviderStreams): ProviderStreams {
       return lazyStream(model, async () => events(), undefined, options?.signal)
     }
   return { stream: guard('stream'), streamSimple: guard('streamSimple') }
+}
+
+/** Without what the layer puts around the service's own words: for one wire, the id of the route. */
+function streamFailure(message: string, route: string): ModelFailure {
+  return serviceFailure(
+    message.replace(`${route} `, '').replace(/^Provider (finish_reason|stopped with): /, ''),
+  )
 }

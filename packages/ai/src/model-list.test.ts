@@ -24,6 +24,12 @@ test.each(providerTypes)('%s lists each model once, with its key', async (type) 
   expect(server.listRequests).toMatchObject([{ path, apiKey }])
 })
 
+test.each(['anthropic', 'gemini'] as const)('%s is read to its last page', async (type) => {
+  server.models = Array.from({ length: 45 }, (_, index) => `model-${index}`)
+  expect((await list({ type })).map(({ id }) => id)).toEqual(server.models)
+  expect(server.listRequests).toHaveLength(3)
+})
+
 test("an empty list gives way to a preset's suggestions", async () => {
   server.models = []
   expect(await list({ presetId: 'mimo' })).toHaveLength(2)
@@ -51,7 +57,7 @@ test.each<[string, ModelServer['models'], RegExp]>([
   ],
   ['a rate limit', { status: 429, body: 'Slow down' }, /^Provider request failed: 429 Slow down$/],
   ['a huge refusal', { status: 500, headers: { 'content-length': '70000' }, body: 'x' }, /failed: 500 $/],
-  ['a page', { body: '<title>Blocked</title>' }, /^Provider response parse failed: .*web page \("Blocked"\)/],
+  ['a page', { body: '<title>Blocked</title>' }, /^Provider response parse failed: .*Blocked/],
   ['another shape', { body: { data: [{ id: 7 }] } }, /^Provider response parse failed: .*data\.0\.id/],
   ['a redirect', { status: 302, headers: { location: '/elsewhere' }, body: '' }, /redirects to 127/],
   ['an oversized list', { body: ' '.repeat(4_194_305) }, /^Provider response exceeded 4194304 bytes$/],

@@ -12,10 +12,10 @@ import {
   type ProviderPatch,
   type ThinkingEffort,
 } from '#shared/providers.ts'
+import { recordField } from '#shared/runtime-guards.ts'
 import { optionalList } from '#shared/stored-fields.ts'
 import { anthropicBaseUrl, geminiBaseUrl, officialOpenAIBaseUrl, openAIBaseUrl } from './base-urls.ts'
 import {
-  describeWebPage,
   ProviderHttpError,
   ProviderNetworkError,
   ProviderResponseDecodeError,
@@ -25,6 +25,7 @@ import {
 } from './errors.ts'
 import { fetchInPlace } from './model-fetch.ts'
 import { getAiHost } from './host.ts'
+import { networkFailure, readWebPage, serviceFailure } from './service-failure.ts'
 
 const PROVIDER_MODEL_LIST_TIMEOUT_MS = 20_000
 const PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES = 4 * 1024 * 1024
@@ -35,6 +36,8 @@ interface ModelService {
   url(baseUrl: string, apiKey: string): string
   headers(apiKey: string): Record<string, string>
   answer: z.ZodType<ProviderModel[]>
+  /** The query that asks for what follows, of a service that lists by the page. */
+  next?(answer: unknown): Record<string, unknown> | undefined
   refusal(status: number, body: string): string
 }
 
@@ -91,6 +94,8 @@ const services = {
     answer: z
       .object({ data: listOf({ id: text, display_name: text }) })
       .transform(({ data = [] }) => data.map((model) => entry(model.id, model.display_name))),
+    next: (answer) =>
+      recordField(answer, 'has_more') ? { after_id: recordField(answer, 'last_id') } : undefined,
     refusal: normalizeAnthropicError,
   },
   gemini: {
@@ -101,6 +106,7 @@ const services = {
       .transform(({ models = [] }) =>
         models.map(({ name, displayName }) => entry(name?.replace(/^models\//, ''), displayName)),
       ),
+    next: (answer) => ({ pageToken: recordField(answer, 'nextPageToken') }),
     refusal: plainRefusal,
   },
 } satisfies Record<string, ModelService>
@@ -113,41 +119,64 @@ export async function listProviderModels(draft: ProviderPatch): Promise<Provider
   const keyed = type === 'gemini' || type === 'anthropic' ? services[type] : services.openai
   const service = isChatGptOAuthProvider(draft) ? services.chatgpt : keyed
 
-  const listed = await fetchProviderModels(service, draft.baseUrl ?? defaults.baseUrl, draft.apiKey ?? '')
+  const url = service.url(draft.baseUrl ?? defaults.baseUrl, draft.apiKey ?? '')
+  const signal = withTimeout(PROVIDER_MODEL_LIST_TIMEOUT_MS)
   const models = new Map<string, ProviderModel>()
-  for (const model of listed) if (model.id.trim()) models.getOrInsert(model.id, model)
+  let page: string | undefined = url
+  while (page) {
+    const known = models.size
+    const answer = await fetchPage(service, page, draft.apiKey ?? '', signal)
+    for (const model of answer.models) if (model.id.trim()) models.getOrInsert(model.id, model)
+    // One that gives the same page for ever gives nothing new.
+    page = models.size > known ? nextPage(url, answer.next) : undefined
+  }
   if (models.size > 0 || service === services.chatgpt) return [...models.values()]
   return preset?.modelNames.map((name) => entry(name)) ?? []
 }
 
-async function fetchProviderModels(
+function nextPage(url: string, query: Record<string, unknown> = {}): string | undefined {
+  const [[name, value] = []] = Object.entries(query)
+  if (!name || typeof value !== 'string' || !value) return undefined
+  const next = new URL(url)
+  next.searchParams.set(name, value)
+  return next.href
+}
+
+interface Page {
+  models: ProviderModel[]
+  next?: Record<string, unknown>
+}
+
+async function fetchPage(
   service: ModelService,
-  baseUrl: string,
+  url: string,
   apiKey: string,
-): Promise<ProviderModel[]> {
-  const signal = withTimeout(PROVIDER_MODEL_LIST_TIMEOUT_MS)
+  signal: AbortSignal,
+): Promise<Page> {
   const headers = { 'user-agent': getAiHost().userAgent, ...service.headers(apiKey) }
   const timeout = new ProviderTimeoutError(PROVIDER_MODEL_LIST_TIMEOUT_MS)
 
-  const response = await fetchInPlace(service.url(baseUrl, apiKey), { headers, signal }).catch(
-    (error: unknown) => {
-      throw signal.aborted
-        ? timeout
-        : new ProviderNetworkError(withoutKey(networkFailureReason(error), apiKey))
-    },
-  )
+  const response = await fetchInPlace(url, { headers, signal }).catch((error: unknown) => {
+    if (signal.aborted) throw timeout
+    const { kind, said = networkFailureReason(error) } = networkFailure(error, false)
+    throw new ProviderNetworkError({ kind, said: withoutKey(said, apiKey) })
+  })
   const limit = response.ok ? PROVIDER_MODEL_LIST_MAX_RESPONSE_BYTES : PROVIDER_MODEL_LIST_MAX_ERROR_BYTES
   const body = await readBoundedResponseText(response, limit).catch((error: unknown) => {
     const reason = signal.aborted ? timeout.message : `Network error: ${networkFailureReason(error)}`
-    throw new ProviderResponseDecodeError(reason)
+    throw new ProviderResponseDecodeError(reason, networkFailure(error, true))
   })
-  // Masked before it is shortened, which could leave half of the key.
-  if (!response.ok)
-    throw new ProviderHttpError(service.refusal(response.status, withoutKey(body ?? '', apiKey)))
+  if (!response.ok) {
+    // Masked before it is shortened, which could leave half of the key.
+    const refusal = withoutKey(body ?? '', apiKey)
+    const { status } = response
+    throw new ProviderHttpError(serviceFailure(refusal, status), service.refusal(status, refusal))
+  }
   if (body === null) throw new ProviderResponseTooLargeError(limit)
 
-  const parsed = service.answer.safeParse(parseBody(body, apiKey))
-  if (parsed.success) return parsed.data
+  const answer = parseBody(body, apiKey)
+  const parsed = service.answer.safeParse(answer)
+  if (parsed.success) return { models: parsed.data, next: service.next?.(answer) }
   const [issue] = parsed.error.issues
   throw new ProviderResponseDecodeError(`${issue?.message} at "${issue?.path.join('.')}"`)
 }
@@ -156,7 +185,8 @@ function parseBody(body: string, apiKey: string): unknown {
   const value = parseJson(body)
   if (value !== undefined) return value
   const shown = withoutKey(body, apiKey)
-  throw new ProviderResponseDecodeError(describeWebPage(shown) ?? `Not JSON: ${preview(shown)}`)
+  const said = readWebPage(shown)?.title
+  throw new ProviderResponseDecodeError(`Not JSON: ${preview(shown)}`, { kind: 'no_model_service', said })
 }
 
 /** Null for a successful body over the limit; of a refusal, what came before the limit. */

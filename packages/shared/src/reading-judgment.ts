@@ -1,3 +1,4 @@
+import type { ModelFailure } from './model-failure.ts'
 import type { ReadingEvidence } from './reading-memory.ts'
 
 export const readingRelationKinds = ['same', 'complementary', 'opposite'] as const
@@ -35,7 +36,7 @@ export type LocalJudgmentReason = 'unconfigured' | 'no_evidence' | 'input_too_la
 /** A local result stands in for an answer that was not asked for, or failed: the evidence is shown alone. */
 export type ReadingJudgmentResult = (
   | { state: 'generated'; output: ReadingJudgment }
-  | { state: 'local'; reason: LocalJudgmentReason }
+  | { state: 'local'; reason: LocalJudgmentReason; failure?: ModelFailure }
 ) & {
   evidence: ReadingEvidence[]
   inputTruncated: boolean

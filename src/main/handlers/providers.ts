@@ -11,8 +11,12 @@ const chatGpt = lazy(() => import('#main/assistants/chatgpt/index.ts'))
 export function providerHandlers(): Handlers<typeof providerChannels> {
   return {
     'provider:chatgpt-auth-status': async () => (await chatGpt()).readChatGptAccountState(),
-    'provider:chatgpt-sign-in': async () =>
-      (await chatGpt()).signInChatGptAccount({ openBrowser: openExternalUrl }),
+    'provider:chatgpt-sign-in': async () => {
+      const { chatGptIpcError, signInChatGptAccount } = await chatGpt()
+      return signInChatGptAccount({ openBrowser: openExternalUrl }).catch((error: unknown) => {
+        throw chatGptIpcError(error)
+      })
+    },
     // Through the same loader, so that it cannot overtake the sign-in that it is meant for.
     'provider:chatgpt-cancel-sign-in': async () => (await chatGpt()).cancelChatGptSignIn(),
     'provider:chatgpt-disconnect': async () => (await chatGpt()).disconnectChatGptAccount(),

@@ -3,6 +3,7 @@ import { getDatabase, closeDatabase, readDatabaseLifecycle } from '#main/db/conn
 import type { ProviderPatch } from '#shared/providers.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { memoryKeychainPerTest } from '#tests/fixtures/secret-store.ts'
+import { readAgentRuntimeContext, saveAgent } from './store-agents.ts'
 import { deleteProvider, readStoredProviderApiKey, saveProvider } from './store-providers.ts'
 import { saveSettings } from './store-settings.ts'
 import { readShellStore, recoverLibrary } from './store-snapshot.ts'
@@ -55,9 +56,19 @@ test('a key is kept, replaced, copied and removed, and lies in one entry for eac
   expect([storedKeys(), queuedDeletions()]).toEqual([[], []])
 })
 
-test('a deleted provider takes its key and routes along, and a late save does not bring it back', async () => {
+test('the first provider becomes the default, and a deleted one leaves its agents as they were to another', async () => {
   const [{ id }, other] = [await add({ apiKey: 'key' }), await add({})]
-  saveSettings(getDatabase(), { defaultProviderId: id, reviewAssistantProviderId: other.id })
+  expect(readShellStore(getDatabase()).settings.defaultProviderId).toBe(id)
+  saveSettings(getDatabase(), { reviewAssistantProviderId: other.id })
+  const [agent] = readAgentRuntimeContext(getDatabase()).agents
+  const resting = {
+    id: agent?.id,
+    enabled: false,
+    annotationColor: '#123456',
+    annotationDensity: 'high',
+  } as const
+  saveAgent(getDatabase(), resting)
+
   const deleting = deleteProvider(id)
   await expect(saveProvider({ id, apiKey: 'late' })).rejects.toThrow('Provider no longer exists')
 
@@ -65,6 +76,7 @@ test('a deleted provider takes its key and routes along, and a late save does no
   expect([settings.defaultProviderId, settings.reviewAssistantProviderId]).toEqual([undefined, other.id])
   expect(providers).toEqual([other])
   expect(agents.map(({ providerId }) => providerId)).toEqual(Array(12).fill(other.id))
+  expect(agents[0]).toMatchObject(resting)
   expect(storedKeys()).toEqual([])
 })
 

@@ -8,7 +8,12 @@ import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import type { ProviderPatch } from '#shared/providers.ts'
 import { createKeyedQueue } from '#shared/queues.ts'
 import { buildProviderRecord } from './agents/provider-record.ts'
-import { deleteProviderRow, readProviderRow, upsertProvider } from './agents/provider-repository.ts'
+import {
+  deleteProviderRow,
+  readProviderRow,
+  upsertProvider,
+  makeFirstProviderDefault,
+} from './agents/provider-repository.ts'
 import { swapCredential } from './credential-swap.ts'
 import { rowToProvider, type ProviderRow } from './normalizers/provider.ts'
 import { migrateProviderApiKeys } from './provider-key-migration.ts'
@@ -45,6 +50,7 @@ export function saveProvider(input: ProviderPatch): Promise<ProviderStorePatch> 
         })
         const keepsLegacyKey = !apiKeyRef && !input.removeApiKey && !isChatGpt
         upsertProvider(db, provider, apiKeyRef, keepsLegacyKey ? row?.api_key : '')
+        if (!row) makeFirstProviderDefault(db, id)
       },
     })
     return readProviderStorePatch()

@@ -28,6 +28,8 @@ export interface ReaderSource {
     /** A passage waits for `ready`. */
     prepare?: () => void
     reveal: RevealMatch
+    /** Remembers the place that is being read, and gives the way back to it. */
+    keepPlace: () => () => void
   }
   questions: {
     /** What goes with a question about a selection. */

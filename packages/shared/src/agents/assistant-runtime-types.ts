@@ -25,6 +25,9 @@ export interface AssistantRuntimeProgress {
   fallbackMessage?: string
 }
 
+/** Stands as `fallbackMessage` beside an answer that its service cut off at the token limit. */
+export const ANSWER_CUT_NOTICE = 'ASSISTANT_ANSWER_CUT'
+
 /** Where an agent answers. */
 export type AssistantChannel =
   | { kind: 'thread'; annotationId: string; threadId: string }

@@ -1,3 +1,6 @@
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import type { ModelFailure } from '#shared/model-failure.ts'
+
 export type ChatGptOAuthErrorCode =
   | 'account_mismatch'
   | 'callback_failed'
@@ -42,6 +45,21 @@ export class ChatGptReauthRequiredError extends Error {
 
 export function hasOAuthCode(error: unknown, code: ChatGptOAuthErrorCode): error is ChatGptOAuthError {
   return error instanceof ChatGptOAuthError && error.code === code
+}
+
+/** For windows, which say it in the reader's language: the detail carries the reason. */
+export function chatGptIpcError(error: unknown): unknown {
+  if (!(error instanceof ChatGptOAuthError)) return error
+  return new DesktopIpcError('IPC_HANDLER_FAILED', error.message, {
+    cause: error,
+    detail: { reason: error.code },
+  })
+}
+
+/** What a failed refresh of the token means to whoever wanted an answer. */
+export function chatGptModelFailure({ code, message }: ChatGptOAuthError): ModelFailure {
+  const isNetwork = code === 'network_error' || code === 'timeout'
+  return { kind: isNetwork ? 'network_error' : 'auth_failed', said: message }
 }
 
 export function isTimeout(reason: unknown): boolean {

@@ -1,4 +1,5 @@
 export { readChatGptAccountState } from './account.ts'
 export { disconnectChatGptAccount } from './disconnect.ts'
 export { cancelChatGptSignIn } from './epoch.ts'
+export { chatGptIpcError } from './errors.ts'
 export { signInChatGptAccount } from './sign-in.ts'

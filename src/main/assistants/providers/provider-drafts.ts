@@ -7,6 +7,7 @@ import {
 } from '#main/assistants/chatgpt/account.ts'
 import { ChatGptAuthRequiredError } from '#main/assistants/chatgpt/errors.ts'
 import { getValidChatGptAccessTokenWithSession } from '#main/assistants/chatgpt/tokens.ts'
+import { writeModelFailure } from '#shared/model-failure.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import type {
   ProviderModel,
@@ -21,15 +22,18 @@ import {
 } from './provider-keys.ts'
 
 export async function listDraftModels(draft: ProviderPatch): Promise<ProviderModel[]> {
-  const { listProviderModels } = await getAiModule()
-  if (!isChatGptOAuthProvider(draft)) return listProviderModels(await hydrateProviderInputApiKey(draft))
+  const { listProviderModels, modelFailureOf } = await getAiModule()
   try {
+    if (!isChatGptOAuthProvider(draft))
+      return await listProviderModels(await hydrateProviderInputApiKey(draft))
     const { accessToken, credentialRef } = await getValidChatGptAccessTokenWithSession()
     const models = await listProviderModels({ ...draft, apiKey: accessToken })
     if (!(await saveChatGptModelCapabilities(models, credentialRef))) throw new ChatGptAuthRequiredError()
     return models
   } catch (error) {
-    throw missingCredentialError(error) ?? error
+    const failure = modelFailureOf(error)
+    if (failure) logError('provider.list_models_failed', error)
+    throw failure ? new Error(writeModelFailure(failure)) : (missingCredentialError(error) ?? error)
   }
 }
 
@@ -61,6 +65,6 @@ export async function testDraft(draft: ProviderPatch): Promise<ProviderTestResul
   } catch (error) {
     const missing = missingCredentialError(error)
     if (!missing) logError('provider.test_failed', error)
-    return { ok: false, message: missing?.code ?? 'PROVIDER_TEST_FAILED' }
+    return { ok: false, message: missing?.message ?? 'PROVIDER_TEST_FAILED' }
   }
 }

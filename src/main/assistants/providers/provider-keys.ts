@@ -1,8 +1,14 @@
 // These wait for the keychain, and for an account's token also for the network: call them without a lease.
 import { DesktopIpcError, desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
-import { ChatGptAuthRequiredError, ChatGptReauthRequiredError } from '#main/assistants/chatgpt/errors.ts'
+import {
+  ChatGptAuthRequiredError,
+  chatGptModelFailure,
+  ChatGptOAuthError,
+  ChatGptReauthRequiredError,
+} from '#main/assistants/chatgpt/errors.ts'
 import { chatGptEndpoint } from '#main/store/agents/provider-record.ts'
 import { readStoredProviderApiKey } from '#main/store/store-providers.ts'
+import { writeModelFailure } from '#shared/model-failure.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import type { Provider, ProviderPatch } from '#shared/providers.ts'
 
@@ -38,8 +44,10 @@ export async function hydrateProviderInputApiKey<Draft extends ProviderPatch>(
   return { ...draft, apiKey: draft.apiKey?.trim() || (await readStoredProviderApiKey(keptKeyOf)) }
 }
 
-/** A missing key or sign-in as the coded error that windows know; nothing for any other failure. */
+/** A missing key or sign-in, or one that cannot be renewed, as windows know it; nothing for any other failure. */
 export function missingCredentialError(cause: unknown): DesktopIpcError | undefined {
+  if (cause instanceof ChatGptOAuthError)
+    return new DesktopIpcError('IPC_HANDLER_FAILED', writeModelFailure(chatGptModelFailure(cause)), { cause })
   const [, code] = codeOfMissingCredential.find(([kind]) => cause instanceof kind) ?? []
   return code && new DesktopIpcError(code, code, { cause })
 }

@@ -11,8 +11,8 @@ import { readChatSession } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
 import { listAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
-import { detectAssistantFailureKind } from '#renderer/common/assistant/failures.ts'
-import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
+import { ANSWER_CUT_NOTICE, type AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
+import { readModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
 import { providerTypes } from '#shared/providers.ts'
 import { createTextAnchor } from '#shared/text-anchor.ts'
 import { agentsPerTest } from '#tests/fixtures/agents.ts'
@@ -118,30 +118,37 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
     const refusal = (status: number, message: string) => ({
       raw: { status, body: { error: { code: status, message } } },
     })
-    const failures: [ModelReply, string][] = [
+    const failures: [ModelReply, ModelFailureKind][] = [
       [refusal(401, 'No'), 'auth_failed'],
       [refusal(402, 'No'), 'insufficient_balance'],
       [refusal(429, 'No'), 'rate_limited'],
-      [refusal(404, 'model_not_found'), 'provider_unconfigured'],
-      [{ raw: { status: 502, body: '<h1>Bad Gateway</h1>' } }, 'network_error'],
-      [{ text: ['Half', ' of it'], interrupt: { after: -2, by: 'cut' } }, 'network_error'],
+      [refusal(404, 'model_not_found'), 'not_found'],
+      [{ raw: { status: 502, body: '<h1>Bad Gateway</h1>' } }, 'overloaded'],
+      [{ text: ['Half', ' of it'], interrupt: { after: -2, by: 'cut' } }, 'connection_lost'],
       [{ text: 'Half', streamError: 'insufficient_quota' }, 'insufficient_balance'],
-      [refusal(400, 'Content policy'), 'unknown'],
-      [{ thinking: 'Endless', atTokenLimit: true }, 'unknown'],
+      [refusal(400, 'Content policy'), 'content_filtered'],
+      [{ thinking: 'Endless', atTokenLimit: true }, 'thinking_cut'],
+      [{ text: '<think>Endless', atTokenLimit: true }, 'thinking_cut'],
     ]
     const kinds = []
     for (const [reply] of failures) {
       server.fallback = reply
-      const { error, errorDetail } = await answer()
-      expect(errorDetail ?? '').not.toMatch(/~agent|sk-test/)
-      kinds.push(error && detectAssistantFailureKind(errorDetail, error))
+      const { errorDetail } = await answer()
+      expect(errorDetail).not.toMatch(/~agent|sk-test/)
+      kinds.push(readModelFailure(errorDetail)?.kind)
     }
     expect(kinds).toEqual(failures.map(([, kind]) => kind))
+    await until(() => executions().length === failures.length)
+    expect(executions().map(({ fallbackReason }) => readModelFailure(fallbackReason)?.kind)).toEqual(
+      kinds.toReversed(),
+    )
     expect([replies(), isPending()]).toEqual([[], false])
 
     server.reset()
-    server.queue({ text: ['Half', ' of it'], interrupt: { after: -2, by: 'cut' } }, 'Whole')
+    const cut = { text: '<think>Hm</think>Whole', atTokenLimit: true }
+    server.queue({ text: ['Half', ' of it'], interrupt: { after: -2, by: 'cut' } }, cut)
     expect(await answer()).toMatchObject({ status: 'done', text: 'Whole' })
+    expect(replies()).toMatchObject([{ assistantProgress: { fallbackMessage: ANSWER_CUT_NOTICE } }])
     expect(
       asked()
         .join()
@@ -427,7 +434,7 @@ test('usage adds up the requests of a turn, and tells a failure', async () => {
   await answer(say('comment_2'))
   await until(() => executions().length === 2)
   expect(executions()).toMatchObject([
-    { status: 'error', fallbackReason: 'model_error' },
+    { status: 'error', fallbackReason: 'MODEL_FAILURE auth_failed: HTTP 401' },
     {
       taskType: 'thread_reply',
       stepCount: 3,

@@ -77,13 +77,14 @@ test.for(providerTypes)(
 )
 
 test.for<[ModelReply, string]>([
-  [{ text: 'Looks fine to me' }, 'Provider returned no distillation review items'],
+  [{ text: 'Looks fine to me' }, 'empty_answer'],
+  [{ text: 'Looks f', atTokenLimit: true }, 'MODEL_FAILURE answer_cut'],
   [submits(overview), 'turn_limit'],
-  [{ raw: { status: 401, body: {} } }, '401'],
+  [{ raw: { status: 401, body: {} } }, 'MODEL_FAILURE auth_failed: HTTP 401'],
 ])('a review that does not come to an end with items fails', async ([reply, message]) => {
   server.fallback = reply
   await expect(review()).rejects.toThrow(message)
-  expect(executions()).toEqual([])
+  await expect.poll(executions).toMatchObject([{ status: 'error', fallbackReason: message }])
 })
 
 test('only an enabled reviewer reviews, and only an article that is named', async () => {

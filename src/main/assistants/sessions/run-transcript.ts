@@ -1,4 +1,5 @@
 import type { AssistantMessage, Message } from '#ai/model-layer.ts'
+import { spokenText } from '#ai/spoken-text.ts'
 import type { AssistantRuntimeProgressStep } from '#shared/agents/assistant-runtime-types.ts'
 import type { Entry } from './conversations.ts'
 
@@ -21,11 +22,7 @@ export function messagesOfTurn(entries: Entry[], answerId?: string): Message[] {
 }
 
 export function messageText(message: Message | undefined): string {
-  if (message?.role !== 'assistant') return ''
-  return message.content
-    .map((part) => (part.type === 'text' ? part.text : ''))
-    .join('')
-    .trim()
+  return message?.role === 'assistant' ? spokenText(message.content) : ''
 }
 
 export const joinRunText = (parts: string[]) => parts.filter(Boolean).join('\n\n')
@@ -60,4 +57,9 @@ export function transcriptOf(messages: Message[]): Transcript {
     }
   }
   return { text: joinRunText(messages.filter(isSpoken).map(messageText)), steps: steps.slice(0, MAX_STEPS) }
+}
+
+/** Its service ended it at the token limit. */
+export function isCutAnswer(messages: Message[]): boolean {
+  return messages.findLast(isSpoken)?.stopReason === 'length'
 }

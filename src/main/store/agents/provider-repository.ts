@@ -44,8 +44,17 @@ export function upsertProvider(
   })
 }
 
-/** Its agents go with it, and the routes that name it are cleared. */
+/** Nothing can answer without a default: the first provider is it. */
+export function makeFirstProviderDefault(db: WritableDatabase, id: string): void {
+  if (db.value('select 1 from providers where id <> ?', id)) return
+  db.run('update app_settings set default_provider_id = coalesce(default_provider_id, ?)', id)
+}
+
+/** The routes that name it are cleared. Its agents move to another provider, or go with the last one. */
 export function deleteProviderRow(db: WritableDatabase, id: string): void {
   for (const route of routeColumns) db.run(`update app_settings set ${route} = null where ${route} = ?`, id)
+  const heir = `select providers.id from providers, app_settings where providers.id <> ?
+    order by providers.id = default_provider_id desc, providers.rowid limit 1`
+  db.run(`update agents set provider_id = coalesce((${heir}), provider_id) where provider_id = ?`, id, id)
   db.run('delete from providers where id = ?', id)
 }

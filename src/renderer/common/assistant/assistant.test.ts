@@ -1,26 +1,24 @@
 import { beforeAll, expect, it } from 'vitest'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import { writeModelFailure } from '#shared/model-failure.ts'
 import { initializeAppI18n, t } from '#renderer/app/texts/i18n.ts'
-import {
-  classifyAssistantError,
-  classifyAssistantRunFailure,
-  detectAssistantFailureKind,
-} from './failures.ts'
+import { classifyAssistantError, classifyAssistantRunFailure } from './failures.ts'
 import { matchesAgentMentionQuery, mentionChipSegments, mentionDraftWithAgent } from './mentions.ts'
 
 beforeAll(() => initializeAppI18n('zh-CN'))
 
-it.each([
-  ['403 {"error":{"code":"insufficient_quota"}}', 'insufficient_balance'],
-  ['429 Too Many Requests', 'rate_limited'],
-  ['Your API key has expired', 'auth_failed'],
-  ['400 API key not valid. Please pass a valid API key.', 'auth_failed'],
-  ['404 model_not_found', 'provider_unconfigured'],
-  ['Network error: other side closed', 'network_error'],
-  ['This operation was aborted', 'aborted'],
-  ['request 14023 ended as JOB_CANCELLED', 'unknown'],
-])('reads "%s" as %s', (detail, kind) => {
-  expect(detectAssistantFailureKind(detail, 'model_error')).toBe(kind)
+it('explains what a model service did, and then lets it speak', () => {
+  const failed = (errorDetail: string) =>
+    classifyAssistantRunFailure({ error: 'model_error', errorDetail }, 'common.saveFailed')
+  expect(failed(writeModelFailure({ kind: 'overloaded', said: 'Come back\nlater' }))).toMatchObject({
+    kind: 'overloaded',
+    message: `${t('assistantErrors.overloaded')}\nCome back\nlater`,
+    openSettings: false,
+  })
+  expect(failed(writeModelFailure({ kind: 'not_found' }))).toMatchObject({
+    message: t('assistantErrors.notFound'),
+    openSettings: true,
+  })
 })
 
 it('names the missing route, and never shows an internal code', () => {

@@ -1,15 +1,10 @@
 import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
+import { readModelFailure, type ModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
+import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
 
-export type AssistantFailureKind =
-  | 'provider_unconfigured'
-  | 'auth_failed'
-  | 'insufficient_balance'
-  | 'rate_limited'
-  | 'network_error'
-  | 'aborted'
-  | 'unknown'
+export type AssistantFailureKind = ModelFailureKind | 'provider_unconfigured' | 'aborted' | 'unknown'
 
 /** Why an agent gave no answer, in the reader's language, and what may help. */
 export interface AssistantFailure {
@@ -38,52 +33,37 @@ const INTERNAL_RUN_ERROR_CODES = new Set([
   'unanswered',
 ])
 
-/** The first that matches holds: a used-up quota often comes with status 403 or 429. */
-const signs: [KnownKind, RegExp[]][] = [
-  ['aborted', [/\b(abort(ed|error)?|cancell?ed)\b/i]],
-  [
-    'insufficient_balance',
-    [
-      /\b402\b|insufficient[_\s-]*(balance|quota|funds|credit)|payment\s*required/i,
-      /out\s*of\s*credit|billing[_\s-]*(limit|hard|not)|余额不足|欠费|残高不足/i,
-    ],
-  ],
-  [
-    'rate_limited',
-    [/\b429\b|rate[_\s-]*limit|too\s*many\s*requests|throttl(ed|ing)|请求过于频繁|限流|レート制限/i],
-  ],
-  [
-    'auth_failed',
-    [
-      /\b40[13]\b|authentication|unauthorized|forbidden|permission\s*denied|invalid\s*token/i,
-      /invalid[_\s-]*api[_\s-]*key|incorrect\s*api\s*key|api[_\s-]*key.*(invalid|not valid|expired|missing|revoked)/i,
-    ],
-  ],
-  [
-    'provider_unconfigured',
-    [
-      /\bno[_\s-]*model\b|model[_\s-]*not[_\s-]*found|api[_\s-]*key[_\s-]*required/i,
-      /provider[_\s-]*(not[_\s-]*(configured|found)|route[_\s-]*required)/i,
-    ],
-  ],
-  [
-    'network_error',
-    [
-      /timeout|timed\s*out|fetch\s*failed|failed\s*to\s*fetch|network\s*(error|failed|unreachable)/i,
-      /\b(etimedout|econnrefused|econnreset|enotfound|ehostunreach|enetunreach|eai_again|50[234])\b/i,
-      /socket\s*hang\s*up|service\s*unavailable|bad\s*gateway/i,
-    ],
-  ],
-]
-
 const textOfKind: Record<KnownKind, TextKey> = {
-  provider_unconfigured: 'assistantErrors.providerUnconfigured',
-  auth_failed: 'assistantErrors.authFailed',
-  insufficient_balance: 'assistantErrors.insufficientBalance',
-  rate_limited: 'assistantErrors.rateLimited',
-  network_error: 'assistantErrors.networkError',
   aborted: 'assistantErrors.aborted',
+  answer_cut: 'assistantErrors.answerCut',
+  auth_failed: 'assistantErrors.authFailed',
+  connection_lost: 'assistantErrors.connectionLost',
+  content_filtered: 'assistantErrors.contentFiltered',
+  empty_answer: 'assistantErrors.emptyAnswer',
+  insufficient_balance: 'assistantErrors.insufficientBalance',
+  invalid_address: 'settings.models.baseUrlInvalid',
+  invalid_key: 'settings.models.apiKeyMalformed',
+  network_error: 'assistantErrors.networkError',
+  no_model_service: 'assistantErrors.noModelService',
+  not_found: 'assistantErrors.notFound',
+  overloaded: 'assistantErrors.overloaded',
+  provider_unconfigured: 'assistantErrors.providerUnconfigured',
+  rate_limited: 'assistantErrors.rateLimited',
+  refused: 'assistantErrors.refused',
+  thinking_cut: 'assistantErrors.thinkingCut',
+  usage_limit: 'assistantErrors.usageLimit',
 }
+
+/** What no retry mends before the reader has changed the provider. */
+const mendedInSettings = new Set<KnownKind>([
+  'auth_failed',
+  'invalid_address',
+  'invalid_key',
+  'no_model_service',
+  'not_found',
+  'provider_unconfigured',
+  'thinking_cut',
+])
 
 const textOfMissingRoute: Record<string, TextKey> = {
   readingAssistant: 'settings.models.readingProviderRouteRequired',
@@ -95,8 +75,13 @@ const failure = (kind: KnownKind, text = textOfKind[kind]): AssistantFailure => 
   kind,
   message: t(text),
   canRetry: true,
-  openSettings: kind === 'provider_unconfigured' || kind === 'auth_failed',
+  openSettings: mendedInSettings.has(kind),
 })
+
+/** In the reader's language, with the service's own words on a line below. */
+export function modelFailureMessage({ kind, said }: ModelFailure): string {
+  return [t(textOfKind[kind]), said].filter(Boolean).join('\n')
+}
 
 function missingAgent(text: TextKey, detail: unknown): AssistantFailure {
   const username = stringField(recordField(detail, 'username'))
@@ -120,9 +105,9 @@ export function classifyDesktopIpcError(error: unknown): AssistantFailure | unde
 
 export function detectAssistantFailureKind(detail = '', reason = ''): AssistantFailureKind {
   if (reason === 'no_model') return 'provider_unconfigured'
-  if (reason === 'aborted') return 'aborted'
-  const text = `${detail} ${reason}`
-  return signs.find(([, patterns]) => patterns.some((pattern) => pattern.test(text)))?.[0] ?? 'unknown'
+  // An abort comes from here, and always with these words.
+  if (reason === 'aborted' || detail === 'This operation was aborted') return 'aborted'
+  return readModelFailure(detail)?.kind ?? 'unknown'
 }
 
 export function classifyRawFailure(
@@ -131,7 +116,9 @@ export function classifyRawFailure(
   fallbackKey: TextKey,
 ): AssistantFailure {
   const kind = detectAssistantFailureKind(detail, reason)
-  if (kind !== 'unknown') return failure(kind)
+  const ofService = readModelFailure(detail)
+  if (kind !== 'unknown')
+    return { ...failure(kind), ...(ofService && { message: modelFailureMessage(ofService) }) }
   const said = detail?.trim()
   const message = said && !INTERNAL_RUN_ERROR_CODES.has(said) ? said : t(fallbackKey)
   return { kind, message, canRetry: true, openSettings: false }
@@ -152,4 +139,10 @@ export function classifyAssistantRunFailure(
 
 export function assistantRuntimeErrorMessage(error: unknown, fallbackKey: TextKey): string {
   return classifyAssistantError(error, fallbackKey).message
+}
+
+/** `text` and, where a model service failed, why. */
+export function withJudgmentFailure(text: string, judgment: ReadingJudgmentResult | undefined): string {
+  const cause = judgment?.state === 'local' && judgment.failure
+  return cause ? `${text}\n${modelFailureMessage(cause)}` : text
 }

@@ -49,11 +49,7 @@ function Answer({ message, agent, streaming }: MessageProps) {
   const { t } = useTexts()
   const { content } = message
   const name = agent?.nickname ?? t('readerUi.assistant')
-  const finished = !streaming && content.trim() !== ''
-  const html = useMemo(
-    () => (finished ? { __html: renderSafeMarkdown(content) } : undefined),
-    [content, finished],
-  )
+  const html = useMemo(() => content.trim() && { __html: renderSafeMarkdown(content) }, [content])
 
   return (
     <article className="reader-chat-message is-assistant" aria-busy={streaming}>
@@ -61,7 +57,7 @@ function Answer({ message, agent, streaming }: MessageProps) {
         <AvatarBadge avatar={agent?.avatar} fallback={Array.from(name)[0]} />
         <b>{name}</b>
         <ReaderRelativeTime value={message.createdAt} />
-        {finished && <CopyIconButton label={t('readerUi.readerChatCopyAnswer')} value={content} />}
+        {!streaming && html && <CopyIconButton label={t('readerUi.readerChatCopyAnswer')} value={content} />}
       </header>
       <AssistantRuntimeProgressList progress={message.assistantProgress} />
       {html ? (
@@ -72,9 +68,7 @@ function Answer({ message, agent, streaming }: MessageProps) {
           onClick={(event) => openAssistantReferenceFromClick(event, articleId)}
         />
       ) : (
-        <p className={content ? 'reader-chat-answer is-streaming' : 'reader-chat-waiting'} dir="auto">
-          {content || t('readerUi.assistantAnswering')}
-        </p>
+        <p className="reader-chat-waiting">{t('readerUi.assistantAnswering')}</p>
       )}
     </article>
   )

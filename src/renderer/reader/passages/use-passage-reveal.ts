@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useOptionalAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
 import { useReader } from '#renderer/reader/reader-context.ts'
@@ -15,8 +15,11 @@ const flashMark = {
   color: 'var(--app-reader-primary)',
 }
 
-/** Brings a passage that an answer cites into view, and gives the boxes that flash over it. */
-export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSource['passages']) {
+/**
+ * Brings a passage that an answer cites into view, and gives the boxes that flash over it and the way back to where
+ * the first of several such ways began.
+ */
+export function useAssistantPassageReveal({ ready, prepare, reveal, keepPlace }: ReaderSource['passages']) {
   const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(
@@ -27,6 +30,8 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
   const [passage, setPassage] = useState<ReaderSearchMatch>()
   const [flash, setFlash] = useState<{ of: ReaderSearchMatch; boxes: readonly HighlightBox[] }>()
 
+  const leftPlace = useRef<() => void>(undefined)
+  const [wayBack, setWayBack] = useState<{ go: () => void }>()
   const [taken, setTaken] = useState<typeof request>(null)
   if (request && ready && request !== taken) {
     setTaken(request)
@@ -35,8 +40,9 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
 
   const take = useEffectEvent(() => {
     if (!request) return
-    if (ready) session?.getState().actions.consumePendingRevealPassage(request.token)
-    else prepare?.()
+    if (!ready) return prepare?.()
+    leftPlace.current = keepPlace()
+    session?.getState().actions.consumePendingRevealPassage(request.token)
   })
   useEffect(() => take(), [request, ready])
 
@@ -46,7 +52,11 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
     let superseded = false
     const show = (boxes: readonly HighlightBox[]) => {
       const marked = boxes.map((box, index) => ({ ...box, ...flashMark, id: `${passage.id}-${index}` }))
-      if (!superseded) setFlash({ of: passage, boxes: marked })
+      if (superseded) return
+      setFlash({ of: passage, boxes: marked })
+      const go = leftPlace.current
+      leftPlace.current = undefined
+      if (go) setWayBack((known) => known ?? { go })
     }
     Promise.try(reveal, passage).then(show, () => show(noBoxes))
     return () => {
@@ -64,5 +74,5 @@ export function useAssistantPassageReveal({ ready, prepare, reveal }: ReaderSour
     return () => clearTimeout(timer)
   }, [flashing])
 
-  return flash?.boxes ?? noBoxes
+  return { boxes: flash?.boxes ?? noBoxes, wayBack, forgetWayBack: () => setWayBack(undefined) }
 }

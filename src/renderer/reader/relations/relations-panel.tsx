@@ -13,6 +13,7 @@ import {
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { withJudgmentFailure } from '#renderer/common/assistant/failures.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import {
   IndexCoverage,
@@ -141,7 +142,7 @@ function OpenPanel({ state, controller }: Session) {
             )}
           </div>
           <div className="reading-relations-outcome">
-            {failure && <Notice role="alert">{t(failure)}</Notice>}
+            {failure && <Notice role="alert">{withJudgmentFailure(t(failure), judgment)}</Notice>}
             {judgment?.inputTruncated && <Notice>{t('readingMemory.inputTruncated')}</Notice>}
             {relations?.length === 0 && (
               <Notice role="status">{t('readingMemory.relations.abstained')}</Notice>

@@ -7,6 +7,7 @@ import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts
 import { ReaderChat } from '#renderer/reader/chat/reader-chat.tsx'
 import { ReaderTocPanel } from '#renderer/reader/navigation/toc-panel.tsx'
 import { useAssistantPassageReveal } from '#renderer/reader/passages/use-passage-reveal.ts'
+import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReadingRelationsPanel } from '#renderer/reader/relations/relations-panel.tsx'
 import { useReaderSearch } from '#renderer/reader/search/use-reader-search.ts'
@@ -40,7 +41,7 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
   }))
   const relationsOpen = useStore(reader.relations, (state) => state !== null)
   const search = useReaderSearch(source.text)
-  const passageBoxes = useAssistantPassageReveal(source.passages)
+  const passages = useAssistantPassageReveal(source.passages)
 
   const mainRef = useRef<HTMLDivElement>(null)
   const selectionMenuRef = useRef<SelectionMenuHandle>(null)
@@ -110,13 +111,14 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
           )}
           <ReaderSurface
             layout={layout}
-            passageBoxes={passageBoxes}
+            passageBoxes={passages.boxes}
             searchBoxes={search.boxes}
             selectionMenuRef={selectionMenuRef}
             source={source}
           />
         </div>
         {children}
+        {passages.wayBack && <WayBack go={passages.wayBack.go} onDone={passages.forgetWayBack} />}
         <ReaderChat />
         {relationsOpen && <ReadingRelationsPanel />}
       </div>

@@ -1,5 +1,6 @@
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { withJudgmentFailure } from '#renderer/common/assistant/failures.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import { PrivacyConsent, providerValues, recipientText } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
@@ -82,7 +83,7 @@ export function QuestionOutcome({
       {remote === 'canceled' && <Notice role="status">{t('readingMemory.library.canceled')}</Notice>}
       {failure && (
         <Notice role="alert" action={retry}>
-          {t(failure)}
+          {withJudgmentFailure(t(failure), judgment)}
         </Notice>
       )}
       {remote === 'idle' && !judgment && provider && (

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { withJudgmentFailure } from '#renderer/common/assistant/failures.ts'
 import {
   IndexCoverage,
   PrivacyConsent,
@@ -108,7 +109,9 @@ function MissingRelations({ result }: { result: RoundResult }) {
   if (judgment.state === 'generated')
     return <Notice role="status">{t('readingMemory.review.evidence.abstained')}</Notice>
   if (judgment.reason === 'unconfigured' && !result.provider) return null
-  return <Notice role="status">{t(localFailureLabels[judgment.reason])}</Notice>
+  return (
+    <Notice role="status">{withJudgmentFailure(t(localFailureLabels[judgment.reason]), judgment)}</Notice>
+  )
 }
 
 function Receipt({ result: { judgment, sentProvider } }: { result: RoundResult }) {

@@ -111,6 +111,8 @@ function LetterRows(props: {
     },
     { capture: true },
   )
+  // Or the next letter typed elsewhere would become the shortcut.
+  useEventListener(recording ? window : null, 'pointerdown', () => setRecording(undefined), { capture: true })
 
   return selectionActions.map((action) => {
     const [key, label, standard] = [letters[action], labelOf(action), defaultSelectionActionShortcuts[action]]
@@ -138,7 +140,12 @@ function LetterRows(props: {
             {t('settings.shortcuts.reset')}
           </Button>
         )}
-        <Button variant="secondary" className="shortcut-key" onClick={() => setRecording(action)}>
+        <Button
+          variant="secondary"
+          className="shortcut-key"
+          onClick={() => setRecording(action)}
+          onBlur={() => setRecording(undefined)}
+        >
           <span className="sr-only">{t('settings.shortcuts.setShortcut', { label })}</span>
           <kbd>{records ? '...' : key}</kbd>
           {t(records ? 'settings.shortcuts.recording' : 'settings.shortcuts.edit')}

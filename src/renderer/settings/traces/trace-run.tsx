@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ChevronDown } from 'lucide-react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { modelFailureMessage } from '#renderer/common/assistant/failures.ts'
 import { AgentIdentity } from '#renderer/common/diagnostics/agent-identity.tsx'
 import { DiagnosticsStatus } from '#renderer/common/diagnostics/diagnostics-status.tsx'
 import {
@@ -12,6 +13,7 @@ import {
 } from '#renderer/common/diagnostics/format.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionRunListItem } from '#shared/agents/assistant-executions.ts'
+import { readModelFailure } from '#shared/model-failure.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 
 interface TraceRunProps {
@@ -34,7 +36,9 @@ export function TraceRun({ run, agent, expanded, onToggle }: TraceRunProps) {
   const { t, language } = useTexts()
   const storedName = run.agentNickname || (run.agentUsername ? `@${run.agentUsername}` : run.agentId)
   const model = `${run.providerName} / ${run.modelName}`
-  const status = run.fallbackReason ? `${run.status}: ${run.fallbackReason}` : run.status
+  const failure = readModelFailure(run.fallbackReason)
+  const reason = failure?.kind ?? run.fallbackReason
+  const status = reason ? `${run.status}: ${reason}` : run.status
   return (
     <li className="trace-run">
       <button type="button" className="trace-run-header" aria-expanded={expanded} onClick={onToggle}>
@@ -58,6 +62,7 @@ export function TraceRun({ run, agent, expanded, onToggle }: TraceRunProps) {
       </button>
       {expanded && (
         <div className="trace-run-details">
+          {failure && <p className="settings-error">{modelFailureMessage(failure)}</p>}
           <dl className="trace-usage">
             {usageCells.map(([label, field]) => (
               <div key={field}>

@@ -12,6 +12,7 @@ import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
 import { useBookText } from './anchoring/use-book-text.ts'
 import { ebookPageSetup } from './driver/page-setup.ts'
 import { useEbookView } from './driver/use-ebook-view.ts'
+import type { ShownPage } from './driver/view-driver.ts'
 import { EbookStatus } from './ebook-status.tsx'
 import { useEbookAnnotationNavigation } from './highlights/use-ebook-annotation-navigation.ts'
 import { useAnchorLocator, useEbookReaderBoxes } from './highlights/use-ebook-reader-boxes.ts'
@@ -142,7 +143,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
             reveal: ways.revealSearchMatch,
             marks: ways.searchBoxes,
           },
-          passages: { ready: openSettled, reveal: ways.revealPassage },
+          passages: { ready: openSettled, reveal: ways.revealPassage, keepPlace: () => wayBackTo(page) },
           questions: {
             contextOf: (anchor) => ebookQuestionContext(anchor, { ...text, title }),
             reveal: ({ anchor }) => void ways.goTo(anchor),
@@ -154,4 +155,11 @@ export function EbookSource({ children }: { children?: ReactNode }) {
       </ReaderView>
     </section>
   )
+}
+
+function wayBackTo(page: ShownPage | null) {
+  if (!page) return () => {}
+  const { sectionIndex, pageIndex, pageCount } = page.pageInfo
+  return () =>
+    void page.view.goToSectionPosition(sectionIndex, pageCount > 1 ? pageIndex / (pageCount - 1) : 0)
 }

@@ -49,6 +49,12 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
     [revealSpan],
   )
 
+  function keepPlace() {
+    const viewport = readerElements(surface)?.viewport
+    const top = viewport?.scrollTop
+    return () => viewport?.scrollTo({ top })
+  }
+
   /** The text that an anchor counts in, which may be a block's translation, and its place there. */
   function locate(anchor: TextAnchor) {
     const article = surface.article.current
@@ -59,7 +65,7 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
   }
 
   return {
-    passages: { ready, reveal },
+    passages: { ready, reveal, keepPlace },
     questions: {
       contextOf(anchor) {
         const { span, text: around } = locate(anchor)

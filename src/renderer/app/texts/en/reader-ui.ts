@@ -18,6 +18,8 @@ export const readerUi = {
   assistantAnswering: 'Answering...',
   assistantParticipationDirect: '{{names}} participating',
   assistantParticipationSummary: '{{names}} and {{count}} assistants participating',
+  backToPlace: 'Back to where I was',
+  stayHere: 'Stay here',
   backToLibrary: 'Back to library',
   clearSearch: 'Clear search',
   closeReader: 'Close reader',

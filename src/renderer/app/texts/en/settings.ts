@@ -448,6 +448,12 @@ export const settings = {
       'All ChatGPT model configs share this connection. Duplicate configs to use different models.',
     chatGptReauthHint: 'Your ChatGPT session expired. Sign in again to continue.',
     chatGptSignInFailed: 'ChatGPT sign-in failed. Try again.',
+    chatGptAccountMismatch:
+      'This is a different ChatGPT account. To switch accounts, disconnect the present one first.',
+    chatGptCallbackFailed: 'The browser could not hand the sign-in back. Try again.',
+    chatGptDisconnecting: 'ChatGPT is still being disconnected. Try again in a moment.',
+    chatGptPlanUnavailable: 'This ChatGPT account did not allow the use of its plan.',
+    chatGptSignInTimedOut: 'The sign-in timed out. Try again.',
     chatGptDisconnectFailed: 'Failed to disconnect ChatGPT. Try again.',
     chatGptRemoteRevocationNotice:
       'Local connection cleared, but remote revocation could not be confirmed. Remove Varelith in ChatGPT Settings.',

@@ -10,6 +10,7 @@ export const assistantProgress = {
     read_thread: 'スレッドを読む',
   },
   fallback: {
+    answerCut: 'モデルの出力上限に達し、回答が途中で切れています',
     fastResponse: '深層探索はまだ終わっていません。クイック返信に切り替えました。',
   },
 } satisfies Texts['assistantProgress']

@@ -18,6 +18,8 @@ export const readerUi = {
   assistantAnswering: '回答中…',
   assistantParticipationDirect: '{{names}} さんが参加しています',
   assistantParticipationSummary: '{{names}} さんと {{count}} 人のアシスタントが参加しています',
+  backToPlace: '読んでいた場所に戻る',
+  stayHere: 'ここにとどまる',
   backToLibrary: 'ライブラリに戻る',
   clearSearch: '検索をクリア',
   closeReader: 'リーダーを閉じる',

@@ -447,6 +447,12 @@ export const settings = {
       'ChatGPT のモデル設定はすべてこの接続を共有します。別のモデルを使うには、設定を複製してください。',
     chatGptReauthHint: 'ChatGPT のログイン期限が切れました。続けるには再ログインしてください。',
     chatGptSignInFailed: 'ChatGPT ログインに失敗しました。もう一度お試しください。',
+    chatGptAccountMismatch:
+      '別の ChatGPT アカウントでログインしています。切り替えるには、先に現在のアカウントの接続を解除してください。',
+    chatGptCallbackFailed: 'ブラウザーからログイン結果を受け取れませんでした。もう一度お試しください。',
+    chatGptDisconnecting: 'ChatGPT の接続を解除しています。少し待ってからお試しください。',
+    chatGptPlanUnavailable: 'この ChatGPT アカウントでは、プランの利用が許可されていません。',
+    chatGptSignInTimedOut: 'ログインがタイムアウトしました。もう一度お試しください。',
     chatGptDisconnectFailed: 'ChatGPT の接続解除に失敗しました。もう一度お試しください。',
     chatGptRemoteRevocationNotice:
       'ローカルの接続は削除しましたが、ChatGPT 側での解除を確認できませんでした。ChatGPT の設定で Varelith を削除してください。',

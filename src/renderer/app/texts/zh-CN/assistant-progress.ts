@@ -8,6 +8,7 @@ export const assistantProgress = {
     read_thread: '读取讨论',
   },
   fallback: {
+    answerCut: '回答写到一半达到了模型的输出上限',
     fastResponse: '深入探索未完成，已切换快速回复',
   },
 }

@@ -16,6 +16,8 @@ export const readerUi = {
   assistantAnswering: '正在回答…',
   assistantParticipationDirect: '{{names}}参与',
   assistantParticipationSummary: '{{names}}等 {{count}} 位助手参与',
+  backToPlace: '回到刚才读的地方',
+  stayHere: '留在这里',
   backToLibrary: '返回阅读库',
   clearSearch: '清除搜索',
   closeReader: '关闭阅读器',

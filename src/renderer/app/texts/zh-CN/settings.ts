@@ -427,6 +427,11 @@ export const settings = {
     chatGptSharedAccountHint: '所有 ChatGPT 模型配置共用此连接。要使用不同模型，可复制配置。',
     chatGptReauthHint: 'ChatGPT 登录已过期，重新登录后即可继续。',
     chatGptSignInFailed: 'ChatGPT 登录失败，请重试。',
+    chatGptAccountMismatch: '这次登录的是另一个 ChatGPT 账号。要切换账号，请先断开当前账号。',
+    chatGptCallbackFailed: '浏览器没能把登录结果传回来，请重试。',
+    chatGptDisconnecting: '正在断开 ChatGPT，请稍候再试。',
+    chatGptPlanUnavailable: '这个 ChatGPT 账号没有授权使用订阅额度。',
+    chatGptSignInTimedOut: '登录超时，请重试。',
     chatGptDisconnectFailed: '断开 ChatGPT 连接失败，请重试。',
     chatGptRemoteRevocationNotice:
       '本地连接已清除，但未能确认远程授权已撤销。请在 ChatGPT 设置中移除 Varelith。',

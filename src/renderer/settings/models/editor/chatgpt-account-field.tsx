@@ -4,16 +4,35 @@ import { useRef, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
-import type { TextKey } from '#renderer/app/texts/i18n.ts'
+import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { chatGptAccountQuery, providerQueries } from '#renderer/settings/models/provider-queries.ts'
 import type { ChatGptAccountState } from '#shared/providers.ts'
+import { errorMessageOrFallback, recordField, stringField } from '#shared/runtime-guards.ts'
 
 const statusTexts = {
   connected: ['settings.models.chatGptStatusConnected', 'settings.models.chatGptSharedAccountHint'],
   reauth_required: ['settings.models.chatGptStatusReauth', 'settings.models.chatGptReauthHint'],
   disconnected: ['settings.models.chatGptStatusDisconnected', 'settings.models.chatGptSignInHint'],
 } as const
+
+const reasonTexts: Record<string, TextKey> = {
+  account_mismatch: 'settings.models.chatGptAccountMismatch',
+  callback_failed: 'settings.models.chatGptCallbackFailed',
+  disconnect_in_progress: 'settings.models.chatGptDisconnecting',
+  network_error: 'assistantErrors.networkError',
+  plan_sharing_unavailable: 'settings.models.chatGptPlanUnavailable',
+  timeout: 'settings.models.chatGptSignInTimedOut',
+}
+
+/** Nothing for a sign-in that was given up. */
+function signInFailureText(failure: unknown): string | undefined {
+  const reason = stringField(recordField(recordField(failure, 'detail'), 'reason'))
+  if (reason === 'cancelled') return undefined
+  const known = reasonTexts[reason]
+  const said = errorMessageOrFallback(failure, '')
+  return known ? t(known) : [t('settings.models.chatGptSignInFailed'), said].join('\n').trim()
+}
 
 interface FieldState {
   busy?: 'signing_in' | 'disconnecting'
@@ -38,8 +57,6 @@ export function ChatGptAccountField({
   const [badge, hint] = statusTexts[status]
 
   const askAgain = () => void queryClient.invalidateQueries(chatGptAccountQuery)
-  const messageOf = (failure: unknown, fallback: TextKey) =>
-    failure instanceof Error ? failure.message : t(fallback)
 
   function cancelSignIn() {
     if (!running.current) return
@@ -60,8 +77,7 @@ export function ChatGptAccountField({
       if (state.status === 'connected') onConnected()
     } catch (failure) {
       askAgain()
-      const message = messageOf(failure, 'settings.models.chatGptSignInFailed')
-      if (running.current === attempt) setState(/cancelled/i.test(message) ? {} : { error: message })
+      if (running.current === attempt) setState({ error: signInFailureText(failure) })
     } finally {
       if (running.current === attempt) running.current = undefined
     }
@@ -76,9 +92,9 @@ export function ChatGptAccountField({
       )
       queryClient.setQueryData(chatGptAccountQuery.queryKey, state)
       void queryClient.invalidateQueries(providerQueries)
-    } catch (failure) {
+    } catch {
       askAgain()
-      setState({ error: messageOf(failure, 'settings.models.chatGptDisconnectFailed') })
+      setState({ error: t('settings.models.chatGptDisconnectFailed') })
     }
   }
 

@@ -129,7 +129,7 @@ export function ProviderEditor({
               </div>
               {test.status === 'error' && test.message && (
                 <p role="alert" className="settings-error provider-test-reason">
-                  {explainProviderFailure(test.message)}
+                  {explainProviderFailure(test.message, 'settings.models.testFailed')}
                 </p>
               )}
               <footer className="settings-dialog-footer">

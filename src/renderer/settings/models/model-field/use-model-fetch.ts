@@ -10,6 +10,7 @@ import { explainProviderFailure } from '#renderer/settings/models/provider-failu
 import { providerQueries } from '#renderer/settings/models/provider-queries.ts'
 import { createLatest } from '#shared/latest.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { presetModelsOf, providerModelScope, visibleModelsOf, withFetchedModels } from './model-list.ts'
 
 interface FetchState {
@@ -36,10 +37,10 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
       const { failure } = outcome
       return setState({
         scope,
-        error:
-          failure instanceof Error
-            ? explainProviderFailure(failure.message)
-            : t('settings.models.fetchModelsFailed'),
+        error: explainProviderFailure(
+          errorMessageOrFallback(failure, ''),
+          'settings.models.fetchModelsFailed',
+        ),
         notice: presetModels.length > 0 ? t('settings.models.presetModelsFallback') : undefined,
       })
     }

@@ -6,6 +6,7 @@ import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ReaderSource } from '#renderer/reader/source.ts'
 import { saveAssistantArticleText } from '#renderer/reader/passages/article-text.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
+import { targetAt } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import { hasKeptPageHeader } from './page-header.ts'
 import { pdfReaderReadingSections } from './reading-sections.ts'
@@ -51,8 +52,18 @@ export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPa
 
   const reveal = useRevealSearchMatch(texts, textDocument, layout, passageOnPage)
 
+  function keepPlace() {
+    const place = layout.position && targetAt(layout.position)
+    return () => place && layout.scrollTo(place, 'smooth')
+  }
+
   return {
-    passages: { ready: firstPageReady && textDocument !== null, prepare: ensureTextDocument, reveal },
+    passages: {
+      ready: firstPageReady && textDocument !== null,
+      prepare: ensureTextDocument,
+      reveal,
+      keepPlace,
+    },
     questions: {
       contextOf(anchor) {
         const page = isPdfTextAnchor(anchor) && {

@@ -1,0 +1,93 @@
+import { networkFailureReason } from '#shared/http.ts'
+import { parseJson } from '#shared/json.ts'
+import type { ModelFailure, ModelFailureKind } from '#shared/model-failure.ts'
+import { recordField, stringField } from '#shared/runtime-guards.ts'
+
+// What the services write beside their status, of which each uses its own: a used-up quota comes with 403 or 429,
+// a missing model with 400, and in the middle of a stream there is no status at all. The first that matches holds.
+const signs: [ModelFailureKind, RegExp][] = [
+  [
+    'content_filtered',
+    /content[\s_-]*(filter|policy|management|exists[\s_-]*risk)|data_?inspection|sensitive|high risk|prohibited_?content|moderation|\b(safety|recitation|blocklist|spii)\b|refused to complete|敏感|不安全/i,
+  ],
+  [
+    'usage_limit',
+    /usage[\s_-]*limit|(daily|weekly|monthly)[\s_-]*(limit|quota)|per[\s_-]?day|"code"\s*:\s*"?1308\b|使用上限/i,
+  ],
+  [
+    'insufficient_balance',
+    /insufficient[\s_-]*(account[\s_-]*)?(balance|quota|funds|credit)|credit balance|payment\s*required|out\s*of\s*credit|billing[\s_-]*(limit|hard|not)|exceeded_current_quota|overdue|arrearage|余额不足|欠费|无可用资源包/i,
+  ],
+  [
+    'not_found',
+    /model[\s_-]*(is[\s_-]*)?not[\s_-]*(found|exist|open)|not found the model|model\b.{0,200}\bdoes not exist|no endpoints found|not a valid model|模型不存在/i,
+  ],
+  [
+    'auth_failed',
+    /invalid[\s_-]*(x-)?api[\s_-]*key|incorrect\s*api\s*key|api[\s_-]*key[^"]{0,80}(invalid|not valid|expired|missing|revoked)|authentication|unauthorized/i,
+  ],
+  [
+    'overloaded',
+    /overloaded|server[\s_-]*(is[\s_-]*)?busy|high demand|internal[\s_]*(server[\s_]*)?error|server_error|unavailable/i,
+  ],
+  ['rate_limited', /rate[\s_-]*limit|too\s*many\s*requests|resource_?exhausted|throttl|限流/i],
+  ['connection_lost', /ended (without|before)|(stream|connection)[\s\w]{0,40}(closed|interrupted|lost)/i],
+]
+
+const statuses: [ModelFailureKind, (status: number) => boolean][] = [
+  ['auth_failed', (status) => status === 401 || status === 403],
+  ['insufficient_balance', (status) => status === 402],
+  ['not_found', (status) => status === 404 || status === 405 || status === 410],
+  ['rate_limited', (status) => status === 429],
+  ['overloaded', (status) => status >= 500],
+]
+
+const kindOfStatus = (status = 0) => statuses.find(([, holds]) => holds(status))?.[0]
+
+/** Reads a refusal, with its status, or a failure that came in the stream, without one. */
+export function serviceFailure(body: string, status?: number): ModelFailure {
+  const page = readWebPage(body)
+  if (page) {
+    const kind = status === 404 || (status ?? 0) >= 500 ? kindOfStatus(status) : undefined
+    return { kind: kind ?? 'no_model_service', said: page.title }
+  }
+  const inner = body.indexOf('{')
+  const value = parseJson(body) ?? (inner > 0 ? parseJson(body.slice(inner)) : undefined)
+  const sign = signs.find(([, words]) => words.test(body))?.[0]
+  const said = value === undefined ? body.trim() : messageIn(value)
+  return { kind: sign ?? kindOfStatus(status) ?? 'refused', said: said || (status && `HTTP ${status}`) || '' }
+}
+
+export class RefusedRedirect extends Error {
+  constructor(host = 'another address') {
+    super(`It redirects to ${host}, which is not followed`)
+  }
+}
+
+/** What `fetch` failed with, before or after the service had begun to answer. */
+export function networkFailure(error: unknown, hadBegun: boolean): ModelFailure {
+  if (error instanceof RefusedRedirect) return { kind: 'no_model_service', said: error.message }
+  const said = networkFailureReason(error)
+  if (/^(Invalid URL|unknown scheme|Failed to parse URL.*)$/.test(said)) return { kind: 'invalid_address' }
+  if (/ByteString|invalid header value/i.test(said)) return { kind: 'invalid_key' }
+  return { kind: hadBegun ? 'connection_lost' : 'network_error', said }
+}
+
+/** The page of a proxy, a hotel's login or a web site, by its beginning. */
+export function readWebPage(bodyStart: string): { title?: string } | undefined {
+  if (!/^\s*</.test(bodyStart)) return undefined
+  return { title: /<title[^>]*>\s*([^<]{1,120}?)\s*</i.exec(bodyStart)?.[1] }
+}
+
+/** Relays put the refusal of the service behind them, as JSON once more, into their own. */
+function messageIn(value: unknown): string {
+  const first: unknown = Array.isArray(value) ? value[0] : value
+  const error = recordField(first, 'error') ?? first
+  const relayed = stringField(recordField(recordField(error, 'metadata'), 'raw'))
+  const fields = ['message', 'msg', 'detail', 'error_description'].map((name) =>
+    stringField(recordField(error, name)),
+  )
+  const said = (relayed || stringField(error) || fields.find(Boolean) || '').trim()
+  const within = /^[[{]/.test(said) ? parseJson(said) : undefined
+  return within === undefined ? said : messageIn(within)
+}
