@@ -69,7 +69,8 @@ export async function streamReply(
 }
 
 function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationReviewStreamRequest {
-  const { article, annotation, draft, uiLanguage } = state
+  const { article, draft, uiLanguage } = state
+  const { id, anchor, author, color, createdAt, updatedAt } = state.annotation
   const words = mode === 'review' ? round.request?.content : t('sedimentation.organizeDiscussionInstruction')
   return {
     agentId: agent.id,
@@ -83,11 +84,15 @@ function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationRe
     distillationReviewTranscript: distillationReviewTranscript(round.session),
     // The reviewer reads the text through its tools, from the main process's own copy.
     article: { id: article.id, title: article.title, url: article.canonicalUrl || article.url, text: '' },
+    // So is the discussion, which may be longer than a message can be.
     annotation: {
-      ...annotation,
-      anchor: { ...annotation.anchor },
-      author: { ...annotation.author },
-      comments: annotation.comments.map((comment) => ({ ...comment, author: { ...comment.author } })),
+      id,
+      anchor: { ...anchor },
+      author: { ...author },
+      color,
+      createdAt,
+      updatedAt,
+      comments: [],
     },
     userComment: {
       id: round.request?.id ?? makeId('distillation_review_request'),
