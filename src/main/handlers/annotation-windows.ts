@@ -16,6 +16,7 @@ export function annotationWindowHandlers(
       if (input.thoughtDraft) await withDatabaseLease((db) => assertAnnotationExists(db, input))
       return windows.open('discussion', input, sender)
     },
+    'annotation-discussion:minimized': () => windows.minimizedDiscussions(),
     'annotation-discussion:close-article': async (_request, { articleId }) => ({
       closed: await windows.closeArticleDiscussions(articleId),
     }),

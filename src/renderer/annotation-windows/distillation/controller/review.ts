@@ -67,7 +67,7 @@ export function createReviewActions(
       }
 
       if (reply.errorMessage) return showNotice(reply.errorMessage)
-      if (getState().preview || getState().draft !== state.draft) return
+      if (getState().preview || getState().draft !== state.draft || draft.isBeingWritten()) return
       const { opened, notice } = openPreview(reply)
       if (opened) showNotice(notice)
     })
