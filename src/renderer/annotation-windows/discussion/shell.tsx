@@ -104,7 +104,6 @@ function FirstThoughtHint() {
   return (
     <>
       <MessageCircle size={22} strokeWidth={1.8} />
-      <strong>{t('discussion.noThoughts')}</strong>
       <Button variant="secondary" onClick={() => events.newThoughtOpened()}>
         {t('discussion.addThought.title')}
       </Button>
