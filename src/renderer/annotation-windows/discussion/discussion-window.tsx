@@ -3,6 +3,7 @@ import { measureDiscussionWindowTransition } from '#renderer/annotation-windows/
 import {
   bindAnnotationWindowTheme,
   bindAnnotationWindowTitle,
+  restCaret,
 } from '#renderer/annotation-windows/window/appearance.ts'
 import { followAnnotation } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { readAnnotationWindowRoute } from '#renderer/annotation-windows/window/route.ts'
@@ -38,6 +39,7 @@ export function createAnnotationDiscussionWindow() {
 
   bindAnnotationWindowTitle(store, () => discussionWindowTitle(store.ready()))
   bindAnnotationWindowTheme()
+  restCaret()
   followCachedUiLanguage()
   followReaderNews(store.readerChanged)
   const open = followAnnotation(bridge, ids, {
