@@ -7,7 +7,7 @@ import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
 import { openDistillation, reviewTurn } from './support/distillation.ts'
 import { connectModelServer } from './support/models.ts'
-import { showLibraryInEnglish } from './support/reader.ts'
+import { closeReader, showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 
 const html = '<p>What stays is not what we marked, but what we argued with.</p>'
@@ -226,6 +226,14 @@ it('hangs up on a silent reviewer when told to stop, and when the window closes'
     await stop()
     await expect.poll(() => server.requests[0]?.hungUp).toBe(true)
   }
+})
+
+it('says that it published when the main window shows no card', async () => {
+  await closeReader(app.page)
+  await app.button('Stats').click()
+  await open()
+  await Promise.all([page.waitForEvent('close'), button(texts.updatePublish).click()])
+  await app.page.getByText(texts.committed.update).first().waitFor()
 })
 
 it('offers the draft and the request that was cut off for copying when its note is deleted', async () => {
