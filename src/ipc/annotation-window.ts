@@ -2,6 +2,7 @@ import { distillationTransitions } from '#shared/annotation-windows.ts'
 import type {
   AnnotationWindowOpenResult,
   DiscussionTransitionMessage,
+  DiscussionWindowRecord,
   DiscussionWindowStateEvent,
   DistillationCommittedEvent,
   SedimentationCommitResult,
@@ -28,6 +29,12 @@ export const annotationWindowChannels = {
       annotationWindowOpenSchema.extend({ thoughtDraft: z.string().max(8192).trim().min(1).optional() }),
     ],
     reply: reply<AnnotationWindowOpenResult>(),
+  },
+  'annotation-discussion:minimized': {
+    method: 'annotations.discussion.minimized',
+    roles: mainOnly,
+    databaseIndependent: true,
+    reply: reply<DiscussionWindowRecord[]>(),
   },
   'annotation-discussion:close-article': {
     method: 'annotations.discussion.closeArticle',

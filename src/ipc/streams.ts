@@ -11,7 +11,8 @@ export interface DesktopIpcStreams {
   'agent:distillation-review:stream': {
     payload: DistillationReviewStreamRequest
     progress:
-      | { type: 'start'; message: DistillationReviewMessage }
+      /** Shortened: the request could not hold the oldest messages of the discussion. */
+      | { type: 'start'; message: DistillationReviewMessage; isShortened: boolean }
       | { type: 'item'; item: DistillationReviewItem }
     done: { type: 'done'; message: DistillationReviewMessage }
   }

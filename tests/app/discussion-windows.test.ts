@@ -65,13 +65,18 @@ test('it goes into a capsule, which docks by drag and by key, and brings it back
   expect(await dock().getByRole('status').textContent()).toBe('Dock at the top left')
   await expect.poll(async () => (await capsules().boundingBox())?.x).toBe(18)
 
+  await app.page.reload()
+  await openItem(app.page, 'Essay')
   await capsules().click()
   await dock().waitFor({ state: 'detached' })
   await atRest()
 })
 
-test('five capsules fold into one; leaving the reader closes their windows', async () => {
-  for (const ids of highlights.slice(1)) await openDiscussion(app, ids)
+test('a highlight without thoughts opens on its first; five capsules fold into one, and close with the reader', async () => {
+  for (const ids of highlights.slice(1)) {
+    const fresh = await openDiscussion(app, ids)
+    await fresh.getByRole('textbox', { name: 'Thought content' }).and(fresh.locator(':focus')).waitFor()
+  }
   await minimizeDiscussions(app, first.articleId)
   await app.button('Collapsed discussions 5').click()
   await expect.poll(() => capsules().count()).toBe(5)

@@ -207,9 +207,50 @@ test('a draft that is handed over opens the dialog, but never replaces what stan
   await expect(hand('Lost', { ...ids, annotationId: 'gone' })).rejects.toThrow(
     'Reading source is unavailable',
   )
-  await box.press('Enter')
+  await box.press('Escape')
+  await button('Add thought').click()
+  await box.and(page.locator(':focus')).press('Enter')
   await bubble('From the library!').waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.keyboard.type('And more ')
+  expect(await replyBox().inputValue()).toBe('And more ')
+  await replyBox().fill('')
+})
+
+test('companions who keep silent can be stopped, and asked in other words', async () => {
+  server.queue({ text: 'Hm', interrupt: { after: 1, by: 'stall' } })
+  await button('Add thought').click()
+  await page.getByRole('tab', { name: 'Ask assistants' }).click()
+  const box = page.getByRole('textbox', { name: 'Instructions for assistants' })
+  await box.fill('＠Maya Brooks，disagree')
+  await button('Add').click()
+  await expect.poll(() => server.requests).toHaveLength(1)
+  await button('Stop').click()
+  await page.getByText('Generation stopped.').waitFor()
+  await expect.poll(() => server.requests[0]?.hungUp).toBe(true)
+  await button('Stop retrying').click()
+  await button('Add thought').click()
+  expect(await box.inputValue()).toBe('＠Maya Brooks，disagree')
+  await box.fill('')
+  await box.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+test('it follows the reader’s settings', async () => {
+  const set = async (uiLanguage: 'en' | 'ja') => {
+    await app.desktop.store.saveSettings({ uiLanguage, messageSendShortcut: 'mod-enter' })
+    await app.page.reload()
+  }
+  await set('ja')
+  await page.getByRole('textbox', { name: '返信' }).waitFor()
+  await set('en')
+  await replyBox().fill('Two')
+  await replyBox().press('Enter')
+  await page.keyboard.type('lines')
+  expect(await replyBox().inputValue()).toBe('Two\nlines')
+  await app.desktop.store.saveSettings({ messageSendShortcut: 'enter' })
+  await app.page.reload()
+  await replyBox().fill('')
 })
 
 test('the window can do only what its role allows', async () => {
@@ -255,6 +296,8 @@ test('what was being typed is still there when the highlight is deleted elsewher
   await replyBox().fill('Half a sentence')
   await app.desktop.article.deleteAnnotation(ids)
   await page.getByText('This annotation discussion could not be found').waitFor()
-  expect(await page.getByRole('textbox', { name: 'Unsent reply' }).inputValue()).toBe('Half a sentence')
+  expect(await page.getByRole('textbox', { name: 'Unsent reply' }).inputValue()).toBe(
+    'Half a sentence\n\nA thought',
+  )
   expect(await page.title()).toBe('Annotation discussion')
 })

@@ -7,7 +7,7 @@ import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
 import { openDistillation, reviewTurn } from './support/distillation.ts'
 import { connectModelServer } from './support/models.ts'
-import { showLibraryInEnglish } from './support/reader.ts'
+import { closeReader, showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 
 const html = '<p>What stays is not what we marked, but what we argued with.</p>'
@@ -105,7 +105,11 @@ it('streams a review, points at its proposals and stores what is decided', async
   )
   await page.getByText('Cut', { exact: true }).hover()
   expect(await page.locator('mark').textContent()).toBe('Truly.')
+  await page.keyboard.type('While I wait ')
   finish()
+  await button(texts.keepProposalChange).first().waitFor()
+  await page.keyboard.type('I also wonder')
+  expect(await composer().inputValue()).toBe('While I wait I also wonder')
 
   await button(texts.keepProposalChange).first().click()
   await button(texts.discardProposalChange).click()
@@ -116,6 +120,35 @@ it('streams a review, points at its proposals and stores what is decided', async
     { content: 'Too strong?' },
     { status: 'done', proposals: [{ status: 'accepted' }, { status: 'pending' }] },
   ])
+})
+
+it('previews what still fits a changed draft, names the rest, and tells the reviewer of both', async () => {
+  const finish = await askAndHold(
+    'Shorter?',
+    { type: 'proposal', kind: 'delete', title: 'No much', targetText: 'much' },
+    { type: 'proposal', kind: 'delete', title: 'No Truly', targetText: 'Truly.' },
+  )
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(
+    /\[Kept\] Replace: everything → much.*\[Undecided\] Delete: Truly\./,
+  )
+  await button(texts.editDraft).click()
+  await draft().fill('We forget a lot. Truly.\nArgue.')
+  finish()
+  await button(texts.previewProposal).last().click()
+  await page.getByText('Left out “No much”: Target text was not found in the current draft').waitFor()
+  await button(texts.keepProposalChange).click()
+  await expect.poll(shownDraft).toBe('We forget a lot.\nArgue.')
+})
+
+it('shows the plain words of a reviewer, and takes a draft of any length', async () => {
+  await button(texts.editDraft).click()
+  await draft().fill(`We forget much. Truly.\nArgue.${' '.repeat(120_000)}`)
+  server.queue('Nothing to add to [that](#passage:0-4).', 'As I said.')
+  await composer().fill('Done?')
+  await composer().press('Control+Enter')
+  await page.getByText('Nothing to add to that.').waitFor()
+  await draft().fill('We forget much. Truly.\nArgue.')
+  await button(texts.finishEditing).click()
 })
 
 it('loses no word to a change from another window', async () => {
@@ -166,7 +199,7 @@ it('turns the card for a publication, stamps it for an update and turns it back'
   expect(await commitBy(texts.unpublish)).toBe('is-distillation-morph-in is-dual-show-anno')
   expect(await card()).toBe('Marks fade.')
   expect(await stored()).toMatchObject({ status: 'unpublished', content: 'Argue to remember.', publishedAt })
-  expect(await messages()).toHaveLength(2)
+  expect((await messages())[0]).toMatchObject({ content: 'Too strong?' })
 })
 
 it('lets an edit on the card finish before a publication replaces it', async () => {
@@ -181,14 +214,26 @@ it('lets an edit on the card finish before a publication replaces it', async () 
   await app.page.locator('.reader-note', { hasText: 'Argue to remember.' }).waitFor()
 })
 
-it('hangs up on the reviewer when the window closes', async () => {
+it('hangs up on a silent reviewer when told to stop, and when the window closes', async () => {
   await open()
-  server.reset()
-  server.queue({ text: 'Hm', interrupt: { after: 1, by: 'stall' } })
-  await button(texts.send).click()
-  await expect.poll(() => server.requests).toHaveLength(1)
-  await close()
-  await expect.poll(() => server.requests[0]?.hungUp).toBe(true)
+  const silent = { text: 'Hm', interrupt: { after: 1, by: 'stall' } } as const
+  for (const stop of [() => button('Stop').click(), close]) {
+    server.reset()
+    server.queue(silent)
+    await composer().fill('And now?')
+    await button(texts.send).click()
+    await expect.poll(() => server.requests).toHaveLength(1)
+    await stop()
+    await expect.poll(() => server.requests[0]?.hungUp).toBe(true)
+  }
+})
+
+it('says that it published when the main window shows no card', async () => {
+  await closeReader(app.page)
+  await app.button('Stats').click()
+  await open()
+  await Promise.all([page.waitForEvent('close'), button(texts.updatePublish).click()])
+  await app.page.getByText(texts.committed.update).first().waitFor()
 })
 
 it('offers the draft and the request that was cut off for copying when its note is deleted', async () => {

@@ -44,7 +44,14 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
   const events = new EventEmitter()
   const server = await startPageServer(options.files, options.site)
   const profile = openProfile(resolve(options.userData, 'browser'), options.site)
-  const launch = () => launchWindowBrowser({ program, profile: profile.path, port: server.port, headless })
+  const launch = () =>
+    launchWindowBrowser({
+      program,
+      profile: profile.path,
+      port: server.port,
+      headless,
+      dark: profile.backdrop.isDark(),
+    })
 
   // The browser opens its first window by itself; that page waits until it has been adopted.
   let releaseEntry: ((search: string) => void) | undefined = server.holdEntry()

@@ -16,7 +16,6 @@ import {
 import { uiLanguages } from '#shared/settings-types.ts'
 import { MAX_ARTICLE_TEXT_LENGTH, MAX_INDEX_LIST_LENGTH } from './payload-limits.ts'
 
-const MAX_LIST_LENGTH = 500
 const MAX_ROSTER_LENGTH = 100
 
 const longText = z.string().max(MAX_ARTICLE_TEXT_LENGTH)
@@ -55,7 +54,7 @@ const annotation = z.looseObject({
   annotationType: z.enum(annotationTypes).optional(),
   color: colorSchema,
   readingIntent,
-  comments: z.array(comment).max(MAX_LIST_LENGTH),
+  comments: indexList(comment),
   createdAt: timestamp,
   updatedAt: timestamp,
 })
@@ -113,12 +112,12 @@ export const distillationReviewPayloadSchema = z.looseObject({
   agentUsername: idSchema,
   uiLanguage: z.enum(uiLanguages).optional(),
   readingIntent,
-  instruction: shortText.optional(),
+  instruction: longText.optional(),
   agentRoster: z.array(publicAgent).max(MAX_ROSTER_LENGTH).optional(),
   article: z.looseObject({
     id: idSchema.optional(),
     title: shortText,
-    url: address,
+    url: longText,
     text: longText,
     ebookIndex: ebookIndex.optional(),
   }),

@@ -19,6 +19,7 @@ export function annotationWindowHandlers(
       assertAppUnlocked()
       return windows.open('discussion', input, sender)
     },
+    'annotation-discussion:minimized': () => windows.minimizedDiscussions(),
     'annotation-discussion:close-article': async (_request, { articleId }) => ({
       closed: await windows.closeArticleDiscussions(articleId),
     }),

@@ -6,6 +6,7 @@ import { createDesktopStore } from '#renderer/app/state/desktop/desktop-store.ts
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
 import { prefetchLibraryCatalog } from '#renderer/app/state/library/catalog.ts'
 import { libraryCatalogInput } from '#renderer/app/state/library/query-rules.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
 import { createAppQueryClient } from '#renderer/app/state/query-client.ts'
 import { AppSessionStoreProvider } from '#renderer/app/state/session/session-context.tsx'
 import { createAppSessionStore } from '#renderer/app/state/session/session-store.ts'
@@ -21,6 +22,7 @@ import {
   bindMainWindowEvents,
   type MainWindowStores,
 } from '#renderer/app/state/window-events.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import { ReaderThemeStoreProvider } from '#renderer/app/theme/reader-theme-context.tsx'
 import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.ts'
 import { sleep } from '#shared/waiting.ts'
@@ -61,6 +63,11 @@ export async function createMainWindow() {
     onMenuCommand: bridge.menu.onCommand,
     onWeReadState: bridge.weRead.onStateUpdated,
     onWeReadSyncProgress: bridge.weRead.onSyncProgress,
+  })
+  // In the library the note's card shows it.
+  bridge.annotations.onDistillationCommitted(({ transition }) => {
+    if (sessionStore.getState().navigation.surface !== 'library')
+      appToast.success(t(`sedimentation.committed.${transition}`))
   })
   bridge.app.onReconnected(() => void queryClient.invalidateQueries())
   bindSettingsDraftEvents(desktopStore, draftStore)

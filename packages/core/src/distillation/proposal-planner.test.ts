@@ -4,7 +4,11 @@ import type { DistillationProposal } from '#shared/annotations.ts'
 import { hashText } from '#shared/ids.ts'
 import { composeDistillationProposalDraftChangeSetEntries as compose, draftPieces } from './change-set.ts'
 import type { DraftRange } from './draft-match.ts'
-import { planDistillationProposalChangeSet, planDistillationProposalDraftAnchor } from './proposal-planner.ts'
+import {
+  planDistillationProposalChangeSet,
+  planDistillationProposalDraftAnchor,
+  planPlaceableProposals,
+} from './proposal-planner.ts'
 
 type Sketch = Partial<DistillationProposal> & Pick<DistillationProposal, 'kind'>
 
@@ -66,6 +70,19 @@ it.each<[string, Sketch[], string]>([
   ['甲乙丙', [remove('丙'), remove('丁')], 'target_not_found'],
 ])('plans in %j: %j', (draft, sketches, expected) => {
   expect(outcome(draft, sketches)).toBe(expected)
+})
+
+it('places what fits, and says why the rest does not', () => {
+  const proposals = [remove('gone'), replace('one two', 'x'), remove('two'), remove('three')]
+  const { changeSet, misfits } = planPlaceableProposals(
+    'one two three',
+    proposals.map((sketch, index) => madeFrom('one two three', sketch, index)),
+  )
+  expect(compose('one two three', changeSet?.changes ?? [])).toBe('x ')
+  expect(misfits.map(({ proposal, reason }) => [proposal.targetText, reason])).toEqual([
+    ['gone', 'target_not_found'],
+    ['two', 'conflicting_changes'],
+  ])
 })
 
 it('inserts at the selection, unless that lies outside the draft', () => {

@@ -56,6 +56,23 @@ export function planDistillationProposalChangeSet(
   return { ok: true, changeSet: { baseDraft: draft, changes } }
 }
 
+/** What of the proposals can be placed together, and why the others can't. Of two that conflict, the first holds. */
+export function planPlaceableProposals(
+  draft: string,
+  proposals: readonly DistillationProposal[],
+  selection?: DraftRange,
+) {
+  const placed: DistillationProposal[] = []
+  const misfits: { proposal: DistillationProposal; reason: ProposalFailureReason }[] = []
+  for (const proposal of proposals) {
+    const plan = planDistillationProposalChangeSet(draft, [...placed, proposal], selection)
+    if (plan.ok) placed.push(proposal)
+    else misfits.push({ proposal, reason: plan.reason })
+  }
+  const plan = planDistillationProposalChangeSet(draft, placed, selection)
+  return { changeSet: plan.ok && placed.length > 0 ? plan.changeSet : null, misfits }
+}
+
 /** Where in the draft a proposal points. */
 export function planDistillationProposalDraftAnchor(
   draft: string,

@@ -24,7 +24,7 @@ it('exports highlights in reading order with published distillations and threads
     annotation({ anchor: quoteAt(5, ' '), comments: [comment('blank', { content: ' ' })] }),
     annotation({
       anchor: quoteAt(0, '*one*\r\n\n[two]'),
-      distillation: { status: 'published', content: 'The **gist**' },
+      distillation: { status: 'published', content: 'The **gist** [of it](#passage:0-5), `[a](#b)`' },
       comments: [
         comment('newer', { createdAt: '2026-04-01' }),
         comment('root', { content: 'first\n\nsecond' }),
@@ -34,6 +34,7 @@ it('exports highlights in reading order with published distillations and threads
     }),
   ]
   const labels = { author: 'Author', source: undefined }
+  const code = '`[a](#b)`'
   expect(
     formatArticleNotesMarkdown({
       article: { ...article, annotations },
@@ -52,7 +53,7 @@ it('exports highlights in reading order with published distillations and threads
 
 ### 沉淀
 
-The **gist**
+The **gist** of it, ${code}
 
 - **Ada**:
 

@@ -117,10 +117,18 @@ it('sorts by PDF page, position and age', () => {
 
 describe('mentions', () => {
   it.each([
-    ['@林知，你好 @lin-zhi', 1],
-    ['@林知你好 @lin', 0],
-  ])('finds whole names in %s, each agent once', (text, count) => {
-    expect(findMentionedAgents(text, [agent])).toHaveLength(count)
+    ['@林知你好 @lin-zhi', 'a'],
+    ['＠Lin Zhi what do you think?', 'b'],
+    ['@Linda, @Lin', 'c'],
+    ['林知 @li', ''],
+  ])('finds the longest name after each sign in %s, each agent once', (text, expected) => {
+    const named = (id: string, username: string, nickname: string) => ({ id, username, nickname })
+    const agents = [
+      named('a', 'lin-zhi', '林知'),
+      named('b', 'LinZhi', 'Lin Zhi'),
+      named('c', 'Linda', 'Lin'),
+    ]
+    expect(ids(findMentionedAgents(text, agents))).toBe(expected)
   })
 
   it('completes the mention at the caret, but not a mail address', () => {
@@ -128,6 +136,7 @@ describe('mentions', () => {
     expect(query).toEqual({ query: 'li', start: 3, end: 6 })
     expect(query && replaceMentionQuery('hi @li!', query, 'lin-zhi')).toBe('hi @lin-zhi !')
     expect(getMentionQuery('@', 1)?.query).toBe('')
+    expect(getMentionQuery('为什么？＠林', 6)).toEqual({ query: '林', start: 4, end: 6 })
     expect(getMentionQuery('hi@li', 5)).toBeNull()
   })
 })

@@ -1,6 +1,6 @@
 import * as fc from 'fast-check'
 import { expect, it } from 'vitest'
-import { renderMarkdown } from './markdown.ts'
+import { markdownLine, renderMarkdown } from './markdown.ts'
 
 const link = (href: string, label: string) =>
   `<a href="${href}" target="_blank" rel="noreferrer">${label}</a>`
@@ -59,4 +59,12 @@ it('writes no markup but its own, whatever is typed', async () => {
     }),
     { numRuns: 1000 },
   )
+})
+
+it.each([
+  ['See [“a & b”](#passage:1-5), **so** [x](https://e.org)', 'See “a & b”, so x'],
+  ['# One\n- `<b>`\n- 2 * 3\n\n> "it\'s"', 'One <b> 2 * 3 "it\'s"'],
+  ['&amp;lt; [1] snake_case', '&amp;lt; [1] snake_case'],
+])('reads %j as one line', (markdown, line) => {
+  expect(markdownLine(markdown)).toBe(line)
 })

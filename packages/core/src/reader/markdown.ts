@@ -1,3 +1,4 @@
+import { oneLine } from '#shared/one-line.ts'
 import { parseAssistantReference } from './assistant-reference.ts'
 
 /** A block that consists of all neighbouring lines that begin with `marker`. */
@@ -51,6 +52,14 @@ export function renderMarkdown(content: string): string {
     }
   }
   return html
+}
+
+/** What a reader of the rendered text sees, as one line of plain text: of a link only its label. */
+export function markdownLine(content: string): string {
+  const text = renderMarkdown(content)
+    .replace(/<\/?(?:strong|em|code|a)\b[^>]*>/g, '')
+    .replace(/<[^>]+>/g, ' ')
+  return oneLine(text.replace(/&(?:amp|lt|gt|quot|#39);/g, (entity) => characters[entity] ?? entity))
 }
 
 /** Blank lines between its items cut a list into several, each of which must go on counting. */
@@ -134,6 +143,9 @@ const entities: Record<string, string> = {
   '"': '&quot;',
   "'": '&#39;',
 }
+const characters = Object.fromEntries(
+  Object.entries(entities).map(([character, entity]) => [entity, character]),
+)
 
 export function escapeMarkdownHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => entities[character] ?? character)

@@ -1,5 +1,14 @@
 import type { Agent } from '#shared/agents/agents.ts'
 
+type Named = Pick<Agent, 'id' | 'username' | 'nickname'>
+
+/** An agent called by name: the text from its at sign on. */
+export interface Mention<Agent> {
+  agent: Agent
+  text: string
+  start: number
+}
+
 /** The mention being typed: from its at sign to the caret. */
 export interface MentionQuery {
   query: string
@@ -7,23 +16,26 @@ export interface MentionQuery {
   end: number
 }
 
-const mention = /@([\p{L}\p{N}_-]+)/gu
-const mentionBeforeCaret = /(?<!\S)@([\p{L}\p{N}_-]*)$/u
+const atSigns = /[@＠]/g
+/** A sign that follows a letter belongs to a mail address. */
+const mentionBeforeCaret = /(?<![\p{L}\p{N}_])[@＠]([\p{L}\p{N}_-]*)$/u
 
-/** The agents named by username or nickname, each once, in order of first mention. */
-export function findMentionedAgents<T extends Pick<Agent, 'id' | 'username' | 'nickname'>>(
-  content: string,
-  agents: readonly T[],
-): T[] {
+/** After each at sign the longest username or nickname counts, whatever follows it. */
+export function* mentionsIn<T extends Named>(content: string, agents: readonly T[]): Generator<Mention<T>> {
   const byName = new Map<string, T>()
   for (const agent of agents) byName.set(agent.username, agent).set(agent.nickname, agent)
+  byName.delete('')
+  const longestFirst = [...byName].toSorted(([a], [b]) => b.length - a.length)
 
-  const mentioned = new Map<string, T>()
-  for (const [, name = ''] of content.matchAll(mention)) {
-    const agent = byName.get(name)
-    if (agent && !mentioned.has(agent.id)) mentioned.set(agent.id, agent)
+  for (const { index: start } of content.matchAll(atSigns)) {
+    const [name, agent] = longestFirst.find(([known]) => content.startsWith(known, start + 1)) ?? []
+    if (name && agent) yield { agent, start, text: content.slice(start, start + 1 + name.length) }
   }
-  return [...mentioned.values()]
+}
+
+/** The agents named by username or nickname, each once, in order of first mention. */
+export function findMentionedAgents<T extends Named>(content: string, agents: readonly T[]): T[] {
+  return [...new Map(Array.from(mentionsIn(content, agents), ({ agent }) => [agent.id, agent])).values()]
 }
 
 export function getMentionQuery(content: string, caretIndex: number): MentionQuery | null {

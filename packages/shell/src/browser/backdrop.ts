@@ -5,6 +5,7 @@ import { join } from 'node:path'
 /** The colour, as 0xRRGGBB, that fills a window until its page paints: the last that a page had. */
 export interface Backdrop {
   color(): number
+  isDark(): boolean
   remember(color: number): Promise<void>
 }
 
@@ -15,6 +16,7 @@ export function openBackdrop(profile: string): Backdrop {
   let current = readColor(file)
   return {
     color: () => current,
+    isDark: () => ((current >> 8) & 0xff) < 0x80,
     async remember(color) {
       if (color === current) return
       current = color

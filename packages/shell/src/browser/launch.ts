@@ -37,7 +37,12 @@ const quietFlags = [
 ]
 
 /** Starts a browser that only this process can talk to, and that ends when this process does. */
-export function launchBrowser(program: string, profile: string, flags: string[]): Browser {
+export function launchBrowser(
+  program: string,
+  profile: string,
+  flags: string[],
+  env: NodeJS.ProcessEnv = {},
+): Browser {
   const ownGroup = process.platform !== 'win32'
   const child = spawn(
     program,
@@ -49,7 +54,11 @@ export function launchBrowser(program: string, profile: string, flags: string[])
       ...flags,
     ],
     // In a group of its own, a Ctrl+C in the terminal does not end it before its pages have saved.
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: ownGroup },
+    {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      detached: ownGroup,
+      env: { ...process.env, ...env },
+    },
   )
   const [, , errors, output, input] = child.stdio
   if (!(output instanceof Writable && input instanceof Readable)) throw new Error('The browser has no pipes')

@@ -9,6 +9,8 @@ export interface WindowBrowserOptions {
   /** Of the page server. */
   port: number
   headless: boolean
+  /** What the pages show. Under Linux the system's theme fills a window before the browser does. */
+  dark: boolean
 }
 
 /** The browser that shows the windows. Pages that nobody expects are closed at once. */
@@ -27,8 +29,9 @@ export function launchWindowBrowser({
   profile,
   port,
   headless,
+  dark,
 }: WindowBrowserOptions): WindowBrowser {
-  const browser = launchBrowser(program, profile, [
+  const flags = [
     `--app=${ORIGIN}/`,
     `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port}`,
     // Without it a bar warns of the resolver rule.
@@ -44,7 +47,8 @@ export function launchWindowBrowser({
     ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
     // Under Wayland a window can't be placed, and a hidden one never returns.
     ...(!headless && process.platform === 'linux' && process.env['DISPLAY'] ? ['--ozone-platform=x11'] : []),
-  ])
+  ]
+  const browser = launchBrowser(program, profile, flags, dark ? { GTK_THEME: 'Adwaita:dark' } : {})
   const { devtools } = browser
   const first = Promise.withResolvers<PageTarget>()
   const endings = new Map<string, () => void>()

@@ -8,6 +8,7 @@ import type {
   AnnotationWindowOpenResult,
   DiscussionTransitionResponse,
   DiscussionWindowOpenInput,
+  DiscussionWindowRecord,
   DistillationCommittedEvent,
   SedimentationCommitResult,
 } from '#shared/annotation-windows.ts'
@@ -123,6 +124,15 @@ export function createAnnotationWindows(roles: RendererRoleRegistry) {
     open,
     completeDistillation,
     consumeThoughtDraft,
+    minimizedDiscussions: (): DiscussionWindowRecord[] =>
+      where(({ kind, page }) => kind === 'discussion' && !page.visible).map(
+        ({ articleId, annotationId, page }) => ({
+          articleId,
+          annotationId,
+          windowId: page.id,
+          minimized: true,
+        }),
+      ),
     closeArticleDiscussions: (id: string) =>
       closeWhere(({ kind, articleId }) => kind === 'discussion' && articleId === id),
     respondToTransition: (sender: ShellWindow, response: DiscussionTransitionResponse) =>

@@ -106,7 +106,12 @@ function apply(painted: Painted): void {
   for (const [element, style] of painted) Object.assign(element.style, style)
 }
 
-/** Goes on from wherever the preview is, so a second call turns it round. */
+/**
+ * Movement and fading are animations of their own, which the browser runs beside the page. Joined to other styles they
+ * would wait for the page, and the frame would stand still while its contents shrink.
+ *
+ * Goes on from wherever the preview is, so a second call turns it round.
+ */
 async function play(preview: Preview, direction: DiscussionTransitionDirection): Promise<void> {
   const { target, reduced, paint } = preview
   if (!reduced) target.dataset['windowTransitionTarget'] = 'moving'
@@ -120,12 +125,16 @@ async function play(preview: Preview, direction: DiscussionTransitionDirection):
     paint(mix(from, to, index / (KEYFRAMES - 1))),
   )
   const timing = { duration: (reduced ? FULL_FADE_MS : FULL_WAY_MS) * Math.abs(to - from), easing: EASING }
-  const animations = [...Map.groupBy(samples.flat(), ([element]) => element)].map(([element, frames]) =>
+  const animations = [...Map.groupBy(samples.flat(), ([element]) => element)].flatMap(([element, frames]) => [
     element.animate(
-      frames.map(([, style]) => style),
+      frames.map(([, { transform = 'none', opacity = 1 }]) => ({ transform, opacity })),
       timing,
     ),
-  )
+    element.animate(
+      frames.map(([, { transform: _transform, opacity: _opacity, ...rest }]) => rest),
+      timing,
+    ),
+  ])
   Object.assign(preview, { from, to, animations })
   apply(paint(to))
 

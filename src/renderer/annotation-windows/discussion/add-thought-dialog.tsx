@@ -19,7 +19,7 @@ const modes = ['self', 'assistant'] as const
 /** The reader writes a thought, or tells the agents to write theirs. It stays open while anything is under way. */
 export function AddThoughtDialog({ discussion: { agents, settings } }: { discussion: ReadyDiscussion }) {
   const { t } = useTexts()
-  const { events, submitNewThought, retryAgentThoughts } = useDiscussion()
+  const { events, replyBox, submitNewThought, retryAgentThoughts, stopAgentThoughts } = useDiscussion()
   const state = useDiscussionWindow((whole) => whole)
   const { newThoughtDraft: draft, newThoughtMode: mode, submittingThought: submitting } = state
   const box = useRef<HTMLTextAreaElement>(null)
@@ -27,7 +27,7 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
   const isTooLong = mode === 'assistant' && draft.length > MAX_INSTRUCTION_LENGTH
 
   function cancel() {
-    if (!submitting) events.newThoughtClosed()
+    if (!submitting) events.newThoughtPutAway()
   }
 
   function boxWithCaretAtEnd() {
@@ -39,7 +39,11 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
     <Dialog open disablePointerDismissal onOpenChange={cancel}>
       <DialogPortal>
         <DialogOverlay className="annotation-discussion-modal-backdrop" />
-        <DialogContent className="annotation-discussion-add-modal" initialFocus={boxWithCaretAtEnd}>
+        <DialogContent
+          className="annotation-discussion-add-modal"
+          initialFocus={boxWithCaretAtEnd}
+          finalFocus={() => replyBox.current ?? true}
+        >
           <header>
             <Plus size={18} strokeWidth={1.8} />
             <DialogTitle id="annotation-discussion-add-title">{t('discussion.addThought.title')}</DialogTitle>
@@ -60,6 +64,7 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
               celebrating={state.addThoughtCelebrating}
               onClose={cancel}
               onRetry={(runs) => void retryAgentThoughts(runs)}
+              onStop={stopAgentThoughts}
             />
           ) : (
             <MentionComposer

@@ -1,4 +1,4 @@
-import { Check, RefreshCw } from 'lucide-react'
+import { Check, RefreshCw, Square } from 'lucide-react'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -20,9 +20,11 @@ interface RunPanelProps {
   celebrating: boolean
   onClose: () => void
   onRetry: (runs: AddThoughtAgentRun[]) => void
+  onStop: () => void
 }
 
-export function AddThoughtAssistantRunPanel({ runs, celebrating, onClose, onRetry }: RunPanelProps) {
+export function AddThoughtAssistantRunPanel(props: RunPanelProps) {
+  const { runs, celebrating, onClose, onRetry, onStop } = props
   const { t } = useTexts()
   const { active, done = [], failed = [] } = Object.groupBy(runs, ({ status }) => status)
   const needsDecision = !active && failed.length > 0
@@ -53,6 +55,14 @@ export function AddThoughtAssistantRunPanel({ runs, celebrating, onClose, onRetr
           />
         ))}
       </ul>
+      {active && (
+        <footer className="annotation-discussion-add-run-actions">
+          <Button variant="secondary" onClick={onStop}>
+            <Square size={11} fill="currentColor" />
+            {t('readerUi.readerChatStop')}
+          </Button>
+        </footer>
+      )}
       {needsDecision && (
         <footer className="annotation-discussion-add-run-actions">
           <Button variant="secondary" onClick={onClose}>

@@ -3,6 +3,7 @@ import { measureDiscussionWindowTransition } from '#renderer/annotation-windows/
 import {
   bindAnnotationWindowTheme,
   bindAnnotationWindowTitle,
+  restCaret,
 } from '#renderer/annotation-windows/window/appearance.ts'
 import { followAnnotation } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { readAnnotationWindowRoute } from '#renderer/annotation-windows/window/route.ts'
@@ -11,7 +12,9 @@ import {
   AnnotationWindowStatus,
 } from '#renderer/annotation-windows/window/window-frame.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { followReaderNews } from '#renderer/app/state/reader-news.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { followCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { bindAssistantRuns } from '#renderer/common/assistant/runs-client.ts'
 import { oneLine } from '#shared/one-line.ts'
@@ -36,18 +39,34 @@ export function createAnnotationDiscussionWindow() {
 
   bindAnnotationWindowTitle(store, () => discussionWindowTitle(store.ready()))
   bindAnnotationWindowTheme()
+  restCaret()
+  followCachedUiLanguage()
+  followReaderNews(store.readerChanged)
   const open = followAnnotation(bridge, ids, {
     loaded(found, snapshot) {
       store.loaded(found, snapshot)
       bindUnsentDrafts(store, found.annotation.comments)
+      void runsRead.promise.then(openOnFirstThought)
     },
     changed: store.changed,
     missing: () => store.ended({ type: 'missing' }),
     failed: (error) =>
       store.ended({ type: 'error', message: errorMessageOrFallback(error, t('discussion.loadFailed')) }),
   })
-  if (ids.articleId && ids.annotationId) bindAssistantRuns(ids.articleId, store.assistantRunsReceived)
+  const runsRead = Promise.withResolvers<void>()
+  if (ids.articleId && ids.annotationId)
+    bindAssistantRuns(ids.articleId, (events, initial) => {
+      store.assistantRunsReceived(events, initial)
+      if (initial) runsRead.resolve()
+    })
   bridge.annotations.discussion.onTransition(measureDiscussionWindowTransition)
+
+  /** There is nothing to read yet, unless an agent is writing it just now. */
+  function openOnFirstThought() {
+    const { assistantRuns } = store.getState()
+    if (store.ready()?.annotation.comments.length === 0 && assistantRuns.length === 0)
+      store.events.newThoughtOpened()
+  }
 
   return (
     <DiscussionContext value={createDiscussion(store, open)}>

@@ -1,5 +1,5 @@
 import { RefreshCw, Send, Settings2 } from 'lucide-react'
-import { memo, useRef } from 'react'
+import { memo } from 'react'
 import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
@@ -21,7 +21,7 @@ export const ReplyBox = memo(function ReplyBox({
   root: Comment
 }) {
   const { t } = useTexts()
-  const { store, events, submitReply, retryFailedReply } = useDiscussion()
+  const { store, events, replyBox: box, submitReply, retryFailedReply } = useDiscussion()
   const { replyDraft, sendingReply, deletingCommentId, replyError, deliveryErrors } = useDiscussionWindow(
     (state) => ({
       replyDraft: state.replyDraft,
@@ -31,7 +31,6 @@ export const ReplyBox = memo(function ReplyBox({
       deliveryErrors: state.deliveryErrors,
     }),
   )
-  const box = useRef<HTMLTextAreaElement>(null)
   const focus = () => box.current?.focus()
   useMountEffect(() => {
     if (!store.getState().newThoughtOpen) focus()

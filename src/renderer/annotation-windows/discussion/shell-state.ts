@@ -46,6 +46,7 @@ export interface DiscussionShellState {
   deliveryErrors: ReplyDeliveryError[]
 
   newThoughtOpen: boolean
+  /** Stays when the dialog is put away. */
   newThoughtDraft: string
   newThoughtMode: NewThoughtMode
   submittingThought: boolean
@@ -55,7 +56,6 @@ export interface DiscussionShellState {
 
 const closedDialog = {
   newThoughtOpen: false,
-  newThoughtDraft: '',
   addThoughtAgentRuns: [],
   addThoughtCelebrating: false,
 }
@@ -72,6 +72,7 @@ export const initialDiscussionShellState: DiscussionShellState = {
   replyError: null,
   deliveryErrors: [],
   ...closedDialog,
+  newThoughtDraft: '',
   newThoughtMode: 'self',
   submittingThought: false,
 }
@@ -151,9 +152,14 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
       set({ sendingReply: true })
     },
 
-    newThoughtOpened: (newThoughtDraft = '') =>
-      set({ newThoughtOpen: true, newThoughtDraft, newThoughtMode: 'self' }),
-    newThoughtClosed: () => set(closedDialog),
+    newThoughtOpened: (draft?: string) =>
+      update(({ newThoughtDraft, newThoughtMode }) => ({
+        newThoughtOpen: true,
+        newThoughtDraft: draft ?? newThoughtDraft,
+        newThoughtMode: draft === undefined && newThoughtDraft ? newThoughtMode : 'self',
+      })),
+    newThoughtPutAway: () => set(closedDialog),
+    newThoughtSent: () => set({ ...closedDialog, newThoughtDraft: '' }),
     newThoughtDraftChanged: (newThoughtDraft: string) => set({ newThoughtDraft }),
     newThoughtModeChanged: (newThoughtMode: NewThoughtMode) => set({ newThoughtMode }),
     thoughtSubmitStarted: () => set({ submittingThought: true }),

@@ -1,5 +1,6 @@
 import { Columns2, MessageCircle, TextAlignStart } from 'lucide-react'
 import { useCallback, useMemo, useReducer } from 'react'
+import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
@@ -87,7 +88,7 @@ export function AnnotationDiscussionShell({ discussion }: { discussion: ReadyDis
             <DiscussionThreadView discussion={discussion} thread={selected} />
           ) : (
             <div className="annotation-discussion-placeholder">
-              <UnsentText otherwise={<SelectionHint />} />
+              <UnsentText otherwise={<FirstThoughtHint />} />
             </div>
           )}
         </section>
@@ -97,13 +98,15 @@ export function AnnotationDiscussionShell({ discussion }: { discussion: ReadyDis
   )
 }
 
-function SelectionHint() {
+function FirstThoughtHint() {
   const { t } = useTexts()
+  const { events } = useDiscussion()
   return (
     <>
       <MessageCircle size={22} strokeWidth={1.8} />
-      <strong>{t('discussion.selectThoughtTitle')}</strong>
-      <p>{t('discussion.selectThoughtDescription')}</p>
+      <Button variant="secondary" onClick={() => events.newThoughtOpened()}>
+        {t('discussion.addThought.title')}
+      </Button>
     </>
   )
 }

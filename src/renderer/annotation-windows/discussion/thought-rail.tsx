@@ -2,6 +2,7 @@ import { Ellipsis, Layers, PanelLeft, Pin, PinOff, Plus, Trash2 } from 'lucide-r
 import { useState, type MouseEvent } from 'react'
 import { annotationHasPublishedDistillation } from '#core/reader/article-counts.ts'
 import { commentPersona } from '#core/reader/authors.ts'
+import { markdownLine } from '#core/reader/markdown.ts'
 import { useRelativeTime } from '#renderer/annotation-windows/window/relative-time.tsx'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
@@ -138,7 +139,7 @@ function ThoughtListItem({ discussion, thread, isSelected, onSelect }: ThoughtLi
         <AvatarBadge avatar={persona.avatar} fallback={persona.fallback} />
         <strong>{persona.nickname}</strong>
         <span className="annotation-discussion-idea-text" dir="auto" lang={textLanguage(root.content)}>
-          {root.content}
+          {markdownLine(root.content)}
         </span>
         <small>
           {t('discussion.replyMeta', { time, count: thread.replies.length })}

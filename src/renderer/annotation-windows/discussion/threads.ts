@@ -63,12 +63,9 @@ export function agentOfThought({ author }: Comment, agents: readonly AgentPublic
 
 /** Who answers a reply: the enabled agents it mentions; else the disabled ones; else whoever wrote the thought. */
 export function replyTargets(reply: string, root: Comment, agents: readonly AgentPublicIdentity[]) {
-  const invited = findMentionedAgents(
-    reply,
-    agents.filter(({ enabled }) => enabled),
-  )
-  if (invited.length > 0) return { agents: invited, allowDisabledAgentForRule: false }
   const mentioned = findMentionedAgents(reply, agents)
+  const invited = mentioned.filter(({ enabled }) => enabled)
+  if (invited.length > 0) return { agents: invited, allowDisabledAgentForRule: false }
   const author = agentOfThought(root, agents)
   return { agents: mentioned.length > 0 || !author ? mentioned : [author], allowDisabledAgentForRule: true }
 }

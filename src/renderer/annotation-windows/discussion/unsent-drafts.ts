@@ -10,8 +10,9 @@ export function bindUnsentDrafts(store: DiscussionWindowStore, comments: Comment
   for (const { id } of comments) if (read(`edit-${id}`)) events.editDraftChanged(id, read(`edit-${id}`))
   if (read('thread')) events.thoughtSelected(read('thread'))
   events.replyDraftChanged(read('reply'))
-  if (read('thought')) events.newThoughtOpened(read('thought'))
+  events.newThoughtDraftChanged(read('thought'))
   if (read('thought-mode') === 'assistant') events.newThoughtModeChanged('assistant')
+  if (read('thought') && !read('thought-put-away')) events.newThoughtOpened()
 
   keepDrafts(store, ids, unsentTexts)
 }
@@ -29,5 +30,6 @@ function unsentTexts(state: DiscussionShellState): Record<string, string> {
     'discussion-thread': reply || edits.length > 0 ? (state.selectedThoughtId ?? '') : '',
     'discussion-thought': thought,
     'discussion-thought-mode': thought && state.newThoughtMode,
+    'discussion-thought-put-away': thought && !state.newThoughtOpen ? 'yes' : '',
   }
 }

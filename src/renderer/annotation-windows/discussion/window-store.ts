@@ -7,11 +7,12 @@ import {
   mergeAssistantRuns,
   type LiveAssistantRun,
 } from '#renderer/common/assistant/live-runs.ts'
-import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import type { ReaderNews } from '#renderer/app/state/reader-news.ts'
+import type { Agent, AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import type { Annotation, AnnotationIds } from '#shared/annotations.ts'
 import type { DesktopStore } from '#shared/library.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
+import type { AppSettings, UiLanguage } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createShellEvents, initialDiscussionShellState, type DiscussionShellState } from './shell-state.ts'
 import { discussionThreads } from './threads.ts'
@@ -41,6 +42,12 @@ export type DiscussionWindowStatus =
 export interface DiscussionWindowState extends DiscussionShellState {
   status: DiscussionWindowStatus
   assistantRuns: LiveAssistantRun[]
+}
+
+function discussionAgents(agents: readonly Agent[], language: UiLanguage): DiscussionAgents {
+  const personas = publicPersonaAgents(agents, language)
+  const answering = personas.filter(({ kind }) => kind === 'annotation')
+  return { personas, answering, mentionable: answering.filter(({ enabled }) => enabled) }
 }
 
 export type DiscussionWindowStore = ReturnType<typeof createDiscussionWindowStore>
@@ -78,18 +85,22 @@ export function createDiscussionWindowStore(ids: AnnotationIds) {
     events: createShellEvents(store.setState),
 
     loaded: ({ article, annotation }: AnnotationInArticle, { agents, settings, user }: DesktopStore) => {
-      const personas = publicPersonaAgents(agents, settings.uiLanguage)
-      const answering = personas.filter(({ kind }) => kind === 'annotation')
       store.setState({ selectedThoughtId: discussionThreads(annotation.comments, [])[0]?.root.id ?? null })
       show({
         type: 'ready',
         annotation,
         articleTitle: article.title,
-        agents: { personas, answering, mentionable: answering.filter(({ enabled }) => enabled) },
+        agents: discussionAgents(agents, settings.uiLanguage),
         settings,
         userProfile: annotationUserProfile(annotation, article, user),
       })
     },
+    readerChanged: ({ agents, settings, user: { avatar } }: ReaderNews) =>
+      changeReady(({ userProfile }) => ({
+        agents: discussionAgents(agents, settings.uiLanguage),
+        settings,
+        userProfile: { ...userProfile, avatar },
+      })),
     changed: ({ article, annotation }: AnnotationInArticle) =>
       changeReady(({ userProfile }) => ({
         annotation,

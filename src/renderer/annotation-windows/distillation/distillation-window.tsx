@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import {
   bindAnnotationWindowTheme,
   bindAnnotationWindowTitle,
+  restCaret,
 } from '#renderer/annotation-windows/window/appearance.ts'
 import { readAnnotationWindowRoute } from '#renderer/annotation-windows/window/route.ts'
 import {
@@ -31,6 +32,7 @@ export function createAnnotationSedimentationWindow() {
   const store = createSedimentationWindowStore(ids)
   bindAnnotationWindowTitle(store, () => sedimentationWindowTitle(store.getState().status))
   bindAnnotationWindowTheme()
+  restCaret()
   followCachedUiLanguage()
   return (
     <AnnotationWindowFrame className="annotation-sedimentation-window" params={params}>

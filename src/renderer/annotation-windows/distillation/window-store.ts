@@ -3,12 +3,13 @@ import { followAnnotation } from '#renderer/annotation-windows/window/follow-ann
 import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/agents/public-agents.ts'
-import { shownTexts, t } from '#renderer/app/texts/i18n.ts'
+import { followReaderNews, type ReaderNews } from '#renderer/app/state/reader-news.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 import { oneLine } from '#shared/one-line.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
-import { normalizeUiLanguage, type UiLanguage } from '#shared/settings-types.ts'
+import { normalizeUiLanguage } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createDistillationController, type DistillationController } from './controller/controller.ts'
 import { unsavedRequests } from './controller/state.ts'
@@ -48,22 +49,23 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
           requestReview: bridge.agent.requestDistillationReviewStream,
         },
       )
-      const participantsIn = (language: UiLanguage) => ({
-        agents: publicPersonaAgents(agents, language),
-        user: annotationUserProfile(found.annotation, found.article, user),
+      const participantsOf = (reader: ReaderNews) => ({
+        agents: publicPersonaAgents(reader.agents, normalizeUiLanguage(reader.settings.uiLanguage)),
+        user: annotationUserProfile(found.annotation, found.article, reader.user),
       })
-      show({ type: 'ready', controller, participants: participantsIn(uiLanguage) })
+      show({ type: 'ready', controller, participants: participantsOf({ agents, settings, user }) })
 
       // Personas have another name and portrait in each language.
-      shownTexts.subscribe(({ language }) => {
+      followReaderNews(({ agents, settings, user }) => {
         if (store.getState().status.type !== 'ready') return
+        const language = normalizeUiLanguage(settings.uiLanguage)
         const reviewers = publicReviewAgents(agents, language)
         controller.store.setState(({ reviewer }) => ({
           uiLanguage: language,
           reviewers,
-          reviewer: reviewers.find(({ id }) => id === reviewer?.id),
+          reviewer: reviewers.find(({ id }) => id === reviewer?.id) ?? reviewers[0],
         }))
-        show({ type: 'ready', controller, participants: participantsIn(language) })
+        show({ type: 'ready', controller, participants: participantsOf({ agents, settings, user }) })
       })
     },
     changed(found) {

@@ -14,6 +14,21 @@ export function bindAnnotationWindowTheme(): void {
   watchSystemThemeTone(follow)
 }
 
+const CARET_REST_MS = 10_000
+
+/** Each blink draws the window anew, all day long in one that is left open. So the caret stands still after a while. */
+export function restCaret(): void {
+  const { style } = document.documentElement
+  let resting: ReturnType<typeof setTimeout>
+  function wake() {
+    clearTimeout(resting)
+    style.removeProperty('caret-animation')
+    resting = setTimeout(() => style.setProperty('caret-animation', 'manual'), CARET_REST_MS)
+  }
+  for (const type of ['keydown', 'pointerdown', 'focus']) addEventListener(type, wake)
+  wake()
+}
+
 /** Keeps the title that `read` gives; a change of language would put the application's name in its place. */
 export function bindAnnotationWindowTitle(
   store: { subscribe(listener: () => void): unknown },

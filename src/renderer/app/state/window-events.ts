@@ -9,6 +9,7 @@ import type { WeReadState, WeReadSyncProgress } from '#shared/sources/weread.ts'
 import type { DesktopStoreApi } from './desktop/desktop-store.ts'
 import { isStoreLocked } from './desktop/store-access.ts'
 import { bindLibraryQueryEvents } from './library/query-events.ts'
+import { tellReaderNews } from './reader-news.ts'
 import type { AppSessionStoreApi, PassageReveal } from './session/session-state.ts'
 import { applyAppUpdateState, bindUpdateDialogEvents } from './updates/update-state.ts'
 import { applyWeReadLibraryState, setWeReadSyncProgress } from './weread/library-state.ts'
@@ -84,6 +85,8 @@ function followStore(
     return
   }
   const { settings } = store
+  if (settings !== previous?.settings || store.user !== previous.user || store.agents !== previous.agents)
+    tellReaderNews(store)
   if (settings !== previous?.settings) themeStore.getState().syncFromSettings(settings)
   if (wasLocked || settings.uiLanguage !== previous?.settings.uiLanguage) {
     writeCachedUiLanguage(settings.uiLanguage)

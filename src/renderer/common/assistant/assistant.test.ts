@@ -37,7 +37,7 @@ const agent = (id: string, nickname: string) => ({ id, nickname, username: id, a
 const agents = [agent('lin', '林知'), agent('wei', '林知微'), agent('a', 'Twin'), agent('b', 'Twin')]
 
 it.each([
-  ['@林知微你好', false, '@林知微你好'],
+  ['＠林知微你好', false, '[wei]你好'],
   ['@林知微，mail@nobody @lin', false, '[wei]，mail@nobody [lin]'],
   ['林知微和林知，@林知', true, '[wei]和[lin]，[lin]'],
   ['Twin or @Twin', true, 'Twin or [b]'],

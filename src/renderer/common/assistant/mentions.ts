@@ -1,4 +1,4 @@
-import { replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
+import { mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 
 export type MentionAgent = Pick<
@@ -33,7 +33,14 @@ export function mentionChipSegments<Agent extends MentionAgent>(
   agents: readonly Agent[],
   { includeNameMatches = false } = {},
 ): MentionChipSegment<Agent>[] {
-  const matches = [...mentionsIn(content, agents), ...(includeNameMatches ? namesIn(content, agents) : [])]
+  const matches: (AgentSegment<Agent> & { start: number })[] = [
+    ...mentionsIn(content, agents).map((mention) => ({
+      type: 'agent' as const,
+      source: 'mention' as const,
+      ...mention,
+    })),
+    ...(includeNameMatches ? namesIn(content, agents) : []),
+  ]
   matches.sort((a, b) => a.start - b.start || b.text.length - a.text.length)
 
   const segments: MentionChipSegment<Agent>[] = []
@@ -58,15 +65,6 @@ export function mentionChipStyle({ annotationColor }: MentionAgent) {
 }
 
 type Matches<Agent> = Generator<AgentSegment<Agent> & { start: number }>
-
-function* mentionsIn<Agent extends MentionAgent>(content: string, agents: readonly Agent[]): Matches<Agent> {
-  const byHandle = new Map<string, Agent>()
-  for (const agent of agents) byHandle.set(agent.username, agent).set(agent.nickname, agent)
-  for (const { 0: text, index: start } of content.matchAll(/@[\p{L}\p{N}_-]+/gu)) {
-    const agent = byHandle.get(text.slice(1))
-    if (agent) yield { type: 'agent', source: 'mention', text, agent, start }
-  }
-}
 
 function* namesIn<Agent extends MentionAgent>(content: string, agents: readonly Agent[]): Matches<Agent> {
   for (const [text, [agent, namesake]] of Map.groupBy(agents, ({ nickname }) => nickname.trim())) {

@@ -30,6 +30,17 @@ function applyDiscussionWindowEvent(windows: DiscussionWindowRecord[], event: Di
 
 function noteWindow(event: DiscussionWindowStateEvent) {
   discussionDock.setState(({ windows }) => ({ windows: applyDiscussionWindowEvent(windows, event) }))
+  loadCapsules()
+}
+
+/** They outlive the main window's page, which can also have missed some news. */
+async function readWindows() {
+  const windows = await getDesktopApi().annotations.discussion.minimized()
+  discussionDock.setState({ windows })
+  if (windows.length > 0) loadCapsules()
+}
+
+function loadCapsules() {
   if (discussionDock.getState().capsules) return
   import('#renderer/annotation-windows/capsules/capsules.tsx').then(
     (capsules) => discussionDock.setState({ capsules }),
@@ -40,8 +51,14 @@ function noteWindow(event: DiscussionWindowStateEvent) {
 /** Keeps the list of minimised discussion windows, and draws their transitions, while the library is shown. */
 export function useMinimizedDiscussionWindows(): void {
   useMountEffect(() => {
-    const { annotations } = getDesktopApi()
+    const { annotations, app } = getDesktopApi()
+    const read = () =>
+      void readWindows().catch((error: unknown) =>
+        console.warn('Could not read the minimised discussions', error),
+      )
+    read()
     const subscriptions = [
+      app.onReconnected(read),
       annotations.onDiscussionWindowState(noteWindow),
       annotations.discussion.onTransition((message) => {
         discussionDock

@@ -2,6 +2,7 @@ import { Layers, MessageCircle } from 'lucide-react'
 import { memo, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
+import { markdownLine } from '#core/reader/markdown.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationAnimation } from '#renderer/reader/distillation-turn.ts'
@@ -138,9 +139,10 @@ export const DistillationFace = memo(function DistillationFace(
 })
 
 function CardText({ quote = false, text }: { quote?: boolean; text: string }) {
+  const line = useMemo(() => (quote ? text : markdownLine(text)), [quote, text])
   return (
-    <p className={classNames('reader-note-text', quote && 'is-quote')} dir="auto" lang={textLanguage(text)}>
-      {text}
+    <p className={classNames('reader-note-text', quote && 'is-quote')} dir="auto" lang={textLanguage(line)}>
+      {line}
     </p>
   )
 }

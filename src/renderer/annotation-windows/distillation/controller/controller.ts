@@ -21,7 +21,7 @@ export type DistillationController = ReturnType<typeof createDistillationControl
 /** The state of a distillation window and all that can be done in it. Each action checks for itself whether it may run. */
 export function createDistillationController(loaded: Loaded, ports: DistillationPorts) {
   const { article, annotation, reviewers } = loaded
-  const { commit, requestReview } = ports
+  const { commit } = ports
   const place = { articleId: article.id, annotationId: annotation.id }
   const stored = draftAt(place, 'distillation')
   const initialDraft = stored.read() ?? annotation.distillation?.content ?? ''
@@ -42,11 +42,15 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
   }))
   keepDrafts(store, place, (state) => ({ review: unsavedRequests(state) }))
 
+  let waiting: AbortController | undefined
+  const requestReview: DistillationPorts['requestReview'] = (payload, onEvent) =>
+    ports.requestReview(payload, onEvent, (waiting = new AbortController()).signal)
+
   const saves = createDistillationSaves(store, ports)
   const draft = createDraftActions(store, stored)
   const previews = createPreviewActions(store, draft, onDecided)
   const review = createReviewActions(store, { draft, previews, saves, requestReview })
-  const organize = createOrganizeActions(store, { previews, requestReview })
+  const organize = createOrganizeActions(store, { draft, previews, requestReview })
   const publication = createPublicationActions(store, { saves, stored, commit })
 
   function onDecided(preview: DraftPreview): void {
@@ -54,5 +58,8 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
     source.recordDecisions(preview)
   }
 
-  return { store, draft, previews, review, organize, publication }
+  /** Ends the wait for the reviewer; what has come so far stays. */
+  const stopReviewer = () => waiting?.abort()
+
+  return { store, draft, previews, review, organize, publication, stopReviewer }
 }

@@ -9,6 +9,7 @@ export type DraftActions = ReturnType<typeof createDraftActions>
 
 export function createDraftActions({ getState, setState }: DistillationStore, stored: Draft) {
   let selection: DraftRange | undefined
+  let field: HTMLTextAreaElement | null = null
 
   function write(draft: string, draftEditing: boolean) {
     setState({ draft, draftEditing, hoveredDraftAnchor: null })
@@ -24,6 +25,9 @@ export function createDraftActions({ getState, setState }: DistillationStore, st
     },
     toggleEditing: () => setState({ draftEditing: !getState().draftEditing, hoveredDraftAnchor: null }),
     selection: () => selection,
+    attachField: (element: HTMLTextAreaElement | null) => void (field = element),
+    /** A preview would take the field away from under the reader's hands. */
+    isBeingWritten: () => field !== null && field === field.ownerDocument.activeElement,
     recordSelection: (range: DraftRange) => void (selection = range),
     enterProposalAnchor: (proposal: DistillationProposal) => {
       const { draft, preview } = getState()

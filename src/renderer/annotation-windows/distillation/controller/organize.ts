@@ -1,4 +1,5 @@
 import { t } from '#renderer/app/texts/i18n.ts'
+import type { DraftActions } from './draft.ts'
 import { runOperation } from './operation.ts'
 import type { PreviewActions } from './preview.ts'
 import { beginRound, streamReply } from './review-stream.ts'
@@ -14,9 +15,14 @@ import {
 export function createOrganizeActions(
   store: DistillationStore,
   {
+    draft,
     previews,
     requestReview,
-  }: { previews: PreviewActions; requestReview: DistillationPorts['requestReview'] },
+  }: {
+    draft: DraftActions
+    previews: PreviewActions
+    requestReview: DistillationPorts['requestReview']
+  },
 ) {
   const { getState, setState } = store
 
@@ -46,10 +52,10 @@ export function createOrganizeActions(
       await streamReply(requestReview, { mode: 'organize_discussion', agent, round, state }, (update) =>
         updateCard(({ message }) => ({ message: update(message), notice: '' })),
       )
-      const { organize, draft, preview } = getState()
+      const { organize, draft: current, preview } = getState()
+      if (organize?.message.status !== 'done' || current !== state.draft || draft.isBeingWritten()) return
       // A preview that the reader opened during the run holds their decisions.
-      if (organize?.message.status === 'done' && draft === state.draft && preview?.source !== 'organize')
-        previewProposals({ showFailure: false })
+      if (preview?.source !== 'organize') previewProposals({ showFailure: false })
     })
   }
 

@@ -1,9 +1,7 @@
 import { composeDistillationProposalDraftChangeSetEntries } from '#core/distillation/change-set.ts'
 import type { DraftRange } from '#core/distillation/draft-match.ts'
-import {
-  planDistillationProposalChangeSet,
-  type ProposalFailureReason,
-} from '#core/distillation/proposal-planner.ts'
+import { planPlaceableProposals, type ProposalFailureReason } from '#core/distillation/proposal-planner.ts'
+import { markdownLine } from '#core/reader/markdown.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import type { DistillationProposal } from '#shared/annotations.ts'
 import type { DraftActions } from './draft.ts'
@@ -39,14 +37,24 @@ export function createPreviewActions(
   draft: DraftActions,
   onDecided: (preview: DraftPreview) => void,
 ) {
-  /** Answers with the notice to show: that the preview is open, or why it is not. */
+  /** Answers with the notice to show: that the preview is open, or why it is not. Names what could not be placed. */
   function open({ source, messageId, proposals, focusedProposalId, selection }: PreviewRequest) {
     if (proposals.length === 0) return { opened: false, notice: '' }
-    const plan = planDistillationProposalChangeSet(getState().draft, proposals, selection)
-    if (!plan.ok) return { opened: false, notice: t(failureTexts[plan.reason]) }
+    // The one that was asked for comes first, so that no other takes its place.
+    const inOrder = proposals.toSorted(
+      (a, b) => Number(b.id === focusedProposalId) - Number(a.id === focusedProposalId),
+    )
+    const plan = planPlaceableProposals(getState().draft, inOrder, selection)
+    const misfits = plan.misfits.map(({ proposal, reason }) =>
+      t('sedimentation.misfit', { title: markdownLine(proposal.title), reason: t(failureTexts[reason]) }),
+    )
     const { changeSet } = plan
+    if (!changeSet) return { opened: false, notice: misfits.join('\n') }
     const focus = { proposalId: focusedProposalId ?? changeSet.changes[0]?.proposalId }
-    setState({ preview: { source, messageId, changeSet, decisions: {}, focus }, hoveredDraftAnchor: null })
+    setState({
+      preview: { source, messageId, changeSet, misfits, decisions: {}, focus },
+      hoveredDraftAnchor: null,
+    })
     return { opened: true, notice: t('sedimentation.previewReady') }
   }
 

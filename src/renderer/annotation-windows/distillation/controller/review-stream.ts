@@ -1,3 +1,4 @@
+import { containsIgnoringSpace } from '#core/distillation/draft-match.ts'
 import {
   appendReviewItemToMessage,
   createReviewSession,
@@ -9,6 +10,7 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import { assistantRuntimeErrorMessage } from '#renderer/common/assistant/failures.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type {
+  DistillationProposal,
   DistillationReviewItem,
   DistillationReviewMessage,
   DistillationReviewSession,
@@ -60,6 +62,7 @@ export async function streamReply(
   try {
     const { content, items = [] } = await requestReview(reviewPayload(ask), (event) => {
       if (event.type === 'item') updateReply((reply) => withItem(reply, event.item))
+      else if (event.isShortened) updateReply(withShorteningNotice)
     })
     updateReply((reply) => ({ ...items.reduce(withItem, reply), content, status: 'done' }))
   } catch (error) {
@@ -68,8 +71,14 @@ export async function streamReply(
   }
 }
 
+const withShorteningNotice: ReplyUpdate = (reply) => ({
+  ...reply,
+  assistantProgress: { steps: [], fallbackMessage: t('sedimentation.oldestLeftOut') },
+})
+
 function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationReviewStreamRequest {
-  const { article, annotation, draft, uiLanguage } = state
+  const { article, draft, uiLanguage } = state
+  const { id, anchor, author, color, createdAt, updatedAt } = state.annotation
   const words = mode === 'review' ? round.request?.content : t('sedimentation.organizeDiscussionInstruction')
   return {
     agentId: agent.id,
@@ -80,14 +89,18 @@ function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationRe
     instruction: draft,
     distillationDraft: draft,
     distillationReviewRequest: words ?? t('sedimentation.reviewPrompt.defaultReviewRequest'),
-    distillationReviewTranscript: distillationReviewTranscript(round.session),
+    distillationReviewTranscript: distillationReviewTranscript(round.session, draft),
     // The reviewer reads the text through its tools, from the main process's own copy.
     article: { id: article.id, title: article.title, url: article.canonicalUrl || article.url, text: '' },
+    // So is the discussion, which may be longer than a message can be.
     annotation: {
-      ...annotation,
-      anchor: { ...annotation.anchor },
-      author: { ...annotation.author },
-      comments: annotation.comments.map((comment) => ({ ...comment, author: { ...comment.author } })),
+      id,
+      anchor: { ...anchor },
+      author: { ...author },
+      color,
+      createdAt,
+      updatedAt,
+      comments: [],
     },
     userComment: {
       id: round.request?.id ?? makeId('distillation_review_request'),
@@ -98,10 +111,26 @@ function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationRe
   }
 }
 
-function distillationReviewTranscript({ messages }: DistillationReviewSession): string {
-  const line = ({ author, content }: DistillationReviewMessage) => {
-    const role = t(`sedimentation.reviewPrompt.${author.kind === 'user' ? 'userRole' : 'assistantRole'}`)
-    return t('sedimentation.reviewPrompt.transcriptLine', { role, content })
-  }
-  return messages.map(line).join('\n')
+/** The earlier rounds, with what became of their proposals. */
+function distillationReviewTranscript({ messages }: DistillationReviewSession, draft: string): string {
+  return messages
+    .flatMap(({ author, content, proposals = [] }) => {
+      const role = t(`sedimentation.reviewPrompt.${author.kind === 'user' ? 'userRole' : 'assistantRole'}`)
+      return [
+        t('sedimentation.reviewPrompt.transcriptLine', { role, content }),
+        ...proposals.map((proposal) => proposalLine(proposal, draft)),
+      ]
+    })
+    .join('\n')
+}
+
+function proposalLine(proposal: DistillationProposal, draft: string): string {
+  const { kind, status, targetText, replacementText, content } = proposal
+  const words = kind === 'insert' ? content : replacementText
+  const isRewritten = status === 'accepted' && words && !containsIgnoringSpace(draft, words)
+  return t('sedimentation.reviewPrompt.proposalLine', {
+    outcome: t(`sedimentation.reviewPrompt.proposalOutcome.${isRewritten ? 'rewritten' : status}`),
+    kind: t(`sedimentation.proposalKind.${kind}`),
+    words: [kind !== 'insert' && targetText, words].filter(Boolean).join(' → '),
+  })
 }

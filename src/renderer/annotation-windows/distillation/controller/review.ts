@@ -67,7 +67,7 @@ export function createReviewActions(
       }
 
       if (reply.errorMessage) return showNotice(reply.errorMessage)
-      if (getState().preview || getState().draft !== state.draft) return
+      if (getState().preview || getState().draft !== state.draft || draft.isBeingWritten()) return
       const { opened, notice } = openPreview(reply)
       if (opened) showNotice(notice)
     })
@@ -90,7 +90,9 @@ export function createReviewActions(
 
   /** All open proposals of a message are previewed together; in an open preview this only goes to one. */
   function previewProposals(message: DistillationReviewMessage, proposalId: string) {
-    if (getState().preview) previews.focusChange(proposalId)
+    const { preview } = getState()
+    if (previewHolds(preview, proposalId)) previews.focusChange(proposalId)
+    else if (preview) showNotice(preview.misfits.join('\n'))
     else showNotice(openPreview(message, proposalId).notice)
   }
 

@@ -20,6 +20,8 @@ export interface DraftPreview {
   source: 'review' | 'organize'
   messageId: string
   changeSet: DistillationProposalChangeSet
+  /** Those that could not be placed: title and reason. */
+  misfits: string[]
   decisions: DraftPreviewDecisions
   /** A new object at each request, so that the same change can be located twice. */
   focus: { proposalId: string | undefined }

@@ -36,7 +36,8 @@ export function DraftChangePreviewLayer({ preview }: { preview: DraftPreview }) 
     const selector = `[data-proposal-id="${CSS.escape(focus.proposalId ?? '')}"]`
     const change = text.current?.querySelector<HTMLElement>(selector)
     if (!change) return
-    change.focus({ preventScroll: true })
+    // Whoever is typing goes on typing.
+    if (!document.activeElement?.matches('textarea, input')) change.focus({ preventScroll: true })
     const target = change.querySelector(`.${ACTIONS}`) ?? change
     target.scrollIntoView({ block: 'center' })
   }, [focus])
@@ -59,6 +60,16 @@ export function DraftChangePreviewLayer({ preview }: { preview: DraftPreview }) 
           </ReaderTooltip>
         ))}
       </nav>
+      {preview.misfits.length > 0 && (
+        <ul
+          className="annotation-sedimentation-draft-preview-misfits"
+          aria-label={t('sedimentation.misfits')}
+        >
+          {preview.misfits.map((misfit) => (
+            <li key={misfit}>{misfit}</li>
+          ))}
+        </ul>
+      )}
       <div ref={text} className="annotation-sedimentation-draft-preview-text" dir="auto">
         {draftPieces(changeSet.baseDraft, visible).map((piece, index) =>
           typeof piece === 'string' ? (

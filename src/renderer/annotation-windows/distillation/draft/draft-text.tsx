@@ -1,4 +1,4 @@
-import { useMemo, useRef, type SyntheticEvent } from 'react'
+import { useCallback, useMemo, useRef, type SyntheticEvent } from 'react'
 import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
 import { renderSafeMarkdown } from '#core/page/safe-markdown.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -24,10 +24,17 @@ export function DraftDocument() {
 
 export function DraftField() {
   const { t } = useTexts()
-  const { change, recordSelection } = useDistillationController().draft
+  const { attachField, change, recordSelection } = useDistillationController().draft
   const draft = useDistillation((state) => state.draft)
   const anchor = useDistillation((state) => state.hoveredDraftAnchor)
   const frame = useRef<HTMLDivElement>(null)
+  const bindField = useCallback(
+    (field: HTMLTextAreaElement | null) => {
+      attachField(field)
+      focusAtEnd(field)
+    },
+    [attachField],
+  )
 
   const noteSelection = ({ currentTarget: field }: SyntheticEvent<HTMLTextAreaElement>) =>
     recordSelection({ start: field.selectionStart, end: field.selectionEnd })
@@ -36,7 +43,7 @@ export function DraftField() {
     <div ref={frame} className="annotation-sedimentation-draft-field">
       {anchor && <DraftAnchorHighlightLayer anchor={anchor} draft={draft} />}
       <textarea
-        ref={focusAtEnd}
+        ref={bindField}
         aria-label={t('sedimentation.draftTitle')}
         dir="auto"
         placeholder={t('sedimentation.draftPlaceholder')}

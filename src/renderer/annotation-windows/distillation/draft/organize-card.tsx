@@ -1,4 +1,4 @@
-import { Eye, RotateCcw, Sparkles, X } from 'lucide-react'
+import { Eye, RotateCcw, Sparkles, Square, X } from 'lucide-react'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
@@ -33,7 +33,7 @@ const decisionTexts = {
 /** What a reviewer made of the discussion. While its additions are in the preview it shrinks to a line. */
 export function OrganizeDiscussionCard({ organize }: { organize: OrganizeState }) {
   const { t } = useTexts()
-  const actions = useDistillationController().organize
+  const { organize: actions, stopReviewer } = useDistillationController()
   const minimized = useDistillation(({ preview }) => preview?.source === 'organize')
   const mayRetry = useDistillation(canAskReviewer)
   const { agent, message } = organize
@@ -59,6 +59,12 @@ export function OrganizeDiscussionCard({ organize }: { organize: OrganizeState }
           <Button variant="secondary" disabled={!mayRetry} onClick={actions.run}>
             <RotateCcw size={14} />
             {t('sedimentation.organizeCardRetry')}
+          </Button>
+        )}
+        {running && (
+          <Button variant="secondary" onClick={stopReviewer}>
+            <Square size={11} fill="currentColor" />
+            {t('readerUi.readerChatStop')}
           </Button>
         )}
         {!minimized && !running && (

@@ -60,7 +60,11 @@ function ReviewRemark({ remark }: { remark: Remark }) {
       <p dir="auto">
         <AssistantReferenceText text={remark.content} />
       </p>
-      {finding?.draftTargetText && <blockquote dir="auto">{finding.draftTargetText}</blockquote>}
+      {finding?.draftTargetText && (
+        <blockquote dir="auto">
+          <AssistantReferenceText text={finding.draftTargetText} />
+        </blockquote>
+      )}
     </div>
   )
 }

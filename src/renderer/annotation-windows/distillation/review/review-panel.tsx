@@ -1,4 +1,4 @@
-import { MessageCircleQuestion, Send } from 'lucide-react'
+import { MessageCircleQuestion, Send, Square } from 'lucide-react'
 import { useMemo } from 'react'
 import { reviewTimelineMessages } from '#core/distillation/review-rounds.ts'
 import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
@@ -69,7 +69,7 @@ function scrollListToEnd(marker: HTMLElement | null) {
 
 function ReviewComposer() {
   const { t } = useTexts()
-  const { review } = useDistillationController()
+  const { review, stopReviewer } = useDistillationController()
   const text = useDistillation((state) => state.reviewDraft)
   const reviewers = useDistillation((state) => state.reviewers)
   const reviewer = useDistillation((state) => state.reviewer)
@@ -93,6 +93,15 @@ function ReviewComposer() {
         />
       }
       messageSendShortcut="mod-enter"
+      stop={
+        reviewing
+          ? {
+              label: t('readerUi.readerChatStop'),
+              icon: <Square size={11} fill="currentColor" />,
+              onStop: stopReviewer,
+            }
+          : undefined
+      }
       submitDisabled={!maySubmit}
       submitIcon={<Send size={14} />}
       submitLabel={t('sedimentation.send')}
