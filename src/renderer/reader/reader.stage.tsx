@@ -188,7 +188,7 @@ function StagedSource({ popup }: Pick<Scene, 'popup'>) {
           onClick: ([id = '']) => openNote(id),
         },
         selection: { onHandleDragStart() {}, onHandleDrag() {}, onHandleDragEnd() {} },
-        text: { text, reveal: () => [] },
+        text: { text, reveal: () => [], bookmark: () => () => {} },
         passages: { ready: true, reveal: () => [] },
         questions: { contextOf: ({ exact }) => ({ sourceType: 'web', quote: exact }), reveal() {} },
       }}

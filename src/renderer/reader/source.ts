@@ -102,6 +102,8 @@ export interface SourceText {
   /** For a text in which more than white space and case may differ from the query: a global expression for it. */
   pattern?: (query: string) => RegExp
   reveal: RevealMatch
+  /** Notes where the reader stands, and gives the way back there. */
+  bookmark: () => () => void
   /** The marks of the match revealed last, from a source that moves them with their words. */
   marks?: readonly HighlightBox[]
 }

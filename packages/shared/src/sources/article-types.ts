@@ -18,7 +18,15 @@ export function normalizeArticleSourceType(value: unknown): ArticleSourceType {
 
 export type ArticleReadingProgress = { updatedAt: string } & (
   | { kind: 'scroll'; progress: number }
-  | { kind: 'page'; pageIndex: number; pageCount: number }
+  | {
+      kind: 'page'
+      pageIndex: number
+      pageCount: number
+      /** How far down the page the first line in view stands, in heights of the page. */
+      pageOffset?: number
+      /** Only one that the reader has chosen. */
+      zoom?: number
+    }
   | {
       kind: 'chapter'
       chapterIndex: number

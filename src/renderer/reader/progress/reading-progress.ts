@@ -1,4 +1,5 @@
 import { clampRatio } from '#shared/clamp.ts'
+import { definedFields } from '#shared/defined-fields.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 
 type WithOptionalTime<Progress> = Progress extends unknown
@@ -24,6 +25,7 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
         kind: 'page',
         pageIndex: normalizeIndex(progress.pageIndex),
         pageCount: normalizeCount(progress.pageCount),
+        ...definedFields({ pageOffset: progress.pageOffset, zoom: progress.zoom }),
         updatedAt,
       }
     case 'chapter':
@@ -43,8 +45,10 @@ export function sourceReadingProgressSaveKey(progress: ArticleReadingProgress): 
   switch (progress.kind) {
     case 'scroll':
       return `scroll:${progress.progress}`
-    case 'page':
-      return `page:${progress.pageIndex}:${progress.pageCount}`
+    case 'page': {
+      const { pageIndex, pageCount, pageOffset = [], zoom = [] } = progress
+      return ['page', pageIndex, pageCount, pageOffset, zoom].flat().join(':')
+    }
     case 'chapter': {
       const { chapterIndex, chapterProgress, bookProgress, textOffset = [] } = progress
       return ['chapter', chapterIndex, chapterProgress, bookProgress, textOffset].flat().join(':')

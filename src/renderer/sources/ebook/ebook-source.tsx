@@ -11,6 +11,7 @@ import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-s
 import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
 import { useBookText } from './anchoring/use-book-text.ts'
 import { ebookPageSetup } from './driver/page-setup.ts'
+import { ebookReadingProgress, restoreEbookReadingProgress } from './driver/reading-position.ts'
 import { useEbookView } from './driver/use-ebook-view.ts'
 import { EbookStatus } from './ebook-status.tsx'
 import { useEbookAnnotationNavigation } from './highlights/use-ebook-annotation-navigation.ts'
@@ -140,6 +141,10 @@ export function EbookSource({ children }: { children?: ReactNode }) {
             text: bookText.ready ?? '',
             preparing: bookText.ready === null,
             reveal: ways.revealSearchMatch,
+            bookmark() {
+              const place = page && ebookReadingProgress(page.plainPage, page.progress)
+              return () => place && void restoreEbookReadingProgress(page.view, place)
+            },
             marks: ways.searchBoxes,
           },
           passages: { ready: openSettled, reveal: ways.revealPassage },
