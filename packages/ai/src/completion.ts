@@ -10,6 +10,7 @@ import {
 import { logAiInfo } from './host.ts'
 import {
   createModelRegistry,
+  refusalOf,
   tokenUsageOf,
   type AssistantMessage,
   type StopReason,
@@ -60,7 +61,7 @@ export async function generateVarelithText(
   signal?.throwIfAborted()
   const finishReason = answer.stopReason
   if (finishReason === 'error' || finishReason === 'aborted')
-    throw new GenerationProviderError(answer.errorMessage || finishReason)
+    throw new GenerationProviderError(answer.errorMessage || finishReason, refusalOf(answer))
 
   const text = answer.content
     .map((part) => (part.type === 'text' ? part.text : ''))

@@ -39,8 +39,20 @@ export class ProviderResponseTooLargeError extends AiError {
   }
 }
 
+/** What a service answered instead of a message. */
+export interface Refusal {
+  status: number
+  /** How long it asks to be left alone. */
+  retryAfterMs?: number
+}
+
 export class GenerationProviderError extends AiError {
   readonly _tag = 'GenerationProviderError'
+  readonly refusal?: Refusal
+  constructor(message: string, refusal?: Refusal) {
+    super(message)
+    this.refusal = refusal
+  }
 }
 
 export class GenerationEmptyResponseError extends AiError {

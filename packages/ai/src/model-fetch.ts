@@ -1,5 +1,5 @@
 import { networkFailureReason } from '#shared/http.ts'
-import { describeWebPage } from './errors.ts'
+import { describeWebPage, type Refusal } from './errors.ts'
 
 const STALL_LIMIT_MS = 120_000
 
@@ -7,8 +7,8 @@ const STALL_LIMIT_MS = 120_000
 export interface ModelTransport {
   fetch: typeof fetch
   failure?: string
-  /** The status of the last answer, if that was a refusal. */
-  refusedWith?: number
+  /** The last answer, if that was one. */
+  refusal?: Refusal
 }
 
 /** Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. */
@@ -18,7 +18,7 @@ export function createModelTransport(): ModelTransport {
   async function modelFetch(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
     const givenUp = new AbortController()
     const signal = AbortSignal.any([givenUp.signal, ...(init?.signal ? [init.signal] : [])])
-    transport.failure = transport.refusedWith = undefined
+    transport.failure = transport.refusal = undefined
 
     function giveUp(failure: string): unknown {
       transport.failure ??= failure
@@ -39,7 +39,7 @@ export function createModelTransport(): ModelTransport {
     }
 
     const response = await watched(() => fetch(input, { ...init, signal }))
-    if (!response.ok) transport.refusedWith = response.status
+    if (!response.ok) transport.refusal = { status: response.status, retryAfterMs: retryAfterMs(response) }
     const reader = response.body?.getReader()
     if (!reader) return response
 
@@ -60,4 +60,14 @@ export function createModelTransport(): ModelTransport {
   }
 
   return transport
+}
+
+function retryAfterMs({ headers }: Response): number | undefined {
+  const [exact, after] = [headers.get('retry-after-ms'), headers.get('retry-after')]
+  const ms = exact
+    ? Number(exact)
+    : after
+      ? Number(after) * 1000 || Date.parse(after) - Date.now()
+      : Number.NaN
+  return Number.isFinite(ms) ? Math.max(0, ms) : undefined
 }

@@ -1,6 +1,7 @@
 // The only importer of the model-provider library.
 import type {
   Api,
+  AssistantMessage,
   AssistantMessageEvent,
   Model,
   ProviderStreams,
@@ -26,7 +27,7 @@ import type { AssistantExecutionUsage } from '#shared/agents/assistant-execution
 import { definedFields } from '#shared/defined-fields.ts'
 import type { ProviderPresetId } from '#shared/providers.ts'
 import { finiteNumberField } from '#shared/runtime-guards.ts'
-import { withoutKey } from './errors.ts'
+import { withoutKey, type Refusal } from './errors.ts'
 import { getAiHost } from './host.ts'
 import { createModelTransport } from './model-fetch.ts'
 
@@ -99,6 +100,11 @@ export function tokenUsageOf(usage: Usage): TokenUsage {
   })
 }
 
+const refusals = new WeakMap<AssistantMessage, Refusal>()
+
+/** Of the service that should have written this message. */
+export const refusalOf = (message: AssistantMessage) => refusals.get(message)
+
 const wires = {
   'anthropic-messages': guarded(anthropicMessagesApi()),
   'google-generative-ai': guarded(googleGenerativeAIApi()),
@@ -120,8 +126,9 @@ function guarded(wire: ProviderStreams): ProviderStreams {
             // One wire begins its failures with the id of the route.
             const shown = withoutKey(said.replace(`${model.provider} `, ''), options?.apiKey)
             // Another repeats only the body, and a relay's does not name its status.
-            const status = String(transport.refusedWith ?? '')
+            const status = String(transport.refusal?.status ?? '')
             event.error.errorMessage = shown.includes(status) ? shown : `${status} ${shown}`
+            if (transport.refusal) refusals.set(event.error, transport.refusal)
           }
           yield event
         }
