@@ -17,6 +17,12 @@ export const translationChannels = {
     args: ({ articleTranslationRequestSchema }) => [articleTranslationRequestSchema],
     reply: reply<ArticleTranslation>(),
   },
+  'article-translation:stop': {
+    method: 'article.translation.stop',
+    ...request,
+    args: ({ translationScopeSchema }) => [translationScopeSchema],
+    reply: reply<ArticleTranslation | null>(),
+  },
   'article-translation:delete-current': {
     method: 'article.translation.deleteCurrent',
     ...request,

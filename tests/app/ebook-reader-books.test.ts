@@ -240,6 +240,8 @@ test('no page is blank, and no picture leaves its page', async () => {
     `<p>${tall}</p><div class="end">&#160;</div><h1 class="new">Later</h1><div class="end"/><p><br/></p>`,
     `<p><img class="own" src="../wide.png" alt=""/></p><p><img class="own" src="../tall.png" alt=""/></p>`,
     `<div style="height: 100vh; margin: 2em"><p>A motto.</p></div>`,
+    `<p>${tall}</p><p><span epub:type="pagebreak">[12]</span></p><h1 class="new">Part</h1>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 800"><text y="700" font-size="200">Far too long</text></svg>`,
   ]
   const css = `p { margin: 1em 0; text-indent: 2em } .plate { padding: 1em; margin: 2em } .new { page-break-before: always }
     .end { page-break-after: always } img.own { margin-left: 3em; width: 1000px; max-width: none !important; max-height: none }`
@@ -260,7 +262,21 @@ test('no page is blank, and no picture leaves its page', async () => {
     pages.push((await pageText(app.page)).replace(/\s/g, '') + marks.join(''))
     await app.page.keyboard.press('ArrowRight')
   }
-  expect(pages).toEqual(['▣', 'TitleText.', 'Plates', '▣', 'Next', '▣', 'Later', '▣', '▣', 'Amotto.'])
+  expect(pages).toEqual([
+    '▣',
+    'TitleText.',
+    'Plates',
+    '▣',
+    'Next',
+    '▣',
+    'Later',
+    '▣',
+    '▣',
+    'Amotto.',
+    '[12]▣',
+    'Part',
+    'Fartoolong',
+  ])
 })
 
 test('on dark paper all text is light, and a book’s dark rules go by the paper', async () => {
@@ -308,13 +324,69 @@ test('looking up a note outside the reading order leaves the progress where it w
     .toMatchObject({ chapterIndex: 0, chapterProgress: 0 })
 })
 
-test('a press in the book closes an open popover', async () => {
-  await read({})
+test('a press at the edge closes an open popover or waits for a thought, and only then turns the page', async () => {
+  await read({ chapters: [{ body: proseParagraphs(12) }] })
+  const number = async () => (await pageNumbers(app.page))[0]
+  const sheet = await app.page.locator('.ebook-view-host .ebook-view-opening').boundingBox()
+  const pressEdge = () =>
+    app.page.mouse.click((sheet?.x ?? 0) + (sheet?.width ?? 0) - 20, (sheet?.y ?? 0) + 300)
   await app.page.getByRole('button', { name: 'Font size', exact: true }).click()
   const increase = app.page.getByRole('button', { name: 'Increase Font size' })
   await increase.waitFor()
-  await bookBody(app.page).getByText('Passage 1.2').click()
+  await pressEdge()
   await increase.waitFor({ state: 'hidden' })
+
+  await selectInBook(app.page, 'Passage 1.1')
+  await selectionMenu(app.page).getByRole('button', { name: 'Record thought' }).click()
+  await app.page.locator('.reader-composer').getByRole('textbox').fill('Half a')
+  await pressEdge()
+  expect(await number()).toBe(1)
+  await app.page.keyboard.press('Escape')
+  await app.page.locator('.reader-composer').waitFor({ state: 'detached' })
+  await pressEdge()
+  await expect.poll(number).toBe(2)
+})
+
+test('a drag selects on highlights and links, and takes in nothing beyond the sheet', async () => {
+  const link = '<p>It is told <a href="https://example.org/">in a long old letter</a> too.</p>'
+  const id = await read({ chapters: [{ body: link + proseParagraphs(12) }] })
+  const sheet = await app.page.locator('.ebook-view-host .ebook-view-opening').boundingBox()
+  const line = /Passage 1.1:( \w+){3}/.exec(await pageText(app.page))?.[0] ?? ''
+  const { from } = await readPage(app.page, line)
+  await dragInBook(app.page, from, { x: (sheet?.x ?? 0) + (sheet?.width ?? 0) + 4, y: from.y })
+  await selectionMenu(app.page).waitFor()
+  await highlightSelection(app.page)
+  const quotes = async () =>
+    (await app.desktop.article.get(id))?.annotations.map(({ anchor }) => anchor.exact)
+  await expect.poll(quotes).toEqual([expect.stringMatching(/^Passage 1.1:[\w ]{10,60}$/)])
+
+  for (const quote of ['1.1: ', 'long old']) {
+    await selectInBook(app.page, quote)
+    await expect.poll(() => marksExactly(app.page, quote, '.reader-highlight.is-temporary')).toBe(true)
+    await app.page.keyboard.press('Escape')
+  }
+  expect(app.links).toEqual([])
+})
+
+test('a search moves the page only when asked, and Escape leads back to where it began', async () => {
+  await read({ chapters: [{ body: proseParagraphs(30) }] })
+  const { keyboard } = app.page
+  const search = () => keyboard.press('Control+f')
+  await search()
+  await keyboard.type('Passage 1.20')
+  await expectOnPage('Passage 1.20')
+  await app.page.getByRole('button', { name: 'Close search' }).click()
+  await keyboard.press('ArrowRight')
+  await expect.poll(() => pageText(app.page)).not.toContain('Passage 1.20')
+  const place = await pageText(app.page)
+
+  await search()
+  await app.page.getByText('1/1', { exact: true }).waitFor()
+  expect(await pageText(app.page)).toBe(place)
+  await keyboard.press('Enter')
+  await expectOnPage('Passage 1.20')
+  await keyboard.press('Escape')
+  await expect.poll(() => pageText(app.page)).toBe(place)
 })
 
 test('a footnote stays hidden until its link is followed', async () => {

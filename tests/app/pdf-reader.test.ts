@@ -121,6 +121,24 @@ it('zooms with the window until the user zooms, and stays on its page', async ()
   expect(await width()).toBe(Math.round(612 * 1.97))
 })
 
+it('opens again at the line and the zoom at which it was left, and a search leads back there', async () => {
+  await setZoom(app.page, 130)
+  await app.page.mouse.wheel(0, 300)
+  await pagesDrawn(app.page)
+  const left = await sheetBox(290)
+  await app.restart()
+  await app.resize(1300, 800)
+  await openPdfItem(app.page, 'Haymaking')
+  expect(await sheetBox(290)).toEqual(left)
+
+  await app.page.keyboard.press('Control+f')
+  await app.page.keyboard.type('sheet 7')
+  await pdfPage(app.page, 7).waitFor()
+  await app.page.keyboard.press('Escape')
+  await pagesDrawn(app.page)
+  expect(await sheetBox(290)).toEqual(left)
+})
+
 it('draws every pixel of a screen of any density', async () => {
   const session = await app.page.context().newCDPSession(app.page)
   for (const [step, deviceScaleFactor] of [2, 1.25, 1].entries()) {

@@ -5,8 +5,10 @@ import { recordField } from '#shared/runtime-guards.ts'
 import { networkFailure, readWebPage, RefusedRedirect, serviceFailure } from './service-failure.ts'
 
 const STALL_LIMIT_MS = 120_000
-/** A longer one is the end of an allowance, which nobody sits out. Two must fit into the layer's own time limit. */
+/** Two must fit into the layer's own time limit. */
 const MAX_PAUSE_MS = 45_000
+/** A longer one is the end of an allowance. */
+const LONGEST_HASTE_MS = 5 * 60_000
 const MAX_PREAMBLE_CHARS = 65_536
 
 /** Until when each service asked to be left alone. */
@@ -69,7 +71,7 @@ export function createModelTransport(service: string): ModelTransport {
       }
       const body = await watched(() => response.text(), true)
       const failure = serviceFailure(body, response.status)
-      const isLasting = failure.kind === 'rate_limited' && pause > MAX_PAUSE_MS
+      const isLasting = failure.kind === 'rate_limited' && pause > LONGEST_HASTE_MS
       transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : failure
       return new Response(body, response)
     }

@@ -1,6 +1,7 @@
 // The only importer of the model-provider library.
 import type {
   Api,
+  AssistantMessage,
   AssistantMessageEvent,
   Model,
   ProviderStreams,

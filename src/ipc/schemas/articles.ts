@@ -35,6 +35,8 @@ export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
     kind: z.literal('page'),
     pageIndex: nonnegativeIntegerSchema,
     pageCount: z.int().min(1),
+    pageOffset: z.number().optional(),
+    zoom: z.number().positive().optional(),
     updatedAt: timestampSchema,
   }),
   recordOf<ProgressOf<'chapter'>>()({

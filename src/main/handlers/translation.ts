@@ -11,6 +11,7 @@ export function translationHandlers(
     'article-translation:get-current': async (_request, scope) => (await runtime()).readCurrent(scope),
     'article-translation:translate': async ({ sender }, request) =>
       (await runtime()).translate(request, (update) => sendTranslationUpdated(sender, update)),
+    'article-translation:stop': async (_request, scope) => (await runtime()).stop(scope),
     'article-translation:delete-current': async (_request, scope) => (await runtime()).deleteCurrent(scope),
   }
 }

@@ -22,6 +22,7 @@ export {
   initializeArticleTranslation,
   readCurrentArticleTranslation,
   recoverInterruptedArticleTranslation,
+  stopArticleTranslation,
   updateArticleTranslationSegment,
 } from './articles/translations.ts'
 export { findArticleByIdentity, saveArticle } from './articles/whole-article.ts'

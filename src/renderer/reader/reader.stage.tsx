@@ -189,7 +189,8 @@ function StagedSource({ popup }: Pick<Scene, 'popup'>) {
         },
         selection: { onHandleDragStart() {}, onHandleDrag() {}, onHandleDragEnd() {} },
         text: { text, reveal: () => [] },
-        passages: { ready: true, reveal: () => [], keepPlace: () => () => {} },
+        passages: { ready: true, reveal: () => [] },
+        keepPlace: () => () => {},
         questions: { contextOf: ({ exact }) => ({ sourceType: 'web', quote: exact }), reveal() {} },
       }}
     />

@@ -28,9 +28,9 @@ export interface ReaderSource {
     /** A passage waits for `ready`. */
     prepare?: () => void
     reveal: RevealMatch
-    /** Remembers the place that is being read, and gives the way back to it. */
-    keepPlace: () => () => void
   }
+  /** Notes where the reader stands, and gives the way back there. */
+  keepPlace: () => () => void
   questions: {
     /** What goes with a question about a selection. */
     contextOf: (anchor: AnnotationAnchor) => ReaderQuestionContext

@@ -1,5 +1,6 @@
 import { hashText } from '#shared/ids.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
+import { isElement, isText } from './nodes.ts'
 import { textWithoutReadingAids } from './reading-aids.ts'
 
 /** A paragraph-sized piece to translate. The main process and the windows derive the same id for it. */
@@ -11,28 +12,110 @@ export interface BilingualTranslationBlock {
   textHash: string
 }
 
-const translatableBlockSelector = 'p, li, blockquote, h1, h2, h3, h4, h5, h6'
-const codeBlockSelector = 'pre, code, kbd, samp'
+export interface TranslationBlockEntry {
+  block: BilingualTranslationBlock
+  element: Element
+  /** Set for text that is only a part of its element: the node in which it ends. */
+  last?: ChildNode
+}
+
+interface Passage extends Omit<TranslationBlockEntry, 'block'> {
+  text: string
+  /** Without the names and commands in it. */
+  prose: string
+}
+
+const PARAGRAPHS = 'p, li, blockquote, h1, h2, h3, h4, h5, h6'
+/** What takes lines of its own, by which running text is told from what merely holds it. */
+const BLOCKS = `${PARAGRAPHS}, address, article, aside, center, dd, details, div, dl, dt, fieldset, figcaption,
+  figure, footer, form, header, hr, main, nav, ol, pre, section, summary, table, caption, thead, tbody, tfoot, tr,
+  td, th, ul`
+const CELLS = 'td, th, dt'
+const CODE = 'code, kbd, samp'
+const NOT_TEXT = `pre, script, style, template, noscript, svg, button, select, textarea, audio, video, iframe, object,
+  [data-reader-translation], [data-reader-translation-status]`
+/** A longer line is a paragraph, a shorter one may belong to a verse. */
+const MAX_VERSE_LINE = 90
 
 export function extractBilingualTranslationBlocks(root: Element): BilingualTranslationBlock[] {
   return translationBlockEntries(root).map((entry) => entry.block)
 }
 
-export function translationBlockEntries(
-  root: Element,
-): { block: BilingualTranslationBlock; element: Element }[] {
-  return [...root.querySelectorAll(translatableBlockSelector)]
-    .filter((element) => !element.parentElement?.closest(translatableBlockSelector))
-    .flatMap((element, order) => {
-      const text = normalizeAnchorQuote(textWithoutReadingAids(element))
-      if (!shouldTranslateBlock(element, text)) return []
-      const textHash = hashText(text)
-      return [{ block: { id: `block_${order + 1}_${textHash}`, order, text, textHash }, element }]
-    })
+export function translationBlockEntries(root: Element): TranslationBlockEntry[] {
+  // Their number is a part of their id, and must not depend on what else is translated.
+  const numbers = new Map(
+    [...root.querySelectorAll(PARAGRAPHS)]
+      .filter((element) => !element.parentElement?.closest(PARAGRAPHS))
+      .map((element, index) => [element, index + 1]),
+  )
+  if (root.closest(PARAGRAPHS)) return []
+  let others = 0
+  return [...passagesIn(root)].flatMap((passage, order) => {
+    const number = passage.last ? undefined : numbers.get(passage.element)
+    const name = number ? `block_${number}` : `passage_${++others}`
+    const { element, last, text } = passage
+    if (!shouldTranslate(passage, number !== undefined)) return []
+    const textHash = hashText(text)
+    return [{ block: { id: `${name}_${textHash}`, order, text, textHash }, element, last }]
+  })
 }
 
-function shouldTranslateBlock(element: Element, text: string): boolean {
-  if (/^https?:\/\/\S+$/.test(text) || element.querySelector(codeBlockSelector)) return false
-  if (element.localName.startsWith('h')) return text.length >= 2
+/** In the order of the text. */
+function* passagesIn(parent: Element): Generator<Passage> {
+  let run: ChildNode[] = []
+  let lineLength = 0
+  function* endRun(): Generator<Passage> {
+    const last = run.findLast((node) => node.textContent?.trim())
+    if (last) yield { element: parent, last, ...readText(run) }
+    run = []
+    lineLength = 0
+  }
+
+  for (const node of parent.childNodes) {
+    if (isElement(node) && node.matches(NOT_TEXT)) {
+      if (node.localName === 'pre') yield* endRun()
+    } else if (isElement(node) && (node.matches(BLOCKS) || node.querySelector(BLOCKS))) {
+      yield* endRun()
+      if (node.matches(PARAGRAPHS) && !node.querySelector('pre')) yield { element: node, ...readText([node]) }
+      else yield* passagesIn(node)
+    } else if (isElement(node) && node.localName === 'br') {
+      // An empty line parts verses, too.
+      if (lineLength === 0 || lineLength > MAX_VERSE_LINE) yield* endRun()
+      else run.push(node)
+      lineLength = 0
+    } else if (isElement(node) || isText(node)) {
+      run.push(node)
+      lineLength += node.textContent?.trim().length ?? 0
+    }
+  }
+  yield* endRun()
+}
+
+function readText(nodes: readonly Node[]): Pick<Passage, 'text' | 'prose'> {
+  const hasCode = nodes.some((node) => isElement(node) && (node.matches(CODE) || node.querySelector(CODE)))
+  const isWhole = nodes.length === 1 && nodes[0] && isElement(nodes[0]) && nodes[0].matches(PARAGRAPHS)
+  const read = isWhole ? textWithoutReadingAids : textInLines
+  const text = normalizeAnchorQuote(nodes.map(read).join(''))
+  return { text, prose: hasCode ? nodes.map(textOutsideCode).join('') : text }
+}
+
+function textInLines(node: Node): string {
+  if (!isElement(node)) return textWithoutReadingAids(node)
+  if (node.localName === 'br') return ' '
+  return node.querySelector('br')
+    ? [...node.childNodes].map(textInLines).join('')
+    : textWithoutReadingAids(node)
+}
+
+function textOutsideCode(node: Node): string {
+  if (!isElement(node)) return isText(node) ? node.data : ''
+  return node.matches(CODE) ? ' ' : [...node.childNodes].map(textOutsideCode).join('')
+}
+
+function shouldTranslate({ element, last, prose, text }: Passage, isNumbered: boolean): boolean {
+  if (/^https?:\/\/\S+$/.test(text)) return false
+  if (prose !== text && !/\p{L}{2}/u.test(prose)) return false
+  const isShortAlready = isNumbered ? /^h\d$/.test(element.localName) : !element.closest(CELLS)
+  if (isShortAlready) return text.length >= 2 && (!last || /\p{L}/u.test(text))
   return text.length >= 12 || /[\u3400-\u9fff]/.test(text)
 }

@@ -2,8 +2,8 @@ import { clamp } from '#shared/clamp.ts'
 import type { BilingualTranslationStyle } from '#shared/settings-types.ts'
 import type { ArticleTranslationSegment } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
-import { isElement } from './nodes.ts'
-import { translationBlockEntries } from './translation-blocks.ts'
+import { isElement, textNodes } from './nodes.ts'
+import { translationBlockEntries, type TranslationBlockEntry } from './translation-blocks.ts'
 
 export interface BilingualTranslationOptions {
   style?: BilingualTranslationStyle
@@ -25,8 +25,8 @@ const SKELETON_LINE_LENGTH = 48
 const MAX_SKELETON_LINES = 4
 
 export interface TranslationChange {
-  /** The block's translation, or the block itself while it has none. */
-  lastElement: Element
+  /** The block's translation, or where the block ends while it has none. */
+  lastNode: ChildNode
   /** It only shows that the block is waiting. */
   isPlaceholder: boolean
   /** Inserts an empty element for a later `write`. New siblings have the whole text restyled, so they come together. */
@@ -36,10 +36,14 @@ export interface TranslationChange {
 
 /** For a page that is being read: only the blocks that differ are touched, and the source's nodes stay. */
 export function createTranslationWriter(root: Element) {
-  let entries: ReturnType<typeof translationBlockEntries> | undefined
+  let entries: TranslationBlockEntry[] | undefined
   const written = new Map<string, { look: string; indicator?: Element; translated?: Element }>()
 
-  function write(source: Element, blockId: string, shown: Shown | undefined) {
+  function write(
+    { element: source, last }: TranslationBlockEntry,
+    blockId: string,
+    shown: Shown | undefined,
+  ) {
     const page = root.ownerDocument
     const before = written.get(blockId)
     before?.indicator?.remove()
@@ -55,16 +59,18 @@ export function createTranslationWriter(root: Element) {
     const translated =
       shown.status === 'failed' ? undefined : (before?.translated ?? page.createElement('div'))
     if (translated) fillTranslationElement(translated, shown)
-    if (translated && !before?.translated) source.after(translated)
-    if (indicator) lastLineHolder(source).append(indicator)
-    setAttributes(source, { [SOURCE_BLOCK_ID]: blockId })
+    if (translated && !before?.translated) endOfPassage(source, last).after(translated)
+    if (indicator && last) lastTextIn(last).after(indicator)
+    else if (indicator) lastLineHolder(source).append(indicator)
+    // An element that holds several passages is the source of none.
+    if (!last) setAttributes(source, { [SOURCE_BLOCK_ID]: blockId })
     written.set(blockId, { look: lookOf(shown), indicator, translated })
   }
 
-  function reserve(source: Element, blockId: string) {
+  function reserve({ element, last }: TranslationBlockEntry, blockId: string) {
     if (written.has(blockId)) return
     const translated = root.ownerDocument.createElement('div')
-    source.after(translated)
+    endOfPassage(element, last).after(translated)
     written.set(blockId, { look: '', translated })
   }
 
@@ -75,7 +81,8 @@ export function createTranslationWriter(root: Element) {
     changesFor(translation: Translation, options: BilingualTranslationOptions = {}): TranslationChange[] {
       if (!translation && written.size === 0) return []
       const segments = new Map(translation?.segments.map((segment) => [segment.sourceBlockId, segment]))
-      return blockEntries().flatMap(({ block: { id }, element }) => {
+      return blockEntries().flatMap((entry) => {
+        const { id } = entry.block
         const segment = segments.get(id)
         const succeeded = segment?.status === 'ready' && options.successBlockIds?.has(id)
         const shown: Shown | undefined = segment && {
@@ -85,10 +92,10 @@ export function createTranslationWriter(root: Element) {
         }
         if ((shown && lookOf(shown)) === written.get(id)?.look) return []
         return {
-          lastElement: written.get(id)?.translated ?? element,
+          lastNode: written.get(id)?.translated ?? entry.last ?? entry.element,
           isPlaceholder: shown?.status === 'translating',
-          reserve: () => reserve(element, id),
-          write: () => write(element, id, shown),
+          reserve: () => reserve(entry, id),
+          write: () => write(entry, id, shown),
         }
       })
     },
@@ -97,6 +104,19 @@ export function createTranslationWriter(root: Element) {
 
 function lookOf({ status, style, language, retryLabel, segment }: Shown): string {
   return [status, style, language, retryLabel, segment.translatedText].join('\n')
+}
+
+/** What the translation follows: past the break that ends the passage's line, or that would leave an empty one. */
+function endOfPassage(element: Element, last: ChildNode | undefined): ChildNode {
+  if (!last) return element
+  let next = last.nextSibling
+  while (next && !next.textContent?.trim() && !(isElement(next) && next.localName === 'br'))
+    next = next.nextSibling
+  return next && isElement(next) && next.localName === 'br' ? next : last
+}
+
+function lastTextIn(node: ChildNode): ChildNode {
+  return [...textNodes(node)].findLast(({ data }) => data.trim()) ?? node
 }
 
 /** A quotation or a list item may end in a paragraph, after which an indicator would take a line of its own. */

@@ -34,12 +34,48 @@ function translatedPage(options?: Parameters<ReturnType<typeof createTranslation
 it('numbers all top-level blocks and takes those worth translating', () => {
   const blocks = extractBilingualTranslationBlocks(
     articleOf(
-      `<p>Eleven char</p><p>Call the function <code>f</code></p><p>https://e.org/a/long/path</p><h2>A</h2>
+      `<p>Eleven char</p><p><code>call(the, function)</code></p><p>https://e.org/a/long/path</p><h2>A</h2>
      <h2>Hi</h2><blockquote><ul><li>Nested\n <p>and long</p></li></ul></blockquote><p>书</p><p>かな</p>`,
     ),
   )
   expect(blocks.map(({ order, text }) => `${order} ${text}`)).toEqual(['4 Hi', '5 Nested and long', '6 书'])
   expect(blocks[0]?.id).toBe(`block_5_${hashText('Hi')}`)
+})
+
+it('takes running text wherever it stands, and leaves the ids of other blocks as they are', () => {
+  const page = articleOf(
+    `Loose text<br>of <i>two</i> lines<br><br>and a second passage<p>Call the function <code>f</code></p>
+     <div>“Yes.”</div><div class="verse"><span>O wild<br></span><span>West Wind</span></div><hr>
+     <ul><li>Type this: <pre>npm start</pre></li></ul><table><tr><td>42</td><td>A cell that says something</td></tr></table>
+     <pre>const a = 1</pre><h2>End</h2>`,
+  )
+  const blocks = extractBilingualTranslationBlocks(page)
+  expect(blocks.map(({ id, text }) => `${id.replace(/_[^_]*$/, '')} ${text}`)).toEqual([
+    'passage_1 Loose text of two lines',
+    'passage_2 and a second passage',
+    'block_1 Call the function f',
+    'passage_3 “Yes.”',
+    'passage_4 O wild West Wind',
+    'passage_5 Type this:',
+    'passage_7 A cell that says something',
+    'block_3 End',
+  ])
+
+  const before = page.innerHTML
+  const segments = blocks.map(({ id, text }) => ({
+    sourceBlockId: id,
+    sourceText: text,
+    status: 'ready' as const,
+    translatedText: '译',
+  }))
+  const writer = createTranslationWriter(page)
+  for (const change of writer.changesFor({ segments })) change.write()
+  expect(page.textContent.replace(/\s+/g, ' ')).toMatch(
+    /of two lines译and a second passage译Call the function f译/,
+  )
+  expect(extractBilingualTranslationBlocks(page)).toEqual(blocks)
+  for (const change of writer.changesFor(null)) change.write()
+  expect(page.innerHTML).toBe(before)
 })
 
 it('shows text, a tick, a skeleton or a retry button, as each block stands', () => {

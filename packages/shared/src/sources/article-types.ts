@@ -29,7 +29,15 @@ export type ArticleReadingProgress = { updatedAt: string } & (
       /** Where the first line in view begins in the article's text. */
       textOffset?: number
     }
-  | { kind: 'page'; pageIndex: number; pageCount: number }
+  | {
+      kind: 'page'
+      pageIndex: number
+      pageCount: number
+      /** How far down the page the first line in view stands, in heights of the page. */
+      pageOffset?: number
+      /** Only one that the reader has chosen. */
+      zoom?: number
+    }
   | {
       kind: 'chapter'
       chapterIndex: number

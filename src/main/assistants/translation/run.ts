@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
@@ -12,6 +13,8 @@ import {
 } from '#shared/sources/translation.ts'
 import { untilAborted } from '#shared/waiting.ts'
 import type { TranslationSource } from './sources.ts'
+import { createPace } from './pace.ts'
+import { workInTurns } from './turns.ts'
 import { translateBlock, type BlockSetting } from './translate-block.ts'
 
 export interface TranslationRun {
@@ -25,6 +28,8 @@ export interface TranslationRun {
 }
 
 const TRANSLATION_CONCURRENCY = 3
+/** A block that takes longer gives its turn to the next one, and goes on beside it. */
+const PATIENCE_MS = 20_000
 
 const now = () => new Date().toISOString()
 
@@ -57,6 +62,7 @@ export async function runTranslationSession(
     source,
     targetLanguage: identity.targetLanguage,
     contextAware: run.contextAware,
+    pace: createPace(),
   }
   const reached = await translateBlocks(run, { begun, blocks, setting }, signal)
   const finished =
@@ -95,33 +101,36 @@ async function translateBlocks(
   const { id: translationId, articleId, sourceId, targetLanguage, status } = work.begun
   const pointless = new AbortController()
   const signal = AbortSignal.any([cancelled, pointless.signal])
-  const waiting = work.blocks.values()
   let reached = work.begun
 
-  async function translateOn() {
-    for (const block of waiting) {
-      const outcome = await translateBlock(block, work.setting, signal)
-      if (signal.aborted) return
-      const updatedAt = now()
-      const segment = await withDatabase((db) =>
-        store.updateArticleTranslationSegment(db, {
-          ...outcome,
-          translationId,
-          sourceBlockId: block.id,
-          updatedAt,
-        }),
-      )
-      // The item has been deleted.
-      if (!segment) return pointless.abort()
-      const about = { translationId, articleId, sourceId, targetLanguage, status, updatedAt }
-      const update: ArticleTranslationUpdate = { type: 'segment', ...about, segment }
-      reached = applyArticleTranslationUpdate(reached, update) ?? reached
-      onUpdate(update)
-    }
+  async function outlasts(done: AbortSignal): Promise<boolean> {
+    const isLate = await sleep(PATIENCE_MS, true, { signal: done }).catch(() => false)
+    return isLate && (!work.setting.pace.isPaused() || outlasts(done))
+  }
+
+  async function translateOne(block: BilingualTranslationBlock): Promise<void> {
+    if (signal.aborted) return
+    const outcome = await translateBlock(block, work.setting, signal)
+    if (signal.aborted) return
+    const updatedAt = now()
+    const segment = await withDatabase((db) =>
+      store.updateArticleTranslationSegment(db, {
+        ...outcome,
+        translationId,
+        sourceBlockId: block.id,
+        updatedAt,
+      }),
+    )
+    // The item has been deleted.
+    if (!segment) return pointless.abort()
+    const about = { translationId, articleId, sourceId, targetLanguage, status, updatedAt }
+    const update: ArticleTranslationUpdate = { type: 'segment', ...about, segment }
+    reached = applyArticleTranslationUpdate(reached, update) ?? reached
+    onUpdate(update)
   }
 
   try {
-    await Promise.all(Array.from({ length: TRANSLATION_CONCURRENCY }, translateOn))
+    await workInTurns(work.blocks, translateOne, { atOnce: TRANSLATION_CONCURRENCY, outlasts })
     return reached
   } finally {
     pointless.abort()

@@ -135,6 +135,36 @@ it('leaves a live run alone, and settles one that a quit broke off', async () =>
   expect(errors).toEqual([undefined, ...Array.from({ length: 7 }, () => 'TRANSLATION_INTERRUPTED')])
 })
 
+it('takes from a reply what belongs to the block, and asks again when it was refused for haste', async () => {
+  const item = (id: string, translation: string) => ({ id, translation })
+  server.queue(
+    { raw: { status: 429, headers: { 'retry-after-ms': '1' }, body: { error: { message: 'Slow down' } } } },
+    JSON.stringify([item('b9', '邻居'), item('b0', '前半，'), item('b0', '后半。')]),
+  )
+  const { segments } = await startRuntime().translate({ ...chapter, sourceBlocks: blocks(1) })
+  expect(segments).toMatchObject([{ status: 'ready', translatedText: '前半，后半。' }])
+})
+
+it('keeps what a stopped run has done, and goes on with the rest when asked', async () => {
+  server.fallback = translator((text) => (text === 'Text 0' ? undefined : never()))
+  const { runtime, translate } = startRuntime()
+  const running = translate(chapter)
+  await expect.poll(() => server.requests.length).toBe(4)
+  const stopped = await runtime.stop(chapter)
+  await running
+  expect(stopped).toMatchObject({
+    status: 'ready',
+    error: 'TRANSLATION_INCOMPLETE',
+    segments: [{ sourceBlockId: 'b0' }],
+  })
+  expect(stopped?.segments).toHaveLength(1)
+  server.fallback = translator()
+  const sourceBlockIds = blocks(8)
+    .slice(1)
+    .map(({ id }) => id)
+  expect((await translate({ ...chapter, sourceBlockIds })).segments).toHaveLength(8)
+})
+
 it('hangs up on the model when the translation is deleted', async () => {
   server.fallback = never
   const { runtime, translate } = startRuntime()

@@ -74,6 +74,16 @@ export function createArticleTranslationRuntime(disposed: AbortSignal) {
       return sessions.run(key, (signal) => runTranslationSession(run, AbortSignal.any([signal, disposed])))
     },
 
+    /** Ends the run with what it has done. The paragraphs that still waited stand as they were before it. */
+    async stop(scope: ArticleTranslationScope): Promise<ArticleTranslation | null> {
+      const found = await locate(scope)
+      if (!found) return null
+      sessions.cancel(found.key)
+      return sessions.run(found.key, () =>
+        found.withDatabase((db) => store.stopArticleTranslation(db, found.identity)),
+      )
+    },
+
     async deleteCurrent(scope: ArticleTranslationScope): Promise<ArticleTranslation | null> {
       const found = await locate(scope)
       if (!found) return null

@@ -1,8 +1,10 @@
 import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
+import type { TranslationResult } from '#ai/translation.ts'
 import { getAiModule } from '#main/assistants/ai-module.ts'
 import { isTestProvider } from '#main/assistants/test-provider.ts'
 import type { Provider } from '#shared/providers.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { Pace } from './pace.ts'
 import type { TranslationSource } from './sources.ts'
 
 export interface BlockSetting {
@@ -10,6 +12,7 @@ export interface BlockSetting {
   source: TranslationSource
   targetLanguage: string
   contextAware: boolean
+  pace: Pace
 }
 
 export type BlockOutcome = { status: 'ready'; translatedText: string } | { status: 'failed'; error: string }
@@ -19,7 +22,7 @@ const CONTEXT_BLOCKS = 2
 /** Never fails: a failure is the block's outcome. */
 export async function translateBlock(
   { id, order, text }: BilingualTranslationBlock,
-  { provider, source, targetLanguage, contextAware }: BlockSetting,
+  { contextAware, pace, provider, source, targetLanguage }: BlockSetting,
   signal: AbortSignal,
 ): Promise<BlockOutcome> {
   if (isTestProvider(provider))
@@ -33,11 +36,19 @@ export async function translateBlock(
   try {
     const { translateBilingualArticleBlocks } = await getAiModule()
     const input = { ...source, blocks: [{ id, context, text }], provider, targetLanguage }
-    const [first] = (await translateBilingualArticleBlocks(input, signal)).translations
-    return first
-      ? { status: 'ready', translatedText: first.translation }
+    const { translations } = await pace.ask(() => translateBilingualArticleBlocks(input, signal), signal)
+    const translatedText = translationOf(id, translations, targetLanguage)
+    return translatedText
+      ? { status: 'ready', translatedText }
       : { status: 'failed', error: 'TRANSLATION_MISSING' }
   } catch (error) {
     return { status: 'failed', error: errorMessageOrFallback(error, 'TRANSLATION_FAILED') }
   }
+}
+
+/** A model may cut its answer into several items, or add its neighbours'. The id of a lone one may be garbled. */
+function translationOf(id: string, translations: readonly TranslationResult[], language: string): string {
+  const own = translations.filter((one) => one.id === id)
+  const parts = own.length === 0 && translations.length === 1 ? translations : own
+  return parts.map(({ translation }) => translation).join(language === 'English' ? ' ' : '')
 }

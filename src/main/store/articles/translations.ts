@@ -115,6 +115,27 @@ export function recoverInterruptedArticleTranslation(
   })
 }
 
+/** Leaves only what has been translated or has failed; without any, nothing. */
+export function stopArticleTranslation(
+  db: WritableDatabase,
+  key: ArticleTranslationIdentity,
+  updatedAt = new Date().toISOString(),
+): ArticleTranslation | null {
+  return db.transaction(() => {
+    const translation = readCurrentArticleTranslation(db, key)
+    if (translation?.status !== 'translating') return translation
+    const { id, segments } = translation
+    if (segments.every(({ status }) => status === 'translating')) {
+      db.run('delete from article_translations where id = ?', id)
+      return null
+    }
+    db.run(`delete from article_translation_segments where translation_id = ? and status = 'translating'`, id)
+    finalizeArticleTranslation(db, id, updatedAt)
+    db.run(`update article_translations set error = 'TRANSLATION_INCOMPLETE' where id = ?`, id)
+    return readCurrentArticleTranslation(db, key)
+  })
+}
+
 /** Gives the translation as it was; its segments go by cascade. */
 export function deleteCurrentArticleTranslation(
   db: WritableDatabase,

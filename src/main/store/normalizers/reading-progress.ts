@@ -1,5 +1,6 @@
 import { clamp } from '#shared/clamp.ts'
-import { finiteNumberFieldOrZero, isRecord, memberOf } from '#shared/runtime-guards.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import { finiteNumberField, finiteNumberFieldOrZero, isRecord, memberOf } from '#shared/runtime-guards.ts'
 import type { ArticleReadingProgress, ArticleSourceType, BookPlace } from '#shared/sources/article-types.ts'
 import { optionalText, wholeNumber } from '#shared/stored-fields.ts'
 
@@ -30,6 +31,10 @@ export function normalizeArticleReadingProgress(
         kind,
         pageIndex: wholeNumber(value.pageIndex),
         pageCount: Math.max(1, wholeNumber(value.pageCount)),
+        ...definedFields({
+          pageOffset: finiteNumberField(value.pageOffset),
+          zoom: finiteNumberField(value.zoom),
+        }),
         updatedAt,
       }
     case 'chapter': {

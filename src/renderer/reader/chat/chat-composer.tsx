@@ -4,6 +4,7 @@ import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ReaderChatSessionView } from './use-reader-chat-session.ts'
 
@@ -69,7 +70,9 @@ export function ReaderChatComposer({ chat, field }: ComposerProps) {
               <X size={14} />
             </IconButton>
             <blockquote className="reader-chat-quote">
-              <span dir="auto">{context.quote}</span>
+              <span dir="auto" lang={textLanguage(context.quote)}>
+                {context.quote}
+              </span>
             </blockquote>
           </div>
         )

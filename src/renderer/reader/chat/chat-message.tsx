@@ -5,6 +5,7 @@ import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { openAssistantReferenceFromClick } from '#renderer/common/assistant-references.tsx'
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import { ReaderRelativeTime } from '#renderer/reader/cards/relative-time.tsx'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
@@ -35,7 +36,9 @@ function Question({ message: { content, context, createdAt } }: MessageProps) {
             disabled={!context.anchor}
             onClick={() => revealQuestion(context)}
           >
-            <span dir="auto">{context.quote}</span>
+            <span dir="auto" lang={textLanguage(context.quote)}>
+              {context.quote}
+            </span>
           </button>
         )}
         <p dir="auto">{content}</p>

@@ -1,15 +1,18 @@
 import { Highlighter, Layers } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, useRef, useState } from 'react'
 import type { TocAnnotationStats, TocItem } from '#core/reader/toc.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { Tooltip, TooltipContent } from '#renderer/app/kit/tooltip.tsx'
+import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import { articlePublishedDistillationCount } from '#core/reader/article-counts.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ReaderContents } from '#renderer/reader/source.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { stepFocus } from '#renderer/reader/view/step-focus.ts'
 import './toc-panel.css'
 
 const TOOLTIP_DELAY_MS = 500
@@ -25,11 +28,21 @@ export function ReaderTocPanel({ contents }: { contents: ReaderContents }) {
     contents.goTo(item)
   })
   const [hovered, setHovered] = useState<Element | null>(null)
+  const itemsRef = useRef<HTMLDivElement>(null)
+  useMountEffect(() => {
+    // Whoever opened them with the mouse goes on reading by keyboard.
+    if (!document.activeElement?.matches('.reader-toc-toggle:focus-visible')) return
+    const entries = itemsRef.current
+    const entry = entries?.querySelector<HTMLElement>('[aria-current]') ?? entries?.querySelector('button')
+    entry?.focus()
+  })
   return (
     <nav className="reader-toc" aria-label={labels.toc}>
       <h2>{labels.toc}</h2>
       <div
+        ref={itemsRef}
         className="reader-toc-items"
+        onKeyDown={(event) => stepFocus(event, '.reader-toc-item')}
         onPointerOver={({ target }) =>
           setHovered(target instanceof Element ? target.closest('.reader-toc-item') : null)
         }
@@ -84,7 +97,9 @@ const TocEntry = memo(function TocEntry({
       data-depth={Math.min(item.depth, MAX_DEPTH)}
       onClick={() => onChoose(item)}
     >
-      <span className="reader-toc-label">{item.text}</span>
+      <span className="reader-toc-label" lang={textLanguage(item.text)}>
+        {item.text}
+      </span>
       {highlights && (
         <span
           className="reader-toc-count"
@@ -116,10 +131,11 @@ function EntryTooltip({ entry }: { entry: Element | null }) {
   useTimeout(entry, TOOLTIP_DELAY_MS, () => setRestedOn(entry))
 
   if (!restedOn) return null
+  const text = restedOn.querySelector('.reader-toc-label')?.textContent ?? ''
   return (
     <Tooltip open disableHoverablePopup onOpenChange={leaveEscapeToTheReader}>
-      <TooltipContent anchor={restedOn} side="right">
-        {restedOn.querySelector('.reader-toc-label')?.textContent}
+      <TooltipContent anchor={restedOn} side="right" lang={textLanguage(text)}>
+        {text}
       </TooltipContent>
     </Tooltip>
   )

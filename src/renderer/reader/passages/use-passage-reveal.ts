@@ -19,7 +19,10 @@ const flashMark = {
  * Brings a passage that an answer cites into view, and gives the boxes that flash over it and the way back to where
  * the first of several such ways began.
  */
-export function useAssistantPassageReveal({ ready, prepare, reveal, keepPlace }: ReaderSource['passages']) {
+export function useAssistantPassageReveal({
+  keepPlace,
+  passages: { ready, prepare, reveal },
+}: Pick<ReaderSource, 'keepPlace' | 'passages'>) {
   const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(

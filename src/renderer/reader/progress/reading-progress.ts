@@ -1,4 +1,5 @@
 import { clampRatio } from '#shared/clamp.ts'
+import { definedFields } from '#shared/defined-fields.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 
 type WithOptionalTime<Progress> = Progress extends unknown
@@ -29,6 +30,7 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
         kind: 'page',
         pageIndex: normalizeIndex(progress.pageIndex),
         pageCount: normalizeCount(progress.pageCount),
+        ...definedFields({ pageOffset: progress.pageOffset, zoom: progress.zoom }),
         updatedAt,
       }
     case 'chapter':
@@ -50,8 +52,10 @@ export function sourceReadingProgressSaveKey(progress: ArticleReadingProgress): 
   switch (progress.kind) {
     case 'scroll':
       return `scroll:${progress.progress}`
-    case 'page':
-      return `page:${progress.pageIndex}:${progress.pageCount}`
+    case 'page': {
+      const { pageIndex, pageCount, pageOffset = [], zoom = [] } = progress
+      return ['page', pageIndex, pageCount, pageOffset, zoom].flat().join(':')
+    }
     case 'chapter': {
       const { chapterIndex, chapterProgress, bookProgress, textOffset = [], page, readUntil } = progress
       const places = [page?.end, readUntil].flatMap((place) => (place ? Object.values(place) : []))

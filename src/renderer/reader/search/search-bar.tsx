@@ -32,8 +32,10 @@ export function ReaderSearchBar({
     event.stopPropagation()
     // These keys also end an input method's composition, and Enter also presses the bar's buttons.
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') close()
-    else if (event.key !== 'Enter' || event.target !== inputRef.current) return
+    if (event.key === 'Escape') {
+      close()
+      search.goBack()
+    } else if (event.key !== 'Enter' || event.target !== inputRef.current) return
     else step(event.shiftKey ? 'previous' : 'next')
     event.preventDefault()
   }

@@ -4,6 +4,8 @@ export interface ReaderSearchState {
   /** The query that the shown matches belong to; it follows `query` once typing pauses. */
   matchedQuery: string
   activeMatchIndex: number
+  /** The text goes to the active match: not before something was asked for since the search opened. */
+  leads: boolean
 }
 
 export type ReaderSearchEvent =
@@ -17,12 +19,13 @@ export const initialSearchState: ReaderSearchState = {
   query: '',
   matchedQuery: '',
   activeMatchIndex: 0,
+  leads: false,
 }
 
 export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearchEvent): ReaderSearchState {
   switch (event.type) {
     case 'queryChanged': {
-      const typed = { ...state, query: event.query }
+      const typed = { ...state, query: event.query, leads: true }
       return event.query.trim() ? typed : withMatchedQuery(typed, event.query)
     }
     case 'queryMatched':
@@ -31,10 +34,11 @@ export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearc
       const { direction, total } = event
       if (total === 0) return state
       const current = Math.min(state.activeMatchIndex, total - 1)
-      return { ...state, activeMatchIndex: (current + (direction === 'next' ? 1 : total - 1)) % total }
+      const step = direction === 'next' ? 1 : total - 1
+      return { ...state, activeMatchIndex: (current + step) % total, leads: true }
     }
     case 'searchOpened':
-      return state.open ? state : { ...state, open: true }
+      return state.open ? state : { ...state, open: true, leads: false }
     case 'searchClosed':
       return state.open ? { ...state, open: false } : state
   }

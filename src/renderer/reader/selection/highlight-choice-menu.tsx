@@ -4,9 +4,11 @@ import { annotationPersona } from '#core/reader/authors.ts'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import { stepFocus } from '#renderer/reader/view/step-focus.ts'
 import { placeMenu } from '#renderer/reader/view/visible-area.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { HighlightChoice } from './selection-state.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import './selection.css'
 
 interface HighlightChoiceMenuProps {
@@ -35,6 +37,7 @@ export function HighlightChoiceMenu({ annotations, choice, ordinals, onSelect }:
       role="group"
       aria-label={labels.highlightChoice}
       tabIndex={-1}
+      onKeyDown={(event) => stepFocus(event, '.reader-highlight-choice')}
       onMouseUp={(event) => event.stopPropagation()}
     >
       <header>
@@ -63,7 +66,11 @@ export function HighlightChoiceMenu({ annotations, choice, ordinals, onSelect }:
               <b>{nickname}</b> @{username}
             </span>
             <small>{ordinals.get(annotation.id)}</small>
-            <span className="reader-highlight-choice-quote" dir="auto">
+            <span
+              className="reader-highlight-choice-quote"
+              dir="auto"
+              lang={textLanguage(annotation.anchor.exact)}
+            >
               {annotation.anchor.exact}
             </span>
           </button>

@@ -25,6 +25,7 @@ async function startSession(blocks = [{ id: 'a', text: 'A' }], sourceId?: string
   const api = {
     getCurrent: vi.fn(async () => stored),
     translate: vi.fn((_request: ArticleTranslationRequest) => answer.promise),
+    stop: async () => ({ ...stored, error: 'TRANSLATION_INCOMPLETE' }),
     deleteCurrent: async () => stored,
     onUpdated(listener: (update: ArticleTranslationUpdate) => void) {
       listeners.add(listener)
@@ -82,4 +83,19 @@ it('sends a chapter that is too long for one request in portions, and a retry on
     [120, 120],
     [120, 1],
   ])
+})
+
+it('sends no further portion once it was stopped, and keeps what the run had done', async () => {
+  const blocks = Array.from({ length: 620 }, (_, index) => ({ id: `b${index}`, text: 'A line' }))
+  const { answer, api, session } = await startSession(blocks, 'chapter')
+  const asked = session.translate()
+  await vi.waitUntil(() => api.translate.mock.calls.length)
+  await session.stop()
+  answer.resolve({ ...stored, status: 'translating' })
+  await asked
+  expect(api.translate).toHaveBeenCalledOnce()
+  expect(session.store.getState()).toMatchObject({
+    busy: false,
+    translation: { status: 'ready', error: 'TRANSLATION_INCOMPLETE' },
+  })
 })

@@ -80,6 +80,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     requestAnimationFrame(() => surface()?.scrollToBlock(blockId))
   })
   let live = false
+  let isStopped = false
 
   function takeIn(translation: ArticleTranslation) {
     notice.update(translation)
@@ -128,6 +129,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     if (!live || getState().busy) return
     if (blocks.length === 0) return void appToast.error(t(`readerTranslation.${kind}.translationNoText`))
 
+    isStopped = false
     setState({ busy: true, visible: true })
     notice.start()
     try {
@@ -135,10 +137,12 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
       const request = { ...scope, ...options, sourceBlocks }
       const [first = request, ...rest] = requestPortions(request)
       let translation = await send(first)
-      for (const portion of rest) translation = await send(portion)
+      for (const portion of rest) if (!isStopped) translation = await send(portion)
+      if (isStopped) return
       takeIn(translation)
       notice.finish(translation)
     } catch (error) {
+      if (isStopped) return
       notice.fail(error)
       // The run broke off: reading settles the paragraphs that would wait for ever.
       if (getState().translation?.status === 'translating') await load()
@@ -147,13 +151,25 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     }
   }
 
-  /** With them the portions that an interrupted run never came to. */
+  /** With them the paragraphs to which a run that was stopped or interrupted never came. */
   async function retryFailed() {
     const segments = getState().translation?.segments ?? []
     const done = new Set(segments.filter(({ status }) => status === 'ready').map((one) => one.sourceBlockId))
     const open = (await extractBlocks()).map(({ id }) => id).filter((id) => !done.has(id))
     const failed = failedSegments(getState().translation).map(({ sourceBlockId }) => sourceBlockId)
     await translate({ sourceBlockIds: [...new Set([...failed, ...open])] })
+  }
+
+  async function stop() {
+    isStopped = true
+    try {
+      const translation = await api.stop(scope)
+      notice.dismiss()
+      setState({ translation })
+    } catch (error) {
+      isStopped = false
+      if (live) appToast.error(translationErrorMessage(kind, error, 'translationFailed'))
+    }
   }
 
   async function deleteTranslation() {
@@ -179,6 +195,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     translate,
     retryBlock: (blockId: string) => translate({ sourceBlockIds: [blockId] }),
     retryFailed,
+    stop,
     toggle: () => setState(({ visible }) => ({ visible: !visible })),
 
     countAnnotations(): number {

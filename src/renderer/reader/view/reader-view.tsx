@@ -40,8 +40,8 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
     panelOpen: Boolean(state.composer || state.highlightChoice || state.search.open),
   }))
   const relationsOpen = useStore(reader.relations, (state) => state !== null)
-  const search = useReaderSearch(source.text)
-  const passages = useAssistantPassageReveal(source.passages)
+  const search = useReaderSearch(source.text, source.keepPlace)
+  const passages = useAssistantPassageReveal(source)
 
   const mainRef = useRef<HTMLDivElement>(null)
   const selectionMenuRef = useRef<SelectionMenuHandle>(null)

@@ -143,7 +143,8 @@ export function EbookSource({ children }: { children?: ReactNode }) {
             reveal: ways.revealSearchMatch,
             marks: ways.searchBoxes,
           },
-          passages: { ready: openSettled, reveal: ways.revealPassage, keepPlace: () => wayBackTo(page) },
+          passages: { ready: openSettled, reveal: ways.revealPassage },
+          keepPlace: () => wayBackTo(page),
           questions: {
             contextOf: (anchor) => ebookQuestionContext(anchor, { ...text, title }),
             reveal: ({ anchor }) => void ways.goTo(anchor),
@@ -159,7 +160,9 @@ export function EbookSource({ children }: { children?: ReactNode }) {
 
 function wayBackTo(page: ShownPage | null) {
   if (!page) return () => {}
-  const { sectionIndex, pageIndex, pageCount } = page.pageInfo
+  const { sectionIndex, pageIndex, pageCount, textOffset } = page.plainPage
   return () =>
-    void page.view.goToSectionPosition(sectionIndex, pageCount > 1 ? pageIndex / (pageCount - 1) : 0)
+    void (textOffset === undefined
+      ? page.view.goToSectionPosition(sectionIndex, pageCount > 1 ? pageIndex / (pageCount - 1) : 0)
+      : page.view.goToTextOffset(sectionIndex, textOffset))
 }

@@ -16,7 +16,7 @@ import { debugPdfLayout, usePdfLayoutDebug } from './layout/layout-debug.ts'
 import { useScrollKeyForwarding, useWheelForwarding } from './layout/scroll-forwarding.ts'
 import { usePdfiumReaderLayout } from './layout/use-pdfium-reader-layout.ts'
 import type { PdfOpenTrace } from './open/open-trace.ts'
-import { normalizeInitialPageIndex, usePdfiumOpenLifecycle } from './open/use-pdfium-open-lifecycle.ts'
+import { initialPdfPlace, usePdfiumOpenLifecycle } from './open/use-pdfium-open-lifecycle.ts'
 import { usePdfSelection } from './selection/use-pdf-selection.ts'
 import { printedTextPattern } from './text/search-pattern.ts'
 import { usePdfPassages } from './text/use-pdf-passages.ts'
@@ -33,6 +33,7 @@ import {
 import { usePdfCommands } from './toolbar/use-pdf-commands.ts'
 import { usePdfiumBilingualTranslation } from './translation/use-pdfium-bilingual-translation.tsx'
 import { slotsInView } from './viewer/page-column.ts'
+import { placeOf } from './viewer/scroll-position.ts'
 import { PdfPages } from './viewer/pdf-pages.tsx'
 
 const BUFFER_PAGES = 1
@@ -63,12 +64,13 @@ export function PdfDocument({
 
   const [viewport, setViewport] = useState<HTMLElement | null>(null)
   const canvas = viewport && surface.canvas.current
-  const [initialPageIndex] = useState(() => normalizeInitialPageIndex(getState().article, pageCount))
-  const layout = usePdfiumReaderLayout(viewport, file.pages, initialPageIndex)
+  const [initialPlace] = useState(() => initialPdfPlace(getState().article, pageCount))
+  const { pageIndex: initialPageIndex } = initialPlace
+  const layout = usePdfiumReaderLayout(viewport, file.pages, initialPlace)
   const { position } = layout
   const pageIndex = position?.pageIndex ?? initialPageIndex
   const slots = position ? slotsInView(position.column, position.top, BUFFER_PAGES) : []
-  const opening = usePdfiumOpenLifecycle(position, initialPageIndex, trace)
+  const opening = usePdfiumOpenLifecycle(layout, initialPageIndex, trace)
   const commands = usePdfCommands(file.pages, layout)
   useWheelForwarding(canvas, viewport)
   useScrollKeyForwarding(viewport)
@@ -173,6 +175,10 @@ export function PdfDocument({
             preparing: text.preparing,
             pattern: printedTextPattern,
             reveal,
+          },
+          keepPlace() {
+            const place = position && placeOf(position)
+            return () => place && layout.scrollTo(place, 'instant')
           },
           ...passages,
           railLayout: layout.railLayout,

@@ -1,7 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
 import { setReadingAidsApart } from '#core/page/reading-aids.ts'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
-import { classNames } from '#renderer/app/kit/class-names.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { hideAfterHead } from './article-head.ts'
@@ -62,7 +61,7 @@ export function ArticleBody({
       key={baseUrl + html}
       {...listeners}
       ref={fill}
-      className={classNames('reader-article-body', busy && 'is-translation-select-disabled')}
+      className="reader-article-body"
       aria-busy={busy || undefined}
     />
   )

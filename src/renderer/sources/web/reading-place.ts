@@ -30,8 +30,7 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
   let knownLayout = ''
 
   function lineBeingRead() {
-    const caret = viewport.scrollTop > 0 ? firstVisibleCaret(elements) : null
-    const line = caret && characterAt(article, caret)
+    const line = characterBeingRead(elements)
     if (!line) return null
     const lineTop = () => line.getBoundingClientRect().top - viewport.getBoundingClientRect().top
     const gap = lineTop()
@@ -78,6 +77,12 @@ export function keepReadingPlace(elements: ReaderElements, openAt: number, signa
     if (Math.abs(missed) >= 1) viewport.scrollTop += missed
     restingTop = viewport.scrollTop
   }
+}
+
+/** The first one in view; null at the article's head, which stays in view by itself. */
+export function characterBeingRead(elements: ReaderElements): Range | null {
+  const caret = elements.viewport.scrollTop > 0 ? firstVisibleCaret(elements) : null
+  return caret && characterAt(elements.article, caret)
 }
 
 function hasArrived(article: HTMLElement): boolean {

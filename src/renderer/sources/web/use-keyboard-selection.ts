@@ -24,8 +24,6 @@ export interface KeyboardSelectionInput {
   outline: ArticleOutline
   selected: ArticleSpan | null
   select: (span: ArticleSpan) => boolean
-  /** Given while nothing may be selected: it says why. */
-  refuse?: () => void
   clear: () => void
 }
 
@@ -91,7 +89,6 @@ export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSele
     const handle = event.target.getAttribute('data-reader-selection-handle')
     const inText = event.target === document.body || elements.viewport.contains(event.target)
     if (!handle && (!event.shiftKey || !inText || event.target.matches('input, textarea'))) return
-    if (input.refuse) return input.refuse()
 
     const ends = currentEnds(elements, handle)
     const text = ends && articleText(elements.article, outline, ends.segmentId)

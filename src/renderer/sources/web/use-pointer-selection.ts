@@ -11,15 +11,14 @@ import { chooseSelectedSpan } from './selection-spans.ts'
 import { markedByRange, type ArticleSpan, type Marked } from './translation/text-parts.ts'
 
 export interface PointerSelectionTarget {
-  /** A translation is arriving. */
-  disabled: boolean
   /** Leaves the pointer to the browser. */
   paused: boolean
   log: SelectionLog
   preview: (span: ArticleSpan | null) => void
   /** False when the span is refused. */
   select: (span: ArticleSpan) => boolean
-  refuse: (reason: 'disabled' | 'mixed') => void
+  /** The span holds text of the source and of a translation. */
+  refuseMixed: () => void
   clear: () => void
 }
 
@@ -79,7 +78,6 @@ export function usePointerSelection({ article: articleRef }: ReaderSurface, targ
     if (!onHighlight && (!article.contains(pressed) || isOnHorizontalScrollBar(event, pressed))) return
 
     const isControl = pressed.closest('a[href], button, summary')
-    if (target.disabled) return isControl ? undefined : target.refuse('disabled')
     if (isContinuousTextSelectionMouseEvent(event) && !isControl) {
       target.log('mousedown:continuous-click-selection-suppressed', () => ({ clickCount: event.detail }))
       event.preventDefault()
@@ -118,11 +116,9 @@ export function usePointerSelection({ article: articleRef }: ReaderSurface, targ
         reason: native ? 'native-anchor-mismatch' : 'native-empty',
       }))
 
-    if (target.disabled || span === 'mixed') {
-      target.log(
-        target.disabled ? 'mouseup:translation-selection-disabled' : 'mouseup:mixed-source-translation',
-      )
-      target.refuse(target.disabled ? 'disabled' : 'mixed')
+    if (span === 'mixed') {
+      target.log('mouseup:mixed-source-translation')
+      target.refuseMixed()
     } else if (!target.select(span)) return
     selectedByLastPress.current = true
     window.getSelection()?.removeAllRanges()

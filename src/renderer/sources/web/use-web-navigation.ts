@@ -20,6 +20,7 @@ import {
   TOOLBAR_CLEARANCE,
 } from './article-geometry.ts'
 import { pieceAround } from './article-pieces.ts'
+import { characterBeingRead } from './reading-place.ts'
 import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
 
@@ -111,5 +112,16 @@ export function useWebNavigation({
     [layoutVersion, outline, surface],
   )
 
-  return { goToHeading, position, reveal, scrollToAnnotation, show }
+  function keepPlace() {
+    const elements = readerElements(surface)
+    const character = elements && characterBeingRead(elements)
+    const top =
+      character && character.getBoundingClientRect().top - elements.viewport.getBoundingClientRect().top
+    return () => {
+      if (character) scrollToText(elements, character, top ?? 0, 0)
+      else elements?.viewport.scrollTo({ top: 0, behavior: 'instant' })
+    }
+  }
+
+  return { goToHeading, keepPlace, position, reveal, scrollToAnnotation, show }
 }

@@ -49,12 +49,6 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
     [revealSpan],
   )
 
-  function keepPlace() {
-    const viewport = readerElements(surface)?.viewport
-    const top = viewport?.scrollTop
-    return () => viewport?.scrollTo({ top })
-  }
-
   /** The text that an anchor counts in, which may be a block's translation, and its place there. */
   function locate(anchor: TextAnchor) {
     const article = surface.article.current
@@ -65,7 +59,7 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
   }
 
   return {
-    passages: { ready, reveal, keepPlace },
+    passages: { ready, reveal },
     questions: {
       contextOf(anchor) {
         const { span, text: around } = locate(anchor)

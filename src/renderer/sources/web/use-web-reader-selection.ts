@@ -27,7 +27,6 @@ import {
   spanOfAnchor,
   type ArticleSpan,
 } from './translation/text-parts.ts'
-import type { WebTranslation } from './translation/use-web-bilingual-translation.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 import { useKeyboardSelection } from './use-keyboard-selection.ts'
 import { usePointerSelection } from './use-pointer-selection.ts'
@@ -36,14 +35,13 @@ export interface WebReaderSelectionInput {
   layoutVersion: number
   log: SelectionLog
   outline: ArticleOutline
-  translation: WebTranslation
 }
 
 const SELECTION_MARK = '__selection__'
 const PREVIEW_MARK = '__selection_drag__'
 
 /** Turns what pointer, keyboard and handles mark in the article into the reader's selection. */
-export function useWebReaderSelection({ layoutVersion, log, outline, translation }: WebReaderSelectionInput) {
+export function useWebReaderSelection({ layoutVersion, log, outline }: WebReaderSelectionInput) {
   const reader = useReader()
   const { getState, surface } = reader
   const { isComposing, selectionAction } = useReaderState((state) => ({
@@ -93,14 +91,12 @@ export function useWebReaderSelection({ layoutVersion, log, outline, translation
   }
 
   const pointer = usePointerSelection(surface, {
-    disabled: translation.isSelectionDisabled,
     paused: isComposing,
     log,
     select: (span) => select(span, undefined, log),
-    refuse(reason) {
+    refuseMixed() {
       reader.clearSelection()
-      if (reason === 'mixed') appToast.warning(t('source.mixedSelectionToast'))
-      else translation.showSelectionDisabledToast()
+      appToast.warning(t('source.mixedSelectionToast'))
     },
     preview(span) {
       const boxes = span && boxesOf(span, PREVIEW_MARK)
@@ -115,7 +111,6 @@ export function useWebReaderSelection({ layoutVersion, log, outline, translation
     outline,
     selected: selectionAction && spanOfAnchor(selectionAction.anchor),
     select,
-    refuse: translation.isSelectionDisabled ? translation.showSelectionDisabledToast : undefined,
     clear: reader.clearSelection,
   })
 

@@ -54,7 +54,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
   const drawn = useDrawnAnnotations(order, focusId ? null : openAt * outline.text.length, headOnly)
   const boxes = useWebReaderBoxes({ annotations: drawn, layoutVersion, outline, placeOf })
   useWebAnnotationRailDiagnostics(boxes)
-  const { endsSelection, selection } = useWebReaderSelection({ layoutVersion, log, outline, translation })
+  const { endsSelection, selection } = useWebReaderSelection({ layoutVersion, log, outline })
   const ways = useWebNavigation({ annotations, boxes, layoutVersion, outline })
   const passages = useWebPassages({
     outline,
@@ -84,7 +84,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
     () => (
       <ArticleBody
         baseUrl={baseUrl}
-        busy={translation.isSelectionDisabled}
+        busy={translation.isArriving}
         divisible={article.sourceType === 'text'}
         headOnly={headOnly}
         html={html}
@@ -93,7 +93,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
         onAuxClick={onBodyClick}
       />
     ),
-    [article.sourceType, baseUrl, headOnly, html, onBodyClick, translation.isSelectionDisabled],
+    [article.sourceType, baseUrl, headOnly, html, onBodyClick, translation.isArriving],
   )
 
   return (
@@ -124,6 +124,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
           },
           selection,
           text: { text: outline.text, reveal: ways.reveal },
+          keepPlace: ways.keepPlace,
           ...passages,
         }}
       >

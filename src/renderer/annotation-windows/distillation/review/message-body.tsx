@@ -3,6 +3,7 @@ import { ShimmeringText } from '#renderer/app/kit/shimmering-text.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationReviewItem, DistillationReviewMessage } from '#shared/annotations.ts'
 import { isBlank } from '#renderer/annotation-windows/distillation/controller/state.ts'
 import { reviewItemLabels } from './item-labels.ts'
@@ -53,15 +54,15 @@ function ReviewRemark({ remark }: { remark: Remark }) {
     <div className={`annotation-sedimentation-review-item is-${tone}`}>
       <small>{finding ? `${labels[finding.category]} · ${labels[tone]}` : labels[tone]}</small>
       {finding && (
-        <strong dir="auto">
+        <strong dir="auto" lang={textLanguage(finding.title)}>
           <AssistantReferenceText text={finding.title} />
         </strong>
       )}
-      <p dir="auto">
+      <p dir="auto" lang={textLanguage(remark.content)}>
         <AssistantReferenceText text={remark.content} />
       </p>
       {finding?.draftTargetText && (
-        <blockquote dir="auto">
+        <blockquote dir="auto" lang={textLanguage(finding.draftTargetText)}>
           <AssistantReferenceText text={finding.draftTargetText} />
         </blockquote>
       )}

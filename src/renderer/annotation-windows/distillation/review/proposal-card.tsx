@@ -1,6 +1,7 @@
 import { useEffect, type ReactNode } from 'react'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationProposal } from '#shared/annotations.ts'
 import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import './review-items.css'
@@ -46,11 +47,11 @@ export function ProposalCard({ proposal, showsDiff, children }: ProposalCardProp
       }}
     >
       <small>{t(`sedimentation.proposalKind.${kind}`)}</small>
-      <strong dir="auto">
+      <strong dir="auto" lang={textLanguage(title)}>
         <AssistantReferenceText text={title} />
       </strong>
       {rationale && (
-        <p dir="auto">
+        <p dir="auto" lang={textLanguage(rationale)}>
           <AssistantReferenceText text={rationale} />
         </p>
       )}
@@ -63,7 +64,11 @@ export function ProposalCard({ proposal, showsDiff, children }: ProposalCardProp
 function ProposalDiffPreview({ proposal }: { proposal: DistillationProposal }) {
   const { kind, content = '', targetText = '', replacementText = '' } = proposal
   return (
-    <blockquote className="proposal-diff" dir="auto">
+    <blockquote
+      className="proposal-diff"
+      dir="auto"
+      lang={textLanguage(targetText + content + replacementText)}
+    >
       {kind !== 'insert' && (
         <del>
           <AssistantReferenceText text={targetText} />

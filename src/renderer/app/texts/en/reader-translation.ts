@@ -24,14 +24,10 @@ export const readerTranslation = {
     deleteTranslation: 'Delete translation',
     translating: 'Generating bilingual translation',
     translationInProgressToastDescription:
-      'Highlights are temporarily unavailable while translation is running. Paragraph placeholders and status stay visible.',
+      'Paragraph placeholders and status stay visible while the article is being translated.',
     translationNoText: 'No translatable text was found in this article.',
     translationFailed: 'Bilingual translation failed. Try again later.',
     deleteTranslationFailed: 'Could not delete the translation. Try again later.',
-    translationSelectionDisabledToast:
-      'The article is being translated. Highlights are temporarily unavailable.',
-    translationSelectionDisabledToastDescription:
-      'You can select and highlight text again after translation finishes.',
   },
   chapter: {
     translate: 'Translate current chapter',
@@ -86,6 +82,8 @@ export const readerTranslation = {
   common: {
     retryTranslationSegment: 'Retry this paragraph',
     retryFailedSegments: 'Retry failed paragraphs',
+    stopTranslation: 'Stop translating',
+    translateRest: 'Translate the rest',
     translationProgressToastDescription: 'Translated {{ready}}/{{total}} paragraphs.',
     translationProgressWithFailuresToastDescription:
       'Translated {{ready}}/{{total}} paragraphs, {{failed}} failed.',

@@ -23,14 +23,10 @@ export const readerTranslation = {
     retranslate: '再翻訳',
     deleteTranslation: '翻訳を削除',
     translating: 'バイリンガル翻訳を生成しています',
-    translationInProgressToastDescription:
-      '翻訳中はハイライトを付けられません。段落の枠と状態は表示されたままです。',
+    translationInProgressToastDescription: '記事の翻訳中も、段落の枠と状態は表示されたままです。',
     translationNoText: 'この記事には翻訳可能なテキストが見つかりませんでした。',
     translationFailed: 'バイリンガル翻訳に失敗しました。後でもう一度試してください。',
     deleteTranslationFailed: '翻訳を削除できませんでした。後でもう一度試してください。',
-    translationSelectionDisabledToast: '記事は翻訳中です。ハイライトは一時的に利用できなくなります。',
-    translationSelectionDisabledToastDescription:
-      '翻訳終了後、テキストを再度選択してハイライト表示できます。',
   },
   chapter: {
     translate: 'この章を翻訳',
@@ -83,12 +79,14 @@ export const readerTranslation = {
   common: {
     retryTranslationSegment: 'この段落を再試行してください',
     retryFailedSegments: '失敗した段落を再試行',
+    stopTranslation: '翻訳を中止',
+    translateRest: '残りを翻訳',
     translationProgressToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
     translationProgressWithFailuresToastDescription:
       '{{ready}}/{{total}} 段落を翻訳しました。{{failed}} 個の段落を翻訳できませんでした。',
     translationCompleteToast: 'バイリンガル翻訳が完了しました',
     translationCompleteToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
-    translationCompleteWithFailuresToast: '対訳翻訳は失敗しました',
+    translationCompleteWithFailuresToast: '対訳翻訳が完了しました（一部は失敗）',
     translationCompleteWithFailuresDescription:
       '{{ready}}/{{total}} 段落を翻訳しました。失敗した段落はリーダーで再試行できます。',
     translationFailedToastAction: '失敗した段落を見る',

@@ -19,12 +19,10 @@ export const readerTranslation = {
     retranslate: '重新翻译',
     deleteTranslation: '删除译文',
     translating: '正在生成双语翻译',
-    translationInProgressToastDescription: '翻译期间暂时无法划线，段落占位和状态会一直显示。',
+    translationInProgressToastDescription: '文章翻译期间，段落占位和状态会一直显示。',
     translationNoText: '这篇文章没有可翻译的文本。',
     translationFailed: '双语翻译失败，请稍后重试',
     deleteTranslationFailed: '删除译文失败，请稍后重试',
-    translationSelectionDisabledToast: '文章正在翻译，暂时无法划线',
-    translationSelectionDisabledToastDescription: '翻译完成后即可继续选择和划线。',
   },
   chapter: {
     translate: '翻译当前章节',
@@ -72,6 +70,8 @@ export const readerTranslation = {
   common: {
     retryTranslationSegment: '重试这一段',
     retryFailedSegments: '重试失败的段落',
+    stopTranslation: '停止翻译',
+    translateRest: '继续翻译',
     translationProgressToastDescription: '已翻译 {{ready}}/{{total}} 段。',
     translationProgressWithFailuresToastDescription: '已翻译 {{ready}}/{{total}} 段，{{failed}} 段失败。',
     translationCompleteToast: '双语翻译已完成',

@@ -7,7 +7,8 @@ import { debugEbook, roundedRect } from '#renderer/sources/ebook/diagnostics.ts'
 import { type ClientPoint, pointInWindow } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
 import { closestTo } from '#renderer/sources/ebook/view/closest-to.ts'
 import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
-import type { SectionFrame } from '#renderer/sources/ebook/view/section-frame.ts'
+import type { SectionFrame, SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
+import { followDrags, keepToPageInView } from './page-selection.ts'
 import { ebookClickPagingDirectionAtClientX, type PageTurn } from './paging-gestures.ts'
 
 /** Points are those of the window. */
@@ -15,7 +16,8 @@ export interface BookInput {
   /** True when the click opened a highlight. */
   click(point: ClientPoint): boolean
   hover(direction: ReaderPageTurnDirection | null): void
-  press(point: ClientPoint): void
+  /** True when the press only ends something that is open over the text. */
+  press(point: ClientPoint): boolean
   select(section: SectionFrame): void
   turn(way: PageTurn): void
   wheel(event: WheelEvent): void
@@ -23,22 +25,26 @@ export interface BookInput {
 
 const INTERACTIVE = 'a[*|href], button, input, textarea, select, summary, audio, video, [role="button"]'
 
-const hasSelection = ({ document }: SectionFrame) => document.getSelection()?.isCollapsed === false
+export const hasSelection = ({ document }: SectionFrame) => document.getSelection()?.isCollapsed === false
 
 /** Takes what happens in the view, whose frames keep their events to themselves, until the signal ends it. */
 export function bridgeBookInput(view: EbookView, input: () => BookInput, signal: AbortSignal): void {
   const sections = view.paginator.laidOutSections()
   const options = { signal }
+  let pressOnlyCloses = false
 
   function listenToPointer(target: GlobalEventHandlers, toWindow: (point: ClientPoint) => ClientPoint) {
     const isFree = (event: Event) => !sections.some(hasSelection) && !closestTo(event.target, INTERACTIVE)
     const directionAt = (event: MouseEvent) =>
       ebookClickPagingDirectionAtClientX(toWindow(event).clientX, view.element.getBoundingClientRect())
 
-    target.addEventListener('pointerdown', (event) => input().press(toWindow(event)), {
-      capture: true,
-      signal,
-    })
+    target.addEventListener(
+      'pointerdown',
+      (event) => {
+        pressOnlyCloses = input().press(toWindow(event))
+      },
+      { capture: true, signal },
+    )
     target.addEventListener(
       'mousemove',
       (event) => input().hover(isFree(event) ? directionAt(event) : null),
@@ -51,7 +57,7 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
       (event) => {
         if (event.button !== 0 || event.defaultPrevented || sections.some(hasSelection)) return
         if (input().click(toWindow(event))) return
-        const direction = isFree(event) ? directionAt(event) : null
+        const direction = isFree(event) && !pressOnlyCloses ? directionAt(event) : null
         debugEbook('layout', 'click-paging-direction', () => ({
           clientX: Math.round(toWindow(event).clientX),
           direction,
@@ -63,17 +69,25 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
     )
   }
 
-  function listenToSelection(section: SectionFrame) {
+  let timer: number | undefined
+  signal.addEventListener('abort', () => window.clearTimeout(timer))
+  /** The click that ends a drag comes first, and must still find the selection. */
+  function reportSoon(section: SectionFrame) {
+    window.clearTimeout(timer)
+    timer = window.setTimeout(() => hasSelection(section) && input().select(section))
+  }
+
+  function listenToSelection(section: SectionLayout) {
     const page = section.document
-    let timer: number | undefined
-    signal.addEventListener('abort', () => window.clearTimeout(timer))
-    // The click that ends a drag comes first, and must still find the selection.
-    function reportSoon() {
-      window.clearTimeout(timer)
-      timer = window.setTimeout(() => hasSelection(section) && input().select(section))
-    }
-    page.addEventListener('mouseup', reportSoon, options)
-    page.addEventListener('keyup', reportSoon, options)
+    page.addEventListener('mouseup', () => reportSoon(section), options)
+    page.addEventListener(
+      'keyup',
+      () => {
+        keepToPageInView(view, section)
+        reportSoon(section)
+      },
+      options,
+    )
     // Quick clicks at the edge turn pages, and must not select a word.
     page.addEventListener(
       'mousedown',
@@ -106,6 +120,7 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
     if (!view.element.dispatchEvent(new ClipboardEvent('copy', copy))) event.preventDefault()
   }
 
+  followDrags(view, reportSoon, signal)
   listenToPointer(view.element, (point) => point)
   view.element.addEventListener('mouseleave', () => input().hover(null), options)
   for (const section of sections) {

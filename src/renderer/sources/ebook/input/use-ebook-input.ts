@@ -7,7 +7,7 @@ import { highlightChoiceAt } from '#renderer/reader/selection/highlight-choice.t
 import type { ShownPage } from '#renderer/sources/ebook/driver/view-driver.ts'
 import type { ClientPoint } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
 import { closestTo } from '#renderer/sources/ebook/view/closest-to.ts'
-import { type BookInput, bridgeBookInput } from './input-bridge.ts'
+import { type BookInput, bridgeBookInput, hasSelection } from './input-bridge.ts'
 import { createWheelPager, pageTurnOfPagingKey } from './paging-gestures.ts'
 
 export interface EbookInputOptions extends Pick<BookInput, 'select' | 'turn'> {
@@ -16,12 +16,15 @@ export interface EbookInputOptions extends Pick<BookInput, 'select' | 'turn'> {
 }
 
 const HIT_TOLERANCE = 1
+const OPEN_POPUP = '.ui-popup[data-open]'
 
 /** What pointer, wheel and keys do in the book. Gives the function that opens the highlights under a click. */
 export function useEbookInput({ boxes, page, select, turn }: EbookInputOptions) {
   const reader = useReader()
   const { canvas: canvasRef } = reader.surface
   const [pageByWheel] = useState(createWheelPager)
+  const view = page?.view
+  const sections = view?.paginator.laidOutSections()
 
   function idsAt({ clientX, clientY }: ClientPoint): string[] {
     const canvas = canvasRef.current?.getBoundingClientRect()
@@ -30,6 +33,8 @@ export function useEbookInput({ boxes, page, select, turn }: EbookInputOptions) 
   }
 
   function openHighlights(point: ClientPoint, ids: readonly string[] = idsAt(point)): boolean {
+    // It ends a drag that began on the highlight.
+    if (sections?.some(hasSelection)) return true
     const [first, second] = ids
     const canvas = canvasRef.current
     if (second && canvas)
@@ -58,17 +63,18 @@ export function useEbookInput({ boxes, page, select, turn }: EbookInputOptions) 
       else canvasRef.current?.removeAttribute('data-ebook-click-paging-hover')
     },
     press(point) {
+      const { activeId, composer, contentsOpen, highlightChoice, selectionAction } = reader.getState()
+      const isOpen = composer ?? highlightChoice ?? selectionAction ?? document.querySelector(OPEN_POPUP)
       reader.clearPopups()
       reader.showContents(false)
-      if (reader.getState().activeId && idsAt(point).length === 0) reader.closeNote()
+      if (activeId && idsAt(point).length === 0) reader.closeNote()
+      return contentsOpen || isOpen !== null
     },
     select,
     turn,
     wheel,
   }))
 
-  const view = page?.view
-  const sections = view?.paginator.laidOutSections()
   useEffect(() => {
     if (!view) return undefined
     const stop = new AbortController()

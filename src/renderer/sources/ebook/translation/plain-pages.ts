@@ -41,7 +41,10 @@ export function plainPageInfo(section: SectionLayout, shown: EbookPageInfo, plac
     pageCount: starts.length,
     textOffset: source.text.length,
   }
-  if (!place || (shown.pageIndex > 0 && shown.pageIndex === shown.pageCount - 1)) return last
+  if (!place) return last
+  const textOffset = source.offsetAt(place.startContainer, place.startOffset)
+  // The end has been read, yet the page may be divided again: it is found by its beginning.
+  if (shown.pageIndex > 0 && shown.pageIndex === shown.pageCount - 1) return { ...last, textOffset }
   const caret = place.cloneRange()
   caret.collapse(true)
   const next = firstIndexWhere(
@@ -51,7 +54,7 @@ export function plainPageInfo(section: SectionLayout, shown: EbookPageInfo, plac
   return {
     ...last,
     pageIndex: Math.max(0, next - 1),
-    textOffset: source.offsetAt(place.startContainer, place.startOffset),
+    textOffset,
   }
 }
 

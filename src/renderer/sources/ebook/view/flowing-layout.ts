@@ -34,8 +34,11 @@ function usesEmbeddedFont(section: Document, fontFamily: string): boolean {
   return [...section.fonts].some((face) => plain(face.family) === plain(fontFamily.split(',')[0]))
 }
 
+/** The words in a drawing may run over its edge, where they are not seen. */
 const isLeaf = (node: Node) =>
-  isText(node) ? /\S/.test(node.data) : isElement(node) && PICTURES.has(node.localName)
+  isText(node)
+    ? /\S/.test(node.data) && !node.parentElement?.closest('svg')
+    : isElement(node) && PICTURES.has(node.localName)
 
 function listLeaves(body: HTMLElement): Node[] {
   const walker = body.ownerDocument.createTreeWalker(body, SHOW_ELEMENT | SHOW_TEXT)
@@ -96,7 +99,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
     return Math.max(0, Math.floor(Math.min(start + 1, end) / pitch))
   }
 
-  function drawnRects(range: Range): DOMRect[] {
+  function drawnRects(range: Range | Element): DOMRect[] {
     return [...range.getClientRects()].filter((rect) => rect.width > 0 && rect.height > 0)
   }
 
@@ -109,6 +112,9 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
     return range
   }
 
+  /** The range over a drawing also has the rectangles of its words. */
+  const boxesOf = (node: Node) => (isElement(node) ? node : rangeOver(node))
+
   function setLength(pixels: number): void {
     length = pixels
     frame.style[vertical ? 'height' : 'width'] = `${pixels}px`
@@ -116,7 +122,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
 
   function findPlace(pageIndex: number): Range | null {
     const all = (leaves ??= listLeaves(body))
-    const lastPageOf = (node?: Node) => (node ? pageOfRect(drawnRects(rangeOver(node)).at(-1)) : null)
+    const lastPageOf = (node?: Node) => (node ? pageOfRect(drawnRects(boxesOf(node)).at(-1)) : null)
     const leaf = all[firstOnPage(all.length, pageIndex, (at) => lastPageOf(all[at])) ?? -1]
     if (!leaf) return null
     if (!isText(leaf)) return rangeOver(leaf)
@@ -128,17 +134,20 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
 
   /** A wrapper as high as the page spills its margins onto one more, where nothing is drawn. */
   function countPages(): number {
-    const pagesTo = (range: Range) => Math.ceil((extent(range.getBoundingClientRect())[1] - 1) / pitch)
+    const pagesTo = (range: Range | Element) =>
+      Math.ceil((extent(range.getBoundingClientRect())[1] - 1) / pitch)
     const content = page.createRange()
     content.selectNodeContents(body)
     const count = Math.max(1, pagesTo(content))
     const walker = page.createTreeWalker(body, SHOW_ELEMENT | SHOW_TEXT)
     while (walker.lastChild());
+    let drawnPages = 1
     for (let node: Node | null = walker.currentNode; node; node = walker.previousNode()) {
       const isDrawn = isLeaf(node) || (isElement(node) && node.matches(bilingualTranslationSelector))
-      if (isDrawn && pagesTo(rangeOver(node)) >= count) return count
+      if (isDrawn) drawnPages = Math.max(drawnPages, pagesTo(boxesOf(node)))
+      if (drawnPages >= count) break
     }
-    return Math.max(1, count - 1)
+    return drawnPages
   }
 
   const pageOf = (range: Range) => pageOfRect(drawnRects(range)[0] ?? range.getClientRects()[0])

@@ -4,6 +4,7 @@ import { setImportantStyles } from './section-frame.ts'
 
 const DRAWN_WITHOUT_TEXT = 'img, svg, video, audio, hr, table, math, input'
 const INK = /[^\s\u200b]/
+const PAGE_NUMBER = /^\W*(page|p|s|seite)?\W*(\d+|[ivxlc]+)\W*$/i
 
 const isEmpty = (element: Element) =>
   !INK.test(element.textContent) && !element.querySelector(DRAWN_WITHOUT_TEXT)
@@ -19,13 +20,37 @@ function isBlankRule(element: Element): boolean {
 const breaksAt = (element: Element, side: 'breakBefore' | 'breakAfter') =>
   getComputedStyle(element)[side] === 'column'
 
-/** Takes away the empty blocks before a page break and at a section's end: they would get a page of their own. */
+/** The number of a printed page, on a line of its own and without a break before it. */
+function isPageNumber(element: Element): element is HTMLElement {
+  const marks = [...element.attributes].map(({ name, value }) => `${name}=${value}`).join(' ')
+  return (
+    /pagebreak|page-?(num|no)/i.test(marks) &&
+    PAGE_NUMBER.test(element.textContent) &&
+    !breaksAt(element, 'breakBefore') &&
+    [element.previousSibling, element.nextSibling].every(endsLine)
+  )
+}
+
+function endsLine(neighbour: Node | null): boolean {
+  if (!neighbour) return true
+  if (!isElement(neighbour)) return !INK.test(neighbour.textContent ?? '')
+  return !/^(inline|ruby)/.test(getComputedStyle(neighbour).display)
+}
+
+/** Takes no room, so that it stands in the margin of a page that is full. */
+const IN_MARGIN = { display: 'block', height: '0', margin: '0', padding: '0', contain: 'size' }
+
+/**
+ * Takes away the empty blocks before a page break and at a section's end, and sets a printed page's number there into
+ * the margin: they would get a page of their own.
+ */
 export function hideIdleBlocks(body: HTMLElement): void {
   /** The empty elements since the last thing that is drawn. */
   let idle: HTMLElement[] = []
   const changes: [HTMLElement, Record<string, string>][] = []
   const endPage = () => {
-    for (const element of idle.splice(0)) changes.push([element, { display: 'none' }])
+    for (const element of idle.splice(0))
+      changes.push([element, isEmpty(element) ? { display: 'none' } : IN_MARGIN])
   }
 
   function passEmpty(element: HTMLElement): void {
@@ -46,6 +71,11 @@ export function hideIdleBlocks(body: HTMLElement): void {
     if (isText(node) && INK.test(node.data)) idle = []
     if (!isElement(node) || node.hasAttribute(HIDDEN_NOTE)) return
     if (node.matches(DRAWN_WITHOUT_TEXT) && !isBlankRule(node)) return passFilled(node, () => (idle = []))
+    if (isPageNumber(node)) {
+      idle.push(node)
+      if (breaksAt(node, 'breakAfter')) endPage()
+      return
+    }
     if (!isEmpty(node)) return passFilled(node, () => node.childNodes.forEach(pass))
     if ('style' in node) passEmpty(node as HTMLElement)
   }

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { layOutPages, slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
 import { pageLocator, type PagePlacement } from '#renderer/sources/pdf/viewer/page-metrics.ts'
+import type { ScrollTarget } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import { usePdfScroll } from '#renderer/sources/pdf/viewer/use-pdf-scroll.ts'
 import { useViewportSize } from '#renderer/sources/pdf/viewer/use-viewport-size.ts'
 import { pdfiumAnnotationRailLayout } from './rail-layout.ts'
@@ -13,16 +14,16 @@ export type PdfReaderLayout = ReturnType<typeof usePdfiumReaderLayout>
 export function usePdfiumReaderLayout(
   viewport: HTMLElement | null,
   pages: readonly Size[],
-  initialPageIndex: number,
+  initial: ScrollTarget & { zoom?: number },
 ) {
   const size = useViewportSize(viewport)
-  const [manualZoom, setManualZoom] = useState<number | null>(null)
+  const [manualZoom, setManualZoom] = useState(initial.zoom ?? null)
   const column = useMemo(() => {
     if (!size) return null
     const widest = pages.reduce((width, page) => Math.max(width, page.width), 0)
     return layOutPages(pages, manualZoom ?? computeAutoPdfZoom(size.width, widest), size.pixelRatio, size)
   }, [manualZoom, pages, size])
-  const { position, racing, scrollTo } = usePdfScroll(viewport, column, initialPageIndex)
+  const { position, racing, scrollTo } = usePdfScroll(viewport, column, initial)
 
   const scale = column?.scale ?? 1
   const topPage = position && slotsInView(position.column, position.top)[0]
@@ -34,7 +35,7 @@ export function usePdfiumReaderLayout(
   const placement: PagePlacement = railLayout?.mode === 'right' ? 'left' : 'centre'
   const locatePage = useMemo(() => pageLocator(position, placement), [placement, position])
 
-  return { locatePage, placement, position, racing, railLayout, scale, scrollTo, setManualZoom }
+  return { locatePage, manualZoom, placement, position, racing, railLayout, scale, scrollTo, setManualZoom }
 }
 
 /** Keeps the rail from widening and narrowing while pages of different widths scroll by. */

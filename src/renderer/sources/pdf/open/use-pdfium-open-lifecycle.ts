@@ -3,17 +3,26 @@ import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useReadingProgressSaver } from '#renderer/reader/progress/use-reading-progress-saver.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import { slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
-import { clampPageIndex, type ScrollPosition } from '#renderer/sources/pdf/viewer/scroll-position.ts'
+import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
+import { clampPdfZoom } from '#renderer/sources/pdf/layout/zoom.ts'
+import { clampPageIndex, placeOf } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { PdfOpenTrace } from './open-trace.ts'
 
-export function normalizeInitialPageIndex({ readingProgress }: Article, pageCount: number): number {
-  return clampPageIndex(readingProgress?.kind === 'page' ? readingProgress.pageIndex : 0, pageCount)
+/** Where the file was left, and at which zoom. */
+export function initialPdfPlace({ readingProgress }: Article, pageCount: number) {
+  if (readingProgress?.kind !== 'page') return { pageIndex: 0 }
+  const { pageIndex, pageOffset, zoom } = readingProgress
+  return {
+    pageIndex: clampPageIndex(pageIndex, pageCount),
+    pageOffset,
+    zoom: zoom && clampPdfZoom(zoom),
+  }
 }
 
-/** Reading has begun once the first page is on the screen or the user has left it. From then on the page is saved. */
+/** Reading has begun once the first page is on the screen or the user has left it. From then on the place is saved. */
 export function usePdfiumOpenLifecycle(
-  position: ScrollPosition | null,
+  { manualZoom, position }: Pick<PdfReaderLayout, 'manualZoom' | 'position'>,
   initialPageIndex: number,
   trace: PdfOpenTrace,
 ) {
@@ -24,13 +33,14 @@ export function usePdfiumOpenLifecycle(
   const pageCount = position?.column.slots.length ?? 0
   const begun = firstPageReady || pageIndex !== initialPageIndex
 
-  const { saveNow } = useReadingProgressSaver({
+  const { scheduleSave } = useReadingProgressSaver({
     // What the import wrote says nothing about reading: the first opening is saved even though the page is the same.
     initialProgress: readingProgress?.updatedAt === createdAt ? null : readingProgress,
   })
+  const pageOffset = position ? placeOf(position).pageOffset : undefined
   useEffect(() => {
-    if (begun) void saveNow({ kind: 'page', pageIndex, pageCount })
-  }, [begun, pageCount, pageIndex, saveNow])
+    if (begun) scheduleSave({ kind: 'page', pageIndex, pageCount, pageOffset, zoom: manualZoom ?? undefined })
+  }, [begun, manualZoom, pageCount, pageIndex, pageOffset, scheduleSave])
 
   const onPageSettled = useStableCallback((settledIndex: number) => {
     if (firstPageReady || !position || (settledIndex !== pageIndex && !begun)) return

@@ -52,17 +52,11 @@ export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPa
 
   const reveal = useRevealSearchMatch(texts, textDocument, layout, passageOnPage)
 
-  function keepPlace() {
-    const place = layout.position && targetAt(layout.position)
-    return () => place && layout.scrollTo(place, 'smooth')
-  }
-
   return {
     passages: {
       ready: firstPageReady && textDocument !== null,
       prepare: ensureTextDocument,
       reveal,
-      keepPlace,
     },
     questions: {
       contextOf(anchor) {

@@ -11,7 +11,7 @@ it('makes a page of any stored number', () => {
 
 it('stays on the page it was sent to, though that cannot reach the top, until the user scrolls', () => {
   const column = columnAt(0.5)
-  const sent = sentTo(startPosition(column, 0), { pageIndex: 498 })
+  const sent = sentTo(startPosition(column, { pageIndex: 0 }), { pageIndex: 498 })
   expect(isUnderWay(sent)).toBe(true)
   const there = scrolledTo(sent, { top: maxScrollTop(column), left: 0 })
   expect([there.pageIndex, isUnderWay(there)]).toEqual([498, false])
@@ -19,15 +19,15 @@ it('stays on the page it was sent to, though that cannot reach the top, until th
 })
 
 it('comes back to the same line after zooming in and out', () => {
-  const start = startPosition(columnAt(1), 480)
+  const start = startPosition(columnAt(1), { pageIndex: 480 })
   const read = scrolledTo(start, { top: start.top + 300, left: 0 })
   const zoomed = inColumn(read, columnAt(2))
-  expect(zoomed.top - startPosition(columnAt(2), 480).top).toBe(600)
+  expect(zoomed.top - startPosition(columnAt(2), { pageIndex: 480 }).top).toBe(600)
   expect(inColumn(zoomed, columnAt(1)).top).toBe(read.top)
 })
 
 it('moves to a passage only along the axis on which it is out of view', () => {
-  const start = startPosition(columnAt(2), 3)
+  const start = startPosition(columnAt(2), { pageIndex: 3 })
   const goal = (x: number, y: number) =>
     sentTo(start, { pageIndex: 3, rects: [{ x, y, width: 0.1, height: 0.02 }] }).goal
   expect(goal(0.1, 0.5)).toMatchObject({ top: start.top, left: 0 })

@@ -10,10 +10,12 @@ import {
   type PageSlot,
 } from './page-column.ts'
 
-/** A page, or a passage on it. */
+/** A page, or a passage or a line on it. */
 export interface ScrollTarget {
   pageIndex: number
   rects?: readonly PdfRect[]
+  /** The height of the line that comes to stand under the toolbar, in heights of the page. */
+  pageOffset?: number
 }
 
 export interface ScrollOffsets {
@@ -35,8 +37,16 @@ export function clampPageIndex(pageIndex: number, pageCount: number): number {
   return Number.isFinite(pageIndex) ? clampNumber(Math.trunc(pageIndex), 0, Math.max(0, pageCount - 1), 0) : 0
 }
 
-export function startPosition(column: PageColumn, pageIndex: number): ScrollPosition {
-  return arrived(sentTo({ column, top: 0, left: 0, pageIndex, goal: null }, { pageIndex }))
+export function startPosition(column: PageColumn, place: ScrollTarget): ScrollPosition {
+  return arrived(sentTo({ column, top: 0, left: 0, pageIndex: place.pageIndex, goal: null }, place))
+}
+
+/** What leads back to this position, also at another zoom. */
+export function placeOf({ column, goal, pageIndex, top }: ScrollPosition): ScrollTarget {
+  const slot = column.slots[pageIndex]
+  if (!slot || (goal && !goal.target.rects)) return goal?.target ?? { pageIndex }
+  const line = (top + TOOLBAR_CLEARANCE - slot.top) / slot.height
+  return { pageIndex, pageOffset: Math.round(line * 1e4) / 1e4 }
 }
 
 /** Sets the goal; the offsets follow as the viewport reports them. */
@@ -46,7 +56,7 @@ export function sentTo(position: ScrollPosition, target: ScrollTarget): ScrollPo
   if (!slot) return position
   const offsets = target.rects?.length
     ? passageOffsets(position, slot, target.rects)
-    : { top: pageTop(column, slot), left: position.left }
+    : { top: pageTop(column, slot, target.pageOffset), left: position.left }
   return { ...position, pageIndex: slot.pageIndex, goal: { ...reachable(column, offsets), target } }
 }
 
@@ -71,7 +81,7 @@ export function inColumn(position: ScrollPosition, column: PageColumn): ScrollPo
   const line = position.top + TOOLBAR_CLEARANCE
   const before = position.column.slots.findLast(({ top }) => top <= line + 1)
   const after = before && column.slots[before.pageIndex]
-  if (!before || !after) return startPosition(column, position.pageIndex)
+  if (!before || !after) return startPosition(column, { pageIndex: position.pageIndex })
   const growth = column.scale / position.column.scale
   const offsets = reachable(column, {
     top: after.top + (line - before.top) * growth - TOOLBAR_CLEARANCE,
@@ -93,7 +103,8 @@ export function targetAt({ column, pageIndex, top, left }: ScrollPosition): Scro
 }
 
 /** Clear of the toolbar, unless that would cut the foot off a page that fits. */
-function pageTop({ viewport }: PageColumn, { top, height }: PageSlot): number {
+function pageTop({ viewport }: PageColumn, { top, height }: PageSlot, pageOffset?: number): number {
+  if (pageOffset !== undefined) return top + pageOffset * height - TOOLBAR_CLEARANCE
   const spare = viewport.height - height
   return top - (spare < 0 ? TOOLBAR_CLEARANCE : Math.min(TOOLBAR_CLEARANCE, spare / 2))
 }

@@ -26,11 +26,11 @@ const RACE = { pixels: 160, calmMs: 120 }
 export function usePdfScroll(
   viewport: HTMLElement | null,
   column: PageColumn | null,
-  initialPageIndex: number,
+  initialPlace: ScrollTarget,
 ) {
   const [known, setPosition] = useState<ScrollPosition | null>(null)
   // Worked out before the viewport has moved, so that a zoom never shows, or draws, other pages in between.
-  const position = column && (known ? inColumn(known, column) : startPosition(column, initialPageIndex))
+  const position = column && (known ? inColumn(known, column) : startPosition(column, initialPlace))
   if (position && position !== known) setPosition(position)
 
   const moveViewport = useStableCallback(() => {

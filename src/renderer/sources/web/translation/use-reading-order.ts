@@ -47,9 +47,9 @@ function lastOffsetsOfBlocks(body: HTMLElement): Map<string | undefined, number>
     length += node.length
   }
   return new Map(
-    translationBlockEntries(body).map(({ block, element }) => [
+    translationBlockEntries(body).map(({ block, element, last }) => [
       block.id,
-      textNodes(element).reduce((last, node) => lastOffsets.get(node) ?? last, 0),
+      textNodes(last ?? element).reduce((found, node) => lastOffsets.get(node) ?? found, 0),
     ]),
   )
 }

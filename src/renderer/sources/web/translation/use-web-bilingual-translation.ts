@@ -6,8 +6,6 @@ import { extractBilingualTranslationBlocks } from '#core/page/translation-blocks
 import { createTranslationWriter, findTranslatedBlock } from '#core/page/translation-markup.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
-import { appToast } from '#renderer/app/state/notices.ts'
-import { t } from '#renderer/app/texts/i18n.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { Reader } from '#renderer/reader/reader.ts'
 import type { TranslationSurface } from '#renderer/reader/translation/translation-session.ts'
@@ -32,8 +30,6 @@ export interface WebTranslationInput {
 
 export type WebTranslation = ReturnType<typeof useWebBilingualTranslation>
 
-const translationSelectionToastThrottleMs = 2000
-
 /** Writes an article's translation into its live body, block by block as it arrives. */
 export function useWebBilingualTranslation(input: WebTranslationInput) {
   const { body, headOnly, keepPlaceThrough, onTextMoved } = input
@@ -48,7 +44,6 @@ export function useWebBilingualTranslation(input: WebTranslationInput) {
   const successBlockIds = useSuccessMarks(translation)
   const writer = useMemo(() => body && createTranslationWriter(body), [body])
   const watchWaiting = useMemo(() => body && createWaitingWatch(body), [body])
-  const isSelectionDisabled = session.visible && session.inProgress
 
   const { frozen, reason } = usePointerHold(body)
   const pendingChanges = () => writer?.changesFor(shown, { ...look, successBlockIds }) ?? []
@@ -60,7 +55,6 @@ export function useWebBilingualTranslation(input: WebTranslationInput) {
     translationSegmentCount: translation?.segments.length ?? 0,
     articleHtmlFrozen: frozen,
     pendingArticleHtml: frozen && pendingChanges().length > 0,
-    translationSelectionDisabled: isSelectionDisabled,
   })
   const log = (event: string, details: () => object) =>
     logReaderSelectionDebug(event, () => ({ articleId, ...context(), ...details() }))
@@ -103,23 +97,13 @@ export function useWebBilingualTranslation(input: WebTranslationInput) {
     return rest.cancel
   }, [frozen, headOnly, keepPlaceThrough, look, onTextMoved, shown, successBlockIds, watchWaiting, writer])
 
-  const warnedAt = useRef(-Infinity)
-  function showSelectionDisabledToast() {
-    if (performance.now() - warnedAt.current < translationSelectionToastThrottleMs) return
-    warnedAt.current = performance.now()
-    appToast.warning(t('readerTranslation.article.translationSelectionDisabledToast'), {
-      description: t('readerTranslation.article.translationSelectionDisabledToastDescription'),
-    })
-  }
-
   return {
     control: session.control,
     debugContext: context,
-    isSelectionDisabled,
+    isArriving: session.visible && session.inProgress,
     retryBlock: session.retryBlock,
     /** A stored translation will no longer move the text: a scroll that starts now ends where it is meant to. */
     settled: !offered || (session.loaded && !headOnly),
-    showSelectionDisabledToast,
   }
 }
 

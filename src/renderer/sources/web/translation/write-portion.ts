@@ -6,14 +6,17 @@ const PLACEHOLDERS_PER_FRAME = 24
 /** A run begins with a placeholder for every block. A frame writes only some of them, first those in sight. */
 export function writePortion(changes: readonly TranslationChange[]): void {
   const placeholders = changes.filter(({ isPlaceholder }) => isPlaceholder)
-  const inSight = firstIndexWhere(
-    placeholders,
-    ({ lastElement }) => lastElement.getBoundingClientRect().bottom > 0,
-  )
+  const inSight = firstIndexWhere(placeholders, ({ lastNode }) => bottomOf(lastNode) > 0)
   const first = Math.max(0, Math.min(inSight, placeholders.length - PLACEHOLDERS_PER_FRAME))
   const later = new Set(placeholders.toSpliced(first, PLACEHOLDERS_PER_FRAME))
   for (const change of changes) {
     if (later.has(change)) change.reserve()
     else change.write()
   }
+}
+
+function bottomOf(node: Node): number {
+  const range = document.createRange()
+  range.selectNode(node)
+  return range.getBoundingClientRect().bottom
 }

@@ -1,0 +1,18 @@
+import type { KeyboardEvent } from 'react'
+
+const STEPS: Partial<Record<string, (at: number, count: number) => number>> = {
+  ArrowDown: (at, count) => (at + 1) % count,
+  ArrowUp: (at, count) => (Math.max(at, 0) + count - 1) % count,
+  Home: () => 0,
+  End: (_, count) => count - 1,
+}
+
+/** The arrow keys go through the entries of a list, and leave the text behind it alone. */
+export function stepFocus(event: KeyboardEvent<HTMLElement>, entries: string): void {
+  const step = STEPS[event.key]
+  if (!step || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return
+  event.preventDefault()
+  const all = [...event.currentTarget.querySelectorAll<HTMLElement>(entries)]
+  const focused = all.findIndex((entry) => entry === document.activeElement)
+  all[step(focused, all.length)]?.focus()
+}
