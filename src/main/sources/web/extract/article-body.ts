@@ -36,6 +36,7 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
     lead &&
     (boxOfPieces(lead, measure) ?? (titleHeading && boxOfUnnamedPieces({ titleHeading, lead }, measure)))
   const marked =
+    (titleHeading && !lead ? shortBody(titleHeading, measure) : undefined) ??
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
@@ -59,6 +60,21 @@ function aroundMarked(marked: Element, start: Start | undefined, measure: Measur
   }
   withoutSurroundings(marked, measure)
   return joined(pieces)
+}
+
+/** A text of few words that the page marks as its article. Whatever else stands on the page may well be longer. */
+function shortBody(titleHeading: Element, measure: Measures): Element | undefined {
+  const { body } = titleHeading.ownerDocument
+  const own = titleHeading.closest('article')
+  const hasText = (element: Element) => measure(element).prose > 0 && !measure(element).linked
+  const isAfterTitle = (element: Element) =>
+    follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
+  const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isAfterTitle(one))
+  const articles = all(body, 'article').filter(isAfterTitle)
+  return (
+    [bodies, articles].find((found) => found.length === 1)?.[0] ??
+    (own && measure(own).prose > 0 ? own : undefined)
+  )
 }
 
 function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Measures): boolean {

@@ -11,8 +11,9 @@ import {
   rename,
   textOf,
 } from './dom.ts'
+import { removeDetails, removeTitle } from './article-start.ts'
 import { allOriginal } from './page-index.ts'
-import { authorBoxOpening, datePattern, standfirstName } from './furniture-names.ts'
+import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
 import { teaserTests } from './teasers.ts'
@@ -60,6 +61,9 @@ export function collectOpening(
     const names = `${classOf(element)} ${element.id} ${element.parentElement && classOf(element.parentElement)}`
     const isStandfirst =
       text.length > (isHeading(element) ? 10 : 30) &&
+      !element.closest('a') &&
+      comparable(text) !== comparable(textOf(heading)) &&
+      !furnitureName.test(names.toLowerCase().replaceAll('teaser', '')) &&
       (standfirstName.test(names) || comparable(text) === comparable(excerpt))
     const isPicture =
       element.localName === 'figure'
@@ -92,57 +96,26 @@ const hasLooseText = (element: Element) =>
     (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
   )
 
-/**
- * Lets an article begin with its opening and not with its title, date and author, which the reader shows itself,
- * and end with its last words.
- */
-export function trimEdges(article: Element, opening: Node[], { title, byline }: PageFacts): void {
-  const measure = measureElements(article)
-  const names = [title, byline ?? ''].map(comparable)
-
-  function trimStart(parent: Element): boolean {
-    for (const child of childrenOf(parent).filter(standsAlone)) {
-      const { text, linked, pictures } = measure(child)
-      if (child.matches('figure, table, pre, blockquote, dl, [class*=caption i]')) continue
-      const line = text < MAX_META_WEIGHT * 3 ? textOf(child) : ''
-      const isLabel =
-        !pictures &&
-        !isHeading(child) &&
-        text > 0 &&
-        text < MAX_META_WEIGHT &&
-        !/[.!?。！？]$/.test(line) &&
-        !child.querySelector(`${HEADINGS}, pre, math, li`)
-      const isMeta =
-        isLabel &&
-        (datePattern.test(line) ||
-          linked === text ||
-          child.querySelector('time') ||
-          (names[1] && comparable(line).includes(names[1])))
-      if (
-        text < measure(article).text / 2 &&
-        (isMeta || (line && !pictures && comparable(line) === names[0]))
-      )
-        child.remove()
-      else if (
-        childrenOf(child).some(isBlock) && !child.matches('ul, ol')
-          ? trimStart(child)
-          : measure(child).prose > 0
-      )
-        return true
-    }
-    return false
-  }
-  trimStart(article)
-  trimEnd(article, byline, measure)
-
+/** Lets an article begin with its opening and end with its last words. */
+export function trimEdges(
+  article: Element,
+  opening: Node[],
+  titles: string[],
+  byline: string | undefined,
+): void {
+  const ownTitles = titles.map(comparable).filter(Boolean)
+  removeTitle(article, ownTitles)
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
     if (image) return !sources.has(sourceOf(image))
+    if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element).slice(0, 60)
     return ![text, ...elements.slice(0, index).map(textOf)].some((kept) => kept.includes(start))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
+  removeDetails(article, byline)
+  trimEnd(article, byline, measureElements(article))
 }
 
 function trimEnd(article: Element, byline: string | undefined, measure: Measures): void {
@@ -205,14 +178,5 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
   }
   trim(article)
 }
-
-const standsAlone = (element: Element) =>
-  isBlock(element) ||
-  ([element.previousSibling, element.nextSibling].every(
-    (beside) => !beside || isElement(beside) || !textOf(beside),
-  ) &&
-    [element.previousElementSibling, element.nextElementSibling].every(
-      (beside) => !beside || isBlock(beside),
-    ))
 
 const sourceOf = (image: Element) => image.getAttribute('src')?.replace(/\?.*/, '')

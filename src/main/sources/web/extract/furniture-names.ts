@@ -28,7 +28,7 @@ export const wordyName = wordsOf(`
 export const noticeName = wordsOf('cookies?\\w* consent gdpr copyright disclaimer footer bio author\\w*')
 
 export const standfirstName =
-  /standfirst|\bintro|sub-?(?:title|head)|\b(?:dek|deck|lead|lede|summary|chapo|abstract)\b/i
+  /standfirst|\bintro|sub-?(?:title|head|line)|teaser-?text|\b(?:dek|deck|leader|lead|lede|summary|teaser|chapo|abstract)\b/i
 
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
 

@@ -1,4 +1,4 @@
-import { classOf, isInSentence, nameSet, removeWhere, rename } from './dom.ts'
+import { all, classOf, isInSentence, nameSet, removeWhere, rename, unwrap } from './dom.ts'
 import { measureElements } from './measure.ts'
 import { allOriginal } from './page-index.ts'
 
@@ -23,6 +23,9 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
   for (const term of allOriginal(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
+  // Some blogs build their text with a script, and hold it ready for those who run none.
+  for (const fallback of allOriginal(body.ownerDocument, 'body noscript'))
+    if (all(fallback, 'p').length > 2) unwrap(fallback)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
   removeWhere(body, (element) => {
