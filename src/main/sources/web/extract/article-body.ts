@@ -66,7 +66,8 @@ function aroundMarked(marked: Element, start: Start | undefined, measure: Measur
 function shortBody(titleHeading: Element, measure: Measures): Element | undefined {
   const { body } = titleHeading.ownerDocument
   const own = titleHeading.closest('article')
-  const hasText = (element: Element) => measure(element).prose > 0 && !measure(element).linked
+  const hasText = (element: Element) =>
+    measure(element).prose > 0 && measure(element).linked < measure(element).text / 2
   const isAfterTitle = (element: Element) =>
     follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
   const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isAfterTitle(one))

@@ -13,6 +13,7 @@ import {
 } from './dom.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
 import { allOriginal } from './page-index.ts'
+import { isMarkedAsBody } from './furniture.ts'
 import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
@@ -55,7 +56,10 @@ export function collectOpening(
   const after = (element: Element): Element | null =>
     element.nextElementSibling ?? (element.parentElement && after(element.parentElement))
   let element = heading ? after(heading) : null
+  let body: Element | undefined
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
+    if (isMarkedAsBody(element)) body ??= element
+    if (body && !body.contains(element)) break
     const isLeaf = isBlock(element) && !childrenOf(element).some(isBlock)
     const text = isLeaf ? textOf(element) : ''
     const names = `${classOf(element)} ${element.id} ${element.parentElement && classOf(element.parentElement)}`
@@ -114,6 +118,8 @@ export function trimEdges(
     return ![text, ...elements.slice(0, index).map(textOf)].some((kept) => kept.includes(start))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
+  for (const caption of all(article, 'figcaption'))
+    if (ownTitles.includes(comparable(textOf(caption)))) caption.remove()
   removeDetails(article, byline)
   trimEnd(article, byline, measureElements(article))
 }

@@ -15,8 +15,6 @@ const dates = new RegExp(datePattern, 'giu')
 const clockTimes = /\d{1,2}[:.]\d{2}(?:[:.]\d{2})?/g
 const sentence = /[。！？]|(?<![ap]\.m)[.!?](?:\s?\[\d+\])?$/i
 const emblem = /avatar|auth?or|auteur|portrait|logo/i
-const isEmblem = (image: Element) =>
-  image.hasAttribute('data-shown-width') || emblem.test(image.getAttribute('alt') ?? '')
 
 /** Tells the page's title from other headings after the scorer has made elements anew. */
 export const TITLE_MARK = 'data-title'
@@ -59,6 +57,11 @@ export function removeDetails(article: Element, author: string | undefined): voi
   const measure = measureElements(article)
   const byline = comparable(author ?? '')
   let paragraphs = 0
+
+  const isEmblem = (image: Element) => {
+    const name = image.getAttribute('alt') ?? ''
+    return image.hasAttribute('data-shown-width') || emblem.test(name) || comparable(name) === byline
+  }
 
   function isDetail(element: Element): boolean {
     const { text, linked, pictures } = measure(element)

@@ -17,6 +17,7 @@ export const furnitureName = wordsOf(`
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
   toc table-of-contents editsection edit-?(?:link|page|this) headerlink
+  (?:pop|view|mask|tips?)-?layer layer-?(?:pop|view|head) tts font-?(?:size|resizer)
   robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
 /** Furniture that has sentences of its own. */
