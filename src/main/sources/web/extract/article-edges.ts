@@ -1,16 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import {
-  all,
-  childrenOf,
-  classOf,
-  comparable,
-  follows,
-  HEADINGS,
-  isBlock,
-  isHeading,
-  rename,
-  textOf,
-} from './dom.ts'
+import { all, childrenOf, classOf, comparable, follows, isBlock, isHeading, rename, textOf } from './dom.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
 import { allOriginal } from './page-index.ts'
 import { isMarkedAsBody } from './furniture.ts'
@@ -22,6 +11,8 @@ import { teaserTests } from './teasers.ts'
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
+const MIN_INGREDIENTS = 3
+const MAX_INGREDIENTS_LENGTH = 3000
 const MAX_AUTHOR_BOX_WEIGHT = 900
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
@@ -95,6 +86,16 @@ export function collectShortText(heading: Element | undefined): Node[] {
     .map((one) => one.cloneNode(true))
 }
 
+/** Copies of a recipe's lists of what it needs, which stand beside the text on how to make it. */
+export function collectIngredients(page: Document): Element[] {
+  const boxes = allOriginal(page, '[class*=ingredient i], [id*=ingredient i]').filter(
+    (box) =>
+      box.querySelectorAll('li, tr').length >= MIN_INGREDIENTS && textOf(box).length < MAX_INGREDIENTS_LENGTH,
+  )
+  const [first] = boxes.filter((box) => !boxes.some((other) => other !== box && other.contains(box)))
+  return first ? [first.cloneNode(true)].filter(isElement) : []
+}
+
 const hasLooseText = (element: Element) =>
   [element.firstChild, element.nextSibling].some(
     (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
@@ -114,7 +115,7 @@ export function trimEdges(
     const image = element.localName === 'img' ? element : element.querySelector('img')
     if (image) return !sources.has(sourceOf(image))
     if (ownTitles.includes(comparable(textOf(element)))) return false
-    const start = textOf(element).slice(0, 60)
+    const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     return ![text, ...elements.slice(0, index).map(textOf)].some((kept) => kept.includes(start))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))

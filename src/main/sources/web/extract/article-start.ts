@@ -17,7 +17,7 @@ const sentence = /[。！？]|(?<![ap]\.m)[.!?](?:\s?\[\d+\])?$/i
 const emblem = /avatar|auth?or|auteur|portrait|logo/i
 
 /** Tells the page's title from other headings after the scorer has made elements anew. */
-export const TITLE_MARK = 'data-title'
+export const TITLE_MARK = 'data-is-title'
 
 /** Takes out an article's title, which the reader shows itself, and what stands above it. */
 export function removeTitle(article: Element, titles: string[]): void {
@@ -36,9 +36,12 @@ export function removeTitle(article: Element, titles: string[]): void {
     }
     return undefined
   }
-  const title = find(article)
-  if (title?.matches(`[${TITLE_MARK}], :has([${TITLE_MARK}])`)) removeAbove(title, article)
-  title?.remove()
+  // Some pages have one for narrow screens too.
+  for (let title = find(article); title; title = find(article)) {
+    if (title.matches(`[${TITLE_MARK}], :has([${TITLE_MARK}])`)) removeAbove(title, article)
+    title.remove()
+    proseAbove = 0
+  }
 }
 
 /** Paths, menus and notices. The last picture may be the article's. */

@@ -10,7 +10,13 @@ import { isChallengePage, isScriptPlaceholder, textWeight } from '#main/sources/
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
 import { TITLE_MARK } from './article-start.ts'
-import { collectOpening, collectShortText, findTitleHeading, trimEdges } from './article-edges.ts'
+import {
+  collectIngredients,
+  collectOpening,
+  collectShortText,
+  findTitleHeading,
+  trimEdges,
+} from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
@@ -108,7 +114,12 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
-  const opening = [...standfirst, ...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
+  const opening = [
+    ...standfirst,
+    ...collectOpening(titleHeading, facts),
+    ...collectShortText(titleHeading),
+    ...collectIngredients(page),
+  ]
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
   trimEdges(body, opening, titles, facts.byline)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }

@@ -158,7 +158,8 @@ function withoutChain(
   for (const { index, 0: found } of [...title.matchAll(separator)].toReversed()) {
     const [head, link, mark] = [title.slice(0, index), rest.slice(index + found.length), found.trim()]
     const limit = placeName.test(link) || mark === '_' ? MAX_PLACE_NAME_WEIGHT : MAX_PLACE_WEIGHT
-    const isShort = textWeight(link) <= limit && link.length < head.length
+    const isSpaced = mark === '_' && found !== mark
+    const isShort = textWeight(link) <= limit && (isSpaced || link.length < head.length)
     const isLink = chainMark ? mark === chainMark || mark === '_' : mayEnd(link, mark)
     const isAllOfIt = head.split(separator).every(isPlace)
     if (isAllOfIt || !(isPlace(link) || (isShort && isLink))) break
