@@ -36,6 +36,7 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
     lead &&
     (boxOfPieces(lead, measure) ?? (titleHeading && boxOfUnnamedPieces({ titleHeading, lead }, measure)))
   const marked =
+    (titleHeading && !lead ? shortBody(titleHeading, measure) : undefined) ??
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
@@ -59,6 +60,22 @@ function aroundMarked(marked: Element, start: Start | undefined, measure: Measur
   }
   withoutSurroundings(marked, measure)
   return joined(pieces)
+}
+
+/** A text of few words that the page marks as its article. Whatever else stands on the page may well be longer. */
+function shortBody(titleHeading: Element, measure: Measures): Element | undefined {
+  const { body } = titleHeading.ownerDocument
+  const own = titleHeading.closest('article')
+  const hasText = (element: Element) =>
+    measure(element).prose > 0 && measure(element).linked < measure(element).text / 2
+  const isAfterTitle = (element: Element) =>
+    follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
+  const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isAfterTitle(one))
+  const articles = all(body, 'article').filter(isAfterTitle)
+  return (
+    [bodies, articles].find((found) => found.length === 1)?.[0] ??
+    (own && measure(own).prose > 0 ? own : undefined)
+  )
 }
 
 function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Measures): boolean {
@@ -121,15 +138,29 @@ function boxAround(one: Element, other: Element): Element {
 /** Pages that never end hold the next stories too, each under its own headline. */
 function removeOtherArticles(titleHeading: Element, lead: Element): boolean {
   const own = titleHeading.closest('article')
-  if (!own?.contains(lead)) return false
-  const others = all(own.ownerDocument.body, 'article').filter(
-    (other) =>
-      !own.contains(other) &&
-      !other.contains(own) &&
-      other.querySelector(`h1, ${titleHeading.localName}, :is(h2, h3) a[href^=http]`),
-  )
+  const others = own?.contains(lead)
+    ? all(own.ownerDocument.body, 'article').filter(
+        (other) =>
+          !own.contains(other) &&
+          !other.contains(own) &&
+          other.querySelector(`h1, ${titleHeading.localName}, :is(h2, h3) a[href^=http]`),
+      )
+    : storiesAfter(boxAround(titleHeading, lead))
   for (const other of others) other.remove()
   return others.length > 0
+}
+
+/** Boxes of the same make, each with a headline, and a date or an author of its own. */
+function storiesAfter(story: Element): Element[] {
+  const parent = story.parentElement
+  if (!parent) return []
+  const isStory = (other: Element) =>
+    other.localName === story.localName &&
+    classOf(other).split(' ')[0] === classOf(story).split(' ')[0] &&
+    other.querySelector('h1, h2 a[href^=http]') !== null &&
+    other.querySelector('time, [itemprop~=author], [rel~=author], h1 a[href^=http]') !== null
+  const others = childrenOf(parent).filter((other) => follows(other, story) && isStory(other))
+  return others.length > 0 ? others : storiesAfter(parent)
 }
 
 /** The box around a text that pictures and advertisements have cut into pieces of one name. */

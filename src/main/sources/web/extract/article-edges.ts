@@ -1,18 +1,9 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import {
-  all,
-  childrenOf,
-  classOf,
-  comparable,
-  follows,
-  HEADINGS,
-  isBlock,
-  isHeading,
-  rename,
-  textOf,
-} from './dom.ts'
+import { all, childrenOf, classOf, comparable, follows, isBlock, isHeading, rename, textOf } from './dom.ts'
+import { removeDetails, removeTitle } from './article-start.ts'
 import { allOriginal } from './page-index.ts'
-import { authorBoxOpening, datePattern, standfirstName } from './furniture-names.ts'
+import { isMarkedAsBody } from './furniture.ts'
+import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
 import { teaserTests } from './teasers.ts'
@@ -20,6 +11,8 @@ import { teaserTests } from './teasers.ts'
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
+const MIN_INGREDIENTS = 3
+const MAX_INGREDIENTS_LENGTH = 3000
 const MAX_AUTHOR_BOX_WEIGHT = 900
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
@@ -54,12 +47,18 @@ export function collectOpening(
   const after = (element: Element): Element | null =>
     element.nextElementSibling ?? (element.parentElement && after(element.parentElement))
   let element = heading ? after(heading) : null
+  let body: Element | undefined
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
+    if (isMarkedAsBody(element)) body ??= element
+    if (body && !body.contains(element)) break
     const isLeaf = isBlock(element) && !childrenOf(element).some(isBlock)
     const text = isLeaf ? textOf(element) : ''
     const names = `${classOf(element)} ${element.id} ${element.parentElement && classOf(element.parentElement)}`
     const isStandfirst =
       text.length > (isHeading(element) ? 10 : 30) &&
+      !element.closest('a') &&
+      comparable(text) !== comparable(textOf(heading)) &&
+      !furnitureName.test(names.toLowerCase().replaceAll('teaser', '')) &&
       (standfirstName.test(names) || comparable(text) === comparable(excerpt))
     const isPicture =
       element.localName === 'figure'
@@ -87,62 +86,43 @@ export function collectShortText(heading: Element | undefined): Node[] {
     .map((one) => one.cloneNode(true))
 }
 
+/** Copies of a recipe's lists of what it needs, which stand beside the text on how to make it. */
+export function collectIngredients(page: Document): Element[] {
+  const boxes = allOriginal(page, '[class*=ingredient i], [id*=ingredient i]').filter(
+    (box) =>
+      box.querySelectorAll('li, tr').length >= MIN_INGREDIENTS && textOf(box).length < MAX_INGREDIENTS_LENGTH,
+  )
+  const [first] = boxes.filter((box) => !boxes.some((other) => other !== box && other.contains(box)))
+  return first ? [first.cloneNode(true)].filter(isElement) : []
+}
+
 const hasLooseText = (element: Element) =>
   [element.firstChild, element.nextSibling].some(
     (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
   )
 
-/**
- * Lets an article begin with its opening and not with its title, date and author, which the reader shows itself,
- * and end with its last words.
- */
-export function trimEdges(article: Element, opening: Node[], { title, byline }: PageFacts): void {
-  const measure = measureElements(article)
-  const names = [title, byline ?? ''].map(comparable)
-
-  function trimStart(parent: Element): boolean {
-    for (const child of childrenOf(parent).filter(standsAlone)) {
-      const { text, linked, pictures } = measure(child)
-      if (child.matches('figure, table, pre, blockquote, dl, [class*=caption i]')) continue
-      const line = text < MAX_META_WEIGHT * 3 ? textOf(child) : ''
-      const isLabel =
-        !pictures &&
-        !isHeading(child) &&
-        text > 0 &&
-        text < MAX_META_WEIGHT &&
-        !/[.!?。！？]$/.test(line) &&
-        !child.querySelector(`${HEADINGS}, pre, math, li`)
-      const isMeta =
-        isLabel &&
-        (datePattern.test(line) ||
-          linked === text ||
-          child.querySelector('time') ||
-          (names[1] && comparable(line).includes(names[1])))
-      if (
-        text < measure(article).text / 2 &&
-        (isMeta || (line && !pictures && comparable(line) === names[0]))
-      )
-        child.remove()
-      else if (
-        childrenOf(child).some(isBlock) && !child.matches('ul, ol')
-          ? trimStart(child)
-          : measure(child).prose > 0
-      )
-        return true
-    }
-    return false
-  }
-  trimStart(article)
-  trimEnd(article, byline, measure)
-
+/** Lets an article begin with its opening and end with its last words. */
+export function trimEdges(
+  article: Element,
+  opening: Node[],
+  titles: string[],
+  byline: string | undefined,
+): void {
+  const ownTitles = titles.map(comparable).filter(Boolean)
+  removeTitle(article, ownTitles)
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
     if (image) return !sources.has(sourceOf(image))
-    const start = textOf(element).slice(0, 60)
+    if (ownTitles.includes(comparable(textOf(element)))) return false
+    const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     return ![text, ...elements.slice(0, index).map(textOf)].some((kept) => kept.includes(start))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
+  for (const caption of all(article, 'figcaption'))
+    if (ownTitles.includes(comparable(textOf(caption)))) caption.remove()
+  removeDetails(article, byline)
+  trimEnd(article, byline, measureElements(article))
 }
 
 function trimEnd(article: Element, byline: string | undefined, measure: Measures): void {
@@ -205,14 +185,5 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
   }
   trim(article)
 }
-
-const standsAlone = (element: Element) =>
-  isBlock(element) ||
-  ([element.previousSibling, element.nextSibling].every(
-    (beside) => !beside || isElement(beside) || !textOf(beside),
-  ) &&
-    [element.previousElementSibling, element.nextElementSibling].every(
-      (beside) => !beside || isBlock(beside),
-    ))
 
 const sourceOf = (image: Element) => image.getAttribute('src')?.replace(/\?.*/, '')

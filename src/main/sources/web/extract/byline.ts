@@ -15,20 +15,32 @@ const bylineElements = [
 /** Where the authors of other texts are named. */
 const elsewhere =
   '[id^=comment], [class^=comment], .footnotes, .references, blockquote, [class^=related], [class^=recommend], .sidebar, #sidebar'
-const opener =
-  /^(?:(?:(?:written|posted) )?by(?::\s?|\s)|(?:par|por) |(?:本文)?(?:作者|文|著者)\s?[:：/|｜]\s?)/i
+/** "Written by", "Author:", "Текст:" */
+const opener = new RegExp(
+  [
+    '^(?:',
+    '(?!来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
+    '(?:本文)?(?:文|作者|著者)\\s?[/|｜丨]\\s?|本[报報刊网網]记者\\s?|',
+    '(?:(?:written|posted|published|edited|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
+    '|veröffentlicht|publié|écrit|escrito|publicado)\\s)?(?:by|von|par|por)(?:\\s|(?-i:(?=\\p{Lu}\\p{Ll}))))',
+  ].join(''),
+  'iu',
+)
+const closer = /\s?のすべての投稿を表示$|\s[-–|]\shttps?:\S*$|\s(?:on|am|le|el)$/i
 const nextField =
   /\s*(?:[|｜]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
 const notAName = new RegExp(
   [
-    '^\\P{L}*$|\\d{4}|\\d:\\d\\d',
+    '^\\P{L}*$|^[,;|]|\\d{4}|\\d:\\d\\d',
     // A counter, an age or a button beside the name.
     '\\d ?(?:min(?:ute)?s?|hours?|days?|views?|comments?)\\b|\\d ?(?:分钟|小时|天)前|^(?:阅读|浏览|评论)\\W*\\d|^(?:关注|follow)$',
     // What a template was to replace.
     '[{}<>$%=]|\\[[!#@a-z]|^[a-z]+[._][a-z._]*(?:name|author)$',
     '^#.*#$|^your ?name$|^name, |^(?:本站|网站)(?:编辑|原创)?$',
-    '^https?:|^www\\.|^\\S+\\.(?:com|net|org|cn|fr|es|de|uk|jp)$',
-    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|default|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
+    '^https?:|^www\\.|^\\S+\\.(?:com|net|org|cn|fr|es|de|uk|jp)(?:/\\S*)?$',
+    // A motto.
+    '[\\p{Script=Han}\\p{Script=Hiragana}][!！?？。]$',
+    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
   ].join('|'),
   'iu',
 )
@@ -36,7 +48,7 @@ const notAName = new RegExp(
 /** The first name that is one. No byline is better than a wrong one. */
 export function firstName(candidates: string[]): string | undefined {
   return candidates
-    .map((text) => text.replace(opener, '').replace(nextField, ''))
+    .map((text) => text.replace(opener, '').replace(nextField, '').replace(closer, ''))
     .find((text) => !notAName.test(text))
 }
 

@@ -12,6 +12,8 @@ const MAX_CAPTION_WEIGHT = 700
 /** Of a caption that only its place and its type give away. */
 const MAX_UNNAMED_WEIGHT = 150
 const MIN_TWIN_LENGTH = 10
+/** Of a text that is no longer itself by chance. */
+const MIN_COPY_LENGTH = 30
 
 /** Makes a figure of each picture and the caption under it, and keeps one of what a gallery holds twice. */
 export function normalizeCaptions(body: Element): void {
@@ -109,6 +111,19 @@ function removeRepeats(body: Element): void {
     }
   }
   for (const caption of all(body, 'figcaption')) removeFoldedTwin(caption)
+  removeCopies(body)
+}
+
+/** The words of a caption that stand once more under the picture's enlargement. */
+function removeCopies(body: Element): void {
+  const seen = new Set<string>()
+  for (const element of all(body, 'figcaption, p, div')) {
+    const isCaptionText = element.closest('figcaption') !== null
+    const text = element.textContent.length < MAX_CAPTION_WEIGHT ? comparable(textOf(element)) : ''
+    if (text.length < MIN_COPY_LENGTH) continue
+    if (seen.has(text) && !isCaptionText && !element.querySelector('img')) element.remove()
+    else if (isCaptionText) seen.add(text)
+  }
 }
 
 const isCaption = (element: Element) =>

@@ -1,3 +1,5 @@
+import { isElement } from '#core/page/nodes.ts'
+
 export const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 
 export const nameSet = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))
@@ -98,3 +100,13 @@ const isWords = (node: Node | null) =>
 
 export const isInSentence = (element: Element): boolean =>
   [element.previousSibling, element.nextSibling].some(isWords)
+
+/** Whether it has its line or its lines to itself. */
+export const standsAlone = (element: Element) =>
+  isBlock(element) ||
+  ([element.previousSibling, element.nextSibling].every(
+    (beside) => !beside || isElement(beside) || !textOf(beside),
+  ) &&
+    [element.previousElementSibling, element.nextElementSibling].every(
+      (beside) => !beside || isBlock(beside),
+    ))

@@ -126,6 +126,12 @@ test.each([
   ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],
+  [
+    '<meta name="author" content=", Harbour Post"><p class="byline">Verfasst von Ann Lee</p>',
+    { byline: 'Ann Lee' },
+  ],
+  ['<meta name="author" content="选稿：李安">', { byline: '李安' }],
+  ['<meta name="author" content="Ludwig von Sand">', { byline: 'Ludwig von Sand' }],
   ['<link rel="canonical" href="/tides#top">', { canonicalUrl: `${SITE}/tides` }],
   ['<link rel="canonical" href="/">', { canonicalUrl: `${SITE}/2024/tides` }],
 ])('reads the facts of %s', (markup, facts) => {
@@ -153,6 +159,7 @@ test.each([
   ['潮汐的秘密', '<title>新闻详情</title><h1>潮汐的秘密</h1>'],
   ['Tides', '<title>Tides_World News_Harbour Post</title><h1>Tides</h1>'],
   ['About Tide_Table', '<title>About Tide_Table</title>'],
+  ['东海港口_灯塔下的赏枫', '<title>东海港口_灯塔下的赏枫 - 港口网</title>'],
   ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
 ])('finds the title %s in %s', (title, markup) => {
   expect(extract(markup + proseParagraphs(2)).facts.title).toBe(title)

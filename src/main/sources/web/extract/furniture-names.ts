@@ -17,6 +17,7 @@ export const furnitureName = wordsOf(`
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
   toc table-of-contents editsection edit-?(?:link|page|this) headerlink
+  (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body) tts font-?(?:size|resizer)
   robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
 /** Furniture that has sentences of its own. */
@@ -28,7 +29,7 @@ export const wordyName = wordsOf(`
 export const noticeName = wordsOf('cookies?\\w* consent gdpr copyright disclaimer footer bio author\\w*')
 
 export const standfirstName =
-  /standfirst|\bintro|sub-?(?:title|head)|\b(?:dek|deck|lead|lede|summary|chapo|abstract)\b/i
+  /standfirst|\bintro|sub-?(?:title|head|line)|teaser-?text|\b(?:dek|deck|leader|lead|lede|summary|teaser|chapo|abstract)\b/i
 
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
 
@@ -84,6 +85,7 @@ export const furnitureLine = new RegExp(
     'subscribe(?: now)?|member-only story|(?:follow|like) us on .{0,60}|(?:click here to )?(?:sign up|subscribe) (?:for|to) .{0,60}newsletter.{0,80}',
     '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
     '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
+    'copyright ?(?:©|ⓒ|\\(c\\)).{0,160}|.{0,60}(?:转载|轉載).{0,12}(?:注明|註明|必究|授权|授權).{0,80}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
     '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
   ].join('|')})[\\s.:：…]*$`,

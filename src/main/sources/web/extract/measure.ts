@@ -17,7 +17,11 @@ export type Measures = (element: Element) => Measure
 
 const MIN_PROSE_WEIGHT = 60
 const MIN_SENTENCE_WEIGHT = 20
+const MIN_PARAGRAPH_WEIGHT = 100
 const sentenceEnd = /[.!?:。！？：…]["'”’」）)]?\s*$/
+
+/** Some sites set whole paragraphs as headings. */
+const isHeadline = (text: string, weight: number) => weight < MIN_PARAGRAPH_WEIGHT || !sentenceEnd.test(text)
 
 const nothing = (): Measure => ({ text: 0, linked: 0, prose: 0, links: 0, pictures: 0 })
 
@@ -56,7 +60,8 @@ export function measureElements(root: Element): Measures {
     if (!isBlock(element)) return own
     const weight = textWeight(own)
     const isSentence = weight >= MIN_PROSE_WEIGHT || (weight >= MIN_SENTENCE_WEIGHT && sentenceEnd.test(own))
-    if (localName === 'pre' || (isSentence && !isHeading(element))) measure.prose += weight
+    if (localName === 'pre' || (isSentence && !(isHeading(element) && isHeadline(own, weight))))
+      measure.prose += weight
     return ''
   }
 

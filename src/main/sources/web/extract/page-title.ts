@@ -103,7 +103,13 @@ export function articleTitle(page: Document, sources: TitleSources): string {
     )
     if (held) return withoutChain(held, isSite, isSite)
     const isLink = (text: string) => isPlaceName(text) || isSite(text)
-    const bare = withoutChain(title, isLink, (text, mark) => mark === '_' || title === tab || isLink(text))
+    // The tab hangs the chain on what the page declares.
+    const isWhole = title !== tab && tab.startsWith(title)
+    const bare = withoutChain(
+      title,
+      isLink,
+      (text, mark) => (mark === '_' && !isWhole) || title === tab || isLink(text),
+    )
     if (bare !== title) return bare
   }
   const [withoutLast, first, withoutFirst, last] = [heads[0], heads.at(-1), tails[0], tails.at(-1)]
@@ -152,7 +158,8 @@ function withoutChain(
   for (const { index, 0: found } of [...title.matchAll(separator)].toReversed()) {
     const [head, link, mark] = [title.slice(0, index), rest.slice(index + found.length), found.trim()]
     const limit = placeName.test(link) || mark === '_' ? MAX_PLACE_NAME_WEIGHT : MAX_PLACE_WEIGHT
-    const isShort = textWeight(link) <= limit && (mark === '_' || link.length < head.length)
+    const isSpaced = mark === '_' && found !== mark
+    const isShort = textWeight(link) <= limit && (isSpaced || link.length < head.length)
     const isLink = chainMark ? mark === chainMark || mark === '_' : mayEnd(link, mark)
     const isAllOfIt = head.split(separator).every(isPlace)
     if (isAllOfIt || !(isPlace(link) || (isShort && isLink))) break

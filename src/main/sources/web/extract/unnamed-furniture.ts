@@ -61,6 +61,10 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     const caption = figure.localName === 'figure' && figure.querySelector('figcaption')
     return Boolean(caption && measure(caption).text === measure(figure).text && !figure.querySelector('img'))
   }
+  const orphanProse = all(article, 'figure')
+    .filter(isOrphanCaption)
+    .reduce((sum, figure) => sum + measure(figure).prose, 0)
+  const hasTextInCaptions = orphanProse > measure(article).prose / 3
 
   /** The words on buttons and counters, which pages build of any element. */
   function isControl(element: Element): boolean {
@@ -86,7 +90,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
 
   const labelled = new Set<Element>()
   function isFurniture(element: Element): boolean {
-    if (labelled.has(element) || isOrphanCaption(element)) return true
+    if (labelled.has(element) || (!hasTextInCaptions && isOrphanCaption(element))) return true
     const { localName } = element
     const { text, prose, pictures, links } = measure(element)
     if (!isBlock(element)) return isControl(element)

@@ -1,4 +1,4 @@
-import { classOf, isInSentence, nameSet, removeWhere, rename } from './dom.ts'
+import { all, classOf, isInSentence, nameSet, removeWhere, rename, unwrap } from './dom.ts'
 import { measureElements } from './measure.ts'
 import { allOriginal } from './page-index.ts'
 
@@ -10,6 +10,7 @@ const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
 const MIN_ARTICLE_PROSE = 500
+const MAX_SIGN_UP_WEIGHT = 600
 
 const hasHidingClass = (element: Element) =>
   hidingClass.test(classOf(element)) && !showingClass.test(classOf(element))
@@ -23,6 +24,10 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
   for (const term of allOriginal(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
+  // Some blogs build their text with a script, and hold it ready for those who run none.
+  for (const fallback of allOriginal(body.ownerDocument, 'body noscript'))
+    if (all(fallback, 'p').length > 2) unwrap(fallback)
+  removeSignUps(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
   removeWhere(body, (element) => {
@@ -43,4 +48,17 @@ export function removeUnseen(body: Element): void {
     element.removeAttribute('aria-hidden')
     return false
   })
+}
+
+/** The boxes that ask for an address to send letters to. */
+function removeSignUps(body: Element): void {
+  const fields = allOriginal(body.ownerDocument, 'input[type=email], input[name*=email], input[id*=email]')
+  if (fields.length === 0) return
+  const measure = measureElements(body)
+  for (const field of fields) {
+    let box = field.parentElement
+    while (box && measure(box).prose === 0) box = box.parentElement
+    const isSmall = box && measure(box).text < Math.min(MAX_SIGN_UP_WEIGHT, measure(body).prose / 3)
+    if (isSmall && !box?.querySelector('h1, article')) box?.remove()
+  }
 }

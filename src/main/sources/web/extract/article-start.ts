@@ -1,0 +1,96 @@
+import { all, childrenOf, comparable, follows, isBlock, isHeading, standsAlone, textOf } from './dom.ts'
+import { datePattern } from './furniture-names.ts'
+import { measureElements } from './measure.ts'
+
+const MAX_TITLE_WEIGHT = 900
+/** Of notices on how a site pays for itself. */
+const MAX_PROSE_ABOVE_TITLE = 260
+const MAX_META_WEIGHT = 120
+/** Of what a line says beside the date and the author: "Published", "Staff writer". */
+const MAX_REST_LENGTH = 36
+/** By then the text has begun, even if the first of them was only a summary. */
+const PARAGRAPHS_OF_START = 2
+const structures = 'table, pre, blockquote, dl, ul, ol'
+const dates = new RegExp(datePattern, 'giu')
+const clockTimes = /\d{1,2}[:.]\d{2}(?:[:.]\d{2})?/g
+const sentence = /[。！？]|(?<![ap]\.m)[.!?](?:\s?\[\d+\])?$/i
+const emblem = /avatar|auth?or|auteur|portrait|logo/i
+
+/** Tells the page's title from other headings after the scorer has made elements anew. */
+export const TITLE_MARK = 'data-is-title'
+
+/** Takes out an article's title, which the reader shows itself, and what stands above it. */
+export function removeTitle(article: Element, titles: string[]): void {
+  const measure = measureElements(article)
+  let proseAbove = 0
+  function find(parent: Element): Element | undefined {
+    for (const child of childrenOf(parent)) {
+      const { text, prose, pictures } = measure(child)
+      if (child.hasAttribute(TITLE_MARK)) return child
+      const isLine = text < MAX_TITLE_WEIGHT && pictures === 0 && standsAlone(child)
+      if (isLine && titles.includes(comparable(textOf(child)))) return child
+      const found = child.matches(structures) ? undefined : find(child)
+      if (found) return found
+      if (!childrenOf(child).some(isBlock)) proseAbove += prose
+      if (proseAbove > MAX_PROSE_ABOVE_TITLE) return undefined
+    }
+    return undefined
+  }
+  // Some pages have one for narrow screens too.
+  for (let title = find(article); title; title = find(article)) {
+    if (title.matches(`[${TITLE_MARK}], :has([${TITLE_MARK}])`)) removeAbove(title, article)
+    title.remove()
+    proseAbove = 0
+  }
+}
+
+/** Paths, menus and notices. The last picture may be the article's. */
+function removeAbove(title: Element, article: Element): void {
+  const picture = all(article, 'img').findLast(
+    (image) => follows(title, image) && !image.matches('a img, .inline, [data-shown-width]'),
+  )
+  const figure = picture?.closest('figure')
+  for (let at = title; at !== article && at.parentElement; at = at.parentElement)
+    while (at.previousSibling) at.previousSibling.remove()
+  if (picture) title.before(figure && !figure.contains(title) ? figure : picture)
+}
+
+/** Takes out the lines on the date and the author, which the reader shows itself, up to an article's first words. */
+export function removeDetails(article: Element, author: string | undefined): void {
+  const measure = measureElements(article)
+  const byline = comparable(author ?? '')
+  let paragraphs = 0
+
+  const isEmblem = (image: Element) => {
+    const name = image.getAttribute('alt') ?? ''
+    return image.hasAttribute('data-shown-width') || emblem.test(name) || comparable(name) === byline
+  }
+
+  function isDetail(element: Element): boolean {
+    const { text, linked, pictures } = measure(element)
+    if (text === 0 || text >= MAX_META_WEIGHT || text > measure(article).text / 2) return false
+    const line = textOf(element)
+    if (sentence.test(line)) return false
+    const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
+    const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
+    if (isHeading(element) || element.querySelector('pre, math')) return isOnDay && rest === ''
+    const isShort = rest.length <= MAX_REST_LENGTH
+    const namesAuthor = byline !== '' && comparable(line).includes(byline)
+    if (pictures > 0 || element.localName === 'figure')
+      return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
+    return (isShort && (isOnDay || namesAuthor)) || (linked === text && !element.matches(structures))
+  }
+
+  /** Whether the text has begun. */
+  function trim(parent: Element): boolean {
+    for (const child of childrenOf(parent).filter(standsAlone)) {
+      if (isDetail(child)) child.remove()
+      else if (child.matches('figure, [class*=caption i]')) continue
+      else if (!child.matches(structures) && childrenOf(child).some(isBlock)) {
+        if (trim(child)) return true
+      } else if (measure(child).prose > 0 && ++paragraphs >= PARAGRAPHS_OF_START) return true
+    }
+    return false
+  }
+  trim(article)
+}
