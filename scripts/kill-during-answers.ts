@@ -1,4 +1,4 @@
-// node scripts/setup.js scripts/kill-during-answers.ts [kills]
+// npm run kill:answers -- [kills]
 import { killDuringAnswers } from '#tests/durability/kill-answers.ts'
 
 const kills = Number(process.argv.at(-1)) || 200

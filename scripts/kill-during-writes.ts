@@ -1,4 +1,4 @@
-// node scripts/setup.js scripts/kill-during-writes.ts [rounds]
+// npm run kill:writes -- [rounds]
 import { killDuringWrites } from '#tests/durability/kill-rounds.ts'
 
 const rounds = Number(process.argv.at(-1)) || 200

@@ -1,5 +1,5 @@
 // Photographs every screen of the real application, in each language and theme, into dist/sheet, and lists its flaws.
-//   npx -c 'node scripts/sheet.ts [en | ja | zh-CN] [light | dark]'
+//   npm run sheet -- [en | ja | zh-CN] [light | dark]
 
 import { rmSync } from 'node:fs'
 import { appPath } from '#main/app/paths.ts'
