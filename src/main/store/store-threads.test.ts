@@ -80,6 +80,22 @@ test('a highlight comes back as it was saved, counted and known to the agents', 
   expect(remembered('lighthouse')).toEqual(['z'])
 })
 
+test('a stored review message without a name takes its reviewer’s, or else says what wrote it', async () => {
+  const session = { agentId: 'agent_1', createdAt: minute(4), updatedAt: minute(4) }
+  const messages = [{ id: 'm', author: 'ai', content: 'Sound', createdAt: minute(4) }]
+  const sessions = [
+    { ...session, id: 's', agentUsername: 'june', messages },
+    { ...session, id: 't', messages },
+  ]
+  const sql = `update annotations set distillation_review_sessions = ? where id = 'n'`
+  getDatabase().run(sql, JSON.stringify(sessions))
+  const stored = (await threads())?.[0]?.distillation
+  const authors = stored?.reviewSessions?.flatMap((review) =>
+    review.messages.map(({ author }) => author.username),
+  )
+  expect(authors).toEqual(['june', 'assistant'])
+})
+
 test.for<[string, () => unknown]>([
   ['a saved thread', () => store.saveAnnotation(getDatabase(), { articleId: 'a', annotation: thread })],
   ['a comment', () => saveComment(makeComment('new'))],
