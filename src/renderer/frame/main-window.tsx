@@ -14,7 +14,7 @@ import {
   bindSettingsDraftEvents,
   createSettingsDraftStore,
 } from '#renderer/app/state/settings/draft-store.ts'
-import { applyWeReadLibraryState } from '#renderer/app/state/weread/library-state.ts'
+import { applyWeReadLibraryState, setWeReadSyncProgress } from '#renderer/app/state/weread/library-state.ts'
 import { syncWeReadLibraryState } from '#renderer/app/state/weread/sync.ts'
 import {
   bindDesktopStoreEvents,
@@ -62,7 +62,11 @@ export async function createMainWindow() {
     onWeReadState: bridge.weRead.onStateUpdated,
     onWeReadSyncProgress: bridge.weRead.onSyncProgress,
   })
-  bridge.app.onReconnected(() => void queryClient.invalidateQueries())
+  bridge.app.onReconnected(() => {
+    // A sync may have ended meanwhile; one that still runs tells of itself with its next book.
+    setWeReadSyncProgress(queryClient, null)
+    void queryClient.invalidateQueries()
+  })
   bindSettingsDraftEvents(desktopStore, draftStore)
   // A failed module is left to `LazyScreen`, which loads again and shows the failure.
   await Promise.race([Promise.allSettled([libraryModule.load(), loadLibrary(stores)]), sleep(SHELL_DELAY_MS)])

@@ -23,7 +23,7 @@ export const readingStats = {
     distillations: 'Distillations',
     thoughts: 'Thoughts',
     annotations: 'Highlights',
-    articles: 'Items read',
+    articles: 'Read',
   },
   counted: {
     distillations: '{{count}} distillation',
