@@ -6,7 +6,7 @@ import { showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 import { useWeRead } from './support/weread.ts'
 
-const { gateway, env } = await useWeRead()
+const { gateway, site: webVersion, env } = await useWeRead()
 const app = useApplication({ env, entry: join(import.meta.dirname, 'support/own-keychain-main.ts') })
 
 const RIVER = '河流的记忆'
@@ -184,3 +184,11 @@ test('signing out and the automatic sync; without the key the books stay', async
   await app.button('Sync this book').click()
   await text('Configure the WeRead API key first.').waitFor()
 })
+
+test('the red line of a failed opening goes with its notice', async () => {
+  webVersion.close()
+  await app.page.locator('.weread-note').first().click()
+  const line = app.page.locator('.weread-open-message')
+  await expect.poll(() => line.innerText(), { timeout: 20_000 }).toContain('WeRead could not be reached')
+  await expect.poll(() => line.innerText(), { timeout: 60_000 }).toBe('')
+}, 90_000)

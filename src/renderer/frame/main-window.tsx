@@ -15,7 +15,7 @@ import {
   bindSettingsDraftEvents,
   createSettingsDraftStore,
 } from '#renderer/app/state/settings/draft-store.ts'
-import { applyWeReadLibraryState } from '#renderer/app/state/weread/library-state.ts'
+import { applyWeReadLibraryState, setWeReadSyncProgress } from '#renderer/app/state/weread/library-state.ts'
 import { syncWeReadLibraryState } from '#renderer/app/state/weread/sync.ts'
 import {
   bindDesktopStoreEvents,
@@ -69,7 +69,11 @@ export async function createMainWindow() {
     if (sessionStore.getState().navigation.surface !== 'library')
       appToast.success(t(`sedimentation.committed.${transition}`))
   })
-  bridge.app.onReconnected(() => void queryClient.invalidateQueries())
+  bridge.app.onReconnected(() => {
+    // A sync may have ended meanwhile; one that still runs tells of itself with its next book.
+    setWeReadSyncProgress(queryClient, null)
+    void queryClient.invalidateQueries()
+  })
   bindSettingsDraftEvents(desktopStore, draftStore)
   // A failed module is left to `LazyScreen`, which loads again and shows the failure.
   await Promise.race([Promise.allSettled([libraryModule.load(), loadLibrary(stores)]), sleep(SHELL_DELAY_MS)])

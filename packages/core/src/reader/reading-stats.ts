@@ -23,7 +23,11 @@ export function summarizeReadingActivity(
   return {
     stats: computeReadingStats(articles, now, readings),
     activityDays: computeReadingActivityDays(articles, 70, now, readings),
-    activityStartDate: firstActivityDate(articles) || localDateKey(now),
+    // An item that was read before the others may be gone.
+    activityStartDate: readings.reduce(
+      (first, { day }) => (day && day < first ? day : first),
+      firstActivityDate(articles) || localDateKey(now),
+    ),
   }
 }
 

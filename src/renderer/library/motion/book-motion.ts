@@ -1,4 +1,4 @@
-import { boxOf, boxStyle, flipTransform, relativeBox, sizeBox, type Box } from './boxes.ts'
+import { boxOf, boxStyle, flipTransform, relativeBox, sizeBox, stretchTransform, type Box } from './boxes.ts'
 import { FADE, HINGE, MOVE } from './curves.ts'
 import { createLayer } from './elements.ts'
 import { coverCopy } from './reader-shape.ts'
@@ -26,8 +26,10 @@ export const bookMotion: CoverMotion = {
 
     return ({ box, color }) => {
       const start = Math.max(280, run.elapsed())
-      const grown = { ...boxStyle(relativeBox(box, target)), ...(color && { backgroundColor: color }) }
-      run.play(page, [boxStyle(sizeBox(target)), grown], start, 200, MOVE)
+      const paper = relativeBox(box, target)
+      Object.assign(page.style, boxStyle(paper))
+      run.play(page, { transform: [stretchTransform(sizeBox(target), paper), 'none'] }, start, 200, MOVE)
+      if (color) run.play(page, { backgroundColor: color }, start, 200, MOVE)
       run.play(overlay, { opacity: [1, 0] }, start + 110, 100, FADE)
     }
   },
@@ -35,9 +37,10 @@ export const bookMotion: CoverMotion = {
   close(stage, { box, color }) {
     const { run, overlay, backdrop } = stage
     const { target, wrapper, page, scene, front, inside, body } = buildBook(stage)
-    if (color) page.style.backgroundColor = color
+    const paper = relativeBox(box, target)
+    Object.assign(page.style, boxStyle(paper), color && { backgroundColor: color })
     run.play(overlay, { opacity: [0, 1] }, 0, 80, FADE)
-    run.play(page, [boxStyle(relativeBox(box, target)), boxStyle(sizeBox(target))], 30, 150, MOVE)
+    run.play(page, { transform: ['none', stretchTransform(sizeBox(target), paper)] }, 30, 150, MOVE)
     run.play(front, { opacity: [0, 1] }, 100, 70, FADE)
     run.play(front, { transform: [OPEN, SHUT] }, 100, 140, HINGE)
     run.play(inside, { opacity: [1, 1, 0, 0], offset: [0, 1 - EDGE_ON, 1 - EDGE_ON, 1] }, 100, 140, HINGE)

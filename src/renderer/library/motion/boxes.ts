@@ -32,3 +32,9 @@ export function sameBox(a: Box, b: Box): boolean {
 export function flipTransform(from: Box, to: Box): string {
   return `translate(${from.left - to.left}px, ${from.top - to.top}px) scale(${from.width / to.width})`
 }
+
+/** The same, in the shape of `from` too. Unlike a change of size it runs on while the page is busy. */
+export function stretchTransform(from: Box, to: Box): string {
+  const scale = `scale(${from.width / to.width}, ${from.height / to.height})`
+  return `translate(${from.left - to.left}px, ${from.top - to.top}px) ${scale}`
+}

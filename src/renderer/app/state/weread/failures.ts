@@ -23,6 +23,6 @@ export function weReadOpenErrorMessage(error: unknown) {
   const message = errorMessageOrFallback(error, '')
   if (/No application found|weread:/.test(message)) return t('wereadBook.nativeAppMissing')
   // The page of the web version, in the application's own window.
-  if (message.endsWith('could not be loaded')) return t('wereadBook.failures.unreachable')
+  if (message.includes('could not be loaded')) return t('wereadBook.failures.unreachable')
   return weReadFailureText(error, 'wereadBook.openFailed')
 }

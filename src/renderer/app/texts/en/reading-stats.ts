@@ -23,6 +23,7 @@ export const readingStats = {
     distillations: 'Distillations',
     thoughts: 'Thoughts',
     annotations: 'Highlights',
+    articles: 'Read',
   },
   counted: {
     distillations: '{{count}} distillation',
