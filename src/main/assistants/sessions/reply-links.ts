@@ -34,10 +34,10 @@ const BLOCK_ID = String.raw`b\d+(?:\s*[-–—]\s*b?\d+)?`
 const CITED_ID = String.raw`${BLOCK_ID}|(?:comment|annotation)_\w+`
 const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`, 'i')
-const DISCUSSION_LINK = /\[([^\]\n]+)\]\(#discussion:([\w-]+)\)/g
+const DISCUSSION_LINK = /\[([^[\]\n]+)\]\(#discussion:([\w-]+)\)/g
 const CITATION = new RegExp(
   [
-    String.raw`\[([^\]\n]+)\]\(#([\w:\-–—]+)\)`,
+    String.raw`\[([^[\]\n]+)\]\(#([\w:\-–—]+)\)`,
     String.raw`\[(${CITED_ID})\](?!\()`,
     String.raw`(?<![\w#:/.-])(${CITED_ID})(?!\w)`,
   ].join('|'),
