@@ -4,7 +4,7 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 
 /** Plain text in which only the links to passages and discussions are links. */
 export function AssistantReferenceText({ text }: { text: string }): ReactNode {
-  return text.split(/(\[[^\]\n]+\]\(#[^)\s]+\))/).map((piece, index) => {
+  return text.split(/(\[[^[\]\n]+\]\(#[^)\s]+\))/).map((piece, index) => {
     const [, label, href] = (index % 2 === 1 && /^\[([^\]]+)\]\((.+)\)$/.exec(piece)) || []
     return href && parseAssistantReference(href) ? (
       <a key={index} href={href}>

@@ -36,12 +36,12 @@ const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
 /** Imitates the links of saved answers, or lacks its number sign. */
 const INVENTED_LINK = new RegExp(
-  String.raw`\[([^\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|${CITED_ID})\)`,
+  String.raw`\[([^[\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|${CITED_ID})\)`,
   'gi',
 )
 const CITATION = new RegExp(
   [
-    String.raw`\[([^\]\n]+)\]\(#([\w:\-–—]+)\)`,
+    String.raw`\[([^[\]\n]+)\]\(#([\w:\-–—]+)\)`,
     String.raw`\[(${CITED_ID})\](?!\()`,
     String.raw`(?<![\w#:/.-])(${CITED_ID})(?!\w)`,
   ].join('|'),

@@ -5,6 +5,8 @@ const MAX_UNCHANGED_BYTES = 400 * 1024
 const MAX_UNCHANGED_PIXELS = 5_000_000
 const REDUCED = { width: 480, height: 1440, fit: 'inside', withoutEnlargement: true } as const
 
+const bookPictureLoaders = ['Jpeg', 'Png', 'Nsgif', 'Webp', 'Heif'].map((name) => `VipsForeignLoad${name}`)
+
 const dataUrl = (type: string, bytes: Buffer) => `data:${type};base64,${bytes.toString('base64')}`
 
 /** The book's cover as a data address, reduced when it is large. */
@@ -18,6 +20,9 @@ export async function readCoverDataUrl(book: BookSource): Promise<string | undef
   if (bytes.length <= MAX_UNCHANGED_BYTES && pixels <= MAX_UNCHANGED_PIXELS) return dataUrl(type, bytes)
 
   const { default: sharp } = await import('sharp')
+  // By their content: a drawing or a scan would have decoders of its own, far larger and rarely needed.
+  sharp.block({ operation: ['VipsForeignLoad'] })
+  sharp.unblock({ operation: bookPictureLoaders })
   const picture = sharp(bytes, { failOn: 'none', autoOrient: true })
     .resize(REDUCED)
     .flatten({ background: '#fff' })

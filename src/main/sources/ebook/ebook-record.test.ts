@@ -47,6 +47,10 @@ test('a large cover is reduced, and a broken one does not cost the book', async 
   expect(type).toBe('data:image/jpeg;base64')
   expect(await sharp(Buffer.from(data, 'base64')).metadata()).toMatchObject({ width: 480, height: 720 })
   expect((await read(makeEpub({ cover: new Uint8Array(500_000) }))).leadImageUrl).toBeUndefined()
+  const drawing = Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${' '.repeat(500_000)}</svg>`,
+  )
+  expect((await read(makeEpub({ cover: drawing }))).leadImageUrl).toBeUndefined()
   expect((await read(makeEpub({ cover: await hugePicture() }))).leadImageUrl).toBeUndefined()
 })
 

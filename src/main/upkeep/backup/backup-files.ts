@@ -24,7 +24,8 @@ export async function assertEntryIs(kind: 'file' | 'folder', path: string): Prom
 }
 
 export async function makeAssetDirectories(root: string): Promise<void> {
-  for (const directory of assetDirectories) await mkdir(join(root, directory), { recursive: true })
+  for (const directory of assetDirectories)
+    await mkdir(join(root, directory), { recursive: true, mode: 0o700 })
 }
 
 /** Through one buffer: a new one for each chunk would keep the garbage collector on the event loop. */
@@ -69,7 +70,7 @@ export async function copyFiles(
 }
 
 async function copyAndHash(source: string, target: string, signal: AbortSignal): Promise<string> {
-  await using copy = await open(target, 'ax')
+  await using copy = await open(target, 'ax', 0o600)
   const sha256 = await hashFile(source, signal, copy)
   await copy.sync()
   return sha256

@@ -42,7 +42,7 @@ export async function writeFullBackup(
     await copyDatabase(database)
     const assets = await copyFiles(await listAssets(roots.from), roots, signal)
     const files = [{ path: DATABASE_FILE, sha256: await hashFile(database, signal) }, ...assets]
-    await writeFile(join(roots.to, MANIFEST_FILE), formatManifest(files), { flush: true })
+    await writeFile(join(roots.to, MANIFEST_FILE), formatManifest(files), { flush: true, mode: 0o600 })
     await rename(roots.to, target)
   } catch (error) {
     await rm(roots.to, { recursive: true, force: true })

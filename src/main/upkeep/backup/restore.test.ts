@@ -10,6 +10,7 @@ import fs, {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -161,6 +162,10 @@ test('a complete backup holds no key, no way to one and no lock, and only source
 
   const { filePath } = await startData().backUpEverything(outside)
   expect(readFileSync(join(filePath, 'varelith.sqlite'), 'latin1')).not.toContain('SECRET')
+  const openToOthers = ['.', ...readdirSync(filePath, { recursive: true, encoding: 'utf8' })].filter(
+    (path) => statSync(join(filePath, path)).mode & 0o077,
+  )
+  expect(openToOthers).toEqual([])
   expect(
     readdirSync(filePath, { recursive: true, encoding: 'utf8' })
       .filter((path) => path.includes('.'))

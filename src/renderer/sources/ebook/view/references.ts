@@ -2,7 +2,7 @@
 export type Rewrite = (reference: string) => string | null
 
 const CSS_REFERENCE =
-  /url\(\s*(?:"([^"\n]*)"|'([^'\n]*)'|([^)\n]*?))\s*\)|@import\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
+  /url\(\s*(?:(?:"([^"\n]*)"|'([^'\n]*)'|((?:\\.|[^\s"'()\\])+))\s*)?\)|@import\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
 const SRCSET_CANDIDATE = /(?<=^|[,\s])([^\s,]\S*?)((?:\s+[\d.]+[wxh])+\s*(?:,|$)|,\s|\s*$)/g
 const XLINK = 'http://www.w3.org/1999/xlink'
 
