@@ -18,13 +18,23 @@ test.for<[string, string[]]>([
   ['The ＲＥＡＤＥＲ is a 42', ['reader', 'is', '42']],
   ['阅读', ['阅读', '阅读']],
   ['我们读书', ['我们读书', '们读', '读书', '我们读', '们读书']],
-  ['読みかた 한국어 𠮷野', []],
+  ['読みかた', ['読みかた', '読み', 'みか', 'かた', '読みか', 'みかた']],
+  ['Ёлка, Été', ['ёлка', 'été']],
 ])('tokens of %j', ([text, tokens]) => {
   expect(tokensOf(text)).toEqual(tokens)
 })
 
 test('a long run of ideographs counts by its pairs and triples alone', () => {
   expect(new Set(tokensOf('春眠不觉晓处处闻啼鸟').map((token) => token.length))).toEqual(new Set([2, 3]))
+})
+
+test.for<[string, string]>([
+  ['猫', '吾輩は猫である。'],
+  ['カフェ', '駅前のカフェー。'],
+  ['바다', '그는 바다를 보았다.'],
+  ['Ветер', 'Ночной ветер стих.'],
+])('finds %s in %s', ([word, text]) => {
+  expect(rank(['Something else.', text], word)).toHaveLength(1)
 })
 
 test('scores by BM25, with a bonus for the phrase', () => {

@@ -19,8 +19,12 @@ const STOP_TERMS = new Set([
   ...'the and for with that this'.split(' '),
 ])
 
-/** An ASCII word or a run of ideographs, of two characters at least. */
-const RUN = /[a-z0-9]{2,}|[\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff]{2,}/g
+/** Written without blanks between the words or, in Korean, between a word and its particles. */
+const UNSPACED = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p{sc=Hangul}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}`
+/** A word or an unspaced run, of two characters at least. */
+const RUN = new RegExp(`[[\\p{L}\\p{M}\\p{N}]--[${UNSPACED}]]{2,}|[${UNSPACED}]{2,}`, 'gv')
+const STARTS_UNSPACED = new RegExp(`^[${UNSPACED}]`, 'v')
+const SINGLE = /^[\p{L}\p{N}]$/u
 
 export function normalizeLexicalText(text: string): string {
   return text
@@ -33,13 +37,13 @@ export function normalizeLexicalText(text: string): string {
 export function tokenizeNormalizedLexicalText(text: string): string[] {
   const tokens: string[] = []
   for (const run of text.match(RUN) ?? []) {
-    if (run.charCodeAt(0) > 0x7f) for (const token of cjkTokens(run)) tokens.push(token)
+    if (STARTS_UNSPACED.test(run)) for (const token of cjkTokens(run)) tokens.push(token)
     else if (!STOP_TERMS.has(run)) tokens.push(run)
   }
   return tokens
 }
 
-/** Chinese has no blanks between words, so a short run counts whole and every run by its pairs and triples. */
+/** A short run counts whole and every run by its pairs and triples. */
 export function cjkTokens(run: string): string[] {
   const tokens = run.length >= 2 && run.length <= MAX_WHOLE_RUN_LENGTH ? [run] : []
   for (const size of [2, 3])
@@ -59,7 +63,14 @@ export function rankLexicalDocuments<Document extends LexicalDocument>(
   query: string,
 ): RankedDocument<Document>[] {
   const asked = lexicalDocument(query)
-  if (!asked) return []
+  if (!asked) {
+    // One character is a word in Chinese, and too short for a token.
+    const single = normalizeLexicalText(query)
+    if (!SINGLE.test(single)) return []
+    return documents
+      .filter(({ normalizedText }) => normalizedText.includes(single))
+      .map((found) => ({ ...found, score: PHRASE_BONUS, matchedTerms: [] }))
+  }
 
   const averageLength = documents.reduce((sum, { length }) => sum + length, 0) / documents.length || 1
   const phrase = asked.normalizedText.length <= MAX_PHRASE_LENGTH ? asked.normalizedText : undefined
