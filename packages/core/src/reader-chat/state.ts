@@ -8,6 +8,7 @@ import type {
   ReaderQuestionContext,
 } from '#shared/sources/reader-chat.ts'
 import { optionalText, validRecords } from '#shared/stored-fields.ts'
+import { cutMessage } from './message-length.ts'
 import { normalizeTextAnchor } from './stored-anchor.ts'
 import { normalizeAssistantProgress } from './stored-assistant-progress.ts'
 
@@ -67,7 +68,7 @@ function normalizeMessage(message: Record<string, unknown>): ReaderChatMessage |
   return definedFields({
     id,
     role,
-    content,
+    content: cutMessage(content),
     assistantId: optionalText(message.assistantId),
     assistantProgress: normalizeAssistantProgress(message.assistantProgress),
     context: normalizeQuestionContext(message.context),

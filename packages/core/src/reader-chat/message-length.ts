@@ -1,0 +1,14 @@
+/** The most that the message contract lets through: a longer one could be stored, but never saved again. */
+export const MAX_MESSAGE_LENGTH = 100_000
+
+const SIGN = '\n\n[…]'
+const LONGEST_LINK = 500
+const UNFINISHED_LINK = /\[[^\]\n]*(?:\]\([^)\n]*)?$/
+
+/** Ends a longer text with a sign that it was cut. */
+export function cutMessage(text: string): string {
+  if (text.length <= MAX_MESSAGE_LENGTH) return text
+  const kept = text.slice(0, MAX_MESSAGE_LENGTH - SIGN.length).replace(/[\uD800-\uDBFF]$/, '')
+  const end = kept.slice(-LONGEST_LINK).replace(UNFINISHED_LINK, '')
+  return `${kept.slice(0, -LONGEST_LINK)}${end}${SIGN}`
+}
