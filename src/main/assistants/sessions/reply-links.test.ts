@@ -15,12 +15,13 @@ const find = (id: string) => (['comment_c', 'annotation_a'].includes(id) ? discu
 
 test.for([
   ['see [b2]', 'see [「Two.」](#passage:5-9)'],
-  ['B1–b3', '[「One.」](#passage:0-16)'],
+  ['b1–b3', '[「One.」](#passage:0-16)'],
+  ['vitamin B1, 维生素B2 and [B3]', null],
   ['[this](#b1), [block b1](#b1)', '[this](#passage:0-4), [「One.」](#passage:0-4)'],
   ['as in comment_c.', 'as in [「Three」](#discussion:annotation_a).'],
   ['[my words](#b9)', 'my words'],
-  ['[a](#discussion:annotation_a), [b](#discussion:annotation_x)', '[a](#discussion:annotation_a), b'],
-  ['b3-b1, b01, [b9], /comment_c, #comment_c, [saved](#passage:0-999)', null],
+  ['[a](#discussion:annotation_a), [b](#passage:0-4), [c](b1)', 'a, b, c'],
+  ['b3-b1, b01, [b9], /comment_c, #comment_c', null],
 ])('rewrites %j', ([written, rewritten]) => {
   expect(resolveReplyLinks(written ?? '', snapshot, find)).toBe(rewritten ?? written)
 })

@@ -33,15 +33,20 @@ const EXCERPT_LENGTH = 16
 const BLOCK_ID = String.raw`b\d+(?:\s*[-–—]\s*b?\d+)?`
 const CITED_ID = String.raw`${BLOCK_ID}|(?:comment|annotation)_\w+`
 const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
-const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`, 'i')
-const DISCUSSION_LINK = /\[([^\]\n]+)\]\(#discussion:([\w-]+)\)/g
+const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
+/** Imitates the links of saved answers, or lacks its number sign. */
+const INVENTED_LINK = new RegExp(
+  String.raw`\[([^\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|${CITED_ID})\)`,
+  'gi',
+)
 const CITATION = new RegExp(
   [
     String.raw`\[([^\]\n]+)\]\(#([\w:\-–—]+)\)`,
     String.raw`\[(${CITED_ID})\](?!\()`,
     String.raw`(?<![\w#:/.-])(${CITED_ID})(?!\w)`,
   ].join('|'),
-  'gi',
+  // Capital letters are no id: the text speaks of vitamin B12.
+  'g',
 )
 
 /** Rewrites an agent's citations into in-app links. One that points at nothing, or beyond `visible`, gets none. */
@@ -87,17 +92,14 @@ export function replyLinkResolver(
     })
 }
 
-/** For what a model has just written: a discussion link of its own making may name no discussion. */
+/** For what a model has just written: it may link only to ids that it was given, and knows no other places. */
 export function resolveReplyLinks(
   text: string,
   snapshot: ArticleTextSnapshot | undefined,
   findDiscussion: (id: string) => Discussion | undefined,
   visible?: Visible,
 ): string {
-  const checked = text.replace(DISCUSSION_LINK, (link, label: string, id: string) =>
-    findDiscussion(id) ? link : label,
-  )
-  return replyLinkResolver(snapshot, findDiscussion, visible)(checked)
+  return replyLinkResolver(snapshot, findDiscussion, visible)(text.replace(INVENTED_LINK, '$1'))
 }
 
 export const hasCitations = (text: string) => citationsIn(text).length > 0
