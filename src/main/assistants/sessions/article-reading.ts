@@ -1,5 +1,9 @@
 import type { ReadableDatabase } from '#main/db/connection.ts'
-import { findDiscussion, readArticleMeta } from '#main/store/articles/assistant-channels.ts'
+import {
+  findDiscussion,
+  readArticleMeta,
+  readTranslatedBlock,
+} from '#main/store/articles/assistant-channels.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import type { ArticleTexts, StoredArticleText } from './article-texts.ts'
 import { bookReads } from './book-reads.ts'
@@ -7,6 +11,7 @@ import type { DatabaseRunner } from './pinned-database.ts'
 import { queryText } from './query-text.ts'
 import { findCitedDiscussions, hasCitations, resolveReplyLinks, type Discussion } from './reply-links.ts'
 import type { RunContext } from './session-documents.ts'
+import type { Quote } from './text-places.ts'
 import type { VisibleRanges } from './text-queries.ts'
 
 export type ArticleReading = ReturnType<typeof createArticleReading>
@@ -28,6 +33,13 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       ),
     )
 
+  /** A highlight on a translation counts in that, and stands at the block that was translated. */
+  async function sourceOf(articleId: string, anchor: TextAnchor): Promise<Quote | undefined> {
+    const { segmentId, textStartInBook } = anchor
+    if (!segmentId || textStartInBook !== undefined) return anchor
+    return withDatabase((db) => readTranslatedBlock(db, articleId, segmentId))
+  }
+
   function discussionOf(db: ReadableDatabase, articleId: string, id: string): Discussion | undefined {
     const found = findDiscussion(db, articleId, id)
     return found ? { annotationId: found.id, quote: found.anchor.exact, anchor: found.anchor } : undefined
@@ -45,20 +57,32 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
     async scopeOf(
       articleId: string,
       anchor: TextAnchor | undefined,
-    ): Promise<Pick<RunContext, 'articleTitle' | 'visibleRanges'>> {
+    ): Promise<Pick<RunContext, 'articleTitle' | 'articleAuthor' | 'visibleRanges'>> {
       const [meta, stored] = await Promise.all([metaOf(articleId), loadText(articleId)])
-      const articleTitle = meta?.title ?? ''
-      if (meta?.sourceType !== 'ebook' || !stored) return { articleTitle, visibleRanges: null }
+      const item = { articleTitle: meta?.title ?? '', articleAuthor: meta?.author ?? '' }
+      if (meta?.sourceType !== 'ebook' || !stored) return { ...item, visibleRanges: null }
       const book = { articleId, snapshot: stored.snapshot, readingProgress: meta.readingProgress }
       return {
-        articleTitle,
+        ...item,
         visibleRanges: await withDatabase((db) => bookReads.visibleRanges(db, book, anchor)),
       }
     },
 
     async anchorBlockId(articleId: string, anchor: TextAnchor | undefined): Promise<string | undefined> {
       const stored = anchor && (await loadText(articleId))
-      return (stored && (await queryText(stored, null, { kind: 'anchor-block', anchor }))) || undefined
+      if (!stored) return undefined
+      const source = await sourceOf(articleId, anchor)
+      return (
+        (source && (await queryText(stored, null, { kind: 'anchor-block', anchor: source }))) || undefined
+      )
+    },
+
+    /** What the reader sees just now, in words for a model. */
+    async shownPlace(articleId: string): Promise<string | undefined> {
+      const [meta, stored] = await Promise.all([metaOf(articleId), loadText(articleId)])
+      const progress = meta?.readingProgress
+      if (!progress && meta?.sourceType === 'ebook') return undefined
+      return (stored && (await queryText(stored, null, { kind: 'shown-place', progress }))) || undefined
     },
 
     async resolveLinks(articleId: string, text: string, visible: VisibleRanges): Promise<string> {

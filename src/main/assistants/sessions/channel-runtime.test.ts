@@ -6,6 +6,7 @@ import { getDatabase, withDatabaseLease } from '#main/db/connection.ts'
 import { withDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { saveAgent } from '#main/store/store-agents.ts'
 import * as library from '#main/store/store-articles.ts'
+import { initializeArticleTranslation } from '#main/store/articles/translations.ts'
 import { readChatSession } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
 import { listAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
@@ -16,7 +17,7 @@ import { providerTypes } from '#shared/providers.ts'
 import { createTextAnchor } from '#shared/text-anchor.ts'
 import { agentsPerTest } from '#tests/fixtures/agents.ts'
 import { makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
-import type { ModelReply } from '#tests/fixtures/model-server.ts'
+import type { ModelReply, ModelRequest } from '#tests/fixtures/model-server.ts'
 import { sessionFile } from './session-files.ts'
 
 const rig = await agentsPerTest()
@@ -317,6 +318,92 @@ test('a store that cannot be opened is kept; a damaged one is set aside, and old
   expect(existsSync(sessionFile(articleId, 'damagedStore'))).toBe(true)
 })
 
+test('agents that are asked together know of each other, and hear the question once', async () => {
+  const [june, other] = [0, 1].map((position) => rig.agent(position).username)
+  const comment = makeComment('comment_2', { replyTo: thread.threadId, content: `@${june} @${other} 去哪？` })
+  library.saveComment(getDatabase(), { articleId, annotationId, comment })
+  await answer({ triggerId: comment.id, instruction: `@${other} 去哪？` })
+  const [delivery = ''] = asked()
+  expect(delivery.match(/去哪/g)).toHaveLength(1)
+  expect(delivery).toContain(`也问了${other}（@${other}）。`)
+})
+
+test('a question without a selection says what the reader sees, and links of other answers come without their targets', async () => {
+  const state = createReaderChatState(articleId, 'session_1', rig.agent().id)
+  const said = { id: 'answer', role: 'assistant', content: '见[此处](#passage:6-14)。' } as const
+  const question = { id: 'question', role: 'user', content: '这是哪？' } as const
+  state.sessions[0]?.messages.push({ ...said, createdAt: minute(2) }, { ...question, createdAt: minute(3) })
+  library.saveArticleReaderChatState(getDatabase(), { articleId, readerChatState: state })
+  const progress = { kind: 'scroll', progress: 1, textOffset: 6, updatedAt: minute(3) } as const
+  library.saveArticleReadingProgress(getDatabase(), articleId, progress)
+  await answer({ channel: { kind: 'chat', sessionId: 'session_1' } })
+  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2起。[^]+：见此处。\n/)
+})
+
+test('a highlight on a translation is placed at the block that was translated', async () => {
+  await rig.assistants.texts.save(articleId, { text: `${text}\n潮水来了。\n${text}`, sections: [] })
+  const blocks = ['潮水退了。', '渡船在黎明离开。', '潮水来了。', '潮水退了。', '渡船在黎明离开。']
+  const identity = {
+    articleId,
+    sourceId: articleId,
+    sourceContentHash: '',
+    targetLanguage: 'en',
+    promptVersion: 1,
+  }
+  initializeArticleTranslation(getDatabase(), {
+    ...identity,
+    updatedAt: minute(1),
+    segments: blocks.map((sourceText, order) => ({
+      sourceBlockId: `block_${order}`,
+      sourceText,
+      sourceTextHash: '',
+      order: 2 * order,
+      retranslate: false,
+    })),
+  })
+  const translated = { ...createTextAnchor('The ferry leaves.', 4, 9), segmentId: 'block_4' }
+  const annotation = makeAnnotation(annotationId, {
+    anchor: translated,
+    comments: [makeComment('comment_root')],
+  })
+  library.saveAnnotation(getDatabase(), { articleId, annotation })
+  await answer()
+  expect(asked()[0]).toContain('「ferry」（段落 b5）')
+})
+
+test('an answer that is too long to be saved again is cut, and says so', async () => {
+  server.queue({ text: `${'潮'.repeat(99_990)}[原文](#b2)${'汐'.repeat(50_000)}` })
+  const { text: shown } = await answer()
+  expect([shown.length <= 100_000, shown.slice(-7)]).toEqual([true, '潮潮\n\n[…]'])
+  expect(replies()).toMatchObject([{ content: shown }])
+})
+
+test.for(providerTypes)('on %s, the last turn comes without tools and asks for the answer', async (wire) => {
+  await rig.connect(wire)
+  server.fallback = ({ toolNames, messages }) =>
+    toolNames.length > 0
+      ? readsThen
+      : `With ${messages.filter(({ text: said }) => said.includes('渡船在黎明')).length}`
+  const { status, text: shown } = await answer()
+  expect([status, server.requests.length]).toEqual(['done', 30])
+  expect(shown).toMatch(/^With [1-9]/)
+  expect(server.requests.at(-1)?.messages.at(-1)?.text).toContain('工具已经不能再用')
+})
+
+test('one huge message blocks neither its question nor the next', async () => {
+  const window = 128_000
+  const refusesLongOnes = (request: ModelRequest) =>
+    JSON.stringify(request.messages).length > window
+      ? { raw: { status: 400, body: { error: { message: 'maximum context length exceeded' } } } }
+      : 'OK'
+  server.fallback = refusesLongOnes
+  const comment = makeComment('comment_2', { replyTo: thread.threadId, content: '潮'.repeat(400_000) })
+  library.saveComment(getDatabase(), { articleId, annotationId, comment })
+  expect(await answer({ triggerId: comment.id })).toMatchObject({ status: 'done' })
+  expect(await answer(say('comment_3'))).toMatchObject({ status: 'done' })
+  expect(asked().at(-1)).toContain('words of comment_3')
+})
+
 test('a long memory is summed up after the answer', async () => {
   server.fallback = ({ toolNames }) => (toolNames.length > 0 ? 'word '.repeat(14_000) : 'The summary')
   for (const round of [1, 2, 3]) await answer(say(`comment_${round}`))
@@ -324,6 +411,10 @@ test('a long memory is summed up after the answer', async () => {
   let round = 4
   server.fallback = 'Short'
   await until(async () => (await answer(say(`comment_${round++}`))) && asked()[0]?.includes('The summary'))
+
+  const summaries = server.requests.filter(({ toolNames }) => toolNames.length === 0)
+  expect([summaries.length, summaries[0]?.messages.at(-1)?.text]).toEqual([1, expect.stringMatching(/摘要/)])
+  await until(() => executions().length === server.requests.length)
 })
 
 test('usage adds up the requests of a turn, and tells a failure', async () => {

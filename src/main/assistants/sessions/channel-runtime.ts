@@ -84,7 +84,7 @@ export function createAssistantChannelRuntime(
         return sessions.use(articleId, async (session) => {
           const findDeleted = (ids: string[]) => sources.deletedMessageIds(articleId, ids)
           await inTurn(`${articleId}|retractions`, () => reconcileRetractions(session.store, findDeleted))
-          const run = await startDelivery(session, request, { resolved, snapshot, reading })
+          const run = await startDelivery(session, request, { resolved, snapshot, reading, sources })
           if (!run) return { runKey: null }
           follow(session, run)
           return { runKey: runKeyFor(articleId, run.forkId), deliveryId: run.deliveryId }

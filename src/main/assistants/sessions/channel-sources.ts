@@ -1,9 +1,11 @@
+import { findMentionedAgents } from '#core/reader/mentions.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import { saveComment } from '#main/store/store-articles.ts'
 import {
   appendChatMessage,
   findDeletedMessages,
   readAgentName,
+  readAgentNames,
   readChatSession,
 } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
@@ -11,14 +13,16 @@ import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts
 import type { Comment } from '#shared/annotations.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ReaderChatMessage } from '#shared/sources/reader-chat.ts'
-import type { TextAnchor } from '#shared/text-anchor.ts'
+import type { AnnotationAnchor } from '#shared/text-anchor.ts'
 import { threadComments } from './delivery-text.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 
 export interface ChannelSnapshot {
   messages: Comment[]
   quote?: string
-  anchor?: TextAnchor
+  anchor?: AnnotationAnchor
+  /** A chat's newest question is about no selection. */
+  isFreeQuestion?: boolean
 }
 
 export type ChannelSources = ReturnType<typeof createAssistantChannelSources>
@@ -39,6 +43,7 @@ export function createAssistantChannelSources(
         if (saved?.patch) publishPatch(saved.patch)
         return saved !== null
       }),
+    mentionedAgents: (text: string) => withDatabase((db) => findMentionedAgents(text, readAgentNames(db))),
     deletedMessageIds: (articleId: string, ids: string[]) =>
       withDatabase((db) => findDeletedMessages(db, articleId, ids)),
   }
@@ -70,6 +75,7 @@ function readChat(db: WritableDatabase, articleId: string, sessionId: string): C
     messages: messages.map((message) => chatComment(db, message)),
     quote: context?.quote,
     anchor: context?.anchor,
+    isFreeQuestion: !messages.findLast(({ role }) => role === 'user')?.context,
   }
 }
 

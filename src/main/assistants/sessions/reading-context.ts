@@ -9,6 +9,7 @@ import { clamp } from '#shared/clamp.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
+import { bookOffset, sectionIndexOf } from './text-places.ts'
 import {
   scopeTextRanges,
   selectionThreadSpoilerPolicy,
@@ -17,8 +18,8 @@ import {
 } from './spoiler-policy.ts'
 
 /**
- * What an agent may read without spoiling a book: up to the end of the highlight's chapter or, without a
- * highlight, up to the reading position. Null means no limit; an empty list means nothing.
+ * What an agent may read without spoiling a book: all that the reader has read, the page on screen, and all up to the
+ * end of the highlight's chapter. Null means no limit; an empty list means nothing.
  */
 export function visibleRanges(
   snapshot: ArticleTextSnapshot | undefined,
@@ -27,14 +28,27 @@ export function visibleRanges(
 ): ReadingContextTextRange[] | null {
   if (!ebookIndex || !snapshot) return null
   const index = prepareEpubBookIndex(ebookIndex)
-  return epubReadableTextRanges(index, {
-    articleText: snapshot.text,
-    targetAnchor: anchor,
-    readerProgress: anchor
-      ? highlightChapterProgress(index, snapshot.text, anchor)
-      : readerProgress(index, readingProgress),
-    spoilerPolicy: selectionThreadSpoilerPolicy,
-  })
+  const readable = (targetAnchor: TextAnchor | undefined, progress: ReaderProgress | undefined) =>
+    epubReadableTextRanges(index, {
+      articleText: snapshot.text,
+      targetAnchor,
+      readerProgress: progress,
+      spoilerPolicy: selectionThreadSpoilerPolicy,
+    })
+  return mergeReadingContextTextRanges([
+    ...readable(undefined, readerProgress(index, readingProgress)),
+    ...(anchor ? readable(anchor, highlightChapterProgress(index, snapshot.text, anchor)) : []),
+    ...shownRanges(index, readingProgress),
+  ])
+}
+
+function shownRanges(
+  index: PreparedEpubBookIndex,
+  progress?: ArticleReadingProgress,
+): ReadingContextTextRange[] {
+  if (progress?.kind !== 'chapter' || !progress.page) return []
+  const { start, end } = progress.page
+  return [{ textStart: bookOffset(index.chapters(), start), textEnd: bookOffset(index.chapters(), end) }]
 }
 
 export function epubReadableTextRanges(
@@ -89,20 +103,21 @@ function readerProgress(
   stored?: ArticleReadingProgress,
 ): ReaderProgress | undefined {
   if (stored?.kind !== 'chapter') return undefined
-  // The reader counts every section of the book, the index only those with text.
-  const chapter = index.chapters().findLast((entry) => sectionIndexOf(entry) <= stored.chapterIndex)
+  const place = stored.readUntil ?? { chapterIndex: stored.chapterIndex, textOffset: 0 }
+  const chapters = index.chapters()
+  const at = chapters.findLastIndex(
+    (entry, position) => sectionIndexOf(entry, position) <= place.chapterIndex,
+  )
+  const chapter = chapters[at]
   if (!chapter) return undefined
-  const share = sectionIndexOf(chapter) === stored.chapterIndex ? stored.chapterProgress : 1
-  const readUntil = chapter.textStart + Math.round(share * chapter.textLength)
+  const isInside = sectionIndexOf(chapter, at) === place.chapterIndex
+  // Positions that were saved without it say only how many pages of the chapter lay behind.
+  const share = isInside && !stored.readUntil ? stored.chapterProgress * chapter.textLength : 0
+  const readUntil = bookOffset(chapters, place) + Math.round(share)
   return {
     ...progressFromLocation(index, { chapter }, readUntil),
     currentSegmentId: index.locateOffset(readUntil)?.segment.id,
   }
-}
-
-function sectionIndexOf({ id, indexInBook }: EpubLocation['chapter']): number {
-  const position = /^chapter-(\d+)$/.exec(id)?.[1]
-  return position ? Number(position) - 1 : indexInBook
 }
 
 function progressFromLocation(

@@ -1,9 +1,10 @@
 import { buildChannelAgentInstructions } from '#ai/instructions.ts'
 import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
+import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
-import type { ChannelSnapshot } from './channel-sources.ts'
-import { formatDelivery } from './delivery-text.ts'
+import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
+import { agentLabel, formatDelivery } from './delivery-text.ts'
 import { forkForRun } from './main-conversation.ts'
 import { readOpenRuns, recordRun, whileMarked, type OpenRun } from './open-runs.ts'
 import { ChannelCursorsDoc, channelKey, cursorKey } from './session-documents.ts'
@@ -17,7 +18,13 @@ export async function startDelivery(
     resolved,
     snapshot,
     reading,
-  }: { resolved: ResolvedAgent; snapshot: ChannelSnapshot; reading: ArticleReading },
+    sources,
+  }: {
+    resolved: ResolvedAgent
+    snapshot: ChannelSnapshot
+    reading: ArticleReading
+    sources: Pick<ChannelSources, 'mentionedAgents'>
+  },
 ): Promise<OpenRun | undefined> {
   const { articleId, store } = session
   const { agentId, channel, triggerId, instruction, reviewTargetCommentId } = request
@@ -32,8 +39,20 @@ export async function startDelivery(
   const messages = snapshot.messages.filter(({ id }) => !received.has(id))
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
-  const anchorBlockId = await reading.anchorBlockId(articleId, snapshot.anchor)
-  const delivery = formatDelivery({ ...request, quote: snapshot.quote, anchorBlockId, messages })
+  const asked = channel.kind === 'thread' && messages.findLast(({ author }) => author.kind !== 'agent')
+  const others = (asked ? await sources.mentionedAgents(asked.content) : []).filter(
+    ({ id }) => id !== agentId,
+  )
+  const delivery = formatDelivery({
+    ...request,
+    quote: snapshot.quote,
+    pageNumber:
+      snapshot.anchor && isPdfTextAnchor(snapshot.anchor) ? snapshot.anchor.pageIndex + 1 : undefined,
+    anchorBlockId: await reading.anchorBlockId(articleId, snapshot.anchor),
+    shownPlace: snapshot.isFreeQuestion ? await reading.shownPlace(articleId) : undefined,
+    alsoAsked: others.map(agentLabel),
+    messages,
+  })
   const deliveredIds = messages.map(({ id }) => id)
   const runOn = (forkId: string): OpenRun => ({
     deliveryId,

@@ -5,9 +5,10 @@ import {
 } from '#core/articles/text-index.ts'
 import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
-import { resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
+import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { StoredArticleText } from './article-texts.ts'
 import { resolveReplyLinks, type Discussion } from './reply-links.ts'
+import { quoteOffset, shownSpan, type Quote } from './text-places.ts'
 
 export interface ReadRequest {
   sectionId?: string
@@ -21,7 +22,8 @@ export type TextQuery =
   | { kind: 'outline' }
   | { kind: 'read'; request: ReadRequest }
   | { kind: 'search'; query: string; limit: number }
-  | { kind: 'anchor-block'; anchor: TextAnchor }
+  | { kind: 'anchor-block'; anchor: Quote }
+  | { kind: 'shown-place'; progress: ArticleReadingProgress | undefined }
   | { kind: 'reply-links'; text: string; discussions: Map<string, Discussion | undefined> }
 
 export type VisibleRanges = readonly ReadingContextTextRange[] | null
@@ -43,7 +45,9 @@ export function answerTextQuery(stored: StoredArticleText, visible: VisibleRange
     case 'search':
       return searchArticle(index(), query.query, query.limit)
     case 'anchor-block':
-      return anchorBlockId(stored.snapshot, index(), query.anchor)
+      return anchorBlockId(stored.snapshot.text, index(), query.anchor)
+    case 'shown-place':
+      return formatShownPlace(stored.snapshot, index(), query.progress)
     case 'reply-links':
       return resolveReplyLinks(query.text, stored.snapshot, (id) => query.discussions.get(id), visible)
   }
@@ -102,11 +106,27 @@ function searchArticle(index: ArticleTextIndex, query: string, limit: number): s
 }
 
 /** Empty when the text does not hold the quote. */
-function anchorBlockId({ text }: ArticleTextSnapshot, index: ArticleTextIndex, anchor: TextAnchor): string {
-  const stated = anchor.textStartInBook ?? anchor.start
-  // A PDF's anchor counts in its page: the words around it tell which occurrence is meant.
-  const offset = text.startsWith(anchor.exact, stated) ? stated : resolveTextAnchor(text, anchor)?.start
+function anchorBlockId(text: string, index: ArticleTextIndex, anchor: Quote): string {
+  const offset = quoteOffset(text, anchor)
   return offset === undefined ? '' : (index.blockAt(offset)?.id ?? '')
+}
+
+/** Empty when it is not known what the reader sees. */
+function formatShownPlace(
+  snapshot: ArticleTextSnapshot,
+  index: ArticleTextIndex,
+  progress: ArticleReadingProgress | undefined,
+): string {
+  const shown = shownSpan(snapshot, progress)
+  const first = shown && index.blockAt(shown.start)
+  if (!first) return ''
+  const last = index.blockAt(Math.max(shown.start, shown.end - 1)) ?? first
+  const title = index.sectionFor(first.start)?.title
+  const blocks =
+    shown.end > shown.start && last.id !== first.id ? `段落 ${first.id} 至 ${last.id}` : `段落 ${first.id}`
+  return [title && `「${title}」`, shown.label, shown.end > shown.start ? blocks : `从${blocks}起`]
+    .filter(Boolean)
+    .join('，')
 }
 
 function fail(message: string): never {

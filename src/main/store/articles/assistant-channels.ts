@@ -6,6 +6,7 @@ import { readSettings } from '#main/store/settings-repository.ts'
 import { resolveAgentPublicIdentity } from '#shared/agents/agent-presentations.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { ArticleReaderChatStatePatch } from '#shared/library.ts'
+import type { UiLanguage } from '#shared/settings-types.ts'
 import type { ReaderChatMessage, ReaderChatSession } from '#shared/sources/reader-chat.ts'
 import { readChatState, writeChatState } from './reading-state.ts'
 import { readArticleAnnotation, readCommentRow } from './thread-reads.ts'
@@ -13,8 +14,14 @@ import { readArticleAnnotation, readCommentRow } from './thread-reads.ts'
 // What an agent's run reads of the library and writes to it.
 
 export function readArticleMeta(db: ReadableDatabase, articleId: string) {
-  const row = db.get<{ title: string; sourceType: string; readingProgress: string | null }>(
-    `select title, source_type as sourceType, reading_progress as readingProgress from articles where id = ?`,
+  const row = db.get<{
+    title: string
+    author: string | null
+    sourceType: string
+    readingProgress: string | null
+  }>(
+    `select title, byline as author, source_type as sourceType, reading_progress as readingProgress
+     from articles where id = ?`,
     articleId,
   )
   return (
@@ -22,11 +29,37 @@ export function readArticleMeta(db: ReadableDatabase, articleId: string) {
   )
 }
 
+const NEIGHBOURS = 4
+
+/** The source of a translated block, among those around it: the same words may stand in several. */
+export function readTranslatedBlock(db: ReadableDatabase, articleId: string, blockId: string) {
+  const around = (side: '<' | '>', order: 'desc' | 'asc') =>
+    `coalesce((select group_concat(source_text, ' ' order by order_index)
+       from (select source_text, order_index from article_translation_segments
+         where translation_id = s.translation_id and order_index ${side} s.order_index
+         order by order_index ${order} limit ${NEIGHBOURS})), '')`
+  return db.get<{ exact: string; prefix: string; suffix: string }>(
+    `select s.source_text as exact, ${around('<', 'desc')} as prefix, ${around('>', 'asc')} as suffix
+     from article_translation_segments s join article_translations t on t.id = s.translation_id
+     where t.article_id = ? and s.source_block_id = ? order by t.updated_at desc limit 1`,
+    articleId,
+    blockId,
+  )
+}
+
 /** As the reader knows the agent: a persona has another name in each language. */
 export function readAgentName(db: ReadableDatabase, agentId: string) {
   const row = db.get<AgentRow>('select * from agents where id = ?', agentId)
-  if (!row) return undefined
-  const { username, nickname } = resolveAgentPublicIdentity(rowToAgent(row), readSettings(db).uiLanguage)
+  return row && nameOf(row, readSettings(db).uiLanguage)
+}
+
+export function readAgentNames(db: ReadableDatabase) {
+  const { uiLanguage } = readSettings(db)
+  return db.all<AgentRow>('select * from agents').map((row) => ({ id: row.id, ...nameOf(row, uiLanguage) }))
+}
+
+function nameOf(row: AgentRow, uiLanguage: UiLanguage) {
+  const { username, nickname } = resolveAgentPublicIdentity(rowToAgent(row), uiLanguage)
   return { username, nickname }
 }
 
