@@ -1,10 +1,11 @@
 import { inReadingWorker, type Reads } from '#main/db/reading-worker.ts'
 
-/** A book's stored chapters and index take too long to parse for the event loop. */
+/** A book's chapters and index, and a thousand notes, take too long to read for the event loop. */
 export const reads = {
   snapshot: async () => (await import('./book-reading.ts')).readBookSnapshot,
   visibleRanges: async () => (await import('./book-reading.ts')).readBookVisibleRanges,
   replyLinks: async () => (await import('./book-reading.ts')).resolveBookReplyLinks,
+  findNotes: async () => (await import('./notes-search.ts')).findNotes,
 } satisfies Reads
 
 export const bookReads = inReadingWorker(import.meta.url, reads)

@@ -80,6 +80,19 @@ test('the tools read by section, block and word, and find the notes by their aut
       expect.stringMatching(/^- 其他助手（批注 a1，评论 c3）：.*告别.*$/),
     ],
     [
+      ['search_reading_memory', { query: '沙漠 意象 user' }],
+      '- 读者（批注 a1，评论 c1）：告别的意象（针对「渡船」）',
+    ],
+    [['search_reading_memory', { query: 'user' }], '没有找到与「user」相关的阅读记忆。'],
+    [
+      ['search_reading_memory', { author: 'reader' }],
+      '- 读者（批注 a1，评论 c1）：告别的意象（针对「渡船」）',
+    ],
+    [
+      ['search_reading_memory', { limit: 1, offset: 1 }],
+      '- 你自己（批注 a1，评论 c2）：告别太轻（针对「渡船」）\n（共 3 条，接着读请用 offset=2）',
+    ],
+    [
       ['read_thread', { annotationId: 'a1', threadId: 'c1' }],
       '批注 a1 的原文：「渡船」\n\n讨论串 c1：\n[c1] me（读者）：告别的意象\n[c2] 你（@self）：告别太轻',
     ],
@@ -143,7 +156,7 @@ describe('in a long book with a cover page', () => {
     [
       'the end of the highlight’s chapter',
       { kind: 'annotation', annotationId: 'early' },
-      2,
+      1,
       ['ferry', 'keeper'],
     ],
     ['the reading position', chat, 1, ['ferry']],
