@@ -53,6 +53,7 @@ export function createViewDriver(input: ViewDriverInput) {
 
   function showBook(book: BookSource, host: HTMLElement): EbookView {
     let progress = readingProgressRatio(input.savedProgress())
+    let moves = 0
     const shown: EbookView = createEbookView(book, host, input.setup(), {
       relocated({ fraction, pageInfo, plainPage, reason }) {
         tracer.record('relocate', { ...pageInfo, reason })
@@ -60,7 +61,12 @@ export function createViewDriver(input: ViewDriverInput) {
         const isAside = !isLinear(book.sections[pageInfo.sectionIndex] ?? {})
         if (!isAside) progress = fraction
         publish({ status: 'ready', page: { view: shown, pageInfo, plainPage, progress } })
-        if (!isAside) input.onProgress(positionOf(shown, plainPage, fraction, reason))
+        const move = ++moves
+        if (isAside) return
+        const report = () => input.onProgress(positionOf(shown, plainPage, fraction, reason))
+        // It reads the section's text, for which the first page is not to wait.
+        if (move === 1) requestIdleCallback(() => view === shown && move === moves && report())
+        else report()
       },
       pageTurnStarted(reason) {
         const pageInfo = shown.paginator.currentPageInfo()
