@@ -1,5 +1,4 @@
 import { validateReadingJudgment } from '#core/reading-memory/judgment-validation.ts'
-import { parseJson } from '#shared/json.ts'
 import type { Provider } from '#shared/providers.ts'
 import type {
   LocalJudgmentReason,
@@ -8,10 +7,13 @@ import type {
   ReadingJudgmentResult,
 } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
 import { generateVarelithText } from './completion.ts'
+import { ProviderTimeoutError } from './errors.ts'
 import { logAiInfo } from './host.ts'
 import { prepareReadingJudgmentInput } from './judgment-input.ts'
 import { readingJudgmentSystemPrompt } from './judgment-prompts.ts'
+import { parseJudgmentReply } from './judgment-reply.ts'
 
 export interface ReadingJudgmentOptions {
   signal?: AbortSignal
@@ -21,7 +23,6 @@ export interface ReadingJudgmentOptions {
 
 const judgmentTimeoutMs = 45_000
 const maxTokens = 2048
-const maximumResponseChars = 65_536
 
 /** Asks the provider once, and keeps of its answer what cites unchanged evidence. Fails only when cancelled. */
 export async function runReadingJudgment(
@@ -43,6 +44,7 @@ export async function runReadingJudgment(
   function finish(
     outcome: ReadingJudgment | LocalJudgmentReason,
     evidence: ReadingEvidence[],
+    failure?: string,
   ): ReadingJudgmentResult {
     throwIfCanceled()
     const isLocal = typeof outcome === 'string'
@@ -53,7 +55,7 @@ export async function runReadingJudgment(
       elapsedMs: Math.round(performance.now() - startedAt),
     })
     return isLocal
-      ? { state: 'local', reason: outcome, evidence, ...sending }
+      ? { state: 'local', reason: outcome, evidence, ...sending, ...(failure && { failure }) }
       : { state: 'generated', output: outcome, evidence, ...sending }
   }
 
@@ -77,18 +79,19 @@ export async function runReadingJudgment(
       },
     )
     const current = await revalidateEvidence([...packed.sent.values()])
-    return finish(validateReadingJudgment(kind, parseReply(text), packed.sent, current) ?? 'failed', current)
-  } catch {
+    return finish(
+      validateReadingJudgment(kind, parseJudgmentReply(text), packed.sent, current) ?? 'failed',
+      current,
+    )
+  } catch (error) {
     throwIfCanceled()
-    // The failure itself could quote a note.
-    const category = deadline.signal.aborted ? 'timeout' : 'request_or_validation'
+    const isLate = deadline.signal.aborted
+    // The failure itself could quote a note, so only the reader is told.
+    const category = isLate ? 'timeout' : 'request_or_validation'
     logAiInfo('reading-memory.judgment.failure', { kind, category })
-    return finish('failed', await revalidateEvidence(given).catch(() => []))
+    const failure = errorMessage(isLate ? new ProviderTimeoutError(judgmentTimeoutMs) : error)
+    return finish('failed', await revalidateEvidence(given).catch(() => []), failure)
   } finally {
     clearTimeout(timer)
   }
-}
-
-function parseReply(text: string): unknown {
-  return text.length <= maximumResponseChars ? parseJson(text) : undefined
 }

@@ -27,7 +27,8 @@ export type ReadingJudgment =
 export type ReadingJudgmentInput =
   | { kind: 'reading-relations'; selection: string; question?: string; paragraph?: string }
   | { kind: 'library-answer'; question: string }
-  | { kind: 'evidence-comparison'; judgment: string }
+  /** The passage is what the judgment is about. */
+  | { kind: 'evidence-comparison'; judgment: string; passage?: string }
 
 export type ReadingJudgmentKind = ReadingJudgmentInput['kind']
 export type LocalJudgmentReason = 'unconfigured' | 'no_evidence' | 'input_too_large' | 'failed'
@@ -35,7 +36,8 @@ export type LocalJudgmentReason = 'unconfigured' | 'no_evidence' | 'input_too_la
 /** A local result stands in for an answer that was not asked for, or failed: the evidence is shown alone. */
 export type ReadingJudgmentResult = (
   | { state: 'generated'; output: ReadingJudgment }
-  | { state: 'local'; reason: LocalJudgmentReason }
+  /** The failure in the provider's own words, if it gave any. */
+  | { state: 'local'; reason: LocalJudgmentReason; failure?: string }
 ) & {
   evidence: ReadingEvidence[]
   inputTruncated: boolean
