@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { closeDatabase, getDatabase } from '#main/db/connection.ts'
-import { selectKeywordCandidates } from '#main/store/reading-memory/evidence-search.ts'
 import {
   deleteOrphanedReadingEvidenceReceipts,
   readReadingEvidenceBackfillTargets,
 } from '#main/store/reading-memory/evidence-store.ts'
+import { selectKeywordCandidates } from '#main/store/reading-memory/keyword-candidates.ts'
 import { selectScopeCounts } from '#main/store/reading-memory/library-scope.ts'
 import { wholeMaintenance } from '#main/store/reading-memory/projection-batch.ts'
 import { selectProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
@@ -22,6 +22,8 @@ const queries = [
   { name: 'frequent word', query: 'garden', aim: 3 },
   { name: 'two characters', query: '记忆', aim: 3 },
   { name: 'rare phrase', query: '#12350', aim: 0.1 },
+  { name: 'a question', query: 'What did I write about patience and distance?', aim: 3 },
+  { name: 'a Chinese question', query: '我对注意力和记忆的看法是什么？', aim: 3 },
 ]
 
 /** Projects the library in `userData`, at first in the running application, and searches it by keyword. */

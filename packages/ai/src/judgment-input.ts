@@ -35,7 +35,7 @@ const inputLimits = {
   'evidence-comparison': { items: 6, bytes: 4000 },
 } satisfies Record<ReadingJudgmentKind, object>
 
-const paragraphByteLimit = 1198
+const contextByteLimit = 1198
 const evidenceKinds = {
   annotation: 'source',
   comment: 'ai_discussion',
@@ -71,16 +71,16 @@ export function prepareReadingJudgmentInput(
   if (!Object.values(query)[0]?.trim() || room <= 0) return undefined
 
   const { candidates, truncated } = selectEvidence(evidence, inputLimits[kind].items, budget)
-  const whole = (kind === 'reading-relations' && input.paragraph) || ''
-  const paragraphRoom = Math.floor(room / (candidates.length + 1)) - addedKeyBytes('paragraph')
-  const paragraph = clipJsonText(whole, Math.min(paragraphRoom, paragraphByteLimit))
+  const [key, whole] = contextOf(input)
+  const contextRoom = Math.floor(room / (candidates.length + 1)) - addedKeyBytes(key)
+  const context = clipJsonText(whole, Math.min(contextRoom, contextByteLimit))
 
-  const withParagraph = paragraph
-    ? packEvidence(kind, { ...query, paragraph }, candidates, budget)
+  const withContext = context
+    ? packEvidence(kind, { ...query, [key]: context }, candidates, budget)
     : undefined
-  const packed = withParagraph ?? packEvidence(kind, query, candidates, budget)
-  const sentParagraph = withParagraph ? paragraph : ''
-  return packed && { ...packed, truncated: truncated || packed.truncated || sentParagraph !== whole }
+  const packed = withContext ?? packEvidence(kind, query, candidates, budget)
+  const sentContext = withContext ? context : ''
+  return packed && { ...packed, truncated: truncated || packed.truncated || sentContext !== whole }
 }
 
 /** The text that is judged comes first. */
@@ -88,6 +88,12 @@ function queryOf(input: ReadingJudgmentInput): Query {
   if (input.kind === 'library-answer') return { question: input.question }
   if (input.kind === 'evidence-comparison') return { judgment: input.judgment }
   return { selection: input.selection, ...(input.question && { question: input.question }) }
+}
+
+/** What makes the judged text plain, as far as there is room. */
+function contextOf(input: ReadingJudgmentInput): [key: string, text: string] {
+  if (input.kind === 'evidence-comparison') return ['passage', input.passage ?? '']
+  return ['paragraph', (input.kind === 'reading-relations' && input.paragraph) || '']
 }
 
 function selectEvidence(all: readonly ReadingEvidence[], limit: number, byteLimit: number) {

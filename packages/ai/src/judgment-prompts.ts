@@ -39,7 +39,7 @@ const taskRules: Record<ReadingJudgmentKind, string[]> = {
     relationRules,
   ],
   'evidence-comparison': [
-    'Compare each evidence item with the supplied current effective judgment, without inventing earlier review history or deciding whether the reader must keep or change the view.',
+    'Compare each evidence item with the supplied current effective judgment, without inventing earlier review history or deciding whether the reader must keep or change the view. The passage is the text that the judgment is about; use it only to understand the judgment.',
     relationRules,
   ],
 }

@@ -1,5 +1,4 @@
 import { validateReadingJudgment } from '#core/reading-memory/judgment-validation.ts'
-import { parseJson } from '#shared/json.ts'
 import type { ModelFailure } from '#shared/model-failure.ts'
 import type { Provider } from '#shared/providers.ts'
 import type {
@@ -9,11 +8,13 @@ import type {
   ReadingJudgmentResult,
 } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
 import { generateVarelithText } from './completion.ts'
 import { modelFailureOf } from './errors.ts'
 import { logAiInfo } from './host.ts'
 import { prepareReadingJudgmentInput } from './judgment-input.ts'
 import { readingJudgmentSystemPrompt } from './judgment-prompts.ts'
+import { parseJudgmentReply } from './judgment-reply.ts'
 
 export interface ReadingJudgmentOptions {
   signal?: AbortSignal
@@ -23,7 +24,6 @@ export interface ReadingJudgmentOptions {
 
 const judgmentTimeoutMs = 45_000
 const maxTokens = 2048
-const maximumResponseChars = 65_536
 
 /** Asks the provider once, and keeps of its answer what cites unchanged evidence. Fails only when cancelled. */
 export async function runReadingJudgment(
@@ -80,7 +80,10 @@ export async function runReadingJudgment(
       },
     )
     const current = await revalidateEvidence([...packed.sent.values()])
-    return finish(validateReadingJudgment(kind, parseReply(text), packed.sent, current) ?? 'failed', current)
+    return finish(
+      validateReadingJudgment(kind, parseJudgmentReply(text), packed.sent, current) ?? 'failed',
+      current,
+    )
   } catch (error) {
     throwIfCanceled()
     const failure = deadline.signal.aborted ? { kind: 'network_error' as const } : modelFailureOf(error)
@@ -91,8 +94,4 @@ export async function runReadingJudgment(
   } finally {
     clearTimeout(timer)
   }
-}
-
-function parseReply(text: string): unknown {
-  return text.length <= maximumResponseChars ? parseJson(text) : undefined
 }

@@ -28,7 +28,8 @@ export type ReadingJudgment =
 export type ReadingJudgmentInput =
   | { kind: 'reading-relations'; selection: string; question?: string; paragraph?: string }
   | { kind: 'library-answer'; question: string }
-  | { kind: 'evidence-comparison'; judgment: string }
+  /** The passage is what the judgment is about. */
+  | { kind: 'evidence-comparison'; judgment: string; passage?: string }
 
 export type ReadingJudgmentKind = ReadingJudgmentInput['kind']
 export type LocalJudgmentReason = 'unconfigured' | 'no_evidence' | 'input_too_large' | 'failed'

@@ -1,6 +1,7 @@
 import { getAiModule } from '#main/assistants/ai-module.ts'
 import { hydrateProviderApiKey } from '#main/assistants/providers/provider-keys.ts'
 import { revalidateReadingMemoryEvidence } from '#main/store/store-reading-memory.ts'
+import { readModelFailure, type ModelFailure } from '#shared/model-failure.ts'
 import type {
   LocalJudgmentReason,
   ReadingJudgmentInput,
@@ -13,6 +14,7 @@ import {
 } from '#shared/reading-memory-requests.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
 import type { ReadingMemoryRequestContext, Step } from './request-context.ts'
 
 /** What the reader was shown: nothing else is sent, and nowhere else. */
@@ -67,10 +69,10 @@ export async function judgeEvidence({
       const ai = await getAiModule()
       const keyed = await hydrateProviderApiKey(provider)
       return await ai.runReadingJudgment(keyed, input, evidence, { signal, revalidateEvidence })
-    } catch {
+    } catch (error) {
       signal.throwIfAborted()
       onFailure()
-      return localReadingJudgment('failed', evidence)
+      return localReadingJudgment('failed', evidence, undefined, readModelFailure(errorMessage(error)))
     }
   }
 
@@ -112,7 +114,8 @@ function localReadingJudgment(
   reason: LocalJudgmentReason,
   evidence: ReadingEvidence[],
   replaced?: ReadingJudgmentResult,
+  failure?: ModelFailure,
 ): ReadingJudgmentResult {
   const { inputTruncated = false, sentEvidenceCount = 0 } = replaced ?? {}
-  return { state: 'local', reason, evidence, inputTruncated, sentEvidenceCount }
+  return { state: 'local', reason, evidence, inputTruncated, sentEvidenceCount, ...(failure && { failure }) }
 }

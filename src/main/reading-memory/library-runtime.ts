@@ -1,4 +1,3 @@
-import { rankReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
 import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
 import { logInfo } from '#main/app/logger.ts'
 import {
@@ -15,7 +14,7 @@ import {
 } from '#shared/reading-memory-requests.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { judgeEvidence, withoutJudgment } from './judge-evidence.ts'
-import { candidateLimit, type EvidenceIndex } from './ports.ts'
+import type { EvidenceIndex } from './ports.ts'
 import { requestSteps, type ReadingMemoryRequestContext, type Step } from './request-context.ts'
 import { createReadingMemoryRequests, safeError, type RequestOwner } from './requests.ts'
 
@@ -54,7 +53,7 @@ export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
     const step = requestSteps({ signal })
     const { scope, routeRevision } = await step((now) => libraryContext(now, request.scope))
     const found = await semanticIndex.search(
-      { query: question.trim(), scope, limit: candidateLimit },
+      { query: question.trim(), scope, limit: evidenceLimit },
       { signal },
     )
     const counts = await step(({ db }) => readReadingLibraryScopeCounts(db, scope))
@@ -68,7 +67,7 @@ export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
         ...counts,
         ...libraryContext(now, scope),
         requestId,
-        evidence: rankReadingEvidenceCandidates(current, evidenceLimit),
+        evidence: current,
         ...(providerChanged && { providerChanged }),
       }
       return { generation: now.generation, question, result }

@@ -24,13 +24,13 @@ beforeEach(() => {
   memory.server.fallback = JSON.stringify({
     relations: [
       { evidenceId: 'e1', relation: 'opposite', explanation: 'You doubted it' },
-      { evidenceId: 'e2', relation: 'same', explanation: 'Invented' },
+      { evidenceId: 'e9', relation: 'same', explanation: 'Invented' },
     ],
   })
 })
 
 test('a passage finds other notes, also with a question added, and they are judged only after the consent', async () => {
-  expect((await search('Is it so?')).evidence).toMatchObject([{ content: 'I doubt the quote of here' }])
+  expect((await search('Is it so?')).evidence[0]).toMatchObject({ content: 'I doubt the quote of here' })
   await expect(judge()).rejects.toThrow('READING_MEMORY_PRIVACY_CONFIRMATION_REQUIRED')
   expect(memory.sent()).toEqual([])
 

@@ -217,7 +217,11 @@ export function createReadingReviewRuntime(
     const shown = comparison.result
     const signal = comparison.supersede()
     const judged = await judgeEvidence({
-      input: { kind: 'evidence-comparison', judgment: snapshot.asset.current.content },
+      input: {
+        kind: 'evidence-comparison',
+        judgment: snapshot.asset.current.content,
+        passage: snapshot.asset.location.anchor.exact,
+      },
       shown,
       scope: libraryScope,
       signal,

@@ -12,11 +12,12 @@ export const reads = {
   projectionStatus: async () =>
     (await import('./reading-memory/projection-status.ts')).selectProjectionStatus,
   keywordCandidates: async () =>
-    (await import('./reading-memory/evidence-search.ts')).selectKeywordCandidates,
+    (await import('./reading-memory/keyword-candidates.ts')).selectKeywordCandidates,
   missingVectors: async () => (await import('./reading-memory/vector-reads.ts')).selectMissingVectors,
   vectorCoverage: async () => (await import('./reading-memory/vector-reads.ts')).selectVectorCoverage,
   isLibraryEmbedded: async () => (await import('./reading-memory/vector-reads.ts')).selectIsLibraryEmbedded,
   hasVectors: async () => (await import('./reading-memory/vector-reads.ts')).selectHasVectors,
+  nearestEntries: async () => (await import('./reading-memory/vector-reads.ts')).selectNearestEntries,
   vectorPages: async () => (await import('./reading-memory/vector-reads.ts')).selectVectorPages,
 } satisfies Reads
 

@@ -1,5 +1,12 @@
+/** Of two vectors of one length. Four sums are kept, because each addition waits for the one before it. */
 export function dotProduct(one: Float32Array, other: Float32Array): number {
-  let sum = 0
-  for (let index = 0; index < one.length; index++) sum += (one[index] ?? 0) * (other[index] ?? 0)
-  return sum
+  const at = (index: number) => (one[index] ?? 0) * (other[index] ?? 0)
+  let [a, b, c, d] = [0, 0, 0, 0]
+  for (let index = 0; index < one.length; index += 4) {
+    a += at(index)
+    b += at(index + 1)
+    c += at(index + 2)
+    d += at(index + 3)
+  }
+  return a + b + c + d
 }

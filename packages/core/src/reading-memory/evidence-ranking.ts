@@ -3,33 +3,32 @@ import type { ReadingEvidence } from '#shared/reading-memory.ts'
 const candidateLimitPerRoute = 40
 const mergedCandidateLimit = 24
 
-/** Judgments, then sources, then what the reader doubts; no article takes more than its share of the top. */
+/** Keeps the order, but for what the reader doubts; no article takes more than its share of the top. */
 export function rankReadingEvidenceCandidates(
   candidates: readonly ReadingEvidence[],
   limit: number,
 ): ReadingEvidence[] {
-  const { judgments, sources, doubted } = byStanding(uniqueByEvidenceId(candidates))
-  return selectDiverseCandidates([[...judgments, ...sources], doubted], normalizedLimit(limit))
+  return selectDiverseCandidates(byStanding(uniqueByEvidenceId(candidates)), normalizedLimit(limit))
 }
 
-/** Fuses a keyword and a semantic result by reciprocal rank. */
+/** Fuses a keyword and a semantic result by reciprocal rank. What `holdsQuery` goes before what is only near. */
 export function mergeReadingEvidenceCandidates(
   keyword: readonly ReadingEvidence[],
   semantic: readonly ReadingEvidence[],
   limit: number,
+  holdsQuery: (evidence: ReadingEvidence) => boolean,
 ): ReadingEvidence[] {
   const scored = new Map<string, { evidence: ReadingEvidence; score: number }>()
   for (const route of [keyword, semantic]) {
     for (const [position, evidence] of uniqueByEvidenceId(route.slice(0, candidateLimitPerRoute)).entries()) {
-      const entry = scored.get(evidence.id) ?? { evidence, score: 0 }
+      const entry = scored.getOrInsert(evidence.id, { evidence, score: 0 })
       entry.score += 1 / (candidateLimitPerRoute + position + 1)
-      scored.set(evidence.id, entry)
     }
   }
   const fused = [...scored.values()].sort((a, b) => b.score - a.score).map(({ evidence }) => evidence)
-  const { judgments, sources, doubted } = byStanding(fused)
+  const [trusted = [], doubted = []] = byStanding(fused)
   return selectDiverseCandidates(
-    [judgments, sources, doubted],
+    [trusted.filter(holdsQuery), trusted.filter((evidence) => !holdsQuery(evidence)), doubted],
     Math.min(normalizedLimit(limit), mergedCandidateLimit),
   )
 }
@@ -47,13 +46,8 @@ export function needsEvidence({ review }: ReadingEvidence): boolean {
   return review?.decision === 'need_evidence'
 }
 
-function byStanding(candidates: ReadingEvidence[]) {
-  const {
-    judgment = [],
-    source = [],
-    doubted = [],
-  } = Object.groupBy(candidates, (evidence) => (needsEvidence(evidence) ? 'doubted' : evidence.role))
-  return { judgments: judgment, sources: source, doubted }
+function byStanding(candidates: ReadingEvidence[]): ReadingEvidence[][] {
+  return [candidates.filter((evidence) => !needsEvidence(evidence)), candidates.filter(needsEvidence)]
 }
 
 /** Within each group, what an article has beyond its share goes to the group's end. */

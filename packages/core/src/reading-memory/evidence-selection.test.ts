@@ -31,22 +31,26 @@ const sources = (article: string, count: number) =>
   Array.from({ length: count }, (_, i) => source(`${article}${i + 1}`))
 const ids = (list: ReadingEvidence[]) => list.map(({ id }) => id).join(' ')
 
-test('judgments lead, doubted items trail, and no article crowds out the others', () => {
+test('doubted items trail, and no article crowds out the others', () => {
   expect(ids(rankReadingEvidenceCandidates([...sources('A', 10), ...sources('B', 2)], 6))).toBe(
     'A1 A2 B1 B2 A3 A4',
   )
   expect(ids(rankReadingEvidenceCandidates([doubted, source('A1'), judgment('B1'), source('A1')], 9))).toBe(
-    'B1 A1 D1',
+    'A1 B1 D1',
   )
   expect(rankReadingEvidenceCandidates(sources('A', 2), Number.NaN)).toEqual([])
 })
 
-test('fusing favours what both searches found', () => {
-  expect(
-    ids(mergeReadingEvidenceCandidates([source('A1'), source('B1')], [source('C1'), source('B1')], 5)),
-  ).toBe('B1 A1 C1')
-  const fused = mergeReadingEvidenceCandidates([...sources('A', 40), judgment('B1')], [], 99)
-  expect(ids(fused)).toBe(ids(sources('A', 24)))
+test('fusing favours what both searches found, but nothing near pushes out what holds the question', () => {
+  const fuse = (
+    keyword: ReadingEvidence[],
+    semantic: ReadingEvidence[],
+    limit: number,
+    ...holding: string[]
+  ) => ids(mergeReadingEvidenceCandidates(keyword, semantic, limit, ({ id }) => holding.includes(id)))
+  expect(fuse([source('A1'), source('B1')], [source('C1'), source('B1')], 5)).toBe('B1 A1 C1')
+  expect(fuse([source('A1'), source('B1')], [judgment('C1'), judgment('D2')], 2, 'A1', 'B1')).toBe('A1 B1')
+  expect(fuse([...sources('A', 40), judgment('B1')], [], 99)).toBe(ids(sources('A', 24)))
 })
 
 test('relations leave out the selection and keep the better of two equal items', () => {
@@ -58,7 +62,7 @@ test('relations leave out the selection and keep the better of two equal items',
     judgment('A3', { content: 'a thought' }),
   ]
   const context = { sourceType: 'web', quote: '', anchor: anchorAt(0) } as const
-  expect(ids(selectReadingRelationEvidence(candidates, { articleId: 'A', context }))).toBe('A3 B1')
+  expect(ids(selectReadingRelationEvidence(candidates, { articleId: 'A', context }))).toBe('B1 A3')
 })
 
 describe('a model’s answer', () => {

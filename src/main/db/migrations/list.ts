@@ -32,5 +32,6 @@ export const migrations: readonly Migration[] = [
   migration('0079_library_search_values'),
   migration('0080_reading_memory_vector_indexes'),
   migration('0081_article_revisions'),
+  migration('0084_search_by_words'),
   migration('0085_reading_dates'),
 ]

@@ -1,10 +1,9 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
-import { mergeReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
 import { logError } from '#main/app/logger.ts'
 import { assertReadingMemoryEmbeddingVectors } from '#main/reading-memory/embedding/protocol.ts'
 import { ReadingMemoryEmbeddingError } from '#main/reading-memory/embedding/service.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
-import { evidenceResultLimit, searchReadingEvidence } from '#main/store/reading-memory/evidence-search.ts'
+import { rankReadingEvidence, searchReadingEvidence } from '#main/store/reading-memory/evidence-search.ts'
 import { readActiveReadingMemoryModelVersion } from '#main/store/reading-memory/vector-writes.ts'
 import { libraryReads } from '#main/store/reads.ts'
 import { materializeReadingEvidenceCandidates } from '#main/store/store-reading-memory.ts'
@@ -28,6 +27,9 @@ interface SearchPorts {
   readStatus: (db: WritableDatabase, scope: ReadingMemoryScope) => Promise<ReadingMemoryIndexStatus>
   signal: AbortSignal
 }
+
+/** The model may be starting, or hang: a question does not wait for that. */
+const embeddingPatienceMs = 3000
 
 /** Searches by keyword and by meaning, and merges both. Whenever meaning gives nothing, keywords answer alone. */
 export async function searchReadingMemoryEvidence(
@@ -69,8 +71,7 @@ export async function searchReadingMemoryEvidence(
       // Nothing is awaited from here on: the evidence is that of the moment of the answer.
       const byMeaning = materializeReadingEvidenceCandidates(db, nearest, scope)
       if (byMeaning.length > 0) {
-        const byKeyword = materializeReadingEvidenceCandidates(db, matches, scope, query)
-        const evidence = mergeReadingEvidenceCandidates(byKeyword, byMeaning, evidenceResultLimit(limit))
+        const evidence = rankReadingEvidence(db, { candidates: matches, near: byMeaning, scope, limit })
         return { ...status, evidence, mode: 'hybrid' }
       }
     }
@@ -83,7 +84,8 @@ export async function searchReadingMemoryEvidence(
 }
 
 async function embedQuery(models: Models, model: InstalledModel, query: string, signal: AbortSignal) {
-  const embedded = await models.embed(model, { purpose: 'query', texts: [query] }, signal)
+  const patience = AbortSignal.any([signal, AbortSignal.timeout(embeddingPatienceMs)])
+  const embedded = await models.embed(model, { purpose: 'query', texts: [query] }, patience)
   if (!isSameModel(embedded, vectorModelOf(model)))
     throw new Error('Query embedding does not match the selected model')
   const isNormalized = model.manifest.vector.normalization === 'l2'

@@ -14,7 +14,7 @@ import {
 import { readArticleSourceCounts, readArticleSummaryCountsForArticles } from './counts.ts'
 
 // `like` ignores the case of ASCII letters, and of no others.
-const searchCondition = ['title', 'byline', 'site_name', 'excerpt', 'url', 'canonical_url', 'metadata_text']
+const searchCondition = ['title', 'byline', 'site_name', 'excerpt', 'web_addresses', 'metadata_text']
   .map((column) => `${column} like @pattern escape '\\'`)
   .join(' or ')
 

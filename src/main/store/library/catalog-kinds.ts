@@ -62,7 +62,7 @@ export const articleKind: CatalogKind = {
   completedAt: `iif(articles.source_type = 'pdf', 1.0, ${COMPLETED_PROGRESS_THRESHOLD})`,
   annotationCount: '(select count(*) from annotations where annotations.article_id = articles.id)',
   annotated: 'exists (select 1 from annotations where annotations.article_id = articles.id)',
-  searchColumns: ['title', 'byline', 'site_name', 'excerpt', 'url', 'canonical_url', 'metadata_text'],
+  searchColumns: ['title', 'byline', 'site_name', 'excerpt', 'web_addresses', 'metadata_text'],
   ftsOffset: 0,
 }
 

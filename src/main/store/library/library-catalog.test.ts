@@ -312,3 +312,14 @@ test.for([
   add.article('a', { sourceType: 'pdf', pdfMetadata })
   expect(readLibraryCatalog(getDatabase(), { scope: { kind: 'library' }, query }).totalCount).toBe(found)
 })
+
+test.for([
+  ['book', []],
+  ['ab', []],
+  ['https', ['page']],
+  ['am', ['page']],
+] as const)('of the addresses only those on the web are searched: %s', ([query, found]) => {
+  add.article('novel', { title: 'Tides', sourceType: 'ebook', url: 'ebook:ab12', canonicalUrl: 'ebook:ab12' })
+  add.article('page', { title: 'Tides', url: 'https://example.org', canonicalUrl: '' })
+  expect(listed({ query })).toEqual(found)
+})

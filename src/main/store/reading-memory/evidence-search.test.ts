@@ -20,27 +20,60 @@ const sources = (...ids: string[]): ReadingMemoryScope => ({
   sources: ids.map((id) => ({ kind: 'article', id })),
 })
 
-test('a query is found as it stands, whatever its length and signs', async () => {
+test('a query is found as it stands or by its words, whatever its length, form and signs', async () => {
   const long = 'word '.repeat(100)
-  const notes = ['慢读是一种手艺', 'He said "slow" OR fast', '100% a_b', 'Café 𠮷野家', `${long}one`]
+  const notes = [
+    '慢读是一种手艺',
+    'He said "slow" OR fast',
+    '100% a_b',
+    'Café 𠮷野家',
+    `${long}one`,
+    'Ｐａｔｉｅｎｔ readers reread their old stories',
+    '包丁は月に一度だけ研ぐ',
+    '用AI润色可以，替我思考不行',
+    'Said again in the rain',
+  ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
   const cases: [query: string, ...found: number[]][] = [
     ['慢读', 0],
     [' 种手艺 ', 0],
+    ['为什么我觉得慢读很重要？', 0],
     ['"SLOW" or', 1],
-    ['fast said'],
+    ['Is it better to be fast?', 1],
     ['%', 2],
     ['_', 2],
     ['\\'],
     ['cafe\u0301', 3],
     ['𠮷野', 3],
-    ['sa\0id', 1],
     [`${long}one`, 4],
-    [`${long}two`],
+    ['What did I write about patience?', 5],
+    ['the ＳＴＯＲＹ', 5],
+    ['包丁はいつ研いだ？', 6],
+    ['What do I think of ai?', 7],
+    ['润色', 7],
+    ['What is a lighthouse?'],
     [' '],
   ]
   for (const [query, ...found] of cases)
-    expect([query, await find(query)]).toEqual([query, found.map((i) => notes[i])])
+    expect([query, (await find(query)).filter((text) => notes.includes(text))]).toEqual([
+      query,
+      found.map((i) => notes[i]),
+    ])
+})
+
+test('rare words go before frequent ones, and the reader’s judgments lead where the match is as good', async () => {
+  const plain = (id: string, exact: string) =>
+    makeAnnotation(id, { anchor: { ...makeAnnotation(id).anchor, exact, prefix: '', suffix: '' } })
+  saveProjectedArticle(
+    'a',
+    ...Array.from({ length: 30 }, (_, index) => plain(`common${index}`, `Time and ${index} gardens`)),
+    plain('quote', 'The lighthouse keeper had time'),
+    makeThought('thought', 'No lighthouse was ever on time'),
+  )
+  expect((await find('When was it time for the lighthouse?')).slice(0, 2)).toEqual([
+    'No lighthouse was ever on time',
+    'The lighthouse keeper had time',
+  ])
 })
 
 test('thoughts come before passages, and a scope holds only its own', async () => {

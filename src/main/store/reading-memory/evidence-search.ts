@@ -3,9 +3,8 @@ import {
   materializeReadingEvidence,
   projectReadingEvidenceThread,
 } from '#core/reading-memory/evidence-projection.ts'
-import { rankReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
+import { mergeReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
 import { libraryReads } from '#main/store/reads.ts'
-import { substringPattern } from '#main/db/search-text.ts'
 import type { ReadingEvidenceSearchResult, ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 import { stringField } from '#shared/runtime-guards.ts'
@@ -13,6 +12,7 @@ import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
 import { optionalText } from '#shared/stored-fields.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import { readingMemoryEvidenceProjectorVersion as projectorVersion } from './evidence-store.ts'
+import type { KeywordCandidate } from './keyword-candidates.ts'
 import { readReadingEvidenceProjectionStatus } from './projection-status.ts'
 import { readStoredAnnotationThreadSources } from './thread-sources.ts'
 
@@ -26,10 +26,6 @@ export interface ReadingEvidenceCandidate {
 
 const defaultResultLimit = 12
 const maximumResultLimit = 24
-const candidateLimit = 40
-const trigramLength = 3
-/** Each trigram of a phrase costs the index a cursor; the rest of a long one is compared when materializing. */
-const longestIndexedPhrase = 256
 
 export function evidenceResultLimit(limit: number | undefined): number {
   return limit !== undefined && Number.isSafeInteger(limit) && limit >= 1
@@ -37,68 +33,50 @@ export function evidenceResultLimit(limit: number | undefined): number {
     : defaultResultLimit
 }
 
-/** Finds evidence that holds the query as it stands. */
+/** Finds evidence that holds the query, or its words, the best match first. */
 export async function searchReadingEvidence(
   db: ReadableDatabase,
   { query, scope, limit }: { query: string; scope: ReadingMemoryScope; limit?: number },
 ): Promise<Pick<ReadingEvidenceSearchResult, 'evidence' | 'projection'>> {
   const projection = await readReadingEvidenceProjectionStatus(db, scope)
   const candidates = await libraryReads.keywordCandidates(db, query, scope)
-  const evidence = materializeReadingEvidenceCandidates(db, candidates, scope, query)
-  return { evidence: rankReadingEvidenceCandidates(evidence, evidenceResultLimit(limit)), projection }
+  return { evidence: rankReadingEvidence(db, { candidates, scope, limit }), projection }
 }
 
-/** The best hits for a query, best first. */
-export function selectKeywordCandidates(
+/** Joins the hits of a query with what is near it in meaning. */
+export function rankReadingEvidence(
   db: ReadableDatabase,
-  query: string,
-  scope: ReadingMemoryScope,
-): ReadingEvidenceCandidate[] {
-  const characters = Array.from(normalizeQuery(query)).slice(0, longestIndexedPhrase)
-  if (characters.length === 0) return []
-  const text = characters.join('')
-  const form =
-    characters.length >= trigramLength
-      ? {
-          from: 'reading_memory_evidence_fts f cross join reading_memory_evidence_entries e on e.fts_key = f.rowid',
-          match: 'reading_memory_evidence_fts match ?',
-          value: `"${text.replaceAll('"', '""')}"`,
-          rank: 'bm25(reading_memory_evidence_fts),',
-        }
-      : {
-          from: 'reading_memory_evidence_entries e',
-          match: `e.search_text like ? escape '\\'`,
-          value: substringPattern(text),
-          rank: '',
-        }
-  const inScope = scopeArticleFilter(scope, 'entry')
-  return db.all(
-    `select e.id, e.article_id as articleId, e.target_id as targetId, e.source_version as sourceVersion
-     from ${form.from}
-     cross join reading_memory_evidence_receipts r on r.target_type = e.target_type and r.target_id = e.target_id
-       and r.article_id = e.article_id and r.source_version = e.source_version
-       and r.projector_version = e.projector_version
-     left join reading_memory_projection_jobs j on j.target_type = e.target_type and j.target_id = e.target_id
-     where ${form.match} and ${inScope.sql}
-       and (j.target_id is null or (j.operation = 'upsert' and j.source_version = e.source_version))
-     order by e.projector_version = ? desc, e.is_judgment desc, e.is_user_authored desc, ${form.rank}
-       e.source_updated_at desc, e.article_id, e.id
-     limit ${candidateLimit}`,
-    form.value,
-    ...inScope.values,
-    projectorVersion,
+  {
+    candidates,
+    near = [],
+    scope,
+    limit,
+  }: {
+    candidates: readonly KeywordCandidate[]
+    near?: readonly ReadingEvidence[]
+    scope: ReadingMemoryScope
+    limit: number | undefined
+  },
+): ReadingEvidence[] {
+  // No note holds half of a long passage.
+  const enough = Math.min(0.5, 0.8 * Math.max(...candidates.map(({ match }) => match)))
+  const holdingQuery = new Set(candidates.filter(({ match }) => match >= enough).map(({ id }) => id))
+  return mergeReadingEvidenceCandidates(
+    materializeReadingEvidenceCandidates(db, candidates, scope),
+    near,
+    evidenceResultLimit(limit),
+    ({ id }) => holdingQuery.has(id),
   )
 }
 
 /**
  * The evidence that the candidates still stand for, built from the stored threads and in the same order. What
- * has changed, left the scope or does not hold the `query` is dropped.
+ * has changed or left the scope is dropped.
  */
 export function materializeReadingEvidenceCandidates(
   db: ReadableDatabase,
   candidates: readonly ReadingEvidenceCandidate[],
   scope: ReadingMemoryScope,
-  query = '',
 ): ReadingEvidence[] {
   if (candidates.length === 0) return []
   const articles = readArticlesInScope(
@@ -115,14 +93,12 @@ export function materializeReadingEvidenceCandidates(
       { ...thread, entries: projectReadingEvidenceThread({ ...thread, projectorVersion }) },
     ]),
   )
-  const wanted = comparable(query)
 
   return candidates.flatMap(({ id, articleId, targetId, sourceVersion }) => {
     const [thread, article] = [threads.get(targetId), articles.get(articleId)]
     if (!article || thread?.articleId !== articleId || thread.sourceVersion !== sourceVersion) return []
     const projected = thread.entries.find((entry) => entry.id === id)
-    if (!projected || !comparable(projected.searchText).includes(wanted)) return []
-    return materializeReadingEvidence({ ...thread, projected, article }) ?? []
+    return (projected && materializeReadingEvidence({ ...thread, projected, article })) ?? []
   })
 }
 
@@ -160,13 +136,4 @@ export function readArticlesInScope(db: ReadableDatabase, ids: string[], scope: 
       },
     ]),
   )
-}
-
-/** U+0000 would end a full-text phrase early. */
-function normalizeQuery(query: string): string {
-  return query.replaceAll('\0', '').trim().normalize('NFC')
-}
-
-function comparable(text: string): string {
-  return normalizeQuery(text).toLowerCase()
 }

@@ -1,3 +1,5 @@
+import { isMainThread } from 'node:worker_threads'
+import { dotProduct } from '#core/reading-memory/dot-product.ts'
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import { readsInWorker } from '#main/store/reads.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
@@ -15,19 +17,26 @@ import {
   modelParameters,
   vectorsTable,
 } from './vector-rows.ts'
-import type { ReadingEvidenceVectorRow, Stored, VectorModel } from './vector-rows.ts'
+import type { VectorModel } from './vector-rows.ts'
 
 export interface UnembeddedEntry extends ReadingEvidenceCandidate {
   projectorVersion: string
   searchText: string
 }
 
-/** The rowids of up to 256 vectors as a JSON array, which is cheap to hand between threads. */
-export type VectorPage = string
+/** A stretch of vectors: the first and the last rowid, or a JSON array of all, which is cheap to hand between threads. */
+export type VectorPage = [first: number, last: number] | string
+
+export interface ScoredEvidence extends ReadingEvidenceCandidate {
+  score: number
+}
 
 type Coverage = ReadingMemorySemanticStatus['coverage']
 
-const pageSize = 256
+/** On the main thread a page is over within a turn of the event loop. */
+const pageSize = isMainThread ? 1000 : 40_000
+const vectorsPerRead = 256
+const nearestLimit = 40
 /** Searches share the reading worker, and wait for one such stretch at most. */
 const entriesPerWalk = 10_000
 
@@ -93,15 +102,21 @@ export function selectHasVectors(
   return db.get(statement, modelParameters(model), ...values) !== undefined
 }
 
-/** Lists the scope's vectors in the order of their entries' ids. */
 export function selectVectorPages(
   db: ReadableDatabase,
   model: VectorModel,
   scope: ReadingMemoryScope,
 ): VectorPage[] {
+  if (scope.kind === 'library') {
+    const end = db.value<number>('select max(rowid) from reading_memory_evidence_vectors') ?? 0
+    const start = db.value<number>('select min(rowid) from reading_memory_evidence_vectors') ?? 1
+    return Array.from({ length: Math.ceil((end - start + 1) / pageSize) }, (_, page) => [
+      start + page * pageSize,
+      start + (page + 1) * pageSize - 1,
+    ])
+  }
   const { sql, values } = scopeVectors(scope)
-  const from = scope.kind === 'library' ? `from ${vectorsTable} where v.model_version = @modelVersion` : sql
-  const ids = db.values(`select v.rowid ${from} order by v.evidence_id`, modelParameters(model), ...values)
+  const ids = db.values(`select v.rowid ${sql} order by v.rowid`, modelParameters(model), ...values)
   return Array.from({ length: Math.ceil(ids.length / pageSize) }, (_, page) =>
     JSON.stringify(ids.slice(page * pageSize, (page + 1) * pageSize)),
   )
@@ -110,19 +125,65 @@ export function selectVectorPages(
 /** Several look-ups for each entry: too slow for the event loop in all but the smallest libraries. */
 export const readReadingMemoryVectorCoverage = polledRead(readsInWorker.vectorCoverage)
 
-/** Those vectors of a page that still stand for their entry, in the page's order. */
-export function readReadingMemoryVectorChunk(
+/** The entries most like the vector, of a page and those found before; of equals, the one with the smaller id. */
+export function selectNearestEntries(
   db: ReadableDatabase,
   model: VectorModel,
   page: VectorPage,
-): ReadingEvidenceVectorRow[] {
-  return db
-    .all<Stored<ReadingEvidenceVectorRow>>(
-      `select ${candidateColumns}, v.vector from json_each(@page) listed
-       cross join reading_memory_evidence_vectors v on v.rowid = listed.value
-       cross join reading_memory_evidence_entries e on ${isVectorOfEntry}
-       where ${isCurrentEntry}`,
-      { ...modelParameters(model), page },
+  vector: Float32Array,
+  found: ScoredEvidence[],
+): ScoredEvidence[] {
+  const best = [...found]
+  const isBefore = (a: ScoredEvidence, b: ScoredEvidence) =>
+    a.score > b.score || (a.score === b.score && a.id < b.id)
+
+  for (const rows of vectorRows(db, model, page)) {
+    for (const row of rows) {
+      const score = dotProduct(decodeVector(row.vector), vector)
+      if (!Number.isFinite(score) || score < (best[nearestLimit - 1]?.score ?? -Infinity)) continue
+      const entry = db.get<ReadingEvidenceCandidate>(selectEntryOfVector, {
+        ...modelParameters(model),
+        rowid: row.rowid,
+      })
+      if (!entry) continue
+      const candidate = { ...entry, score }
+      best.splice(best.findLastIndex((other) => isBefore(other, candidate)) + 1, 0, candidate)
+      best.splice(nearestLimit)
+    }
+  }
+  return best
+}
+
+// Only a vector that is near enough is worth the look-ups.
+const selectEntryOfVector = `select ${candidateColumns} from reading_memory_evidence_vectors v
+  cross join reading_memory_evidence_entries e on ${isVectorOfEntry} where v.rowid = @rowid and ${isCurrentEntry}`
+
+function* vectorRows(
+  db: ReadableDatabase,
+  { modelVersion, dimension }: VectorModel,
+  page: VectorPage,
+): Generator<{ rowid: number; vector: Uint8Array }[]> {
+  const ofModel = 'v.model_version = ? and v.dimension = ?'
+  if (typeof page === 'string') {
+    const ids: number[] = JSON.parse(page)
+    for (let at = 0; at < ids.length; at += vectorsPerRead)
+      yield db.all(
+        `select v.rowid, v.vector from json_each(?) listed
+         cross join reading_memory_evidence_vectors v on v.rowid = listed.value where ${ofModel}`,
+        JSON.stringify(ids.slice(at, at + vectorsPerRead)),
+        modelVersion,
+        dimension,
+      )
+    return
+  }
+  const [first, last] = page
+  for (let from = first; from <= last; from += vectorsPerRead)
+    yield db.all(
+      `select v.rowid, v.vector from reading_memory_evidence_vectors v not indexed
+       where v.rowid between ? and ? and ${ofModel}`,
+      from,
+      Math.min(last, from + vectorsPerRead - 1),
+      modelVersion,
+      dimension,
     )
-    .map((row) => ({ ...row, vector: decodeVector(row.vector) }))
 }

@@ -1,0 +1,4 @@
+/** The form in which texts are compared: case, full width and the ways to compose a letter do not count. */
+export function foldText(text: string): string {
+  return text.replaceAll('\0', '').trim().normalize('NFKC').toLowerCase()
+}
