@@ -55,7 +55,7 @@ describe.each(providerTypes)('%s', (type) => {
       'rate_limited',
       /^Slow$/,
     ],
-    ['a page', { raw: { body: proxyPage } }, 'no_model_service', /^Sign in to Wi-Fi$/],
+    ['a page', { raw: { body: proxyPage } }, 'no_model_service', /^“Sign in to Wi-Fi”$/],
     ['an answer that is no stream', { raw: { body: { choices: [] } } }, 'no_model_service', /^$/],
     ['a refusal with status 200', { raw: { body: { error: 'Overloaded' } } }, 'overloaded', /^Overloaded$/],
     ['a cut answer', { text: ['O', 'K'], interrupt: { after: -2, by: 'cut' } }, 'connection_lost', /closed/],
