@@ -93,7 +93,7 @@ test.for<
     'overloaded',
     'No room',
   ],
-  ['a relay', 503, '<html><title>503 Unavailable</title>', 'overloaded', '503 Unavailable'],
+  ['a relay', 503, '<html><title>503 Unavailable</title>', 'overloaded', '“503 Unavailable”'],
   ['a relay', 400, { detail: 'Bad day' }, 'refused', 'Bad day'],
   ['a relay', 418, '', 'refused', 'HTTP 418'],
   [

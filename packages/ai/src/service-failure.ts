@@ -73,10 +73,11 @@ export function networkFailure(error: unknown, hadBegun: boolean): ModelFailure 
   return { kind: hadBegun ? 'connection_lost' : 'network_error', said }
 }
 
-/** The page of a proxy, a hotel's login or a web site, by its beginning. */
+/** The page of a proxy, a hotel's login or a web site, by its beginning. Its title could read like an order. */
 export function readWebPage(bodyStart: string): { title?: string } | undefined {
   if (!/^\s*</.test(bodyStart)) return undefined
-  return { title: /<title[^>]*>\s*([^<]{1,120}?)\s*</i.exec(bodyStart)?.[1] }
+  const title = /<title[^>]*>\s*([^<]{1,120}?)\s*</i.exec(bodyStart)?.[1]
+  return { title: title && `“${title}”` }
 }
 
 /** Relays put the refusal of the service behind them, as JSON once more, into their own. */

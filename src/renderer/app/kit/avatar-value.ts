@@ -18,11 +18,19 @@ function readDataUrl(file: Blob): Promise<string> {
   })
 }
 
-/** The chosen file as a data URL; a large still picture is made small first. */
+/** Fails for what the window cannot show as a picture. */
+async function readPicture(file: Blob): Promise<string> {
+  const picture = new Image()
+  picture.src = await readDataUrl(file)
+  await picture.decode()
+  return picture.src
+}
+
+/** The chosen picture as a data URL; a large still one is made small first. */
 export async function readAvatarFile(file: Blob): Promise<string> {
-  if (file.type === 'image/svg+xml' || file.type === 'image/gif') return readDataUrl(file)
+  if (file.type === 'image/svg+xml' || file.type === 'image/gif') return readPicture(file)
   const image = await createImageBitmap(file).catch(() => null)
-  if (!image) return readDataUrl(file)
+  if (!image) return readPicture(file)
   try {
     const scale = longestSide / Math.max(image.width, image.height)
     if (scale >= 1) return await readDataUrl(file)

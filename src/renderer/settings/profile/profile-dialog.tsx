@@ -15,6 +15,7 @@ import { Field } from '#renderer/app/kit/field.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
+import { appToast } from '#renderer/app/state/notices.ts'
 import {
   useSourceAwareDialogTransition,
   type DialogSourceRect,
@@ -152,8 +153,8 @@ function ProfileAvatarEditor({ onChange }: { onChange: (avatar: string) => void 
         onChange={({ target }) => {
           const file = target.files?.[0]
           target.value = ''
-          // A file that cannot be read leaves the picture as it is.
-          if (file) readAvatarFile(file).then(onChange, () => {})
+          if (file)
+            readAvatarFile(file).then(onChange, () => appToast.error(t('settings.profile.avatarUnreadable')))
         }}
       />
     </>

@@ -603,6 +603,7 @@ export const settings = {
     saved: 'Saved',
     saveFailed: 'Save failed. Try again.',
     cancel: 'Cancel',
+    avatarUnreadable: 'This picture cannot be read. Choose another one.',
     uploadAvatar: 'Upload avatar',
     chooseColor: 'Choose color {{color}}',
   },

@@ -249,12 +249,12 @@ export const settings = {
       review: 'レビュー アシスタント',
     },
     routeNotice: {
-      noProviderTitle: 'まずモデルプロバイダーに接続してください',
+      noProviderTitle: 'まずモデルプロバイダーを接続しましょう',
       noProviderDescription:
-        'これらのアシスタントのプロフィールを閲覧できるようになりました。読み取り中にそれらを使用するには、モデルとルーティングにプロバイダーを追加し、タスク ルートを割り当てます。',
-      noRouteTitle: '{{mode}} モデル ルートが設定されていません',
+        'プロフィールは今すぐ見られます。いっしょに読んでもらうには、「モデルとルーティング」でプロバイダーを追加し、タスクに割り当ててください。',
+      noRouteTitle: '{{mode}}に使うモデルがまだ決まっていません',
       noRouteDescription:
-        'これらのアシスタントはプレビューとして表示されます。読み取り中にこのモードを使用する前に、モデル プロバイダーを選択してください。',
+        'それまでは紹介だけを表示します。モデルプロバイダーを選ぶと、読みながら使えるようになります。',
     },
     status: {
       present: '参加中',
@@ -424,12 +424,12 @@ export const settings = {
     cloneProvider: '設定を複製',
     deleteProvider: '削除',
     deleteProviderAria: 'モデルプロバイダーを削除：{{name}}',
-    deleteProviderConfirmTitle: 'プロバイダ「{{name}}」を削除しますか?',
+    deleteProviderConfirmTitle: 'プロバイダー「{{name}}」を削除しますか？',
     deleteProviderConfirmDescription:
-      'これにより、システムの安全な認証情報ストア内のプロバイダー構成と API キー参照が削除され、それを使用するタスク ルートがクリアされます。既存の注釈と会話は削除されません。',
+      'この設定と保存済みの API キーを削除し、タスクへの割り当ても解除します。注釈と会話はそのまま残ります。',
     deleteChatGptProviderConfirmDescription:
-      'このモデル設定を削除し、それを使用するタスク ルートをクリアします。接続済みの ChatGPT アカウントは切断されません。既存の注釈と会話は削除されません。',
-    deleteProviderConfirm: 'プロバイダーを削除する',
+      'このモデル設定を削除し、タスクへの割り当ても解除します。ChatGPT アカウントの接続、注釈、会話はそのまま残ります。',
+    deleteProviderConfirm: '削除する',
     presetProvider: 'プリセットプロバイダー',
     chooseProviderPreset: 'プリセットプロバイダーを選択',
     chatGptProtocolLabel: 'ChatGPT アカウント',
@@ -603,6 +603,7 @@ export const settings = {
     saved: '保存しました',
     saveFailed: '保存に失敗しました。もう一度やり直してください。',
     cancel: 'キャンセル',
+    avatarUnreadable: 'この画像は読み込めません。別の画像を選んでください。',
     uploadAvatar: 'アバターをアップロード',
     chooseColor: '色 {{color}} を選択',
   },

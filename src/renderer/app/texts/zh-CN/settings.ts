@@ -579,6 +579,7 @@ export const settings = {
     saved: '已保存',
     saveFailed: '保存失败，请重试。',
     cancel: '取消',
+    avatarUnreadable: '无法读取这张图片，请换一张。',
     uploadAvatar: '上传头像',
     chooseColor: '选择颜色 {{color}}',
   },

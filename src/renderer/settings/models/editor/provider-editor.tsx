@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Check, X, Zap } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import {
@@ -61,8 +62,9 @@ export function ProviderEditor({
   const firstField = () => content.current?.querySelector('input')
 
   function showStep(next: Step) {
-    setStep(next)
-    requestAnimationFrame(() => firstField()?.focus())
+    // At once: the dialog takes the focus of a button that has gone.
+    flushSync(() => setStep(next))
+    firstField()?.focus()
   }
 
   async function runTest() {
