@@ -25,7 +25,7 @@ it.each([
 })
 
 it.each([
-  ['another failure', refusal('No such model', 404)],
+  ['a service that is down', refusal('Service Unavailable', 503)],
   ['an account without money', refusal('You exceeded your current quota')],
   ['a pause until tomorrow', refusal('Daily limit', 429, 80_000_000)],
 ])('does not wait for %s', async (_, error) => {
