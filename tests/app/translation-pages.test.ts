@@ -113,6 +113,12 @@ it('translates a chapter without moving the top of the page, and keeps the place
   await settled(page)
   expect(await line()).toEqual(before)
   expect(await pageText(page)).toContain('我们在页边')
+  const numbers = async () =>
+    [...(await pageText(page)).matchAll(/Paragraph (\d+) opens/g)].map(([, number]) => Number(number))
+  const read = await numbers()
+  await turnPage()
+  expect(Math.min(...(await numbers()))).toBeGreaterThan(Math.max(...read))
+  await turnPage('ArrowLeft')
   await closeReader(page)
   expect(await progress()).toBe(share)
 

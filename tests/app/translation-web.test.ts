@@ -41,7 +41,7 @@ const AWKWARD = `<h2>First part</h2>
 <ul><li>A list item that is long enough<ul><li>with another inside</li></ul></li><li>Short</li></ul>
 <p>A paragraph that runs into a table<table><tr><td><p>A paragraph in a cell</p></td></tr></table>
 <blockquote><p>A quotation of one paragraph</p><p>and of another.</p></blockquote>
-<pre><code>const untouched = true</code></pre><p>Call <code>this()</code> and it is left alone.</p>
+<pre><code>const untouched = true</code></pre><p>Call <code>this()</code> and see what it says.</p>
 <x-note><p>A paragraph inside an unknown element.</p></x-note>`
 const LONG = longText(60)
 const MARKUP = '<img src=x onerror="throw 1"><b>第二段</b>'
@@ -82,7 +82,8 @@ it('finds a place for every block that the main process cut, and shows markup as
   await startTranslation(app.page)
   await notice(app.page, 'Bilingual translation is ready').waitFor()
   expect(asked()).toContain('The first paragraph has a soft hyphen and 漢 in it.')
-  expect(asked().join()).not.toMatch(/untouched|left alone|color/)
+  expect(asked()).toContain('Call this() and see what it says.')
+  expect(asked().join()).not.toMatch(/untouched|color/)
   expect(await readyTranslations(app.page).count()).toBe(asked().length)
   expect(await readyTranslations(app.page).nth(2).textContent()).toBe(MARKUP)
   expect(await body().locator('img, b').count()).toBe(0)
@@ -195,12 +196,12 @@ it('keeps the line being read, its highlight and the saved place while paragraph
   await startTranslation(page)
   await expect.poll(() => readyTranslations(page).count(), { timeout: 20_000 }).toBe(62)
   await expectSamePlace()
-  const { from, to } = await locateText(body(), paragraphOpening(30))
-  await drag(page, { ...from, y: from.y + 36 }, { ...to, y: to.y + 36 })
-  await notice(page, 'The article is being translated').waitFor()
+  await selectText(body(), paragraphOpening(30))
+  await highlightSelection(page)
   gate.resolve()
   await notice(page, 'Bilingual translation is ready').waitFor()
   await expectSamePlace()
+  expect(await isHighlighted(body(), paragraphOpening(30))).toBe(true)
   await chooseInTranslationMenu(page, /^Hide/)
   await expectSamePlace()
   await chooseInTranslationMenu(page, /^Show/)

@@ -22,7 +22,7 @@ it.each([
 })
 
 it.each([
-  ['another failure', refusal('No such model', 'not_found')],
+  ['a service that is down', refusal('Service Unavailable', 'overloaded')],
   ['an account without money', refusal('You exceeded your current quota', 'insufficient_balance')],
   ['a pause until tomorrow', refusal('Daily limit', 'usage_limit')],
 ])('does not wait for %s', async (_, error) => {

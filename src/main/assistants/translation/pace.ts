@@ -57,8 +57,10 @@ export function createPace(
 const failureOf = (error: unknown) => readModelFailure(errorMessage(error))
 
 function isHaste(error: unknown): boolean {
-  const kind = failureOf(error)?.kind
-  return kind === 'rate_limited' || kind === 'overloaded'
+  const failure = failureOf(error)
+  // One that is down says neither how long nor that others are too many.
+  const isBusy = askedPauseMs(error) > 0 || /overload|busy/i.test(failure?.said ?? '')
+  return failure?.kind === 'rate_limited' || (failure?.kind === 'overloaded' && isBusy)
 }
 
 function askedPauseMs(error: unknown): number {

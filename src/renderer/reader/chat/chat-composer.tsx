@@ -69,10 +69,8 @@ export function ReaderChatComposer({ chat, field }: ComposerProps) {
             >
               <X size={14} />
             </IconButton>
-            <blockquote className="reader-chat-quote">
-              <span dir="auto" lang={textLanguage(context.quote)}>
-                {context.quote}
-              </span>
+            <blockquote className="reader-chat-quote" lang={textLanguage(context.quote)}>
+              <span dir="auto">{context.quote}</span>
             </blockquote>
           </div>
         )

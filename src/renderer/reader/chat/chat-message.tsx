@@ -33,12 +33,11 @@ function Question({ message: { content, context, createdAt } }: MessageProps) {
           <button
             type="button"
             className="reader-chat-quote"
+            lang={textLanguage(context.quote)}
             disabled={!context.anchor}
             onClick={() => revealQuestion(context)}
           >
-            <span dir="auto" lang={textLanguage(context.quote)}>
-              {context.quote}
-            </span>
+            <span dir="auto">{context.quote}</span>
           </button>
         )}
         <p dir="auto">{content}</p>

@@ -22,9 +22,9 @@ export function ReaderTranslationControl({ session }: { session: TranslationSess
   const exists = useStore(store, ({ translation }) => translation !== null)
   const visible = useStore(store, (state) => state.visible)
   const hasFailures = useStore(store, ({ translation }) => failedSegments(translation).length > 0)
-  const isIncomplete = useStore(store, ({ translation }) => translation?.error !== undefined)
   // Each remembers its session, so that neither outlasts a turn to another chapter or page.
   const [menuOf, setMenuOf] = useState<TranslationSession | null>(null)
+  const [hasRest, setHasRest] = useState(false)
   const [asked, setAsked] = useState<{ action: TranslationAction; session: TranslationSession } | null>(null)
   const button = useRef<HTMLButtonElement>(null)
   const byPointer = useRef(false)
@@ -43,7 +43,10 @@ export function ReaderTranslationControl({ session }: { session: TranslationSess
       <DropdownMenu
         modal={false}
         open={exists && menuOf === session}
-        onOpenChange={(open) => setMenuOf(open && exists ? session : null)}
+        onOpenChange={(open) => {
+          setMenuOf(open && exists ? session : null)
+          if (open) void session.hasRest().then(setHasRest)
+        }}
       >
         {/* One button for all states, so that it keeps the focus through them. */}
         <DropdownMenuTrigger
@@ -78,8 +81,8 @@ export function ReaderTranslationControl({ session }: { session: TranslationSess
               {t('readerTranslation.common.stopTranslation')}
             </DropdownMenuItem>
           )}
-          {!busy && (hasFailures || isIncomplete) && (
-            <DropdownMenuItem onClick={() => void session.retryFailed()}>
+          {!busy && (hasFailures || hasRest) && (
+            <DropdownMenuItem onClick={() => void session.translateRest()}>
               <RotateCcw />
               {t(`readerTranslation.common.${hasFailures ? 'retryFailedSegments' : 'translateRest'}`)}
             </DropdownMenuItem>

@@ -151,13 +151,16 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     }
   }
 
-  /** With them the paragraphs to which a run that was stopped or interrupted never came. */
-  async function retryFailed() {
+  /** The failed paragraphs, and those to which no run has come. */
+  async function untranslatedIds(): Promise<string[]> {
     const segments = getState().translation?.segments ?? []
     const done = new Set(segments.filter(({ status }) => status === 'ready').map((one) => one.sourceBlockId))
-    const open = (await extractBlocks()).map(({ id }) => id).filter((id) => !done.has(id))
+    return (await extractBlocks()).map(({ id }) => id).filter((id) => !done.has(id))
+  }
+
+  async function translateRest() {
     const failed = failedSegments(getState().translation).map(({ sourceBlockId }) => sourceBlockId)
-    await translate({ sourceBlockIds: [...new Set([...failed, ...open])] })
+    await translate({ sourceBlockIds: [...new Set([...failed, ...(await untranslatedIds())])] })
   }
 
   async function stop() {
@@ -194,7 +197,8 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     load,
     translate,
     retryBlock: (blockId: string) => translate({ sourceBlockIds: [blockId] }),
-    retryFailed,
+    translateRest,
+    hasRest: async () => (await untranslatedIds()).length > 0,
     stop,
     toggle: () => setState(({ visible }) => ({ visible: !visible })),
 

@@ -83,7 +83,7 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
     page.addEventListener(
       'keyup',
       () => {
-        keepToPageInView(view, section)
+        if (hasSelection(section)) keepToPageInView(view, section)
         reportSoon(section)
       },
       options,

@@ -9,12 +9,20 @@ export interface PdfTranslationBlock {
   text: string
   /** In fractions of the page; null when none of it lies on the page. */
   bounds: PdfRect | null
+  /** Of its first line, in points. */
+  fontSize: number
+}
+
+interface BlockSpan extends TextSpan {
+  fontSize: number
 }
 
 const MIN_TRANSLATION_BLOCK_CHARS = 2
 const FONT_SIZE_JUMP = 1.3
 /** Times the ordinary distance of two lines, and at most so many font sizes. */
 const PARAGRAPH_GAP = { factor: 1.3, limit: 1.75 }
+/** Manuscripts leave as much between all their lines. There a line that ends early ends its paragraph. */
+const DOUBLE_SPACING = { limit: 2.6, fullLine: 0.75 }
 /** In font sizes. */
 const MIN_INDENT = 0.8
 const SENTENCE_END = /[.!?。！？]["'”’)]*$/
@@ -27,25 +35,33 @@ export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlo
       id: `pdf-p${page.pageIndex}-b${index}-${hashText(text)}`,
       text,
       bounds: unitedRect(pdfiumRectsForTextRange(page, span)),
+      fontSize: span.fontSize,
     }))
 }
 
-function pageBlockSpans(page: PdfPageSource): TextSpan[] {
+function pageBlockSpans(page: PdfPageSource): BlockSpan[] {
   const lines = printedLines(page)
   const gaps = lines.map((line, index) => lineGap(lines[index - 1], line))
   const sorted = gaps.filter((gap) => gap !== null).sort((a, b) => a - b)
   const ordinaryGap = sorted[Math.floor((sorted.length - 1) / 4)] ?? 1
-  const paragraphGap = Math.min(PARAGRAPH_GAP.limit, PARAGRAPH_GAP.factor * ordinaryGap)
+  const isDoubleSpaced = ordinaryGap > PARAGRAPH_GAP.limit && ordinaryGap <= DOUBLE_SPACING.limit
+  const paragraphGap = Math.min(
+    isDoubleSpaced ? Infinity : PARAGRAPH_GAP.limit,
+    PARAGRAPH_GAP.factor * ordinaryGap,
+  )
+  const widest = Math.max(...lines.map(({ from, to }) => to - from))
+  const goesOnAfter = isDoubleSpaced ? DOUBLE_SPACING.fullLine * widest : 0
 
-  const spans: TextSpan[] = []
+  const spans: BlockSpan[] = []
   for (const [index, line] of lines.entries()) {
     const [previous, span] = [lines[index - 1], spans.at(-1)]
     const goesOn =
       previous &&
       (gaps[index] ?? Infinity) <= paragraphGap &&
+      previous.to - previous.from >= goesOnAfter &&
       !startsParagraph(page.text, previous, line, lines[index + 1])
     if (span && goesOn) span.end = line.end
-    else spans.push({ start: line.start, end: line.end })
+    else spans.push({ start: line.start, end: line.end, fontSize: line.fontSize })
   }
   return spans
 }

@@ -36,48 +36,37 @@ export function PdfiumPageTranslationOverlay({
   // After a failure it asks again with the next change of the translation.
   useEffect(() => void blocksOf(pageIndex).then(setBlocks, () => {}), [blocksOf, pageIndex, translation])
 
+  const overlay = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (overlay.current) fitType(overlay.current, blocks)
+  }, [blocks, pageWidth, translation])
+
   const segments = new Map(translation.segments.map((segment) => [segment.sourceBlockId, segment]))
   const language = translationLanguageTag(translation.targetLanguage)
   return (
     <div
+      ref={overlay}
       className="pdfium-translation-overlay"
       data-pdfium-translation-page={pageIndex}
       style={{ '--pdf-page-width': `${pageWidth}px` }}
     >
       {blocks.map(({ id, bounds }) => {
         const segment = segments.get(id)
-        return (
-          segment &&
-          bounds && (
-            <TranslatedBlock
-              key={id}
-              {...{ bounds, language, onRetry, pageWidth, segment }}
-              room={roomBelow(bounds, blocks)}
-            />
-          )
-        )
+        return segment && bounds && <TranslatedBlock key={id} {...{ bounds, language, onRetry, segment }} />
       })}
     </div>
   )
 }
 
-interface BlockProps extends Pick<OverlayProps, 'onRetry' | 'pageWidth'> {
+interface BlockProps extends Pick<OverlayProps, 'onRetry'> {
   bounds: PdfRect
   language: string
-  /** The height that it may take before it covers the next paragraph. */
-  room: number
   segment: ArticleTranslationSegment
 }
 
-function TranslatedBlock({ bounds, language, onRetry, pageWidth, room, segment }: BlockProps) {
+function TranslatedBlock({ bounds, language, onRetry, segment }: BlockProps) {
   const { t } = useTexts()
   const { sourceBlockId, status, translatedText } = segment
-  const ref = useRef<HTMLDivElement>(null)
-  useLayoutEffect(
-    () => (ref.current ? shrinkToFit(ref.current, room) : undefined),
-    [pageWidth, room, status, translatedText],
-  )
-
   const { x, y, width, height } = bounds
   const shownWidth = Math.max(width, MIN_BLOCK_WIDTH)
   const place = {
@@ -108,13 +97,14 @@ function TranslatedBlock({ bounds, language, onRetry, pageWidth, room, segment }
     )
   return (
     translatedText && (
-      <div {...place} ref={ref} className="pdfium-translation-block is-ready" lang={language}>
+      <div {...place} className="pdfium-translation-block is-ready" lang={language}>
         <p>{translatedText}</p>
       </div>
     )
   )
 }
 
+/** The height that a block may take before it covers the next paragraph. */
 function roomBelow({ x, y, width, height }: PdfRect, blocks: readonly PdfTranslationBlock[]): number {
   const tops = blocks.flatMap(({ bounds: other }) =>
     other && other.y > y && other.x < x + width && x < other.x + other.width ? other.y : [],
@@ -122,11 +112,26 @@ function roomBelow({ x, y, width, height }: PdfRect, blocks: readonly PdfTransla
   return Math.max(height, Math.min(1, ...tops) - y)
 }
 
-/** English is far longer than the Chinese that it stands for, and its end would lie under the next block. */
-function shrinkToFit(block: HTMLElement, room: number): void {
-  const allowed = room * (block.parentElement?.clientHeight ?? 0) + 2
-  for (const step of SHRINK_STEPS) {
-    block.style.setProperty('--shrink', String(step))
-    if (block.offsetHeight <= allowed) return
+/**
+ * English is far longer than the Chinese that it stands for, and its end would lie under the next block. What the page
+ * prints in one size stays in one size.
+ */
+function fitType(overlay: HTMLElement, blocks: readonly PdfTranslationBlock[]): void {
+  const shown = blocks.flatMap(({ bounds, fontSize, id }) => {
+    const element = overlay.querySelector<HTMLElement>(
+      `.is-ready[data-pdfium-translation-block="${CSS.escape(id)}"]`,
+    )
+    if (!element || !bounds) return []
+    return {
+      element,
+      fontSize: Math.round(fontSize),
+      allowed: roomBelow(bounds, blocks) * overlay.clientHeight + 2,
+    }
+  })
+  for (const alike of Map.groupBy(shown, ({ fontSize }) => fontSize).values()) {
+    for (const step of SHRINK_STEPS) {
+      for (const { element } of alike) element.style.setProperty('--shrink', String(step))
+      if (alike.every(({ allowed, element }) => element.offsetHeight <= allowed)) break
+    }
   }
 }
