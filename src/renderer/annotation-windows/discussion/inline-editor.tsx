@@ -22,7 +22,11 @@ export function InlineEditor({ message, draft, returnFocus }: InlineEditorProps)
   const { events, editComment } = useDiscussion()
   const [saving, setSaving] = useState(false)
   const canSave = !saving && draft.trim() !== '' && draft.trim() !== message.content
-  const giveFocusBack = () => requestAnimationFrame(() => returnFocus.current?.focus())
+  // During a save the reader may have gone on to write elsewhere.
+  const giveFocusBack = () =>
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) returnFocus.current?.focus()
+    })
 
   async function save() {
     setSaving(true)

@@ -95,11 +95,11 @@ export function createDiscussionWindowStore(ids: AnnotationIds) {
         userProfile: annotationUserProfile(annotation, article, user),
       })
     },
-    readerChanged: ({ agents, settings, user: { avatar } }: ReaderNews) =>
-      changeReady(({ userProfile }) => ({
+    readerChanged: ({ agents, settings, user }: ReaderNews) =>
+      changeReady(({ annotation, userProfile }) => ({
         agents: discussionAgents(agents, settings.uiLanguage),
         settings,
-        userProfile: { ...userProfile, avatar },
+        userProfile: annotationUserProfile(annotation, userProfile, user),
       })),
     changed: ({ article, annotation }: AnnotationInArticle) =>
       changeReady(({ userProfile }) => ({

@@ -1,5 +1,5 @@
 import { MessageCircleQuestion, Send, Square } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, useRef } from 'react'
 import { reviewTimelineMessages } from '#core/distillation/review-rounds.ts'
 import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
@@ -75,6 +75,13 @@ function ReviewComposer() {
   const reviewer = useDistillation((state) => state.reviewer)
   const reviewing = useDistillation((state) => state.activeOperation === 'review')
   const maySubmit = useDistillation(canAskReviewer)
+  const box = useRef<HTMLTextAreaElement>(null)
+
+  /** The pressed button gives way to the other one. */
+  function keepTyping(act: () => void) {
+    box.current?.focus()
+    act()
+  }
 
   return (
     <FloatingComposer
@@ -98,7 +105,7 @@ function ReviewComposer() {
           ? {
               label: t('readerUi.readerChatStop'),
               icon: <Square size={11} fill="currentColor" />,
-              onStop: stopReviewer,
+              onStop: () => keepTyping(stopReviewer),
             }
           : undefined
       }
@@ -108,13 +115,14 @@ function ReviewComposer() {
       submitTooltip={t('sedimentation.sendReviewRequest')}
       submitVariant="secondary"
       textarea={{
+        ref: box,
         'aria-label': t('sedimentation.reviewTitle'),
         placeholder: t('sedimentation.reviewPlaceholder'),
         rows: 2,
         value: text,
         onChange: (event) => review.change(event.target.value),
       }}
-      onSubmit={review.submit}
+      onSubmit={() => keepTyping(() => void review.submit())}
     />
   )
 }

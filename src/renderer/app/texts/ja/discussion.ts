@@ -11,7 +11,7 @@ export const discussion = {
   expandThoughts: '考えの一覧を開く',
   collapseThoughts: '考えの一覧をたたむ',
   thoughts: '考え',
-  noThoughts: 'まだ考えていません',
+  noThoughts: 'まだ考えはありません',
   viewDistillation: '蒸留を見る',
   createDistillation: 'これらの考えを蒸留',
   thread: 'ディスカッション',
