@@ -1,5 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
+import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, newElement, textOf } from './dom.ts'
 import { type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -30,11 +30,11 @@ export function normalizeCaptions(body: Element): void {
     }
     const ownFigure = picture.closest('figure')
     if (!captions[0] || ownFigure?.querySelector('figcaption')) continue
-    const caption = body.ownerDocument.createElement('figcaption')
+    const caption = newElement(body.ownerDocument, 'figcaption')
     captions[0].before(caption)
     caption.append(...captions)
     if (ownFigure?.contains(caption)) continue
-    const figure = body.ownerDocument.createElement('figure')
+    const figure = newElement(body.ownerDocument, 'figure')
     holder.before(figure)
     const link = picture.closest('a')
     figure.append(link && holder.contains(link) ? link : picture, caption)
@@ -118,11 +118,12 @@ function removeRepeats(body: Element): void {
 function removeCopies(body: Element): void {
   const seen = new Set<string>()
   for (const element of all(body, 'figcaption, p, div')) {
+    if (childrenOf(element).some((child) => isBlock(child) || child.localName === 'img')) continue
+    const text = comparable(textOf(element))
     const isCaptionText = element.closest('figcaption') !== null
-    const text = element.textContent.length < MAX_CAPTION_WEIGHT ? comparable(textOf(element)) : ''
     if (text.length < MIN_COPY_LENGTH) continue
-    if (seen.has(text) && !isCaptionText && !element.querySelector('img')) element.remove()
-    else if (isCaptionText) seen.add(text)
+    if (isCaptionText) seen.add(text)
+    else if (seen.has(text)) element.remove()
   }
 }
 

@@ -65,9 +65,21 @@ export function unwrap(element: Element): void {
   element.remove()
 }
 
+const makers = new WeakMap<Document, Document['createElement']>()
+
+/**
+ * Far quicker than the document's own method where there are many: whoever reads a member of a document first has
+ * it look through the whole page for an element of that name.
+ */
+export function newElement(page: Document, tagName: string): HTMLElement {
+  const make = makers.get(page) ?? page.createElement.bind(page)
+  makers.set(page, make)
+  return make(tagName)
+}
+
 /** Replaces an element by one of another kind that has its names and its children. */
 export function rename(element: Element, tagName: string): Element {
-  const renamed = element.ownerDocument.createElement(tagName)
+  const renamed = newElement(element.ownerDocument, tagName)
   for (const name of ['id', 'class', 'style', 'role', 'hidden', 'itemprop']) {
     const value = element.getAttribute(name)
     if (value !== null) renamed.setAttribute(name, value)

@@ -18,9 +18,10 @@ function targetIdOf(link: Element): string | null {
 /** Makes links absolute, but those within the page fragments, and takes a heading's link to itself away. */
 export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   for (const anchor of allOriginal(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
+  const { baseURI } = page
   for (const link of allOriginal(page, 'a[href]')) {
     const href = link.getAttribute('href')?.trim() ?? ''
-    const address = href.startsWith('#') ? href : resolveHttpUrl(href, page.baseURI)
+    const address = href.startsWith('#') ? href : resolveHttpUrl(href, baseURI)
     const [place = '', fragment] = address?.split('#') ?? []
     if (fragment && ownAddresses.includes(place)) link.setAttribute('href', `#${fragment}`)
     else if (address && address !== '#') link.setAttribute('href', address)

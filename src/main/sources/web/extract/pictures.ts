@@ -1,6 +1,6 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
-import { all, classOf, isInSentence, textOf, unwrap } from './dom.ts'
+import { all, classOf, isInSentence, newElement, textOf, unwrap } from './dom.ts'
 import { allOriginal } from './page-index.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
@@ -34,8 +34,9 @@ const WIDTH_THAT_SUFFICES = 1400
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const fallback of allOriginal(page, 'noscript')) takeFallbackPicture(fallback)
+  const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
-    const address = addressOf(image, page.baseURI)
+    const address = addressOf(image, baseURI)
     const url = address?.startsWith('http') ? URL.parse(address) : null
     const [width, height] = ['width', 'height'].map((side) => declaredLength(image, side))
     const size = Math.max(width || height || 0, height || width || 0)
@@ -44,7 +45,7 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
       image.remove()
       continue
     }
-    const picture = page.createElement('img')
+    const picture = newElement(page, 'img')
     picture.setAttribute('src', address)
     picture.setAttribute('alt', image.getAttribute('alt') ?? '')
     const isFormula = formulaClass.test(classOf(image)) || image.hasAttribute('eeimg')
