@@ -86,6 +86,8 @@ export interface WeReadSyncResult extends WeReadState {
     /** Why the first one could not. */
     reason: string
   }
+  /** Why the account's list of books could be had only in part. */
+  unlisted?: string
 }
 
 /** The books that a running sync has dealt with; a `total` of 0 is not known yet. */

@@ -14,6 +14,8 @@ interface Listing<Item> {
   items: Item[]
   /** False when the gateway still announced more at the last page that we read. */
   isWhole: boolean
+  /** Why a page after the first could not be had. */
+  failure?: unknown
 }
 
 const MAX_NOTEBOOK_PAGES = 50
@@ -33,11 +35,13 @@ export async function fetchBookDetail(gateway: Gateway, known: Notebook): Promis
   const { bookId } = known
   const chapters = await gateway(chaptersCall(bookId))
   const marks = await gateway(highlightsCall(bookId))
-  const { items: thoughts } = await readPages(
+  const { items: thoughts, failure } = await readPages(
     (cursor) => gateway(thoughtsCall(bookId, cursor)),
     ({ reviewId }) => reviewId,
     MAX_THOUGHT_PAGES,
   )
+  // The thoughts that are missing would be taken for deleted ones.
+  if (failure !== undefined) throw failure
   const progress = await gateway(progressCall(bookId))
   const now = new Date().toISOString()
   return {
@@ -72,7 +76,11 @@ async function readPages<Item>(
     for (const item of page.items) items.getOrInsert(idOf(item), item)
     if (!page.hasMore || cursors.has(page.cursor) || cursors.size === maxPages) break
     cursors.add(page.cursor)
-    page = await readPage(page.cursor)
+    try {
+      page = await readPage(page.cursor)
+    } catch (failure) {
+      return { items: [...items.values()], isWhole: false, failure }
+    }
   }
   return { items: [...items.values()], isWhole: !page.hasMore }
 }

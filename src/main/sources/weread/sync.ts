@@ -37,7 +37,7 @@ export function syncWeReadLibrary({
       logInfo('weread.sync.start', { reason })
       onProgress?.({ done: 0, total: 0 })
       const gateway = gatewayFor(access, options)
-      const { items: notebooks, isWhole } = await fetchNotebooks(gateway)
+      const { items: notebooks, isWhole, failure } = await fetchNotebooks(gateway)
       const total = notebooks.length
       logInfo('weread.sync.notebooks_loaded', facts({ bookCount: total }))
 
@@ -63,6 +63,7 @@ export function syncWeReadLibrary({
       return {
         ...(await readWeReadState()),
         ...(firstMissed && { missed: describeMissed(missed, firstMissed) }),
+        ...(failure !== undefined && { unlisted: errorMessage(failure) }),
       }
     } catch (error) {
       if (!options.signal?.aborted) logError('weread.sync.failed', error, facts())

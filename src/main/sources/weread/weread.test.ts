@@ -185,6 +185,15 @@ test.for<[string, GatewayReply | undefined, number]>([
   expect(late).toBeLessThanOrEqual(mostRequests)
 })
 
+test('a list that breaks off is synced as far as it goes, and nothing is taken for deleted', async () => {
+  await sync()
+  gateway.books = manyBooks(130)
+  gateway.intercept = ({ lastSort }) => (lastSort ? { status: 502, body: '' } : undefined)
+  const { books, unlisted } = await sync()
+  expect(books).toHaveLength(100 + 2)
+  expect(unlisted).toMatch(/not available.*502/)
+})
+
 test('a sync tells how far it is, and takes away a listed book that has lost all its notes', async () => {
   await sync()
   Object.assign(gateway.books[0] ?? {}, { highlights: [], thoughts: [] })

@@ -8,8 +8,10 @@ export async function syncWeReadLibraryState(
   sync: () => Promise<WeReadSyncResult>,
 ): Promise<WeReadState | null> {
   try {
-    const { settings, books, missed } = await sync()
+    const { settings, books, missed, unlisted } = await sync()
     if (missed) notifyMissedBooks(missed)
+    else if (unlisted)
+      appToast.error(t('library.weReadSyncUnlisted'), { description: weReadFailureText(new Error(unlisted)) })
     else
       appToast.success(t('library.weReadSyncSuccess'), {
         description: t('library.weReadSyncSuccessDescription', weReadSyncSummary(books)),
