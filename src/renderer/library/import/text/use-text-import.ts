@@ -1,10 +1,11 @@
-import { useLayoutEffect, useReducer } from 'react'
+import { useEffect, useLayoutEffect, useReducer } from 'react'
 import {
   MAX_TEXT_IMPORT_BATCH_CHARS,
   MAX_TEXT_IMPORT_FIELD_CHARS,
   withinImportBudget,
 } from '#ipc/article-import-boundary.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { draftAt } from '#renderer/app/state/drafts.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { ImportSessionProps } from '#renderer/library/import/import-dialog.tsx'
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
@@ -52,8 +53,18 @@ function preparedEvent(items: TextImportPreparedItem[]): TextImportEvent {
   return { type: 'prepared', rows: textImportRows(items), errors: unreadableTexts(items) }
 }
 
+const pasted = draftAt({ articleId: 'new' }, 'import')
+
 export function useTextImport({ onCommit, onClose }: TextImportDialogProps) {
-  const [state, dispatch] = useReducer(textImportDialogReducer, initialTextImportDialogState)
+  const [state, dispatch] = useReducer(textImportDialogReducer, initialTextImportDialogState, (initial) => ({
+    ...initial,
+    pasteContent: pasted.read() ?? '',
+  }))
+  const unsent = state.committed ? '' : state.pasteContent
+  useEffect(() => {
+    if (unsent) pasted.write(unsent)
+    else pasted.remove()
+  }, [unsent])
 
   // Not straight after the commit: the session has to hear first that the dialog is no longer busy.
   useLayoutEffect(() => {
