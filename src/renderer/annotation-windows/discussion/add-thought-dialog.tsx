@@ -1,6 +1,5 @@
 import { Plus, X } from 'lucide-react'
 import { useRef } from 'react'
-import { findMentionedAgents } from '#core/reader/mentions.ts'
 import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
 import { MAX_INSTRUCTION_LENGTH } from '#renderer/annotation-windows/window/mention-text.ts'
 import { Dialog, DialogContent, DialogOverlay, DialogPortal, DialogTitle } from '#renderer/app/kit/dialog.tsx'
@@ -11,6 +10,7 @@ import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AddThoughtAssistantRunPanel } from './agent-run-panel.tsx'
 import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
+import { invitedAgents } from './threads.ts'
 import type { ReadyDiscussion } from './window-store.ts'
 import './add-thought-dialog.css'
 
@@ -23,7 +23,7 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
   const state = useDiscussionWindow((whole) => whole)
   const { newThoughtDraft: draft, newThoughtMode: mode, submittingThought: submitting } = state
   const box = useRef<HTMLTextAreaElement>(null)
-  const hasAudience = mode === 'self' || findMentionedAgents(draft, agents.mentionable).length > 0
+  const hasAudience = mode === 'self' || invitedAgents(draft, agents.answering).length > 0
   const isTooLong = mode === 'assistant' && draft.length > MAX_INSTRUCTION_LENGTH
 
   function cancel() {

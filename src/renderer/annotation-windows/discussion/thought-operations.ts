@@ -1,5 +1,4 @@
 import { createUserComment } from '#core/reader/annotations.ts'
-import { findMentionedAgents } from '#core/reader/mentions.ts'
 import { agentInstructionFromNote } from '#renderer/annotation-windows/window/mention-text.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { playAppSoundEffect, stopAppSoundEffect } from '#renderer/app/kit/sounds.ts'
@@ -15,6 +14,7 @@ import type { CommentOperations } from './comment-operations.ts'
 import { announceFailure, explainFailure, logFailure } from './failures.ts'
 import type { ReplyOperations } from './reply-operations.ts'
 import type { AddThoughtAgentRun } from './shell-state.ts'
+import { invitedAgents } from './threads.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
 
 const CELEBRATION_MS = 1000
@@ -97,7 +97,7 @@ export function createThoughtOperations(
     const { newThoughtDraft, newThoughtMode } = store.getState()
     const text = newThoughtDraft.trim()
     if (!discussion || !text) return
-    const agents = findMentionedAgents(text, discussion.agents.mentionable)
+    const agents = invitedAgents(text, discussion.agents.answering)
     if (newThoughtMode === 'self')
       return submitting(() => addOwnThought(createUserComment(discussion.userProfile, text), agents))
     if (agents.length === 0) return

@@ -61,11 +61,16 @@ export function agentOfThought({ author }: Comment, agents: readonly AgentPublic
   return author.kind === 'agent' ? findAgentIdentity(author.agentId, author.username, agents) : null
 }
 
+/** Those who are switched off are looked for too, or one with a shorter name could be asked in their place. */
+export function invitedAgents(text: string, agents: readonly AgentPublicIdentity[]): AgentPublicIdentity[] {
+  return findMentionedAgents(text, agents).filter(({ enabled }) => enabled)
+}
+
 /** Who answers a reply: the enabled agents it mentions; else the disabled ones; else whoever wrote the thought. */
 export function replyTargets(reply: string, root: Comment, agents: readonly AgentPublicIdentity[]) {
-  const mentioned = findMentionedAgents(reply, agents)
-  const invited = mentioned.filter(({ enabled }) => enabled)
+  const invited = invitedAgents(reply, agents)
   if (invited.length > 0) return { agents: invited, allowDisabledAgentForRule: false }
+  const mentioned = findMentionedAgents(reply, agents)
   const author = agentOfThought(root, agents)
   return { agents: mentioned.length > 0 || !author ? mentioned : [author], allowDisabledAgentForRule: true }
 }

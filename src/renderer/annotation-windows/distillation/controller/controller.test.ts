@@ -31,7 +31,11 @@ beforeEach(() => {
 /** A window on a store that checks versions, with a reviewer who answers when the test lets it. */
 function setUp() {
   const backend: { distillation?: AnnotationDistillation; failure?: 'gone' | 'broken' } = {}
-  const streams: { propose: (id: string, targetText: string) => void; end: (error?: Error) => void }[] = []
+  const streams: {
+    shorten: () => void
+    propose: (id: string, targetText: string) => void
+    end: (error?: Error) => void
+  }[] = []
   const commit = vi.fn<DistillationPorts['commit']>()
   const annotation = () => makeAnnotation('n', { distillation: backend.distillation })
   const article = () => makeArticle('a', { annotations: [annotation()] })
@@ -54,6 +58,8 @@ function setUp() {
     requestReview: ({ userComment }, onEvent) =>
       new Promise((resolve, reject) => {
         streams.push({
+          shorten: () =>
+            onEvent({ type: 'start', message: { ...userComment, content: '' }, isShortened: true }),
           propose(id, targetText) {
             const proposal: DistillationProposal = {
               id,
@@ -82,6 +88,7 @@ function setUp() {
     const settled = controller.review.submit()
     const stream = streams.at(-1)
     return {
+      shorten: () => stream?.shorten(),
       propose: (id: string, targetText: string) => stream?.propose(id, targetText),
       replyId: controller.store.getState().unsavedRounds.at(-1)?.reply.id ?? '',
       end(error?: Error) {
@@ -112,6 +119,16 @@ it('stores decisions made during a round, on earlier proposals and on its own', 
   await second.end()
   expect(statuses()).toEqual(['accepted', 'pending', 'ignored'])
   expect(state()).toMatchObject({ reviewNotice: '', preview: null, unsavedRounds: [] })
+})
+
+it('keeps with the reply that the oldest messages were left out', async () => {
+  const { ask, messages } = setUp()
+  const round = ask('')
+  round.shorten()
+  await round.end()
+  expect(messages()).toMatchObject([
+    { content: 'Reviewed', assistantProgress: { fallbackMessage: t('sedimentation.oldestLeftOut') } },
+  ])
 })
 
 it('opens no preview over a draft that was changed during the round', async () => {

@@ -50,7 +50,8 @@ export function createPreviewActions(
     )
     const { changeSet } = plan
     if (!changeSet) return { opened: false, notice: misfits.join('\n') }
-    const focus = { proposalId: focusedProposalId ?? changeSet.changes[0]?.proposalId }
+    const ids = changeSet.changes.map((change) => change.proposalId)
+    const focus = { proposalId: ids.find((id) => id === focusedProposalId) ?? ids[0] }
     setState({
       preview: { source, messageId, changeSet, misfits, decisions: {}, focus },
       hoveredDraftAnchor: null,
