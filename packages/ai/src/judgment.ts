@@ -8,7 +8,6 @@ import type {
   ReadingJudgmentResult,
 } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
-import { errorMessage } from '#shared/runtime-guards.ts'
 import { generateVarelithText } from './completion.ts'
 import { modelFailureOf } from './errors.ts'
 import { logAiInfo } from './host.ts'

@@ -1,7 +1,6 @@
 // The only importer of the model-provider library.
 import type {
   Api,
-  AssistantMessage,
   AssistantMessageEvent,
   Model,
   ProviderStreams,
