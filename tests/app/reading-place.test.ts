@@ -27,6 +27,9 @@ const chapters = Array.from({ length: 32 }, (_, chapter) => ({
   ).join(''),
 }))
 
+// Outside the reading order, as notes often are.
+const notes = { title: 'Notes', body: '<p>99-1 A spring tide.</p>', itemref: 'linear="no"' }
+
 beforeAll(async () => {
   await connectModelServer(app, server)
   await showLibraryInEnglish(app)
@@ -36,6 +39,12 @@ afterAll(() => server.close())
 
 const panel = () => app.page.getByRole('region', { name: readerUi.readerChatAria })
 const lastDelivery = () => server.requests.at(-1)?.messages.findLast(({ role }) => role === 'user')?.text
+
+/** By the contents, which close behind it. */
+async function goTo(title: string) {
+  await app.page.getByRole('button', { name: readerUi.toggleToc, exact: true }).click()
+  await app.page.locator('.reader-toc').getByRole('button', { name: title, exact: true }).click()
+}
 
 /** Asks a question, for which the model reads all that it may from these places on. Gives what it got. */
 async function readable(...places: object[]): Promise<string[]> {
@@ -54,7 +63,11 @@ async function readable(...places: object[]): Promise<string[]> {
 }
 
 it('a companion reads the page on screen and what was read before, wherever the contents lead', async () => {
-  const { id } = await addBook(app, 'tides.epub', makeEpub({ title: 'Tides', chapters }))
+  const { id } = await addBook(
+    app,
+    'tides.epub',
+    makeEpub({ title: 'Tides', chapters: [...chapters, notes] }),
+  )
   const shownPage = async () => {
     const progress = (await app.desktop.article.getForReading(id))?.readingProgress
     return progress?.kind === 'chapter' ? progress.page : undefined
@@ -79,8 +92,7 @@ it('a companion reads the page on screen and what was read before, wherever the 
   expect(namesIn(read)).toEqual(first)
   expect(lastDelivery()).toMatch(/读者此刻看到的是：「Part 1」，段落 b1/)
 
-  await app.page.getByRole('button', { name: readerUi.toggleToc, exact: true }).click()
-  await app.page.locator('.reader-toc').getByRole('button', { name: 'Part 32', exact: true }).click()
+  await goTo('Part 32')
   await pageIsSaved(31)
   const last = namesIn(await pageText(app.page))
   const [again = '', here = ''] = await readable(
@@ -89,6 +101,11 @@ it('a companion reads the page on screen and what was read before, wherever the 
   )
   expect(namesIn(here)).toEqual(last)
   expect(new Set(namesIn(again))).toEqual(new Set([...first, ...last]))
+
+  await goTo('Notes')
+  await pageIsSaved(32)
+  const [note = ''] = await readable({ fromBlockId: 'b1', maxChars: 12_000 })
+  expect(namesIn(note)).toEqual([...first, '99-1'])
   await closeReader(app.page)
 })
 

@@ -104,7 +104,10 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
 
     await answer(say('comment_2'))
     expect(server.requests[2]?.messages).toMatchObject([
-      { role: 'system', text: expect.stringMatching(/<reading-tools>[^]+<instructions>/) },
+      {
+        role: 'system',
+        text: expect.stringMatching(/<reading-tools>[^]+<instructions>[^]+\n当前读物：《.+》.*\n.*$/),
+      },
       { role: 'user', text: asked(0)[0] },
       { role: 'assistant', text: '我先看看。\n\n见[原文](#b2)。' },
       {

@@ -111,11 +111,8 @@ export interface Extension {
   ) => readonly Message[]
   /** Writes what stands for the oldest messages from now on. Null leaves them as they are. */
   summarize?: (messages: readonly Message[], request: SummaryRequest) => Promise<string | null>
-  /** Parts of the system prompt, written anew for each request. */
-  sections?: Record<
-    string,
-    (read: <T extends durable.JsonObject>(doc: ConversationDoc<T>) => Promise<Readonly<T>>) => Promise<string>
-  >
+  /** Parts of the system prompt, by their tags. */
+  sections?: Record<string, string>
 }
 
 export interface SummaryRequest {
@@ -350,11 +347,7 @@ function adaptExtension(extension: Extension, names: Names): durable.Extension {
     name,
     tools: tools.map(adaptTool),
     hooks: adaptHooks(extension),
-    sections: Object.entries(sections).map(([key, render]) =>
-      durable.section(key, ({ read, conversationId }) =>
-        render((doc) => readDocOf(read, doc, conversationId)),
-      ),
-    ),
+    sections: Object.entries(sections).map(([key, text]) => durable.section(key, () => text)),
   }
 }
 

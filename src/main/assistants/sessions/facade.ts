@@ -18,6 +18,7 @@ import { createPinnedDatabaseRunner } from './pinned-database.ts'
 import { createAssistantReadingExtension } from './reading-extension.ts'
 import { createRunEvents } from './run-events.ts'
 import { recordTurn } from './run-record.ts'
+import { isSpoken } from './run-transcript.ts'
 import { createAssistantSessionStore } from './session-store.ts'
 
 export interface AssistantHost {
@@ -43,7 +44,8 @@ export function createAssistantFacade(host: AssistantHost, texts: ArticleTexts) 
   const tool = createReviewTool()
 
   function recordSummary(summary: AssistantMessage, startedAt: number): void {
-    const failure = summary.stopReason === 'stop' ? undefined : summary.stopReason
+    const { stopReason } = summary
+    const failure = isSpoken(summary) ? undefined : stopReason
     agents
       .identify(agentIdOfRoute(summary.provider))
       .then(

@@ -45,7 +45,7 @@ export function createAssistantReadingExtension(
   return {
     name: 'varelith-reading',
     sections: {
-      'reading-tools': async () => guidance.join('\n'),
+      'reading-tools': guidance.join('\n'),
     },
     tools: [
       readingTool({

@@ -7,29 +7,36 @@ import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.t
 import { clampRatio } from '#shared/clamp.ts'
 import type { ArticleReadingProgress, BookPlace } from '#shared/sources/article-types.ts'
 
-/** Gives the position to save for each page that a view shows. */
-export function createEbookPosition(saved: () => ArticleReadingProgress | undefined) {
+type BookPosition = Extract<ArticleReadingProgress, { kind: 'chapter' }>
+
+/** Gives the position to save for each page that a view shows. On a page outside the reading order it stays as it is. */
+export function createEbookPosition(savedProgress: () => ArticleReadingProgress | undefined) {
   const readUntil = createReadUntil()
+  let position: BookPosition | undefined
+
   return (
     view: Pick<EbookView, 'paginator'>,
-    plainPage: PlainPage,
-    bookProgress: number,
-    reason: MoveReason,
-  ): ArticleReadingProgress => {
+    { plainPage, fraction, reason }: { plainPage: PlainPage; fraction: number; reason: MoveReason },
+    isAside: boolean,
+  ): ArticleReadingProgress | undefined => {
     const { sectionIndex, pageIndex, pageCount, textOffset } = plainPage
     const page = shownPage(view)
-    const before = saved()
+    const progress = savedProgress()
+    const saved = progress?.kind === 'chapter' ? progress : undefined
+    const updatedAt = new Date().toISOString()
+    if (isAside) return (position ??= saved) && { ...position, page, updatedAt }
     const arrival = reason === 'page' ? 'turn' : reason === 'layout' ? 'layout' : 'jump'
-    return {
+    position = {
       kind: 'chapter',
       chapterIndex: sectionIndex,
       chapterProgress: pageCount > 1 ? clampRatio(pageIndex / (pageCount - 1)) : 0,
-      bookProgress,
+      bookProgress: fraction,
       textOffset,
       page,
-      readUntil: readUntil(page.end, arrival, before?.kind === 'chapter' ? before.readUntil : undefined),
-      updatedAt: new Date().toISOString(),
+      readUntil: readUntil(page.end, arrival, saved?.readUntil),
+      updatedAt,
     }
+    return position
   }
 }
 

@@ -62,8 +62,10 @@ export function createViewDriver(input: ViewDriverInput) {
         if (!isAside) progress = fraction
         publish({ status: 'ready', page: { view: shown, pageInfo, plainPage, progress } })
         const move = ++moves
-        if (isAside) return
-        const report = () => input.onProgress(positionOf(shown, plainPage, fraction, reason))
+        const report = () => {
+          const position = positionOf(shown, { plainPage, fraction, reason }, isAside)
+          if (position) input.onProgress(position)
+        }
         // It reads the section's text, for which the first page is not to wait.
         if (move === 1) requestIdleCallback(() => view === shown && move === moves && report())
         else report()
