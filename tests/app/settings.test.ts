@@ -50,13 +50,22 @@ it('holds back letters that clash until they differ', async () => {
   await expect.poll(letters).toEqual({ copy: 'A', annotate: 'N', ask: 'Q' })
 })
 
-it('saves the profile and closes its dialog', async () => {
+it('saves the profile and closes its dialog, without a picture that cannot be read', async () => {
+  const { selectionActionShortcuts } = (await stored()).settings
+  await button(/^Set Copy shortcut/).click()
   await button('Open profile settings').click()
-  await field('Nickname').fill('Mara')
+  await field('Nickname').press('ControlOrMeta+a')
+  await app.page.keyboard.type('Mara')
+  const buffer = Buffer.from('no picture')
+  await app.page
+    .locator('.profile-dialog input[type=file]')
+    .setInputFiles({ name: 'a.heic', mimeType: 'image/heic', buffer })
+  await app.page.getByText('This picture cannot be read.').waitFor()
   await field('Username').fill('mara l!')
   await app.page.keyboard.press('Enter')
   await app.page.getByRole('dialog').waitFor({ state: 'detached' })
-  expect((await stored()).user).toMatchObject({ nickname: 'Mara', username: 'maral' })
+  expect((await stored()).user).toMatchObject({ nickname: 'Mara', username: 'maral', avatar: '' })
+  expect((await stored()).settings.selectionActionShortcuts).toEqual(selectionActionShortcuts)
 })
 
 it('leads from the companions to a provider, tells a wrong key, and keeps what was typed', async () => {
@@ -86,7 +95,6 @@ it('leads from the companions to a provider, tells a wrong key, and keeps what w
   expect(server.requests.at(-1)).toMatchObject({ apiKey: 'sk-typed', model: 'fake-small' })
 
   await button('Save').click()
-  await choose('Default model provider', /OpenRouter/)
   await app.page.getByText('Used', { exact: true }).waitFor()
 })
 

@@ -244,7 +244,7 @@ it('keeps what was translated through failures and a kill, and asks only for the
   expect([await readyTranslations(page).count(), asked()]).toEqual([6, []])
 
   await retryButtons(page).last().click()
-  await notice(page, /Translated 6\/10 paragraphs.*network/i).waitFor()
+  await notice(page, /Translated 6\/10 paragraphs.*overloaded/i).waitFor()
   await page.getByRole('button', { name: 'View failed paragraph' }).click()
   await expect.poll(app.focusedName).toBe('Retry this paragraph')
 

@@ -101,7 +101,7 @@ test.for<
     200,
     '<!doctype html><title>Sign in to Wi-Fi</title>',
     'no_model_service',
-    'Sign in to Wi-Fi',
+    '“Sign in to Wi-Fi”',
   ],
 ])('%s, status %s: %j', ([, status, body, kind, said]) => {
   const sent = typeof body === 'string' ? body : JSON.stringify(body)

@@ -5,6 +5,8 @@ const item = '{"id": " a ", "translation": " 甲 [1] "}'
 
 it.each([
   ['a fenced array', `\`\`\`JSON\n[${item}]\n\`\`\``],
+  ['one item without its array', item],
+  ['an array in an object', `{"translations": [${item}]}`],
   ['prose around it', `Here you are: [${item}] Anything else?`],
   [
     'items that are of no use',
@@ -17,6 +19,12 @@ it.each([
 it('tells a reply without an array from one that is not JSON', () => {
   expect(parseTranslationResults('{"translations": []}')).toEqual([])
   expect(() => parseTranslationResults('I cannot do that.')).toThrow('AI_JSON_ARRAY_PARSE_FAILED')
+})
+
+it('reads one item with quotation marks that are not escaped', () => {
+  expect(parseTranslationResults('[{"id": "a", "translation": "他说"好"。"}]')).toEqual([
+    { id: 'a', translation: '他说"好"。' },
+  ])
 })
 
 it('sends a block that is too long alone', () => {

@@ -29,12 +29,12 @@ export function translationErrorMessage(
   return isCode ? t(`readerTranslation.${kind}.${fallback}`) : message
 }
 
-/** A refused key or a dead server, which a retry alone would not mend. */
+/** Rather a refused key or a dead server, which a retry alone would not mend, than the refusal of one paragraph. */
 function knownCause(translation: ArticleTranslation): string | undefined {
-  return failedSegments(translation)
-    .values()
+  const causes = failedSegments(translation)
     .map(({ error }) => classifyRawFailure(error, undefined, 'readerTranslation.article.translationFailed'))
-    .find(({ kind }) => kind !== 'unknown')?.message
+    .filter(({ kind }) => kind !== 'unknown')
+  return (causes.find(({ kind }) => kind !== 'refused') ?? causes[0])?.message
 }
 
 /** The one notice of a session: its progress, then its outcome. */
