@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setAppLocked } from '#main/app/lock-state.ts'
 import { replaceSecretStore } from '#main/app/secrets.ts'
 import { closeDatabase, getDatabase, readDatabaseLifecycle } from '#main/db/connection.ts'
 import { deleteAnnotation, saveAnnotation } from '#main/store/store-articles.ts'
@@ -191,12 +192,13 @@ test('a search that is replaced ends as cancelled, and its late cancel leaves th
 test.each<[string, (collectionId: string) => unknown]>([
   ['READING_MEMORY_SESSION_EXPIRED', closeDatabase],
   ['READING_MEMORY_SCOPE_NOT_FOUND', (id) => deleteCollection(getDatabase(), id)],
-  ['APP_LOCK_REQUIRED', () => saveSettings(getDatabase(), { appLockEnabled: true, appLockLocked: true })],
+  ['APP_LOCK_REQUIRED', () => setAppLocked(true)],
   ['READING_MEMORY_ANSWER_FAILED', () => getDatabase().exec('alter table collections rename to lost')],
 ])('an answer fails with %s when its ground has gone', async (message, change) => {
   const collectionId = createCollection(getDatabase(), { name: 'Shelf' }).collection.id
   expect(await search('r', { kind: 'collection', collectionId })).toMatchObject({ collectionName: 'Shelf' })
   await memory.runtimes.confirmPrivacy()
+  onTestFinished(() => setAppLocked(false))
   await change(collectionId)
   await expect(answer()).rejects.toMatchObject({ message })
 })
