@@ -124,6 +124,26 @@ it('writes no backup for a dialog that is answered after the lock', async () => 
   await unlock()
 })
 
+it('stays locked through a restore that was under way, and opens on what that brought', async () => {
+  using folder = mkdtempDisposableSync(join(tmpdir(), 'varelith-test-'))
+  const backup = join(folder.path, 'backup.sqlite')
+  app.answerNextDialog(backup)
+  await app.desktop.data.backupDatabase()
+  await app.desktop.store.saveUser({ nickname: 'Written since' })
+
+  const isRestoring = () => app.main.output().includes('store.database_maintenance_started')
+  expect(isRestoring()).toBe(false)
+  app.answerNextDialog(backup)
+  const restored = app.desktop.data.restoreDatabase()
+  await expect.poll(isRestoring).toBe(true)
+  await app.page.keyboard.press('Control+l')
+  expect(await restored).toMatchObject({ canceled: false })
+  await app.button('Slide to unlock').waitFor()
+  await expectLocked()
+  await unlock()
+  expect((await app.desktop.store.getState()).user.nickname).not.toBe('Written since')
+})
+
 it('locks at the start when asked to, and is switched off with the PIN', async () => {
   await app.button('Settings').click()
   await toggle('Lock on startup').click()

@@ -20,6 +20,18 @@ it('rests at its end from the start under reduced motion, with the passage under
     .toBeLessThan(1)
 })
 
+it('offers its languages from the first second, which a new library follows', async () => {
+  await app.page.emulateMedia({ reducedMotion: 'no-preference' })
+  await app.page.reload()
+  await app.page.locator('.onboarding.at-wordmark:not(.at-open)').waitFor()
+  await app.page.getByRole('radio', { name: '日本語' }).click()
+  await app.button('スキップ').waitFor()
+  await expect.poll(async () => (await app.desktop.store.getState()).user.nickname).toBe('わたし')
+  const { settings } = await app.desktop.store.getState()
+  expect(settings).toMatchObject({ uiLanguage: 'ja', bilingualTranslationTargetLanguage: 'ja' })
+  await app.desktop.store.saveSettings({ uiLanguage: 'zh-CN' })
+})
+
 it('is skipped by Escape, changes its language, leads to a first book and does not come again', async () => {
   await app.page.emulateMedia({ reducedMotion: 'no-preference' })
   await app.page.reload()

@@ -58,8 +58,8 @@ describe('a start that cannot show a window says so and fails', () => {
   test.each([
     [
       'no browser',
-      { PATH: '', VARELITH_BROWSER: '' },
-      'Varelith needs Google Chrome, Chromium or Microsoft Edge.',
+      { PATH: '', VARELITH_BROWSER: '', LC_ALL: 'ja_JP.UTF-8' },
+      'Google Chrome、Chromium または Microsoft Edge が必要です。',
     ],
     ['a browser that ends at once', { VARELITH_BROWSER: 'false', LC_ALL: 'C' }, 'could not open its window'],
   ])('%s', async (_name, env, text) => {

@@ -14,7 +14,7 @@ test.skipIf(process.platform === 'win32')(
     expect(readdirSync(folder.path)).toEqual(['instance.sock'])
 
     const starts = await Promise.all(Array.from({ length: 5 }, () => claimInstance(folder.path, () => true)))
-    expect(starts.toSorted()).toEqual([false, false, false, false, true])
+    expect(starts.filter(Boolean)).toEqual([true])
     expect(readdirSync(folder.path)).toEqual(['instance.sock'])
   },
 )

@@ -12,12 +12,16 @@ const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
 export function annotationWindowHandlers(
   windows: AnnotationWindows,
 ): Handlers<typeof annotationWindowChannels> {
+  /** A lock closes the windows that are there, and this one may have been asked for before it. */
+  const open: AnnotationWindows['open'] = (...request) => {
+    assertAppUnlocked()
+    return windows.open(...request)
+  }
+
   return {
     'annotation-discussion:open': async ({ sender }, input) => {
       if (input.thoughtDraft) await withDatabaseLease((db) => assertAnnotationExists(db, input))
-      // A lock closes the windows that are there.
-      assertAppUnlocked()
-      return windows.open('discussion', input, sender)
+      return open('discussion', input, sender)
     },
     'annotation-discussion:minimized': () => windows.minimizedDiscussions(),
     'annotation-discussion:close-article': async (_request, { articleId }) => ({
@@ -26,7 +30,7 @@ export function annotationWindowHandlers(
     'annotation-discussion:consume-thought-draft': ({ sender }) => windows.consumeThoughtDraft(sender),
     'annotation-discussion:transition-response': ({ sender }, response) =>
       windows.respondToTransition(sender, response),
-    'annotation-sedimentation:open': ({ sender }, input) => windows.open('distillation', input, sender),
+    'annotation-sedimentation:open': ({ sender }, input) => open('distillation', input, sender),
     'annotation-sedimentation:commit': ({ sender }, event) => windows.completeDistillation(event, sender),
   }
 }

@@ -1,3 +1,4 @@
+import { assertAppUnlocked } from '#main/app/lock-state.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { weReadChannels } from '#ipc/weread.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
@@ -32,6 +33,7 @@ export function weReadHandlers(
     'weread:open': async ({ sender }, target) => {
       const method = await (await store()).readWeReadOpenMethod()
       const url = (await links()).buildWeReadOpenUrl(target, method)
+      assertAppUnlocked()
       return method === 'in-app' ? reader.open(sender, url, target.text) : openExternalUrl(url)
     },
     'weread:set-reader-bounds': (_request, bounds) => reader.setBounds(bounds),

@@ -199,6 +199,7 @@ test.each<[string, (collectionId: string) => unknown]>([
   const collectionId = createCollection(getDatabase(), { name: 'Shelf' }).collection.id
   expect(await search('r', { kind: 'collection', collectionId })).toMatchObject({ collectionName: 'Shelf' })
   await memory.runtimes.confirmPrivacy()
+  onTestFinished(() => setAppLocked(false))
   await change(collectionId)
   await expect(answer()).rejects.toMatchObject({ message })
 })

@@ -13,7 +13,7 @@ import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
 import { installProxy } from '#main/app/proxy.ts'
 import { createBeforeQuitHandler } from '#main/app/quit.ts'
 import type { Services } from './services.ts'
-import { NO_BROWSER_TEXT, tellStartFailure, windowFailureText } from './start-failure.ts'
+import { noBrowserText, tellStartFailure, windowFailureText } from './start-failure.ts'
 import type { Substitutes } from './subsystems.ts'
 import { connectTestDriver } from './test-driver.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
@@ -74,7 +74,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
   if (!(await claimInstance(getUserDataPath(), onSecondStart))) process.exit(0)
   const browser = findBrowser()
   if (!browser) {
-    await tellStartFailure(desktop, NO_BROWSER_TEXT)
+    await tellStartFailure(desktop, noBrowserText())
     process.exit(1)
   }
 

@@ -1,15 +1,26 @@
 import type { Desktop } from '#shell/types.ts'
 import { getLogPath } from '#main/app/logger.ts'
 
-export const NO_BROWSER_TEXT = 'Varelith needs Google Chrome, Chromium or Microsoft Edge.'
-
 /** In the system's language: the reader's own choice lies in a library that may not be open. */
-export function windowFailureText(): string {
+function inSystemLanguage(texts: Record<'zh' | 'ja' | 'en', string>): string {
   const { language } = new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale)
-  if (language === 'zh') return `Varelith 无法打开窗口。详情见日志：${getLogPath()}`
-  if (language === 'ja')
-    return `Varelith のウィンドウを開けませんでした。詳細はログをご覧ください：${getLogPath()}`
-  return `Varelith could not open its window. The log has the details: ${getLogPath()}`
+  return texts[language === 'zh' || language === 'ja' ? language : 'en']
+}
+
+export function noBrowserText(): string {
+  return inSystemLanguage({
+    zh: 'Varelith 需要 Google Chrome、Chromium 或 Microsoft Edge。请安装其中之一，然后重新打开 Varelith。',
+    ja: 'Varelith には Google Chrome、Chromium または Microsoft Edge が必要です。いずれかをインストールして、Varelith をもう一度開いてください。',
+    en: 'Varelith needs Google Chrome, Chromium or Microsoft Edge. Install one of them and open Varelith again.',
+  })
+}
+
+export function windowFailureText(): string {
+  return inSystemLanguage({
+    zh: `Varelith 无法打开窗口。详情见日志：${getLogPath()}`,
+    ja: `Varelith のウィンドウを開けませんでした。詳細はログをご覧ください：${getLogPath()}`,
+    en: `Varelith could not open its window. The log has the details: ${getLogPath()}`,
+  })
 }
 
 /** Says why no window comes, to a terminal and on the desktop. */

@@ -10,7 +10,7 @@ import {
   DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
-import { missingDialogText } from '#renderer/app/state/dialog-failure.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t as translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -68,7 +68,7 @@ export function MarkdownExportMenu({
       await actions[action](buildMarkdown())
     } catch (error) {
       console.warn(`[markdown-export] ${action} failed`, error)
-      appToast.error(t(`markdownExport.${action}Failed`), { description: missingDialogText(error) })
+      appToast.error(t(`markdownExport.${action}Failed`), { description: systemFailureText(error) })
     }
     setBusy(false)
   }

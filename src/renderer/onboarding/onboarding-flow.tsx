@@ -1,16 +1,18 @@
 import { Volume2, VolumeX } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { SegmentedControl } from '#renderer/app/kit/segmented-control.tsx'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
+import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { LibraryLocalImportEntryGrid } from '#renderer/common/import-entry-grid.tsx'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
-import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
+import type { AppSettings, AppSettingsPatch, UiLanguage } from '#shared/settings-types.ts'
 import { OnboardingDemo, OnboardingIntro } from './onboarding-demo.tsx'
 import { startOnboardingShow, type OnboardingShow } from './show.ts'
 import './onboarding.css'
@@ -28,10 +30,17 @@ const languageOptions = [
   ['ja', '日本語'],
 ] as const
 
+/** What the reader is called until a name is given. */
+const readerNames: Record<UiLanguage, string> = { 'zh-CN': '我', en: 'Me', ja: 'わたし' }
+
 /** The first minute: a short show of what reading here is like, then the way to a first source. */
 export function OnboardingFlow({ settings, onStartReading }: OnboardingFlowProps) {
   const { t, language } = useTexts()
   const saveSettings = useSettingsSaver()
+  const { nickname, applySettingsPatch } = useDesktopStore(({ store, applySettingsPatch }) => ({
+    nickname: store?.user.nickname,
+    applySettingsPatch,
+  }))
   const [{ saving, failure }, setSave] = useState<{ saving?: 'language' | 'finish'; failure?: string }>({})
   const [muted, setMuted] = useState(false)
   const stage = useRef<HTMLDivElement>(null)
@@ -55,6 +64,18 @@ export function OnboardingFlow({ settings, onStartReading }: OnboardingFlowProps
       setSave({ failure: errorMessageOrFallback(error, t(fallback)) })
       return false
     }
+  }
+
+  /** On the first visit also what follows the language and is still as it was. */
+  async function changeLanguage(uiLanguage: UiLanguage) {
+    const isFirstVisit = !settings.onboardingCompletedAt
+    const { bilingualTranslationTargetLanguage: target, uiLanguage: before } = settings
+    const patch = isFirstVisit && target === before && { bilingualTranslationTargetLanguage: uiLanguage }
+    if (!(await save('language', { uiLanguage, ...patch }, 'onboarding.languageFailed'))) return
+    if (isFirstVisit && nickname === readerNames[before])
+      await getDesktopApi()
+        .store.saveUser({ nickname: readerNames[uiLanguage] })
+        .then(applySettingsPatch, console.error)
   }
 
   const finish = (command?: OnboardingStartCommand) => async () => {
@@ -84,9 +105,7 @@ export function OnboardingFlow({ settings, onStartReading }: OnboardingFlowProps
               label: <span lang={value}>{name}</span>,
               disabled: saving === 'finish',
             }))}
-            onValueChange={(uiLanguage) =>
-              !saving && void save('language', { uiLanguage }, 'onboarding.languageFailed')
-            }
+            onValueChange={(uiLanguage) => !saving && void changeLanguage(uiLanguage)}
           />
           {settings.soundEffectsEnabled && (
             <IconButton

@@ -6,11 +6,12 @@ import {
   editUserComment,
   isEditableUserComment,
 } from '#core/reader/annotations.ts'
+import { dataManagementErrorMessage } from '#renderer/app/state/data-errors.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import type { OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
-import { errorMessage, errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { errorMessage } from '#shared/runtime-guards.ts'
 import type { ReaderState } from './reader-state.ts'
 import type { ComposerRequest } from './selection/selection-state.ts'
 
@@ -38,7 +39,7 @@ export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'get
         error: errorMessage(error),
       })
       const title = t('common.saveFailed')
-      appToast.error(title, { description: errorMessageOrFallback(error, title) })
+      appToast.error(title, { description: dataManagementErrorMessage(error, title) })
       return undefined
     }
   }

@@ -182,8 +182,12 @@ test('a lock set while a restore runs stands after it, though the backup has non
   await saveAppLockPin('1234')
   saveSettings(getDatabase(), { appLockEnabled: true })
   onTestFinished(() => setAppLocked(false))
-  const lock = async () => void (await setLocked(true, storeForWindows))
-  await startData({ beforeDatabaseRestore: lock }).restoreEverything(backup)
+  const data = startData({
+    async beforeDatabaseRestore() {
+      await setLocked(true, storeForWindows)
+    },
+  })
+  await data.restoreEverything(backup)
   expect([wholeLibrary(), isAppLocked()]).toEqual(['new', true])
   expect(readSettings(getDatabase())).toMatchObject({ appLockEnabled: true, appLockLocked: true })
 })

@@ -1,12 +1,15 @@
 import { t, textOr } from '#renderer/app/texts/i18n.ts'
-import { missingDialogText } from './dialog-failure.ts'
+import { systemFailureText } from './system-failure.ts'
 
-/** A failure of a backup or a restore, in the reader's words where its code has any. */
-export function dataManagementErrorMessage(error: unknown): string {
+/** What failed for the data's sake, in the reader's words where its cause has any. */
+export function dataManagementErrorMessage(
+  error: unknown,
+  fallback = t('settings.data.errorFallback'),
+): string {
   const message = error instanceof Error ? error.message : ''
   if (message === 'DATABASE_TOO_NEW') return t('storeLoadError.databaseTooNewTitle')
   const code = /^DATA_MANAGEMENT_([A-Z_]+)$/.exec(message)?.[1]
-  if (!code) return missingDialogText(error) || message || t('settings.data.errorFallback')
+  if (!code) return systemFailureText(error) || message || fallback
   const name = code.toLowerCase().replaceAll(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
   return textOr(`settings.data.errors.${name}`, message)
 }

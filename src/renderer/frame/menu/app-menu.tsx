@@ -11,6 +11,7 @@ import {
   DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { RestoreQuestion } from './restore-question.tsx'
 import { shortcutLabel } from './shortcut-label.ts'
 import './menu.css'
 
@@ -35,18 +36,21 @@ export function AppMenu() {
   }
 
   return (
-    <DropdownMenu onOpenChangeComplete={runChosen}>
-      <DropdownMenuTrigger
-        render={<IconButton className="app-menu-button" aria-label={menu.label} />}
-        onPointerDown={() => noteField(document.activeElement)}
-        onKeyDown={() => noteField(null)}
-      >
-        <MenuIcon />
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start" lang={menu.language} finalFocus={() => field.current ?? true}>
-        <MenuItems items={menu.menus} language={menu.language} onChoose={(id) => (chosen.current = id)} />
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <>
+      <DropdownMenu onOpenChangeComplete={runChosen}>
+        <DropdownMenuTrigger
+          render={<IconButton className="app-menu-button" aria-label={menu.label} />}
+          onPointerDown={() => noteField(document.activeElement)}
+          onKeyDown={() => noteField(null)}
+        >
+          <MenuIcon />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start" lang={menu.language} finalFocus={() => field.current ?? true}>
+          <MenuItems items={menu.menus} language={menu.language} onChoose={(id) => (chosen.current = id)} />
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <RestoreQuestion />
+    </>
   )
 }
 

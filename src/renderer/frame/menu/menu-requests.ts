@@ -1,14 +1,9 @@
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import { dataManagementErrorMessage } from '#renderer/app/state/data-errors.ts'
 import type { DesktopStoreApi } from '#renderer/app/state/desktop/desktop-store.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import type { AppSessionOptions } from '#renderer/app/state/session/session-store.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-
-const tellOfFailed = (what: 'backup' | 'restore') => (error: unknown) =>
-  appToast.error(t(`settings.data.toast.${what}FailedTitle`), {
-    description: dataManagementErrorMessage(error),
-  })
+import type { DesktopStore } from '#shared/library.ts'
 
 async function checkForUpdates(): Promise<void> {
   const state = await getDesktopApi().updates.check()
@@ -18,17 +13,18 @@ async function checkForUpdates(): Promise<void> {
   appToast[state.status === 'error' ? 'error' : 'info'](updateStateCopy(state).sentence)
 }
 
+async function backUpDatabase(receiveStore: (store: DesktopStore) => void): Promise<void> {
+  const { runDataAction } = await import('#renderer/settings/data/data-actions.ts')
+  await runDataAction('backup-db', receiveStore)
+}
+
 /** The menu's commands that the main process carries out. */
 export function createMenuRequests(desktopStore: DesktopStoreApi): AppSessionOptions['menuRequests'] {
-  const { data } = getDesktopApi()
   return {
     'check-updates': () =>
       void checkForUpdates().catch(() => appToast.error(t('about.updateState.errors.checkFailed'))),
-    'backup-database': () => void data.backupDatabase().catch(tellOfFailed('backup')),
+    'backup-database': () => void backUpDatabase(desktopStore.getState().receiveRestoredStore),
     'restore-database': () =>
-      void data
-        .restoreDatabase()
-        .then((result) => result.canceled || desktopStore.getState().receiveRestoredStore(result.store))
-        .catch(tellOfFailed('restore')),
+      void import('./restore-question.tsx').then((module) => module.askToRestoreDatabase()),
   }
 }

@@ -5,6 +5,7 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import { SAVED_NOTICE_MS, type SaveState } from '#renderer/app/state/settings/draft-saver.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { recordField } from '#shared/runtime-guards.ts'
 import { retryAfterSeconds } from './pin-rules.ts'
@@ -88,5 +89,5 @@ function appLockErrorMessage(error: unknown): string {
   const seconds = retryAfterSeconds(error)
   if (seconds) return t('settings.general.appLockRetryAfter', { seconds, count: seconds })
   const tellsMore = error instanceof Error && !pinCodes.includes(recordField(error, 'code'))
-  return (tellsMore && error.message) || t('settings.general.appLockSaveError')
+  return systemFailureText(error) || (tellsMore && error.message) || t('settings.general.appLockSaveError')
 }

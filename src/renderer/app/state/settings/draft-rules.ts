@@ -1,5 +1,6 @@
 import { normalizeAppSettings } from '#core/settings/settings.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { KEYCHAIN_UNAVAILABLE_MESSAGE } from '#shared/providers.ts'
 import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -106,7 +107,6 @@ export function sanitizeUsernameInput(value: string): string {
 export function settingsSaveErrorMessage(error: unknown): string {
   if (error instanceof Error && error.message.startsWith(KEYCHAIN_UNAVAILABLE_MESSAGE))
     return t('settings.models.keychainUnavailable')
-  return error instanceof Error && error.message
-    ? t('settings.models.saveFailedWithMessage', { message: error.message })
-    : t('settings.models.saveFailed')
+  const message = systemFailureText(error) ?? (error instanceof Error && error.message)
+  return message ? t('settings.models.saveFailedWithMessage', { message }) : t('settings.models.saveFailed')
 }

@@ -16,6 +16,10 @@ export const common = {
   save: 'Save',
   saveFailed: 'Save failed.',
   dialogProgramMissing: 'File dialogs need zenity or kdialog. Install one of them and try again.',
+  diskFull: 'The disk is full. Free some space and try again.',
+  folderClosed: 'This folder is read-only or closed to you. Choose another one, or change its permissions.',
+  keychainMissing:
+    'The system keychain is not available. Install or start one, such as GNOME Keyring or KWallet, and try again.',
   viewFailed: 'This view could not be shown.',
   articleReadingStatsLine:
     '{{annotations}} highlights · {{comments}} thoughts · {{aiContributions}} assistant contributions',

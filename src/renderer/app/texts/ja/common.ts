@@ -17,6 +17,11 @@ export const common = {
   saveFailed: '保存に失敗しました。',
   dialogProgramMissing:
     'ファイルダイアログには zenity または kdialog が必要です。どちらかをインストールして、もう一度お試しください。',
+  diskFull: 'ディスクの空き容量がありません。空きを増やして、もう一度お試しください。',
+  folderClosed:
+    'このフォルダーは読み取り専用か、アクセス権がありません。別のフォルダーを選ぶか、権限を変更してください。',
+  keychainMissing:
+    'システムのキーチェーンを利用できません。GNOME Keyring や KWallet などをインストールまたは起動して、もう一度お試しください。',
   viewFailed: 'この画面を表示できませんでした。',
   articleReadingStatsLine:
     'ハイライト {{annotations}} 件 · 考え {{comments}} 件 · アシスタントの参加 {{aiContributions}} 回',

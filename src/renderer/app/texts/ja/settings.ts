@@ -158,7 +158,7 @@ export const settings = {
     restoreDatabaseConfirmTitle: 'データベースをバックアップから復元しますか?',
     restoreDatabaseConfirmDescription:
       'バックアップ ファイルを選択すると、現在のローカル データベースが上書きされます。モデル API キーはシステムの安全な認証情報ストアに残り、バックアップには含まれません。現在のデータベースは復元前にバックアップされます。',
-    restoreDatabaseConfirm: 'バックアップと復元を選択してください',
+    restoreDatabaseConfirm: 'バックアップを選んで復元',
     backupCanceled: 'データベースのバックアップをキャンセルしました。',
     backupDone: 'データベースを {{path}} にバックアップしました',
     restoreCanceled: 'データベースの復元をキャンセルしました。',
