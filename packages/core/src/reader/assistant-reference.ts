@@ -19,3 +19,10 @@ export function assistantReferenceHref(reference: AssistantReference): string {
     ? `#passage:${reference.start}-${reference.end}`
     : `#discussion:${reference.annotationId}`
 }
+
+/** The text with only the labels of its references, for where they lead nowhere. */
+export function plainAssistantReferences(text: string): string {
+  return text.replaceAll(/\[([^\]\n]+)\]\((#[^)\s]+)\)/g, (link, label: string, href: string) =>
+    parseAssistantReference(href) ? label : link,
+  )
+}

@@ -21,7 +21,7 @@ import {
   recipientText,
 } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList } from '#renderer/common/reading-memory/evidence-card.tsx'
-import { isRoundBusy } from '#renderer/common/reading-memory/evidence-round.ts'
+import { isRoundBusy, judgmentFailureReason } from '#renderer/common/reading-memory/evidence-round.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import { ReadingMemoryProgressBanner } from '#renderer/common/reading-memory/progress-banner.tsx'
 import {
@@ -141,7 +141,14 @@ function OpenPanel({ state, controller }: Session) {
             )}
           </div>
           <div className="reading-relations-outcome">
-            {failure && <Notice role="alert">{t(failure)}</Notice>}
+            {failure && (
+              <Notice
+                role="alert"
+                detail={result?.providerChanged ? undefined : judgmentFailureReason(judgment)}
+              >
+                {t(failure)}
+              </Notice>
+            )}
             {judgment?.inputTruncated && <Notice>{t('readingMemory.inputTruncated')}</Notice>}
             {relations?.length === 0 && (
               <Notice role="status">{t('readingMemory.relations.abstained')}</Notice>

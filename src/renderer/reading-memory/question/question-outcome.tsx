@@ -3,6 +3,7 @@ import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import { PrivacyConsent, providerValues, recipientText } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
+import { judgmentFailureReason } from '#renderer/common/reading-memory/evidence-round.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import type { RoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
 import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
@@ -81,7 +82,11 @@ export function QuestionOutcome({
       )}
       {remote === 'canceled' && <Notice role="status">{t('readingMemory.library.canceled')}</Notice>}
       {failure && (
-        <Notice role="alert" action={retry}>
+        <Notice
+          role="alert"
+          action={retry}
+          detail={result?.providerChanged ? undefined : judgmentFailureReason(judgment)}
+        >
           {t(failure)}
         </Notice>
       )}

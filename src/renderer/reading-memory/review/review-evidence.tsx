@@ -8,7 +8,11 @@ import {
   recipientText,
 } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
-import { isRoundBusy, type RoundResult } from '#renderer/common/reading-memory/evidence-round.ts'
+import {
+  isRoundBusy,
+  judgmentFailureReason,
+  type RoundResult,
+} from '#renderer/common/reading-memory/evidence-round.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import { useRoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
 import type { ReadingMemoryProviderDescription } from '#shared/reading-memory-requests.ts'
@@ -108,7 +112,11 @@ function MissingRelations({ result }: { result: RoundResult }) {
   if (judgment.state === 'generated')
     return <Notice role="status">{t('readingMemory.review.evidence.abstained')}</Notice>
   if (judgment.reason === 'unconfigured' && !result.provider) return null
-  return <Notice role="status">{t(localFailureLabels[judgment.reason])}</Notice>
+  return (
+    <Notice role="status" detail={judgmentFailureReason(judgment)}>
+      {t(localFailureLabels[judgment.reason])}
+    </Notice>
+  )
 }
 
 function Receipt({ result: { judgment, sentProvider } }: { result: RoundResult }) {
