@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ReadingJudgmentInput } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 import { prepareReadingJudgmentInput } from './judgment-input.ts'
+import { parseJudgmentReply } from './judgment-reply.ts'
 
 const provider = { type: 'openai-chat', modelName: 'model' } as const
 const relations = { kind: 'reading-relations', selection: 'Passage' } as const
@@ -85,3 +86,21 @@ test.each([' ', 'x'.repeat(2920), 'x'.repeat(3000)])(
     expect(pack({ ...relations, selection }, thought('1', 'A'))).toBeUndefined()
   },
 )
+
+test('a comparison sends the passage that the judgment is about', () => {
+  const input = { judgment: 'Haste harms', passage: 'More haste, less speed' }
+  expect(pack({ kind: 'evidence-comparison', ...input }, thought('1', 'A')).input).toEqual(input)
+})
+
+test.each([
+  ['{"relations":[]}'],
+  ['```json\n{"relations":[]}\n```'],
+  ['Here is the {answer} you "wanted: {"relations":[]} Anything else?'],
+  ['<think>Perhaps {"relations":[1]}?</think>\n\n{"relations":[]}'],
+])('an answer is read from %j', (reply) => {
+  expect(parseJudgmentReply(reply)).toEqual({ relations: [] })
+})
+
+test.each(['', 'No.', '{"relations":[', '['.padEnd(70_000)])('%j holds no answer', (reply) => {
+  expect(parseJudgmentReply(reply)).toBeUndefined()
+})

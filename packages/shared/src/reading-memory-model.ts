@@ -12,7 +12,7 @@ export type ReadingMemoryModelFailure =
   | 'timeout'
 
 export interface ReadingMemoryModelStatus {
-  status: 'checking' | 'not-installed' | 'downloading' | 'available' | 'failed'
+  status: 'unsupported' | 'checking' | 'not-installed' | 'downloading' | 'available' | 'failed'
   internalId: string
   downloadSizeBytes: number
   /** Of a download that runs or can be resumed. */

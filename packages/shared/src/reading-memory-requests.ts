@@ -94,6 +94,8 @@ export interface ReadingReviewQueueItem {
   asset: ReadingReviewAssetRef
   source: ReadingEvidenceSource
   quote: string
+  /** Missing for the reader's own thoughts and distillations. */
+  agentName?: string
   formedAt: string
   lastReviewedAt: string | null
 }

@@ -15,7 +15,16 @@ export interface ReadingEvidenceProjectionStatus {
 
 /** How much of a scope's evidence can be found by its meaning. */
 export interface ReadingMemorySemanticStatus {
-  state: 'not_installed' | 'checking' | 'downloading' | 'failed' | 'rebuilding' | 'building' | 'available'
+  /** `unsupported` where the local model cannot run. */
+  state:
+    | 'unsupported'
+    | 'not_installed'
+    | 'checking'
+    | 'downloading'
+    | 'failed'
+    | 'rebuilding'
+    | 'building'
+    | 'available'
   modelVersion: string
   queryModelVersion: string | null
   coverage: { indexedEntryCount: number; eligibleEntryCount: number }

@@ -72,6 +72,8 @@ export interface ReadingReviewFold {
 /** One of the reader's judgments that can be put before them again. */
 export interface ReadingReviewAsset {
   base: ReadingReviewBase
+  /** Whose reply it is, if an assistant wrote it. */
+  agentName?: string
   source: ReadingEvidenceSource
   location: ReadingEvidenceLocation
   current: ReadingReviewFold

@@ -127,7 +127,7 @@ test.each<Change>([
 
 test.each([
   ['a refusal', { raw: { status: 401, body: 'No' } }],
-  ['a code fence', `\`\`\`json\n${claims({ a: ['e1'] })}\n\`\`\``],
+  ['an answer in prose', 'You like patience.'],
   ['an answer cut at the limit', { text: claims({ a: ['e1'] }), atTokenLimit: true }],
 ])('%s leaves the evidence, and says where it went', async (_name, reply) => {
   await searchAndConsent()

@@ -4,7 +4,7 @@ import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/eviden
 import { saveAnnotation } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeThought, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
-import { minute } from '#tests/fixtures/library-records.ts'
+import { agent, makeAnnotation, makeComment, minute } from '#tests/fixtures/library-records.ts'
 import { addReview } from '#tests/fixtures/reviews.ts'
 import type { ReviewVectorWindow } from './ports.ts'
 import { readReadingReviewQueue } from './review-queue.ts'
@@ -42,6 +42,22 @@ test('without a model the 64 that are longest due come, a review counting as a n
     order: Array.from({ length: 64 }, (_, n) => `n${298 - n}`),
     coverage: { eligibleAssetCount: 300, timeCandidateCount: 64 },
   })
+})
+
+test('replies of assistants come after the reader’s own judgments, under their name', async () => {
+  const reply = makeComment('reply', { author: agent, createdAt: minute(1) })
+  saveProjectedArticle(
+    'a',
+    makeAnnotation('n', {
+      comments: [reply, makeComment('thought', { createdAt: minute(5) })],
+      distillation: { status: 'published', content: 'Gist', publishedAt: minute(9) },
+    }),
+  )
+  expect((await readQueue()).items.map(({ asset, agentName }) => [asset.assetId, agentName])).toEqual([
+    ['thought', undefined],
+    ['n', undefined],
+    ['reply', agent.username],
+  ])
 })
 
 test('a recent note of like meaning pulls a judgment forward by a week at most, while that note stands', async () => {

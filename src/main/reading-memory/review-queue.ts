@@ -78,6 +78,7 @@ export async function readReadingReviewQueue({
 
 export function readingReviewQueueItem({
   base,
+  agentName,
   source,
   location,
   current,
@@ -87,6 +88,8 @@ export function readingReviewQueueItem({
     asset: { articleId, annotationId, assetType, assetId },
     source,
     quote: location.anchor.exact.trim().slice(0, quoteLimit),
+    // A reply that the reader has replaced by a view of their own is theirs.
+    ...(current.authorKind === 'ai' && { agentName }),
     formedAt,
     lastReviewedAt: current.latestReview?.createdAt ?? null,
   }
@@ -105,7 +108,7 @@ export function isSameAssetState(a: ReadingReviewAsset, b: ReadingReviewAsset): 
   )
 }
 
-/** Walks every judgment, a few pages a turn, and holds only those longest due. */
+/** Walks every judgment, a few pages a turn, and holds only those to be shown first. */
 async function readTimeCandidates(
   step: Step,
 ): Promise<{ earliest: Candidate[]; eligibleAssetCount: number }> {
@@ -134,7 +137,9 @@ async function readTimeCandidates(
 
 function toCandidate(asset: ReadingReviewAsset): Candidate {
   const { assetType, assetId, annotationId } = asset.base
-  return { id: readingEvidenceId(assetType, assetId), targetId: annotationId, dueAt: dueTime(asset), asset }
+  const isOwn = asset.current.authorKind !== 'ai'
+  const id = readingEvidenceId(assetType, assetId)
+  return { id, targetId: annotationId, isOwn, dueAt: dueTime(asset), asset }
 }
 
 function ofUnchangedThreads(

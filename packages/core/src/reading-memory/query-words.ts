@@ -29,7 +29,7 @@ const askingWords = new Set(
 
 // Longer ones first. A plural or a tense may leave a short word, the others only a long one.
 const derivations =
-  /(?<=.{4})(?:ational|ization|fulness|iveness|ingly|ation|ition|ness|ment|able|ible|ance|ence|ally|ity|ion|ive|ant|ent|ful|ous|ism|ist|al|ly|er|or)$/
+  /(?<=.{4})(?:ational|ization|fulness|iveness|ingly|ation|ition|ness|ment|dom|ship|hood|able|ible|ance|ence|ally|ity|ion|ive|ant|ent|ful|ous|ism|ist|al|ly|er|or)$/
 const inflections = /(?<=.{3})(?:ing|ed)$/
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })

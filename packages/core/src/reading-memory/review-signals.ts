@@ -12,6 +12,8 @@ export interface ReadingReviewCandidate {
   /** The id of its evidence. */
   id: string
   targetId: string
+  /** Not an assistant's reply. */
+  isOwn: boolean
   /** When it was last reviewed, or else formed, in milliseconds. */
   dueAt: number
 }
@@ -62,7 +64,7 @@ export function deriveReadingReviewSignals(input: {
   return signals
 }
 
-/** The longest due first; what is close to newer notes is pulled forward, by a week at most. */
+/** The reader's own first, of these the longest due; what is close to newer notes is pulled forward, by a week at most. */
 export function rankReadingReviewCandidates<Candidate extends ReadingReviewCandidate>(
   candidates: readonly Candidate[],
   signals: ReadonlyMap<string, ReadingReviewSignal>,
@@ -71,11 +73,17 @@ export function rankReadingReviewCandidates<Candidate extends ReadingReviewCandi
     const { recentSimilarity = 0, newerSimilarity = 0 } = signals.get(id) ?? {}
     return dueAt - ((recentSimilarity + newerSimilarity) / 2) * recentWindowDays * dayMs
   }
-  return candidates.toSorted((a, b) => adjustedDue(a) - adjustedDue(b) || compareByDueTime(a, b))
+  return candidates.toSorted(
+    (a, b) => compareOwn(a, b) || adjustedDue(a) - adjustedDue(b) || compareByDueTime(a, b),
+  )
 }
 
 export function compareByDueTime(a: ReadingReviewCandidate, b: ReadingReviewCandidate): number {
-  return a.dueAt - b.dueAt || (a.id < b.id ? -1 : Number(a.id > b.id))
+  return compareOwn(a, b) || a.dueAt - b.dueAt || (a.id < b.id ? -1 : Number(a.id > b.id))
+}
+
+function compareOwn(a: ReadingReviewCandidate, b: ReadingReviewCandidate): number {
+  return Number(b.isOwn) - Number(a.isOwn)
 }
 
 /** Nothing for a vector without a direction. */

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { errorCode } from '#shared/runtime-guards.ts'
 import { integrityError, modelFailure, ModelLifecycleError } from './failures.ts'
 import { entryAt, hasContent, hasModelRoot, pathForReading, removeEntry } from './files.ts'
-import { assertSupported, type ModelSite } from './model-site.ts'
+import type { ModelSite } from './model-site.ts'
 import { manifestFileName, readingMemoryModelFiles } from './release.ts'
 import type { ModelFile, ReadingMemoryModelManifest } from './release.ts'
 
@@ -35,7 +35,6 @@ async function inspect(site: ModelSite, signal: AbortSignal): Promise<Inspection
   if (!entry.isDirectory()) throw integrityError('Model installation is not a directory')
 
   const manifest = await readInstalledManifest(site, site.installation)
-  assertSupported(site, manifest)
   await verifyFiles(site, readingMemoryModelFiles(manifest), signal)
   return { status: 'available', manifest }
 }

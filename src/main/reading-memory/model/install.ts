@@ -4,7 +4,7 @@ import type { ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts
 import { downloadModelFile } from './download-file.ts'
 import { integrityError } from './failures.ts'
 import { ensureDirectory, entryAt, hasContent, hasModelRoot, pathForWriting, removeEntry } from './files.ts'
-import { assertSupported, type ModelSite } from './model-site.ts'
+import type { ModelSite } from './model-site.ts'
 import { describeFile, manifestFileName, readingMemoryModelLegalContents } from './release.ts'
 import type { ModelFile, ReadingMemoryModelManifest } from './release.ts'
 
@@ -23,7 +23,6 @@ export async function installModel(site: ModelSite, download: Download): Promise
     throw integrityError('Bundled model manifest digest does not match')
   const manifest = site.parseManifest(JSON.parse(manifestText))
   logInfo('reading_memory.model_download_started', { source, internalId })
-  assertSupported(site, manifest)
 
   if (!(await hasModelRoot(site.root, 'writable'))) await mkdir(site.root, { recursive: true })
   await ensureDirectory(site.partial)

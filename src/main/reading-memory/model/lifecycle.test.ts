@@ -170,9 +170,10 @@ describe('downloading', () => {
     expect(await lifecycle.download()).toMatchObject({ failure: 'storage', resumeBytes: beforeWeights })
   })
 
-  it('asks for nothing on a platform that is not supported', async () => {
-    const state = await makeLifecycle({ platform: 'linux-x64' }).download()
-    expect(state).toMatchObject({ failure: 'unsupported-platform' })
+  it('is known from the start to be of no use on a platform that is not supported', async () => {
+    const lifecycle = makeLifecycle({ platform: 'linux-x64' })
+    const states = [lifecycle.getState(), await lifecycle.reconcile(), await lifecycle.download()]
+    expect(states.map(({ status }) => status)).toEqual(['unsupported', 'unsupported', 'unsupported'])
     expect([hub.requests, readdirSync(userDataPath)]).toEqual([[], []])
   })
 

@@ -5,10 +5,12 @@ import { ModelDownloadCanceledError, modelFailure } from './failures.ts'
 import { hasModelRoot, removeEntry } from './files.ts'
 import { inspectInstallation, inspectResumeBytes } from './inspection.ts'
 import { installModel } from './install.ts'
-import { modelSite, type ModelOptions } from './model-site.ts'
+import { isSupported, modelSite, type ModelOptions } from './model-site.ts'
 import type { ReadingMemoryModelManifest } from './release.ts'
 
 type Phase =
+  /** For good: the model cannot run on this system. */
+  | { status: 'unsupported' }
   | { status: 'checking' }
   | { status: 'not-installed'; resumeBytes: number }
   | { status: 'downloading'; source: ReadingMemoryModelSourceId; downloadedBytes: number }
@@ -45,14 +47,15 @@ export function createReadingMemoryModelLifecycle({
   const site = modelSite(userDataPath, options)
   const { internalId, downloadSizeBytes } = site.release
   const inTurn = oneAtATime()
-  let state: ReadingMemoryModelState = { status: 'checking', internalId, downloadSizeBytes }
+  const status = isSupported(site) ? 'checking' : 'unsupported'
+  let state: ReadingMemoryModelState = { status, internalId, downloadSizeBytes }
   let downloading: Operation | undefined
   let reconciling: Operation | undefined
   let pendingReason: string | undefined
   let isDisposed = false
 
   function enter(phase: Phase): void {
-    if (!isDisposed) state = { ...phase, internalId, downloadSizeBytes }
+    if (!isDisposed && state.status !== 'unsupported') state = { ...phase, internalId, downloadSizeBytes }
   }
 
   const enterAvailable = (manifest: ReadingMemoryModelManifest) =>
@@ -143,13 +146,14 @@ export function createReadingMemoryModelLifecycle({
     directory: site.installation,
     getState: () => state,
     async reconcile(reason = 'manual') {
-      if (isDisposed) return state
+      if (isDisposed || state.status === 'unsupported') return state
       pendingReason = reason
       if (!reconciling && !downloading) enter({ status: 'checking' })
       return (reconciling ??= queue(reconcilePending)).done
     },
     async download(source = 'modelscope') {
-      return isDisposed ? state : (downloading ??= queue((signal) => runDownload(source, signal))).done
+      if (isDisposed || state.status === 'unsupported') return state
+      return (downloading ??= queue((signal) => runDownload(source, signal))).done
     },
     async cancelDownload() {
       abort(downloading)

@@ -35,7 +35,7 @@ export function modelSite(userDataPath: string, given: Partial<ModelOptions>): M
   return { ...options, ...modelDirectories(userDataPath, options.release.internalId) }
 }
 
-export function assertSupported({ platform }: ModelSite, manifest: ReadingMemoryModelManifest): void {
-  if (!manifest.supportedPlatforms.includes(platform))
-    throw new ModelLifecycleError('unsupported-platform', `Model does not support ${platform}`)
+/** Every installation holds the release's own manifest, so this is known before there is one. */
+export function isSupported({ platform, release, parseManifest }: ModelSite): boolean {
+  return parseManifest(JSON.parse(release.manifestText)).supportedPlatforms.includes(platform)
 }

@@ -239,3 +239,18 @@ it(
     expect(killed).toEqual(undisturbed)
   },
 )
+
+it('answers by the words of a question when the model hangs', async () => {
+  saveNotes()
+  const { build, search, beforeAnswer } = makeIndex()
+  await build()
+  beforeAnswer.mockImplementation(
+    (_purpose, _version, signal) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  expect(await search('What follows the moon?')).toMatchObject({
+    mode: 'keyword',
+    semantic: { state: 'failed' },
+    evidence: [{ content: 'The tide follows the moon' }],
+  })
+})

@@ -42,8 +42,9 @@ interface CommentFacts {
   pending: number | null
 }
 
-type CommentAssetRow = AssetRow & CommentFacts & { userId: string | null; agentId: string | null }
-type Judgment = { row: AssetRow; base: ReadingReviewBase }
+type CommentAssetRow = AssetRow &
+  CommentFacts & { userId: string | null; agentId: string | null; agentName: string | null }
+type Judgment = { row: AssetRow; base: ReadingReviewBase; agentName?: string }
 
 const sourceBatchSize = 64
 
@@ -121,8 +122,9 @@ function readAssetBatch(db: ReadableDatabase, refs: readonly ReadingReviewAssetR
      order by r.created_at, r.id`,
     JSON.stringify(judgments.map(({ base }) => [base.assetType, base.assetId, base.assetVersion])),
   )
-  return judgments.map(({ row, base }) => ({
+  return judgments.map(({ row, base, agentName }) => ({
     base,
+    ...(agentName !== undefined && { agentName }),
     source: readingEvidenceSource({
       id: row.articleId,
       sourceType: normalizeArticleSourceType(row.sourceType),
@@ -141,7 +143,8 @@ function readAssetBatch(db: ReadableDatabase, refs: readonly ReadingReviewAssetR
 function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgment[] {
   const rows = db.all<CommentAssetRow>(
     `select ${commentRef}, ${sourceColumns}, c.content, c.asset_revision as revision, c.created_at as formedAt,
-       c.author, c.pending, c.user_id as userId, c.agent_id as agentId
+       c.author, c.pending, c.user_id as userId, c.agent_id as agentId,
+       coalesce(nullif(c.agent_nickname, ''), c.agent_username, '') as agentName
      from ${fromComments} where c.id in (select value from json_each(?))`,
     commentIds,
   )
@@ -157,7 +160,8 @@ function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgmen
       author: { kind: authorKind === 'ai' ? 'agent' : 'user' },
       pending: false,
     }
-    return { row, base: { ...readingReviewBase(row, [comment, row.userId, row.agentId]), authorKind } }
+    const base = { ...readingReviewBase(row, [comment, row.userId, row.agentId]), authorKind }
+    return { row, base, ...(authorKind === 'ai' && { agentName: stringField(row.agentName) }) }
   })
 }
 

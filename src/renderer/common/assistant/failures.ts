@@ -140,9 +140,3 @@ export function classifyAssistantRunFailure(
 export function assistantRuntimeErrorMessage(error: unknown, fallbackKey: TextKey): string {
   return classifyAssistantError(error, fallbackKey).message
 }
-
-/** `text` and, where a model service failed, why. */
-export function withJudgmentFailure(text: string, judgment: ReadingJudgmentResult | undefined): string {
-  const cause = judgment?.state === 'local' && judgment.failure
-  return cause ? `${text}\n${modelFailureMessage(cause)}` : text
-}

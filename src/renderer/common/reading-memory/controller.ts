@@ -1,5 +1,4 @@
-import { useState } from 'react'
-import { createStore, useStore, type StoreApi } from 'zustand'
+import { createStore, type StoreApi } from 'zustand'
 
 export type ReadonlyStore<State> = Omit<StoreApi<State>, 'setState'>
 
@@ -25,12 +24,4 @@ export function createObservable<State>(initial: State, lifetime: Lifetime) {
       }
     },
   }
-}
-
-/** Follows one controller for each key. */
-export function useController<State, Actions>(key: string, create: () => ReadonlyStore<State> & Actions) {
-  const [held, setHeld] = useState(() => ({ key, controller: create() }))
-  if (held.key !== key) setHeld({ key, controller: create() })
-  const { controller } = held
-  return [useStore(controller), controller] as const
 }

@@ -73,10 +73,13 @@ export function IndexCoverage({ status: { projection, semantic }, summary, child
         {t(`settings.models.localMemory.projectionState.${projection.state}`)}
       </p>
       <p data-state={semantic.state}>
-        {t('readingMemory.semanticCoverage', { count: indexedEntryCount, total: eligibleEntryCount })}
+        {semantic.state === 'unsupported'
+          ? t('settings.models.localMemory.title')
+          : t('readingMemory.semanticCoverage', { count: indexedEntryCount, total: eligibleEntryCount })}
         {' · '}
         {t(`settings.models.localMemory.semanticState.${semantic.state}`)}
       </p>
+      {semantic.state === 'failed' && <p>{t('readingMemory.modelSilent')}</p>}
       {children}
     </section>
   )

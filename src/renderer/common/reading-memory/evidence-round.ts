@@ -1,4 +1,7 @@
+import { t } from '#renderer/app/texts/i18n.ts'
+import { modelFailureMessage } from '#renderer/common/assistant/failures.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
 import type { Judged, ReadingRelationsResult } from '#shared/reading-memory-requests.ts'
 import { recordReadingMemoryJudgment, recordReadingMemoryQuery } from './usage.ts'
 
@@ -22,6 +25,12 @@ interface EvidenceRoundPorts<Request, Found> {
   onChange: (state: RoundState<Request, Found>) => void
   /** Hears each reply of the main process, before it is shown. */
   onResult?: (request: Request, result: RoundResult<Found>) => void
+}
+
+/** Why a provider gave no judgment. */
+export function judgmentFailureReason(judgment: ReadingJudgmentResult | undefined): string | undefined {
+  if (judgment?.state !== 'local' || judgment.reason !== 'failed') return undefined
+  return judgment.failure ? modelFailureMessage(judgment.failure) : t('readingMemory.unusableReply')
 }
 
 export function isRoundBusy(state: RoundState<unknown, unknown>): boolean {

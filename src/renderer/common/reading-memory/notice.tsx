@@ -6,17 +6,22 @@ import './memory-kit.css'
 interface NoticeProps {
   /** An alert is announced at once, a status when the reader is idle. */
   role?: 'alert' | 'status'
+  /** More about it, on lines of its own. */
+  detail?: string
   /** The button that answers it. */
   action?: ReactNode
   children: string
 }
 
-export function Notice({ role, action, children }: NoticeProps) {
+export function Notice({ role, detail, action, children }: NoticeProps) {
   const Icon = role === 'alert' ? CircleAlert : Info
   return (
     <div className="memory-notice" data-alert={role === 'alert' || undefined}>
       <Icon size={15} />
-      <p role={role}>{children}</p>
+      <p role={role}>
+        {children}
+        {detail && <small>{detail}</small>}
+      </p>
       {action}
     </div>
   )

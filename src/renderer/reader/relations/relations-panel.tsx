@@ -13,7 +13,6 @@ import {
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { withJudgmentFailure } from '#renderer/common/assistant/failures.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import {
   IndexCoverage,
@@ -22,7 +21,7 @@ import {
   recipientText,
 } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList } from '#renderer/common/reading-memory/evidence-card.tsx'
-import { isRoundBusy } from '#renderer/common/reading-memory/evidence-round.ts'
+import { isRoundBusy, judgmentFailureReason } from '#renderer/common/reading-memory/evidence-round.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import { ReadingMemoryProgressBanner } from '#renderer/common/reading-memory/progress-banner.tsx'
 import {
@@ -142,7 +141,14 @@ function OpenPanel({ state, controller }: Session) {
             )}
           </div>
           <div className="reading-relations-outcome">
-            {failure && <Notice role="alert">{withJudgmentFailure(t(failure), judgment)}</Notice>}
+            {failure && (
+              <Notice
+                role="alert"
+                detail={result?.providerChanged ? undefined : judgmentFailureReason(judgment)}
+              >
+                {t(failure)}
+              </Notice>
+            )}
             {judgment?.inputTruncated && <Notice>{t('readingMemory.inputTruncated')}</Notice>}
             {relations?.length === 0 && (
               <Notice role="status">{t('readingMemory.relations.abstained')}</Notice>

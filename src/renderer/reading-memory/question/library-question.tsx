@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -7,13 +7,13 @@ import { isRoundBusy } from '#renderer/common/reading-memory/evidence-round.ts'
 import { useRoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
 import { useStepChange } from '#renderer/common/reading-memory/use-step-change.ts'
 import { PageHeader } from '#renderer/reading-memory/page.tsx'
+import { useReadingLibraryQuestion, useReadingMemoryPlace } from '#renderer/reading-memory/session.ts'
 import type { Collection } from '#shared/library.ts'
 import { ScopeContext } from './context-summary.tsx'
-import { useReadingLibraryQuestion } from './question-controller.ts'
 import { QuestionForm } from './question-form.tsx'
 import { QuestionOutcome } from './question-outcome.tsx'
 import { ScopeControls } from './scope-controls.tsx'
-import { selectedScope, type LibraryQuestionSelection } from './scope-selection.ts'
+import { selectedScope } from './scope-selection.ts'
 import './library-question.css'
 
 interface LibraryQuestionProps {
@@ -28,7 +28,7 @@ export function ReadingLibraryQuestion({
   onOpenEvidenceSource,
 }: LibraryQuestionProps) {
   const { t } = useTexts()
-  const [selection, setSelection] = useState<LibraryQuestionSelection>({ kind: 'library' })
+  const [{ selection, question }, setPlace] = useReadingMemoryPlace()
   const scope = selectedScope(selection, collections)
   const [view, controller] = useReadingLibraryQuestion(scope, catalogRevision)
   const { state, history, contextState } = view
@@ -53,7 +53,7 @@ export function ReadingLibraryQuestion({
           collections={collections}
           catalogRevision={catalogRevision}
           selection={selection}
-          onChange={setSelection}
+          onChange={(chosen) => setPlace({ selection: chosen })}
         />
         <ScopeContext scope={scope} view={view} onReload={controller.reloadContext} />
       </div>
@@ -82,6 +82,8 @@ export function ReadingLibraryQuestion({
         askButton={askButton}
         hasSources={Boolean(contextState?.context?.sourceCount)}
         isBusy={isRoundBusy(state)}
+        question={question}
+        onChange={(text) => setPlace({ question: text })}
         onAsk={controller.ask}
         onCancel={controller.cancel}
       />

@@ -1,5 +1,5 @@
+import { createStore } from 'zustand'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import { createObservable, useController } from '#renderer/common/reading-memory/controller.ts'
 import {
   createEvidenceRound,
   type RoundResult,
@@ -34,23 +34,19 @@ export interface ReadingLibraryQuestionView {
   state: ReadingLibraryQuestionState
 }
 
-/** The questions put to one scope. */
+export type ReadingLibraryQuestionController = ReturnType<typeof createReadingLibraryQuestionController>
+
+/** The questions put to one scope. They stay, also while nobody looks, until `end`. */
 export function createReadingLibraryQuestionController(scope: ReadingMemoryScope | null) {
   const { library } = getDesktopApi().readingMemory
   let contextLoad: object | null = null
 
-  const view = createObservable<ReadingLibraryQuestionView>(
-    { contextState: scope && { phase: 'loading' }, history: [], state: null },
-    {
-      onFirstListener: () => void reloadContext(),
-      onLastListenerGone() {
-        contextLoad = null
-        round.replace(null)
-      },
-    },
-  )
-  const update = (change: Partial<ReadingLibraryQuestionView>) =>
-    view.setState({ ...view.getState(), ...change })
+  const view = createStore<ReadingLibraryQuestionView>(() => ({
+    contextState: scope && { phase: 'loading' },
+    history: [],
+    state: null,
+  }))
+  const update = (change: Partial<ReadingLibraryQuestionView>) => view.setState(change)
 
   const round = createEvidenceRound<Request, Found>({
     search: (request) => library.search(request),
@@ -76,6 +72,23 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
       update({ contextState: context ? { phase: 'ready', context } : { phase: 'failed' } })
   }
 
+  /** A new note, a source or a setting leaves the answers as they are; what was lost or goes elsewhere ends them. */
+  async function refreshContext() {
+    const known = view.getState().contextState?.context
+    if (!scope || !known) return reloadContext()
+    const load = (contextLoad = {})
+    const context = await library.context({ scope }).catch(() => null)
+    if (!context || contextLoad !== load) return
+    if (hasLost(known, context)) end()
+    update({ contextState: { phase: 'ready', context } })
+  }
+
+  function end() {
+    contextLoad = null
+    round.replace(null)
+    update({ history: [] })
+  }
+
   async function ask(text: string) {
     const question = text.trim()
     const context = view.getState().contextState?.context
@@ -99,13 +112,17 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
     dismissPrivacy: round.dismissPrivacy,
     cancel: round.cancel,
     reloadContext,
+    refreshContext,
     selectHistory,
+    end,
   }
 }
 
-/** Another scope, or a change of the library, starts another session. */
-export function useReadingLibraryQuestion(scope: ReadingMemoryScope | null, catalogRevision: number) {
-  return useController(JSON.stringify([scope, catalogRevision]), () =>
-    createReadingLibraryQuestionController(scope),
+function hasLost(known: ReadingLibraryContext, now: ReadingLibraryContext): boolean {
+  return (
+    now.routeRevision !== known.routeRevision ||
+    now.sourceCount < known.sourceCount ||
+    now.judgmentCount < known.judgmentCount ||
+    now.projection.coverage.eligibleAssetCount < known.projection.coverage.eligibleAssetCount
   )
 }

@@ -1,4 +1,4 @@
-import { useState, type Ref, type SyntheticEvent } from 'react'
+import type { Ref, SyntheticEvent } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { Textarea } from '#renderer/app/kit/input.tsx'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
@@ -11,14 +11,23 @@ interface QuestionFormProps {
   askButton: Ref<HTMLButtonElement>
   hasSources: boolean
   isBusy: boolean
+  question: string
+  onChange: (question: string) => void
   onAsk: (question: string) => void
   onCancel: () => void
 }
 
-export function QuestionForm({ askButton, hasSources, isBusy, onAsk, onCancel }: QuestionFormProps) {
+export function QuestionForm({
+  askButton,
+  hasSources,
+  isBusy,
+  question,
+  onChange,
+  onAsk,
+  onCancel,
+}: QuestionFormProps) {
   const { t } = useTexts()
   const sendKey = useDesktopStore(({ store }) => store?.settings.messageSendShortcut)
-  const [question, setQuestion] = useState('')
   const canAsk = hasSources && !isBusy && question.trim() !== ''
 
   function submit(event: SyntheticEvent) {
@@ -35,7 +44,7 @@ export function QuestionForm({ askButton, hasSources, isBusy, onAsk, onCancel }:
         maxLength={readingQuestionLimit}
         disabled={isBusy}
         value={question}
-        onChange={(event) => setQuestion(event.target.value)}
+        onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => isMessageSendShortcutEvent(event.nativeEvent, sendKey) && submit(event)}
       />
       <Actions>

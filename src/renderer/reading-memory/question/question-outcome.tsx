@@ -1,9 +1,9 @@
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { withJudgmentFailure } from '#renderer/common/assistant/failures.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import { PrivacyConsent, providerValues, recipientText } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
+import { judgmentFailureReason } from '#renderer/common/reading-memory/evidence-round.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import type { RoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
 import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
@@ -82,8 +82,12 @@ export function QuestionOutcome({
       )}
       {remote === 'canceled' && <Notice role="status">{t('readingMemory.library.canceled')}</Notice>}
       {failure && (
-        <Notice role="alert" action={retry}>
-          {withJudgmentFailure(t(failure), judgment)}
+        <Notice
+          role="alert"
+          action={retry}
+          detail={result?.providerChanged ? undefined : judgmentFailureReason(judgment)}
+        >
+          {t(failure)}
         </Notice>
       )}
       {remote === 'idle' && !judgment && provider && (

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { ReadingLibrarySearchRequest } from '#shared/reading-memory-requests.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
-import { makeEvidence, makeFound } from '#tests/fixtures/evidence-results.ts'
+import { makeEvidence, makeFound, makeJudged } from '#tests/fixtures/evidence-results.ts'
 import { citedSections, formatReadingLibraryAnswerMarkdown } from './cited-claims.ts'
 import { createReadingLibraryQuestionController } from './question-controller.ts'
 
@@ -34,18 +34,26 @@ it('copies only the claims whose citations all stand, each citation on one line'
   ).toBe('# Why?\n\n## supporting\n- Sound\n  > **Untitled**：quote of b\n  > **Essay**：Two lines')
 })
 
-it('keeps twenty questions, asks with the destination last shown, and ends with its last listener', async () => {
+const counts = { sourceCount: 3, judgmentCount: 8 }
+
+function startQuestions(found: object = {}) {
   const library = {
-    context: async () => makeFound(),
-    search: vi.fn<(request: ReadingLibrarySearchRequest) => Promise<object>>(async () =>
-      makeFound({ providerChanged: true, routeRevision: 'second' }),
-    ),
+    context: vi.fn<() => Promise<object>>(async () => ({ ...makeFound(), ...counts })),
+    search: vi.fn<(request: ReadingLibrarySearchRequest) => Promise<object>>(async () => ({
+      ...makeFound(),
+      ...counts,
+      ...found,
+    })),
     cancel: vi.fn<() => void>(),
+    answer: async () => ({ ...makeJudged(), ...counts }),
   }
   vi.stubGlobal('window', { varelithDesktop: { readingMemory: { library, recordUsage() {} } } })
-  const controller = createReadingLibraryQuestionController(libraryScope)
-  const unsubscribe = controller.subscribe(() => {})
-  await expect.poll(() => controller.getState().contextState?.phase).toBe('ready')
+  return { library, controller: createReadingLibraryQuestionController(libraryScope) }
+}
+
+it('keeps twenty questions and asks with the destination last shown', async () => {
+  const { library, controller } = startQuestions({ providerChanged: true, routeRevision: 'second' })
+  await controller.refreshContext()
 
   for (let number = 0; number <= 20; number++) await controller.ask(` ${number} `)
   const questions = controller.getState().history.map(({ request }) => request.question)
@@ -54,7 +62,19 @@ it('keeps twenty questions, asks with the destination last shown, and ends with 
     'first',
     'second',
   ])
+})
 
-  unsubscribe()
-  expect(library.cancel).toHaveBeenCalledTimes(21)
+it.each([
+  ['a saved setting', {}, true],
+  ['a saved thought', { judgmentCount: 9 }, true],
+  ['a deleted judgment', { judgmentCount: 0 }, false],
+  ['another provider', { routeRevision: 'second' }, false],
+])('after %s the answer stands: %s', async (_, change, stands) => {
+  const { library, controller } = startQuestions()
+  await controller.refreshContext()
+  await controller.ask('Why?')
+  library.context.mockResolvedValue({ ...makeFound(), ...counts, ...change })
+  await controller.refreshContext()
+  const { state, history } = controller.getState()
+  expect([state !== null, history.length === 1]).toEqual([stands, stands])
 })

@@ -40,8 +40,8 @@ export interface ReadingReviewState {
   stage: ReadingReviewStage
   comparison: ReadingReviewComparison
   historyStatus: HistoryStatus
-  /** The keys of the assets that were reviewed in this session. */
-  completed: ReadonlySet<string>
+  /** What was reviewed in this session, by the key of its asset, with its history. */
+  completed: ReadonlyMap<string, ReadingReviewRevealResult>
 }
 
 export type ReadingReviewController = ReturnType<typeof createReadingReviewController>
@@ -54,13 +54,18 @@ function isReviewConflict(error: unknown): boolean {
   return String(error).includes(readingMemoryErrors.reviewConflict)
 }
 
+function withReview(result: ReadingReviewRevealResult, event: ReadingReviewEvent): ReadingReviewRevealResult {
+  const events = [event, ...result.history.events]
+  return { ...result, lastReviewedAt: event.createdAt, history: { events, nextCursor: null } }
+}
+
 /** Takes one judgment at a time from the blind answer to the decision. Replies to an ended review are dropped. */
 export function createReadingReviewController() {
   const { review } = getDesktopApi().readingMemory
   let activeId: string | null = null
 
   const { setState, ...store } = createObservable<ReadingReviewState>(
-    { stage: { phase: 'queue' }, comparison: null, historyStatus: 'idle', completed: new Set() },
+    { stage: { phase: 'queue' }, comparison: null, historyStatus: 'idle', completed: new Map() },
     { onLastListenerGone: () => leaveFor({ phase: 'queue' }) },
   )
   const { getState } = store
@@ -125,7 +130,7 @@ export function createReadingReviewController() {
       ({ event }) =>
         update({
           stage: { phase: 'done', event },
-          completed: new Set(getState().completed).add(assetKey(result.asset)),
+          completed: new Map(getState().completed).set(assetKey(result.asset), withReview(result, event)),
         }),
       (error) => enter({ ...submitting, status: isReviewConflict(error) ? 'conflict' : 'failed' }),
     )

@@ -1,7 +1,6 @@
 import { useRef } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { withJudgmentFailure } from '#renderer/common/assistant/failures.ts'
 import {
   IndexCoverage,
   PrivacyConsent,
@@ -9,7 +8,11 @@ import {
   recipientText,
 } from '#renderer/common/reading-memory/disclosure.tsx'
 import { EvidenceList, type OpenEvidenceSource } from '#renderer/common/reading-memory/evidence-card.tsx'
-import { isRoundBusy, type RoundResult } from '#renderer/common/reading-memory/evidence-round.ts'
+import {
+  isRoundBusy,
+  judgmentFailureReason,
+  type RoundResult,
+} from '#renderer/common/reading-memory/evidence-round.ts'
 import { Notice, Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import { useRoundFocus } from '#renderer/common/reading-memory/use-round-focus.ts'
 import type { ReadingMemoryProviderDescription } from '#shared/reading-memory-requests.ts'
@@ -110,7 +113,9 @@ function MissingRelations({ result }: { result: RoundResult }) {
     return <Notice role="status">{t('readingMemory.review.evidence.abstained')}</Notice>
   if (judgment.reason === 'unconfigured' && !result.provider) return null
   return (
-    <Notice role="status">{withJudgmentFailure(t(localFailureLabels[judgment.reason]), judgment)}</Notice>
+    <Notice role="status" detail={judgmentFailureReason(judgment)}>
+      {t(localFailureLabels[judgment.reason])}
+    </Notice>
   )
 }
 

@@ -3,8 +3,13 @@ import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { Waiting } from '#renderer/common/reading-memory/notice.tsx'
 import { EmptyState } from '#renderer/reading-memory/page.tsx'
-import type { ReadingReviewQueueItem, ReadingReviewQueueResult } from '#shared/reading-memory-requests.ts'
+import type {
+  ReadingReviewQueueItem,
+  ReadingReviewQueueResult,
+  ReadingReviewRevealResult,
+} from '#shared/reading-memory-requests.ts'
 import { assetKey } from './review-controller.ts'
+import { ReadingReviewHistory } from './review-history.tsx'
 import { ReviewSource } from './review-source.tsx'
 
 interface ReviewQueueProps {
@@ -13,12 +18,13 @@ interface ReviewQueueProps {
   result: ReadingReviewQueueResult | undefined
   /** Those that are still to be reviewed. */
   items: ReadingReviewQueueItem[]
-  hasCompleted: boolean
+  /** Those of this session, the latest first. */
+  completed: ReadingReviewRevealResult[]
   onReload: () => void
   onStart: (item: ReadingReviewQueueItem) => void
 }
 
-export function ReviewQueue({ isLoading, result, items, hasCompleted, onReload, onStart }: ReviewQueueProps) {
+export function ReviewQueue({ isLoading, result, items, completed, onReload, onStart }: ReviewQueueProps) {
   const { t } = useTexts()
   return (
     <section
@@ -40,7 +46,7 @@ export function ReviewQueue({ isLoading, result, items, hasCompleted, onReload, 
         <EmptyState
           icon={<History />}
           title={t('readingMemory.review.emptyQueue')}
-          description={hasCompleted ? undefined : t('readingMemory.review.emptyHint')}
+          description={completed.length > 0 ? undefined : t('readingMemory.review.emptyHint')}
         />
       )}
       {items.length > 0 && (
@@ -55,6 +61,33 @@ export function ReviewQueue({ isLoading, result, items, hasCompleted, onReload, 
           ))}
         </ol>
       )}
+      {completed.length > 0 && <CompletedReviews reviews={completed} />}
+    </section>
+  )
+}
+
+function CompletedReviews({ reviews }: { reviews: ReadingReviewRevealResult[] }) {
+  const { t } = useTexts()
+  return (
+    <section>
+      <h3>{t('readingMemory.review.completedCount', { count: reviews.length })}</h3>
+      <ul className="memory-list memory-card">
+        {reviews.map((review) => (
+          <li key={assetKey(review.asset)} aria-label={review.source.title}>
+            <ReviewSource item={review} />
+            <details>
+              <summary className="ui-button ui-button-ghost ui-button-sm">
+                {t('readingMemory.review.history.title')}
+              </summary>
+              <ReadingReviewHistory
+                baseJudgment={review.baseJudgment}
+                history={review.history}
+                status="idle"
+              />
+            </details>
+          </li>
+        ))}
+      </ul>
     </section>
   )
 }

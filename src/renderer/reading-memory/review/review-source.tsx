@@ -1,15 +1,18 @@
-import { formatDate } from '#renderer/app/texts/dates.ts'
+import { formatDate, formatDateTimeValue } from '#renderer/app/texts/dates.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { sourceTitleOf, textLanguage } from '#renderer/common/item-display.ts'
 import type { ReadingReviewQueueItem } from '#shared/reading-memory-requests.ts'
 
+const momentFormat = { dateStyle: 'medium', timeStyle: 'short' } as const
+
 /** Which judgment is meant, without its text. */
 export function ReviewSource({
-  item: { source, quote, formedAt, lastReviewedAt },
+  item: { asset, agentName, source, quote, formedAt, lastReviewedAt },
 }: {
   item: ReadingReviewQueueItem
 }) {
-  const { t } = useTexts()
+  const { t, language } = useTexts()
+  const kind = agentName === undefined ? asset.assetType : 'reply'
   return (
     <div className="review-source">
       <p className="memory-hint">
@@ -28,7 +31,15 @@ export function ReviewSource({
         <p>{t('readingMemory.review.missingQuote')}</p>
       )}
       <p className="memory-hint">
-        <span>{t('readingMemory.review.formedAt', { date: formatDate(formedAt) })}</span>
+        <b>
+          {t(`readingMemory.review.kinds.${kind}`, { name: agentName || t('readingEvidence.authors.ai') })}
+        </b>
+        {/* Two thoughts on one passage differ by their minute. */}
+        <span>
+          {t('readingMemory.review.formedAt', {
+            date: formatDateTimeValue(formedAt, language, momentFormat),
+          })}
+        </span>
         <span>
           {lastReviewedAt
             ? t('readingMemory.review.lastReviewedAt', { date: formatDate(lastReviewedAt) })

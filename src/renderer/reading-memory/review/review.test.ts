@@ -19,7 +19,7 @@ async function startReview() {
     start: answering(item),
     reveal: answering({ ...item, history: { events: [{ id: '3' }, { id: '2' }], nextCursor: { id: '2' } } }),
     history: answering({ events: [{ id: '2' }, { id: '1' }], nextCursor: null }),
-    submit: answering({ event: {} }),
+    submit: answering({ event: { id: 'saved' } }),
     cancel: answering({}),
   }
   vi.stubGlobal('window', { varelithDesktop: { readingMemory: { review: api } } })
@@ -31,7 +31,7 @@ async function startReview() {
 afterEach(() => void vi.unstubAllGlobals())
 
 it('retries a reveal with the frozen answer, and a save with the same event', async () => {
-  const { api, review } = await startReview()
+  const { api, review, stage } = await startReview()
   api.reveal.mockRejectedValueOnce(new Error('Busy'))
   await review.reveal(' First ')
   await review.reveal('Second')
@@ -41,7 +41,10 @@ it('retries a reveal with the frozen answer, and a save with the same event', as
   await review.submit('changed')
   await review.retrySubmit()
   expect(api.submit.mock.calls[1]).toEqual(api.submit.mock.calls[0])
-  expect(review.getState()).toMatchObject({ stage: { phase: 'done' }, completed: new Set(['comment:c']) })
+  expect(stage()).toMatchObject({ phase: 'done' })
+  expect(review.getState().completed.get('comment:c')).toMatchObject({
+    history: { events: [{ id: 'saved' }, { id: '3' }, { id: '2' }] },
+  })
 })
 
 it('takes only the wish for evidence without an answer, and does not retry a conflict', async () => {

@@ -29,16 +29,18 @@ export function IndexRows({ snapshot: { projection, semantic } }: Pick<RowsProps
           {t(`settings.models.localMemory.projectionState.${projection.state}`)}
         </StatusLabel>
       </SettingsRow>
-      <SettingsRow
-        leading={<Waypoints />}
-        title={t('settings.models.localMemory.semantic')}
-        description={coverage('semantic', indexedEntryCount, eligibleEntryCount)}
-      >
-        <StatusLabel state={semantic.indexingPaused ? 'paused' : semantic.state}>
-          {t(`settings.models.localMemory.semanticState.${semantic.state}`)}
-          {semantic.indexingPaused && ` · ${t('settings.models.localMemory.paused')}`}
-        </StatusLabel>
-      </SettingsRow>
+      {semantic.state !== 'unsupported' && (
+        <SettingsRow
+          leading={<Waypoints />}
+          title={t('settings.models.localMemory.semantic')}
+          description={coverage('semantic', indexedEntryCount, eligibleEntryCount)}
+        >
+          <StatusLabel state={semantic.indexingPaused ? 'paused' : semantic.state}>
+            {t(`settings.models.localMemory.semanticState.${semantic.state}`)}
+            {semantic.indexingPaused && ` · ${t('settings.models.localMemory.paused')}`}
+          </StatusLabel>
+        </SettingsRow>
+      )}
     </>
   )
 }

@@ -27,10 +27,10 @@ export function ModelRows({ snapshot: { model, semantic }, pending, error, run }
   const byteSize = useByteSize()
   const [selectedSource, selectSource] = useState<ReadingMemoryModelSourceId>('modelscope')
   const source = model.source ?? selectedSource
-  const isAvailable = model.status === 'available'
+  const isSupported = model.status !== 'unsupported'
+  const canBeMissing = isSupported && model.status !== 'available'
   const isDownloading = model.status === 'downloading' || pending === 'download'
-  const canDownload =
-    !pending && error !== 'load' && model.status !== 'checking' && model.failure !== 'unsupported-platform'
+  const canDownload = !pending && error !== 'load' && model.status !== 'checking'
 
   return (
     <>
@@ -52,7 +52,7 @@ export function ModelRows({ snapshot: { model, semantic }, pending, error, run }
               {t('settings.models.localMemory.cancelDownload')}
             </Button>
           ) : (
-            !isAvailable && (
+            canBeMissing && (
               <Button disabled={!canDownload} onClick={() => run('download', source)}>
                 {t(
                   `settings.models.localMemory.${model.downloadedBytes > 0 ? 'resumeDownload' : 'download'}`,
@@ -63,7 +63,7 @@ export function ModelRows({ snapshot: { model, semantic }, pending, error, run }
         </SettingsRow>
         <DownloadState model={model} isDownloading={isDownloading} />
       </div>
-      {!isAvailable && (
+      {canBeMissing && (
         <SettingsRow
           leading={<Globe />}
           title={t('settings.models.localMemory.downloadSource')}
@@ -78,21 +78,23 @@ export function ModelRows({ snapshot: { model, semantic }, pending, error, run }
           />
         </SettingsRow>
       )}
-      <dl className="local-memory-facts">
-        <dt>{t('settings.models.localMemory.downloadSize')}</dt>
-        <dd>{byteSize(model.downloadSizeBytes)}</dd>
-        <CodeFact
-          label={t('settings.models.localMemory.source')}
-          value={readingMemoryModelSources[source].url}
-        />
-        <CodeFact label={t('settings.models.localMemory.directory')} value={model.directory} />
-        {semantic.queryModelVersion && semantic.queryModelVersion !== semantic.modelVersion && (
+      {isSupported && (
+        <dl className="local-memory-facts">
+          <dt>{t('settings.models.localMemory.downloadSize')}</dt>
+          <dd>{byteSize(model.downloadSizeBytes)}</dd>
           <CodeFact
-            label={t('settings.models.localMemory.queryModelVersion')}
-            value={semantic.queryModelVersion}
+            label={t('settings.models.localMemory.source')}
+            value={readingMemoryModelSources[source].url}
           />
-        )}
-      </dl>
+          <CodeFact label={t('settings.models.localMemory.directory')} value={model.directory} />
+          {semantic.queryModelVersion && semantic.queryModelVersion !== semantic.modelVersion && (
+            <CodeFact
+              label={t('settings.models.localMemory.queryModelVersion')}
+              value={semantic.queryModelVersion}
+            />
+          )}
+        </dl>
+      )}
     </>
   )
 }

@@ -9,6 +9,7 @@ const tones = {
   building: 'active',
   rebuilding: 'active',
   stale: 'active',
+  unsupported: 'idle',
   'not-installed': 'idle',
   not_installed: 'idle',
   not_built: 'idle',

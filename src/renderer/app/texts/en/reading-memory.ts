@@ -9,6 +9,8 @@ export const readingMemory = {
   noProvider: 'No reading assistant provider is configured. Only local evidence is shown.',
   generationFailed:
     'A reliable comparison could not be generated. Local evidence remains available; you can retry.',
+  unusableReply: 'The model’s reply had no usable form or cited none of the evidence.',
+  modelSilent: 'The local model gave no answer, so notes are found by words alone.',
   providerChanged:
     'The provider, model, or endpoint changed. No model judgment is shown. Review the destination before trying again.',
   inputTooLarge: 'The selection or question cannot fit within the input budget. Shorten it and try again.',
@@ -45,6 +47,7 @@ export const readingMemory = {
     candidateWindow:
       'Semantic selection examines up to {{candidates}} judgments and {{evidence}} recent evidence items from the last {{days}} days.',
     sourceQuote: 'Original excerpt',
+    kinds: { comment: 'Your thought', distillation: 'Distillation', reply: '{{name}}’s reply' },
     missingQuote: 'The original excerpt is unavailable.',
     formedAt: 'Formed: {{date}}',
     lastReviewedAt: 'Last reviewed: {{date}}',
@@ -54,7 +57,7 @@ export const readingMemory = {
     startFailed: 'Could not open this judgment. Try again.',
     retryStart: 'Retry opening',
     blindTitle: 'Write your current view',
-    blindDescription: 'Without looking at your earlier judgment, how do you understand this excerpt now?',
+    blindDescription: 'Without looking at what was written then, how do you understand this excerpt now?',
     answer: 'Your current view',
     placeholder: 'Write what you think now, including any uncertainty.',
     reveal: 'Reveal earlier judgment',
@@ -123,7 +126,7 @@ export const readingMemory = {
   library: {
     title: 'Ask library',
     description:
-      'Search saved highlights, thoughts, discussions you participated in, and published distillations. This session clears when you leave.',
+      'Search saved highlights, thoughts, discussions you participated in, and published distillations. The answers stay until you quit, change the scope or lock the application.',
     scopeHint:
       'Search covers reading records in the selected sources, excluding the full text of books and articles and unpublished distillation drafts.',
     scope: 'Reading record scope',
@@ -137,8 +140,7 @@ export const readingMemory = {
     chooseCollection: 'Choose a collection to ask.',
     chooseSomeSources: 'Choose at least one source to ask.',
     question: 'Your question',
-    keywordHint:
-      'Keyword search is active. Try a short phrase from your saved highlights or thoughts. Full natural-language questions may not match when the semantic model is not installed or is unavailable.',
+    keywordHint: 'Notes are found by the words of your question, the rare ones first.',
     placeholder: 'For example: where have my views on learning changed?',
     ask: 'Ask library',
     context: 'Current scope and destination',

@@ -536,6 +536,7 @@ export const settings = {
       removeDescription:
         'Only downloaded model files and the generated semantic index will be deleted. Annotations, comments, distillations, and source content will remain. You can download the model and build the index again later.',
       lifecycle: {
+        unsupported: 'Not available on this system',
         checking: 'Checking',
         'not-installed': 'Not downloaded',
         downloading: 'Downloading',
@@ -550,6 +551,7 @@ export const settings = {
         failed: 'Preparation failed',
       },
       semanticState: {
+        unsupported: 'Not available on this system',
         checking: 'Checking',
         not_installed: 'Model not downloaded',
         downloading: 'Downloading model',

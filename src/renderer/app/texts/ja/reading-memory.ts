@@ -8,6 +8,8 @@ export const readingMemory = {
   semanticCoverage: '意味検索の索引：{{count}} / {{total}} 件',
   noProvider: '読書アシスタントのプロバイダーが未設定です。ローカルの根拠のみ表示します。',
   generationFailed: '信頼できる関係を生成できませんでした。ローカルの根拠は閲覧でき、再試行も可能です。',
+  unusableReply: 'モデルの返答は使える形式ではないか、証拠を引用していませんでした。',
+  modelSilent: 'ローカルモデルが応答しなかったため、語句だけで検索しました。',
   providerChanged:
     'プロバイダー、モデル、または接続先が変わったため、モデルの判断は表示しません。確認してから再試行してください。',
   inputTooLarge: '選択範囲または質問が入力上限に収まりません。短くして再試行してください。',
@@ -29,7 +31,7 @@ export const readingMemory = {
     queueFailed: '判断を読み込めませんでした。保存済みの記録は変更されません。',
     retryQueue: '判断を再読み込み',
     emptyQueue: 'このキューには見直せる判断がありません。',
-    emptyHint: '読書中に意見を保存するか、まとめを公開してから、ここに戻ってください。',
+    emptyHint: '読書中に意見を保存するか、蒸留を公開してから、ここに戻ってください。',
     queueCount: 'このキューの判断：{{count}} 件',
     queueCount_other: 'このキューの判断：{{count}} 件',
     completedCount: '今回の完了：{{count}} 件',
@@ -44,6 +46,7 @@ export const readingMemory = {
     candidateWindow:
       '意味による選択では、最大 {{candidates}} 件の判断と、過去 {{days}} 日間の新しい証拠 {{evidence}} 件までを調べます。',
     sourceQuote: '元の抜粋',
+    kinds: { comment: '自分の考え', distillation: '蒸留', reply: '{{name}} の返信' },
     missingQuote: '元の抜粋は利用できません。',
     formedAt: '形成：{{date}}',
     lastReviewedAt: '前回の見直し：{{date}}',
@@ -122,7 +125,7 @@ export const readingMemory = {
   library: {
     title: 'ライブラリに質問',
     description:
-      '保存したハイライトと考え、参加したディスカッション、公開した蒸留を検索します。この画面を離れると、今回のセッションは消去されます。',
+      '保存したハイライトと考え、参加したディスカッション、公開した蒸留を検索します。回答は、アプリの終了、範囲の変更、ロックまで残ります。',
     scopeHint: '選択した資料の読書記録だけを検索します。本や記事の全文と、未公開の蒸留の下書きは含みません。',
     scope: '読書記録の範囲',
     scopeLibrary: 'すべての資料の読書記録',
@@ -135,8 +138,7 @@ export const readingMemory = {
     chooseCollection: '質問するコレクションを選択してください。',
     chooseSomeSources: '資料を1件以上選択してください。',
     question: '質問',
-    keywordHint:
-      '現在はキーワード検索のみです。保存したハイライトや考えに出てくる短い語句を試してください。意味検索モデルが未インストールまたは利用できないときは、文章での質問に一致しないことがあります。',
+    keywordHint: '質問に含まれる語句で記録を探します。珍しい語句ほど優先されます。',
     placeholder: '例：学びについての見方は、どこで変わりましたか？',
     ask: 'ライブラリに質問',
     context: '現在の範囲と送信先',
@@ -147,7 +149,7 @@ export const readingMemory = {
     judgmentCount_other: '保存済みの判断 {{count}} 件',
     emptyScope: 'この範囲にはまだ読書資料がありません。',
     sparse:
-      'この範囲は資料2件または考え5件に達していません。読書中に残したい考えを保存する、まとめを公開する、または考えが蓄積された範囲を選んでください。範囲外の内容は追加されません。',
+      'この範囲は資料2件または考え5件に達していません。読書中に残したい考えを保存する、蒸留を公開する、または考えが蓄積された範囲を選んでください。範囲外の内容は追加されません。',
     contextLoading: '範囲と送信先を確認しています…',
     contextFailed: 'この範囲を確認できませんでした。再試行してから質問してください。',
     reloadContext: '範囲を再確認',

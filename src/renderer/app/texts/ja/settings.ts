@@ -534,8 +534,9 @@ export const settings = {
       byteSize: '{{size}}（{{bytes}} バイト）',
       removeTitle: 'ローカルモデルと索引を削除しますか？',
       removeDescription:
-        'ダウンロード済みのモデルと生成された意味検索インデックスのみを削除します。注釈、コメント、まとめ、原文は保持されます。必要になったら再ダウンロードし、索引を再構築できます。',
+        'ダウンロード済みのモデルと生成された意味検索インデックスのみを削除します。注釈、コメント、蒸留、原文は保持されます。必要になったら再ダウンロードし、索引を再構築できます。',
       lifecycle: {
+        unsupported: 'このシステムでは利用できません',
         checking: '確認中',
         'not-installed': '未ダウンロード',
         downloading: 'ダウンロード中',
@@ -550,6 +551,7 @@ export const settings = {
         failed: '整理に失敗',
       },
       semanticState: {
+        unsupported: 'このシステムでは利用できません',
         checking: '確認中',
         not_installed: 'モデル未ダウンロード',
         downloading: 'モデルをダウンロード中',

@@ -6,6 +6,8 @@ export const readingMemory = {
   semanticCoverage: '语义索引 {{count}} / {{total}} 条',
   noProvider: '未配置阅读助手提供商，仅展示本地证据。',
   generationFailed: '未能生成可信的关系判断。本地证据仍可查看，可以重试。',
+  unusableReply: '模型的回复格式无法使用，或没有引用任何证据。',
+  modelSilent: '本地模型没有响应，本次仅按词语检索。',
   providerChanged: '提供商、模型或服务地址已变化，本次不展示模型判断。请核对后再次确认。',
   inputTooLarge: '当前选区或问题过长，无法在发送预算内保留。请缩短后重试。',
   evidenceChanged: '证据已变化或删除，请重新查找。',
@@ -39,6 +41,7 @@ export const readingMemory = {
     semanticCandidateCount_other: '{{count}} 条语义候选',
     candidateWindow: '语义挑选最多检查 {{candidates}} 条观点，以及近 {{days}} 天的 {{evidence}} 条新证据。',
     sourceQuote: '原始摘录',
+    kinds: { comment: '我的想法', distillation: '沉淀', reply: '{{name}}的回复' },
     missingQuote: '原始摘录暂不可用。',
     formedAt: '形成于 {{date}}',
     lastReviewedAt: '最近复审于 {{date}}',
@@ -111,7 +114,8 @@ export const readingMemory = {
   },
   library: {
     title: '问书库',
-    description: '检索已保存的划线、想法、你参与的讨论和已发布沉淀。离开此页后清空本次会话。',
+    description:
+      '检索已保存的划线、想法、你参与的讨论和已发布沉淀。回答会保留到你退出应用、更换范围或锁定应用为止。',
     scopeHint: '仅搜索所选资料中的阅读记录，不搜索书籍或文章全文，也不包含未发布的沉淀草稿。',
     scope: '阅读记录范围',
     scopeLibrary: '全部资料的阅读记录',
@@ -124,8 +128,7 @@ export const readingMemory = {
     chooseCollection: '请先选择一个收藏夹。',
     chooseSomeSources: '请至少选择一份资料。',
     question: '你的问题',
-    keywordHint:
-      '当前仅用关键词检索，可尝试已保存的划线或想法中出现过的短语。语义模型未安装或暂不可用时，完整自然语言问题可能找不到匹配。',
+    keywordHint: '按问题中的词语检索笔记，少见的词优先。',
     placeholder: '例如：我对学习的看法在哪些地方发生过变化？',
     ask: '问书库',
     context: '当前范围和发送目标',

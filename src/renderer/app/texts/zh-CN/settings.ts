@@ -512,6 +512,7 @@ export const settings = {
       removeDescription:
         '仅删除下载的模型文件和生成的语义索引，批注、评论、沉淀与原文均会保留。需要时可重新下载并建立索引。',
       lifecycle: {
+        unsupported: '此系统不支持',
         checking: '正在检查',
         'not-installed': '未下载',
         downloading: '正在下载',
@@ -526,6 +527,7 @@ export const settings = {
         failed: '整理失败',
       },
       semanticState: {
+        unsupported: '此系统不支持',
         checking: '正在检查',
         not_installed: '未下载模型',
         downloading: '正在下载模型',
