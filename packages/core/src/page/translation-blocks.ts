@@ -115,7 +115,7 @@ function textOutsideCode(node: Node): string {
 function shouldTranslate({ element, last, prose, text }: Passage, isNumbered: boolean): boolean {
   if (/^https?:\/\/\S+$/.test(text)) return false
   if (prose !== text && !/\p{L}{2}/u.test(prose)) return false
-  const isShortAlready = isNumbered ? /^h\d$/.test(element.localName) : !element.closest(CELLS)
-  if (isShortAlready) return text.length >= 2 && (!last || /\p{L}/u.test(text))
+  const mayBeShort = isNumbered ? /^h\d$/.test(element.localName) : !element.closest(CELLS)
+  if (mayBeShort) return text.length >= 2 && (!last || /\p{L}/u.test(text))
   return text.length >= 12 || /[\u3400-\u9fff]/.test(text)
 }
