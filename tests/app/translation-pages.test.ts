@@ -238,8 +238,11 @@ it('cuts the paragraphs of a page in two columns, and lays each translation over
   )
   expect([asked().length, places]).toEqual([1, [220, 60, 60, 320]])
   expect(await blocks.first().textContent()).toBe('<i>译</i>19')
+  const [, ...sizes] = await blocks.evaluateAll((all) => all.map((block) => getComputedStyle(block).fontSize))
+  expect(new Set(sizes).size).toBe(1)
 
   await goToPage(page, 2)
+  expect(await blocks.count()).toBe(4)
   await startTranslation(page)
   await notice(page, /No selectable text layer/).waitFor()
   await goToPage(page, 1)
