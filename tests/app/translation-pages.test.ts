@@ -64,6 +64,7 @@ beforeAll(async () => {
   const chapters = [
     { title: 'One', body: `${longText(30)}<p hidden="">A paragraph that the book hides.</p>` },
     { title: 'Two', body: '<p>The second chapter has one paragraph.</p>' },
+    { title: 'Three', body: longText(12) },
   ]
   const css = 'h2 { text-align: center } @media all { p + p:not([title="a, b + c"]) { text-indent: 30px } }'
   bookId = (await addBook(app, 'book.epub', makeEpub({ title: 'Margins', chapters, css }))).id
@@ -173,7 +174,7 @@ it('leads to a failed paragraph of a chapter, and retries it without turning the
     await turnPage()
     labels.push(await pageNumbers(page))
   }
-  const total = labels.at(-1)?.[0]
+  const total = labels.at(-1)?.[1]
   expect(labels).toEqual(labels.map(([number = 0]) => [number, total] as const).toSorted(([a], [b]) => a - b))
   await app.button('Translate current chapter').waitFor()
   await page.keyboard.press('ArrowLeft')
@@ -189,6 +190,25 @@ it('opens a translated chapter again at the page where it was left', async () =>
     await openBook(page, 'Margins')
     await expect.poll(() => pageText(page)).toBe(left)
   }
+  await closeReader(page)
+})
+
+it('opens a chapter that was left on its last page just after its translation no further on', async () => {
+  const { page } = app
+  server.reset()
+  server.fallback = translator()
+  await openBook(page, 'Margins')
+  await page.getByRole('slider', { name: 'Jump to reading progress' }).fill('1')
+  await expect.poll(() => pageText(page)).toContain('Paragraph 11 ')
+  await startTranslation(page)
+  await notice(page, 'Bilingual translation is ready').waitFor()
+  await settled(page)
+  const left = (await pageText(page)).slice(0, 40)
+  await closeReader(page)
+  await openBook(page, 'Margins')
+  await expect.poll(() => readyTranslations(bookBody(page)).count()).toBe(13)
+  await settled(page)
+  expect(await pageText(page)).toContain(left)
   await closeReader(page)
 })
 
@@ -218,8 +238,11 @@ it('cuts the paragraphs of a page in two columns, and lays each translation over
   )
   expect([asked().length, places]).toEqual([1, [220, 60, 60, 320]])
   expect(await blocks.first().textContent()).toBe('<i>译</i>19')
+  const [, ...sizes] = await blocks.evaluateAll((all) => all.map((block) => getComputedStyle(block).fontSize))
+  expect(new Set(sizes).size).toBe(1)
 
   await goToPage(page, 2)
+  expect(await blocks.count()).toBe(4)
   await startTranslation(page)
   await notice(page, /No selectable text layer/).waitFor()
   await goToPage(page, 1)

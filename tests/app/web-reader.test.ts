@@ -161,7 +161,7 @@ it('lays out little of a long text file, and still reaches, marks and keeps ever
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type(paragraphOpening(2700))
   await expectInView(paragraphOpening(2700))
-  await app.page.keyboard.press('Escape')
+  await button('Close search').click()
 
   await selectText(body(), paragraphOpening(2701))
   await writeOnSelection(app.page, 'Near the end')
@@ -227,7 +227,10 @@ it('follows the table of contents, which knows the chapter being read', async ()
   await app.page.keyboard.press('Escape')
 })
 
-it('finds words and marks them, and does not go back to them with a new layout', async () => {
+it('finds words and marks them, does not go back to them with a new layout, and leads back to where it began', async () => {
+  const scrollTop = () => app.page.locator('.reader-surface').evaluate((surface) => surface.scrollTop)
+  await settled(app.page)
+  const before = await scrollTop()
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('paragraph 251 OPENS')
   await expectInView('Paragraph 251 opens')
@@ -240,7 +243,9 @@ it('finds words and marks them, and does not go back to them with a new layout',
   await settled(app.page)
   expect(await topOf('Paragraph 251 opens')).toBeGreaterThan(5000)
   await app.resize(1180, 820)
+  await settled(app.page)
   await app.page.keyboard.press('Escape')
+  await expect.poll(async () => Math.abs((await scrollTop()) - before)).toBeLessThan(2)
 })
 
 it('takes the composer along when its passage moves', async () => {

@@ -50,7 +50,7 @@ export function translationBlockEntries(root: Element): TranslationBlockEntry[] 
   )
   if (root.closest(PARAGRAPHS)) return []
   let others = 0
-  return [...passagesIn(root)].flatMap((passage, order) => {
+  return [...passagesIn(root, blocksAndHolders(root))].flatMap((passage, order) => {
     const number = passage.last ? undefined : numbers.get(passage.element)
     const name = number ? `block_${number}` : `passage_${++others}`
     const { element, last, text } = passage
@@ -60,8 +60,18 @@ export function translationBlockEntries(root: Element): TranslationBlockEntry[] 
   })
 }
 
+/** All but the elements that stand in a line. Asked once for the page, as each element would take a search. */
+function blocksAndHolders(root: Element): ReadonlySet<Element> {
+  const found = new Set<Element>()
+  for (const block of root.querySelectorAll(BLOCKS)) {
+    for (let element: Element | null = block; element && !found.has(element); element = element.parentElement)
+      found.add(element)
+  }
+  return found
+}
+
 /** In the order of the text. */
-function* passagesIn(parent: Element): Generator<Passage> {
+function* passagesIn(parent: Element, blocks: ReadonlySet<Element>): Generator<Passage> {
   let run: ChildNode[] = []
   let lineLength = 0
   function* endRun(): Generator<Passage> {
@@ -74,10 +84,10 @@ function* passagesIn(parent: Element): Generator<Passage> {
   for (const node of parent.childNodes) {
     if (isElement(node) && node.matches(NOT_TEXT)) {
       if (node.localName === 'pre') yield* endRun()
-    } else if (isElement(node) && (node.matches(BLOCKS) || node.querySelector(BLOCKS))) {
+    } else if (isElement(node) && blocks.has(node)) {
       yield* endRun()
       if (node.matches(PARAGRAPHS) && !node.querySelector('pre')) yield { element: node, ...readText([node]) }
-      else yield* passagesIn(node)
+      else yield* passagesIn(node, blocks)
     } else if (isElement(node) && node.localName === 'br') {
       // An empty line parts verses, too.
       if (lineLength === 0 || lineLength > MAX_VERSE_LINE) yield* endRun()
@@ -115,7 +125,10 @@ function textOutsideCode(node: Node): string {
 function shouldTranslate({ element, last, prose, text }: Passage, isNumbered: boolean): boolean {
   if (/^https?:\/\/\S+$/.test(text)) return false
   if (prose !== text && !/\p{L}{2}/u.test(prose)) return false
-  const isShortAlready = isNumbered ? /^h\d$/.test(element.localName) : !element.closest(CELLS)
-  if (isShortAlready) return text.length >= 2 && (!last || /\p{L}/u.test(text))
+  // A short answer or the end of a verse, but neither a button's name nor a figure in a table.
+  const mayBeShort = isNumbered
+    ? /^h\d$/.test(element.localName)
+    : /\p{L}.*\p{P}/u.test(text) && !element.closest(CELLS)
+  if (mayBeShort) return text.length >= 2
   return text.length >= 12 || /[\u3400-\u9fff]/.test(text)
 }

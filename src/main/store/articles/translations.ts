@@ -101,17 +101,15 @@ export function recoverInterruptedArticleTranslation(
   key: ArticleTranslationIdentity,
   updatedAt = new Date().toISOString(),
 ): ArticleTranslation | null {
-  return db.transaction(() => {
-    const translation = readCurrentArticleTranslation(db, key)
-    if (translation?.status !== 'translating') return translation
+  return endUnfinished(db, key, ({ id }) => {
     db.run(
       `update article_translation_segments
        set status = 'failed', error = 'TRANSLATION_INTERRUPTED', updated_at = ?
        where translation_id = ? and status = 'translating'`,
       updatedAt,
-      translation.id,
+      id,
     )
-    return finalizeArticleTranslation(db, translation.id, updatedAt)
+    return finalizeArticleTranslation(db, id, updatedAt)
   })
 }
 
@@ -121,18 +119,26 @@ export function stopArticleTranslation(
   key: ArticleTranslationIdentity,
   updatedAt = new Date().toISOString(),
 ): ArticleTranslation | null {
-  return db.transaction(() => {
-    const translation = readCurrentArticleTranslation(db, key)
-    if (translation?.status !== 'translating') return translation
-    const { id, segments } = translation
+  return endUnfinished(db, key, ({ id, segments }) => {
     if (segments.every(({ status }) => status === 'translating')) {
-      db.run('delete from article_translations where id = ?', id)
+      deleteCurrentArticleTranslation(db, key)
       return null
     }
     db.run(`delete from article_translation_segments where translation_id = ? and status = 'translating'`, id)
-    finalizeArticleTranslation(db, id, updatedAt)
-    db.run(`update article_translations set error = 'TRANSLATION_INCOMPLETE' where id = ?`, id)
+    const ended = finalizeArticleTranslation(db, id, updatedAt)
+    setStatus(db, id, ended?.status ?? 'ready', 'TRANSLATION_INCOMPLETE', updatedAt)
     return readCurrentArticleTranslation(db, key)
+  })
+}
+
+function endUnfinished(
+  db: WritableDatabase,
+  key: ArticleTranslationIdentity,
+  end: (translation: ArticleTranslation) => ArticleTranslation | null,
+): ArticleTranslation | null {
+  return db.transaction(() => {
+    const translation = readCurrentArticleTranslation(db, key)
+    return translation?.status === 'translating' ? end(translation) : translation
   })
 }
 
