@@ -1,7 +1,6 @@
 import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import { readModelFailure, type ModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
-import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
 
 export type AssistantFailureKind = ModelFailureKind | 'provider_unconfigured' | 'aborted' | 'unknown'
