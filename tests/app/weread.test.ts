@@ -60,15 +60,18 @@ test('a key is tested, saved and shown, and a sync fills the shelves', async () 
   expect(app.main.output()).not.toContain(WEREAD_KEY)
 })
 
-test('a book that cannot be synced is named, and a cover that cannot be loaded says its title', async () => {
-  const [river, garden] = gateway.books
+test('a book that cannot be synced is named, and a cover that does not load says its title', async () => {
+  const [river, garden, notebook] = gateway.books
   if (garden) garden.cover = 'http://127.0.0.1:9/cover.jpg'
+  if (notebook) notebook.cover = 'https://covers.test/never-answers.jpg'
+  await app.page.route('https://covers.test/**', () => {})
   gateway.intercept = ({ bookId }) => (bookId === river?.bookId ? { status: 500, body: '' } : undefined)
   await app.button('Add content').click()
   await choose('Sync WeRead')
   await text('1 WeRead book could not be synced').waitFor({ timeout: 20_000 })
   await text(`First, “${RIVER}”: WeRead has a server error`).waitFor()
-  await app.page.locator('.weread-book-cover.is-generated-cover').getByText('The Patient Garden').waitFor()
+  for (const title of ['The Patient Garden', '笔记本 2'])
+    await app.page.locator('.weread-book-cover.is-generated-cover').getByText(title).waitFor()
   gateway.intercept = undefined
 })
 

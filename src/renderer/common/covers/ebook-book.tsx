@@ -1,8 +1,11 @@
-import { useState, type CSSProperties, type ReactNode } from 'react'
+import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { normalizeLabel, textLanguage } from '#renderer/common/item-display.ts'
 import { coverTitle, generatedCoverStyle, safeHttpUrl, type CoverArticle } from './cover-rules.ts'
 import { ebookCovers, useStoredArticleImage } from './stored-images.ts'
+
+/** A picture that comes sooner is not preceded by another cover. */
+const PICTURE_PATIENCE_MS = 2000
 
 export type CoverProps = { article: CoverArticle; className?: string }
 
@@ -48,19 +51,36 @@ function TitledBook({ article, className }: CoverProps) {
 interface NativeBookProps {
   imageUrl: string
   className?: string
-  /** The book in whose place the picture stands, shown when it cannot be loaded. */
+  /** The book in whose place the picture stands, shown while that is overdue and when it cannot be loaded. */
   fallback: ReactNode
 }
 
 export function NativeBook({ imageUrl, className, fallback }: NativeBookProps) {
   const [ratio, setRatio] = useState<number>()
   const [failed, setFailed] = useState(false)
+  const [overdue, setOverdue] = useState(false)
+  const settled = failed || ratio !== undefined
+
+  useEffect(() => {
+    if (settled) return undefined
+    const picture = new Image()
+    picture.onload = () => setOverdue(false)
+    picture.onerror = () => setFailed(true)
+    const timer = setTimeout(() => {
+      setOverdue(true)
+      picture.src = imageUrl
+    }, PICTURE_PATIENCE_MS)
+    return () => {
+      clearTimeout(timer)
+      picture.onload = picture.onerror = null
+    }
+  }, [imageUrl, settled])
 
   function measure(image: HTMLImageElement | null) {
     if (image?.naturalWidth && image.naturalHeight) setRatio(image.naturalWidth / image.naturalHeight)
   }
 
-  if (failed) return fallback
+  if (failed || overdue) return fallback
   return (
     <BookCoverFrame className={classNames('is-native-cover', className)} style={{ '--cover-ratio': ratio }}>
       <img

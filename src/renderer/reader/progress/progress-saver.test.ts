@@ -52,6 +52,16 @@ it.each([
   expect(sent).toEqual(expected)
 })
 
+it('saves an unmoved position once on each day of reading', async () => {
+  const { saver, sent, endSave } = openSaver()
+  vi.setSystemTime(Date.now() + 86_400_000)
+  for (const position of [0.1, 0.1]) {
+    void saver.saveNow(at(position))
+    await endSave('resolve')
+  }
+  expect(sent).toEqual(['scroll:0.1'])
+})
+
 it('saves a waiting position at once when flushed', () => {
   const { saver, sent } = openSaver()
   saver.scheduleSave(at(0.5), 450)

@@ -1,3 +1,4 @@
+import { localDateKey } from '#shared/reading-activity.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import {
   normalizeSourceReadingProgress,
@@ -15,6 +16,8 @@ export interface ReadingProgressSaver {
   flush: () => Promise<void>
 }
 
+const dayOf = ({ updatedAt }: ArticleReadingProgress) => localDateKey(new Date(updatedAt))
+
 /** Turns one article's stream of positions into few writes: one at a time, the newest last. */
 export function createReadingProgressSaver({
   initialProgress,
@@ -31,6 +34,10 @@ export function createReadingProgressSaver({
   let draining: Promise<void> | null = null
   let retryBlocked = false
 
+  /** The day of reading is kept with the position, so a page that is read again another day is saved again. */
+  const isNews = (next: ArticleReadingProgress) =>
+    shouldSave(next, lastPersisted) || dayOf(next) !== (lastPersisted && dayOf(lastPersisted))
+
   const isDue = () => pending !== null && timer === undefined && !retryBlocked
 
   function stopTimer() {
@@ -42,7 +49,7 @@ export function createReadingProgressSaver({
     stopTimer()
     const next = normalizeSourceReadingProgress(progress)
     // While a save runs it is not yet known what the position must be compared with.
-    pending = draining || shouldSave(next, lastPersisted) ? next : null
+    pending = draining || isNews(next) ? next : null
     return pending !== null
   }
 
@@ -62,7 +69,7 @@ export function createReadingProgressSaver({
     while (pending && isDue()) {
       const progress = pending
       pending = null
-      if (shouldSave(progress, lastPersisted)) await persist(progress)
+      if (isNews(progress)) await persist(progress)
     }
   }
 

@@ -3,6 +3,8 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import type { WeReadBook, WeReadState, WeReadSyncProgress, WeReadSyncResult } from '#shared/sources/weread.ts'
 import { weReadFailureText } from './failures.ts'
 
+const MAX_TITLE_LENGTH = 32
+
 /** Runs the library-wide sync and announces its outcome; null after a failure. */
 export async function syncWeReadLibraryState(
   sync: () => Promise<WeReadSyncResult>,
@@ -41,10 +43,16 @@ export function weReadSyncCount(progress: WeReadSyncProgress | null | undefined)
 function notifyMissedBooks({ count, firstTitle, reason }: NonNullable<WeReadSyncResult['missed']>) {
   appToast.error(t('library.weReadSyncMissed', { count }), {
     description: t('library.weReadSyncMissedDescription', {
-      title: firstTitle || t('discussion.untitledArticle'),
+      title: shortTitle(firstTitle) || t('readingStats.weread.untitledBook'),
       reason: weReadFailureText(new Error(reason)),
     }),
   })
+}
+
+/** A notice has four lines, and the reason follows the title. */
+function shortTitle(title: string): string {
+  const [cut] = [...new Intl.Segmenter().segment(title)].slice(MAX_TITLE_LENGTH)
+  return cut ? `${title.slice(0, cut.index)}…` : title
 }
 
 function weReadSyncSummary(books: readonly WeReadBook[]) {
