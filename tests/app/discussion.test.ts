@@ -78,7 +78,9 @@ test('an answer grows at the end of the thread, and is there exactly once from i
   await page.keyboard.press('Enter')
   expect(await replyBox().inputValue()).toBe('And poems, `@JuneHartley`? @JuneHartley ')
   await page.keyboard.press('Enter')
+  await page.keyboard.type('I go on')
   await bubble('Poems answer').and(page.locator('.is-pending')).waitFor()
+  expect(await replyBox().inputValue()).toBe('I go on')
   await expect.poll(distanceToEnd).toBe(0)
 
   await page.locator('.annotation-discussion-thread-scroll').evaluate((scroller) => scroller.scrollTo(0, 0))

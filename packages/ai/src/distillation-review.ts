@@ -160,7 +160,7 @@ function reviewItemRules(order: string): string {
     `每条内容调用一次 ${DISTILLATION_REVIEW_TOOL}，共 1 到 6 条，按阅读顺序提交。`,
     '总评：type="overview"；stance 取 "solid"、"mixed"、"weak" 之一；content 写判断。',
     '发现：type="finding"；category 取 "evidence"、"logic"、"coverage"、"clarity"、"actionability" 之一；severity 取 "low"、"medium"、"high" 之一；要有 title 和 content，可附 draftTargetText。',
-    '改稿建议：type="proposal"；kind 取 "insert"、"replace"、"delete" 之一；要有 title，可附 rationale。insert 需要 content，可附 insertAfterText（接在草稿的哪句话之后，不给就放在末尾），replace 需要 targetText 和 replacementText，delete 需要 targetText。',
+    '改稿建议：type="proposal"；kind 取 "insert"、"replace"、"delete" 之一；要有 title，可附 rationale，两者都是纯文字，除了引用链接不带 Markdown 标记。insert 需要 content，可附 insertAfterText（接在草稿的哪句话之后，不给就放在末尾），replace 需要 targetText 和 replacementText，delete 需要 targetText。',
     order,
     '只有用户能采纳或忽略、能落到草稿上的具体改动才是 proposal，泛泛的意见不算；没有可靠的改动，就不提交 proposal。',
     '需要核对原文时，先用阅读工具读划线所在的段落。',

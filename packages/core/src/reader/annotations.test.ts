@@ -120,6 +120,7 @@ describe('mentions', () => {
     ['@林知你好 @lin-zhi', 'a'],
     ['＠Lin Zhi what do you think?', 'b'],
     ['@Linda, @Lin', 'c'],
+    ['@lin zhi @LINDA?', 'bc'],
     ['林知 @li', ''],
   ])('finds the longest name after each sign in %s, each agent once', (text, expected) => {
     const named = (id: string, username: string, nickname: string) => ({ id, username, nickname })
@@ -137,6 +138,7 @@ describe('mentions', () => {
     expect(query && replaceMentionQuery('hi @li!', query, 'lin-zhi')).toBe('hi @lin-zhi !')
     expect(getMentionQuery('@', 1)?.query).toBe('')
     expect(getMentionQuery('为什么？＠林', 6)).toEqual({ query: '林', start: 4, end: 6 })
+    expect(getMentionQuery('问问@li', 5)?.start).toBe(2)
     expect(getMentionQuery('hi@li', 5)).toBeNull()
   })
 })

@@ -17,10 +17,11 @@ export interface MentionQuery {
 }
 
 const atSigns = /[@＠]/g
-/** A sign that follows a letter belongs to a mail address. */
-const mentionBeforeCaret = /(?<![\p{L}\p{N}_])[@＠]([\p{L}\p{N}_-]*)$/u
+/** A sign that follows a letter belongs to a mail address, except in scripts that write without blanks. */
+const mentionBeforeCaret =
+  /(?<![[\p{L}\p{N}_]--[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]])[@＠]([\p{L}\p{N}_\-]*)$/v
 
-/** After each at sign the longest username or nickname counts, whatever follows it. */
+/** After each at sign the longest username or nickname counts, whatever follows it, and in capitals or not. */
 export function* mentionsIn<T extends Named>(content: string, agents: readonly T[]): Generator<Mention<T>> {
   const byName = new Map<string, T>()
   for (const agent of agents) byName.set(agent.username, agent).set(agent.nickname, agent)
@@ -28,8 +29,13 @@ export function* mentionsIn<T extends Named>(content: string, agents: readonly T
   const longestFirst = [...byName].toSorted(([a], [b]) => b.length - a.length)
 
   for (const { index: start } of content.matchAll(atSigns)) {
-    const [name, agent] = longestFirst.find(([known]) => content.startsWith(known, start + 1)) ?? []
-    if (name && agent) yield { agent, start, text: content.slice(start, start + 1 + name.length) }
+    const written = (name: string) => content.slice(start + 1, start + 1 + name.length)
+    const [name, namesake] =
+      longestFirst.find(([known]) => written(known).toLowerCase() === known.toLowerCase()) ?? []
+    if (name && namesake) {
+      const agent = byName.get(written(name)) ?? namesake
+      yield { agent, start, text: content.slice(start, start + 1 + name.length) }
+    }
   }
 }
 

@@ -52,7 +52,7 @@ const HAND_IN_REMINDER = `你还没有用 ${DISTILLATION_REVIEW_TOOL} 提交任�
 
 const misfits: Record<ProposalFailureReason, string> = {
   missing_insert_content: 'content 里没有可以插入的正文',
-  duplicate_insert: '当前草稿里已经有这段内容，不用再加',
+  duplicate_insert: '当前草稿或这一轮已经提交的 proposal 里已经有这段内容，不用再加',
   insert_anchor_not_found: 'insertAfterText 在当前草稿里找不到：请连同链接和标点逐字照抄，或者不给',
   missing_replace_target: '缺少 targetText 或 replacementText',
   missing_delete_target: '缺少 targetText',
@@ -191,6 +191,8 @@ function createFitCheck(payload: DistillationReviewPayload): (item: Distillation
     const proposal = { ...item.proposal, sourceDraftHash }
     const plan = planDistillationProposalChangeSet(draft, [...fitting, proposal])
     if (!plan.ok) throw new Error(misfits[plan.reason])
+    if (fitting.some(({ kind, content }) => kind === 'insert' && content && content === proposal.content))
+      throw new Error(misfits.duplicate_insert)
     fitting.push(proposal)
   }
 }

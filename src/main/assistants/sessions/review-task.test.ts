@@ -89,7 +89,8 @@ test('a proposal that does not fit the draft, or an earlier one, is told why', a
 
 test('organizing takes nothing but additions', async () => {
   const insert = { type: 'proposal', kind: 'insert', title: 'Add', content: 'New' }
-  server.queue(submits({ type: 'proposal', kind: 'delete', title: 'Cut', targetText: 'Old' }, insert), 'Done')
+  const cut = { type: 'proposal', kind: 'delete', title: 'Cut', targetText: 'Old' }
+  server.queue(submits(cut, insert, { ...insert, title: 'Again' }), 'Done')
   const [, ...frames] = await review({
     distillationReviewMode: 'organize_discussion',
     distillationDraft: 'Old',

@@ -58,7 +58,6 @@ export const ReplyBox = memo(function ReplyBox({
       className="annotation-discussion-composer-input"
       agents={agents.mentionable}
       agentsLabel={t('discussion.threadView.mentionableAssistants')}
-      busy={sendingReply}
       draft={replyDraft}
       label={t('discussion.threadView.reply')}
       messageSendShortcut={settings.messageSendShortcut}
@@ -69,7 +68,7 @@ export const ReplyBox = memo(function ReplyBox({
       }
       status={lines.length > 0 ? lines : sendingReply && t('discussion.sending')}
       // A thought that is still being written has no id that a reply could keep.
-      submitDisabled={!replyDraft.trim() || deletingCommentId === root.id || root.pending}
+      submitDisabled={!replyDraft.trim() || sendingReply || deletingCommentId === root.id || root.pending}
       submitIcon={<Send size={14} strokeWidth={1.8} />}
       submitLabel={t('discussion.threadView.reply')}
       submitVariant="secondary"

@@ -54,6 +54,11 @@ export interface DiscussionShellState {
   addThoughtCelebrating: boolean
 }
 
+/** What was typed while a reply was being saved comes after it. */
+export function unsentReply({ replyBeingSaved, replyDraft }: DiscussionShellState): string {
+  return [replyBeingSaved, replyDraft].filter(Boolean).join('\n')
+}
+
 const closedDialog = {
   newThoughtOpen: false,
   addThoughtAgentRuns: [],
@@ -138,9 +143,9 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
       })),
     replySaved: () => set({ replyBeingSaved: '' }),
     replyFailed: (failure: AssistantFailure, threadId: string) =>
-      update(({ replyBeingSaved }) => ({
+      update((state) => ({
         replyError: { failure, threadId },
-        replyDraft: replyBeingSaved,
+        replyDraft: unsentReply(state),
         replyBeingSaved: '',
       })),
     replySettled: () => set({ sendingReply: false }),

@@ -1,6 +1,6 @@
 import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
 import type { Comment } from '#shared/annotations.ts'
-import type { DiscussionShellState } from './shell-state.ts'
+import { unsentReply, type DiscussionShellState } from './shell-state.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
 
 /** Puts back what was left unsent when the window last closed, and keeps what is typed from now on. */
@@ -19,7 +19,7 @@ export function bindUnsentDrafts(store: DiscussionWindowStore, comments: Comment
 
 function unsentTexts(state: DiscussionShellState): Record<string, string> {
   const { addThoughtAgentRuns: runs } = state
-  const reply = state.replyBeingSaved || state.replyDraft
+  const reply = unsentReply(state)
   // Agents go on writing without the window.
   const isDelivered = runs.length > 0 && runs.every(({ status }) => status !== 'failed')
   const thought = isDelivered ? '' : state.newThoughtDraft

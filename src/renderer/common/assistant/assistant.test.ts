@@ -28,6 +28,8 @@ it('names the missing route, and never shows an internal code', () => {
     message: t('settings.models.translationProviderRouteRequired'),
     openSettings: true,
   })
+  const stopped = Object.assign(new Error('Cancelled'), { code: 'IPC_STREAM_CANCELLED' })
+  expect(classifyAssistantError(stopped, 'common.saveFailed').message).toBe(t('assistantErrors.aborted'))
   const messageOf = (errorDetail: string) =>
     classifyAssistantRunFailure({ error: 'unanswered', errorDetail }, 'common.saveFailed').message
   expect([' turn_limit', ' Overloaded '].map(messageOf)).toEqual([t('common.saveFailed'), 'Overloaded'])

@@ -126,7 +126,8 @@ export function classifyRawFailure(
 /** For what a request to the main process threw. */
 export function classifyAssistantError(error: unknown, fallbackKey: TextKey): AssistantFailure {
   const detail = error instanceof Error || isDesktopIpcErrorLike(error) ? error.message : stringField(error)
-  return classifyDesktopIpcError(error) ?? classifyRawFailure(detail, undefined, fallbackKey)
+  const reason = recordField(error, 'code') === 'IPC_STREAM_CANCELLED' ? 'aborted' : undefined
+  return classifyDesktopIpcError(error) ?? classifyRawFailure(detail, reason, fallbackKey)
 }
 
 export function classifyAssistantRunFailure(

@@ -29,7 +29,7 @@ export function ReviewMessageBody(props: { message: DistillationReviewMessage; p
     <>
       <AssistantRuntimeProgressList progress={message.assistantProgress} />
       {remarks.map((remark) => (
-        <ReviewRemark key={remark.id} remark={remark} />
+        <ReviewRemark key={remark.id} author={message.author} remark={remark} />
       ))}
       {hasText && <MessageMarkdown message={message} agents={NO_MENTIONS} streaming={false} />}
       {failed && (
@@ -46,7 +46,7 @@ export function ReviewMessageBody(props: { message: DistillationReviewMessage; p
   )
 }
 
-function ReviewRemark({ remark }: { remark: Remark }) {
+function ReviewRemark({ author, remark }: Pick<DistillationReviewMessage, 'author'> & { remark: Remark }) {
   const labels = reviewItemLabels(useTexts().language)
   const finding = remark.type === 'finding' ? remark : undefined
   const tone = remark.type === 'finding' ? remark.severity : remark.stance
@@ -58,9 +58,7 @@ function ReviewRemark({ remark }: { remark: Remark }) {
           <AssistantReferenceText text={finding.title} />
         </strong>
       )}
-      <p dir="auto" lang={textLanguage(remark.content)}>
-        <AssistantReferenceText text={remark.content} />
-      </p>
+      <MessageMarkdown message={{ ...remark, author }} agents={NO_MENTIONS} streaming={false} />
       {finding?.draftTargetText && (
         <blockquote dir="auto" lang={textLanguage(finding.draftTargetText)}>
           <AssistantReferenceText text={finding.draftTargetText} />
