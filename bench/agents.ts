@@ -130,5 +130,5 @@ await compareInTurns('An answer streamed over 2 s is on screen in the chat', ask
 server.fallback = { ...twoSeconds, text: Array.from({ length: 7 }, () => twoSeconds.text).flat() }
 await question.fill('再说说')
 await question.press('Enter')
-await app.page.locator('.reader-chat-answer.is-streaming').waitFor()
+await app.page.locator('[aria-busy=true] .reader-chat-answer').waitFor()
 reportValue('Typing while an answer streams, slowest key to paint', await slowestKey(app.page), 'ms', 50)

@@ -24,6 +24,8 @@ beforeEach(() => {
   )
 })
 
+const leaveNoRoute = () =>
+  saveSettings(getDatabase(), { readingAssistantProviderId: '', defaultProviderId: '' })
 const editFirst = () =>
   saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeThought('one', 'Reworded') })
 const claims = (cited: Record<string, string[]>) =>
@@ -113,10 +115,7 @@ test('a note edited while the provider answers takes its claims with it, and no 
 
 test.each<Change>([
   ['after the search', () => memory.routeTo('second')],
-  [
-    'while the key is fetched',
-    () => atTheKeychain(() => saveSettings(getDatabase(), { readingAssistantProviderId: '' })),
-  ],
+  ['while the key is fetched', () => atTheKeychain(leaveNoRoute)],
 ])('nothing is sent when the provider changes %s', async (_when, change) => {
   await searchAndConsent()
   await change()
@@ -140,7 +139,7 @@ test.each([
 })
 
 test.each([
-  ['unconfigured', () => saveSettings(getDatabase(), { readingAssistantProviderId: '' })],
+  ['unconfigured', leaveNoRoute],
   ['no_evidence', () => getDatabase().run('delete from annotations')],
   ['failed', () => replaceSecretStore(memorySecretStore())],
 ])('without provider, evidence or key the judgment is local: %s', async (reason, change) => {
