@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { decodeHTML } from 'entities'
+import { SOFT_HYPHEN } from '#core/page/reading-aids.ts'
 import { createPageExtractor } from '#main/sources/web/page-extractor.ts'
 import { compare, type MarkedPage, readMarkedPages, scoreOf } from './extraction/marked-pages.ts'
 import { median, percentile } from './support/measure.ts'
@@ -14,22 +15,29 @@ if (!existsSync(join(folder, 'pages.json'))) {
 }
 
 const inlineTag = /<\/?(?:a|abbr|b|bdi|code|del|em|i|ins|mark|q|ruby|s|small|span|strong|sub|sup|u)\b[^>]*>/g
-const textOfHtml = (html: string) => decodeHTML(html.replace(inlineTag, '').replace(/<[^>]*>/g, ' '))
+const textOfHtml = (html: string) =>
+  decodeHTML(
+    html
+      .replace(/<r[tp]>[^<]*/g, '')
+      .replace(inlineTag, '')
+      .replace(/<[^>]*>/g, ' '),
+  ).replaceAll(SOFT_HYPHEN, '')
 const countOf = (html: string, tag: RegExp) => html.match(tag)?.length ?? 0
 
 async function measure(page: MarkedPage, extractor: ReturnType<typeof createPageExtractor>) {
   const start = performance.now()
-  const { contentHtml, facts } = await extractor.extract(
-    { content: page.content, url: page.url, isPrivate: false },
-    AbortSignal.timeout(60_000),
-  )
+  const { content, url } = page
+  const found = await extractor
+    .extract({ content, url, isPrivate: false }, new AbortController().signal)
+    .catch((error: unknown) => console.error(page.id, String(error)))
+  const contentHtml = found?.contentHtml ?? ''
   return {
     page,
     ms: performance.now() - start,
     counts: compare(page, textOfHtml(contentHtml)),
     pictures: countOf(contentHtml, /<img /g),
     listItems: countOf(contentHtml, /<li\b/g),
-    hasTitle: page.title === undefined ? undefined : facts.title === page.title,
+    hasTitle: page.title === undefined ? undefined : found?.facts.title === page.title,
   }
 }
 
@@ -49,13 +57,18 @@ for (const [set, pages] of Map.groupBy(results.flat(), ({ page }) => page.set)) 
   const total = (part: 'pictures' | 'listItems') => pages.reduce((sum, one) => sum + one[part], 0)
   const titled = pages.filter(({ hasTitle }) => hasTitle !== undefined)
   const times = pages.map(({ ms }) => ms)
-  console.log(
-    `${set.padEnd(8)} ${pages.length} pages: precision ${share(precision)}, recall ${share(recall)}, F1 ${share(f1)};`,
-    `${total('pictures')} pictures, ${total('listItems')} list items`,
-    titled.length > 0
-      ? `, ${titled.filter(({ hasTitle }) => hasTitle).length} of ${titled.length} titles`
-      : '',
-    `(median ${median(times).toFixed(0)} ms, slowest twentieth ${percentile(times, 0.95).toFixed(0)} ms)`,
-  )
+  const figures = [
+    `precision ${share(precision)}`,
+    `recall ${share(recall)}`,
+    `F1 ${share(f1)}`,
+    `${total('pictures')} pictures`,
+    `${total('listItems')} list items`,
+    ...(titled.length > 0
+      ? [`${titled.filter(({ hasTitle }) => hasTitle).length} of ${titled.length} titles`]
+      : []),
+    `median ${median(times).toFixed(0)} ms`,
+    `slowest twentieth ${percentile(times, 0.95).toFixed(0)} ms`,
+  ]
+  console.log(`${set} (${pages.length} pages): ${figures.join(', ')}`)
 }
 process.exit()

@@ -15,7 +15,7 @@ export interface MarkedPage {
   title?: string
 }
 
-export interface Score {
+interface Score {
   precision: number
   recall: number
   f1: number
@@ -46,10 +46,10 @@ const words =
   /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]|[^\P{L}\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]+|[\p{N}_]+/gu
 const PIECE_LENGTH = 4
 
-export function wordPieces(text: string, length = PIECE_LENGTH): string[] {
+function wordPieces(text: string): string[] {
   const list = text.match(words) ?? []
-  return Array.from({ length: list.length && Math.max(1, list.length - length + 1) }, (_, start) =>
-    list.slice(start, start + length).join(' '),
+  return Array.from({ length: list.length && Math.max(1, list.length - PIECE_LENGTH + 1) }, (_, start) =>
+    list.slice(start, start + PIECE_LENGTH).join(' '),
   )
 }
 

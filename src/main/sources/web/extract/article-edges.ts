@@ -116,7 +116,10 @@ export function trimEdges(
     if (image) return !sources.has(sourceOf(image))
     if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
-    return ![text, ...elements.slice(0, index).map(textOf)].some((kept) => kept.includes(start))
+    const others = elements.filter(
+      (other, at) => at < index || (at > index && textOf(other).length > textOf(element).length),
+    )
+    return ![text, ...others.map(textOf)].some((kept) => kept.includes(start))
   })
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
   for (const caption of all(article, 'figcaption'))

@@ -47,7 +47,10 @@ export function removeTitle(article: Element, titles: string[]): void {
 /** Paths, menus and notices. The last picture may be the article's. */
 function removeAbove(title: Element, article: Element): void {
   const picture = all(article, 'img').findLast(
-    (image) => follows(title, image) && !image.matches('a img, .inline, [data-shown-width]'),
+    (image) =>
+      follows(title, image) &&
+      !image.matches('a img, .inline, [data-shown-width]') &&
+      !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''),
   )
   const figure = picture?.closest('figure')
   for (let at = title; at !== article && at.parentElement; at = at.parentElement)
@@ -71,6 +74,7 @@ export function removeDetails(article: Element, author: string | undefined): voi
     if (text === 0 || text >= MAX_META_WEIGHT || text > measure(article).text / 2) return false
     const line = textOf(element)
     if (sentence.test(line)) return false
+    if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
     const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
     if (isHeading(element) || element.querySelector('pre, math')) return isOnDay && rest === ''
