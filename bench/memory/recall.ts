@@ -9,7 +9,7 @@ import { libraryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 import { installTestModel } from '#tests/fixtures/embedding-model.ts'
 import { projectEvidence } from '#tests/fixtures/evidence.ts'
-import { makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
+import { makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
 import { testModelOptions } from '#tests/fixtures/model-hub.ts'
 import { makeOwner } from '#tests/fixtures/reading-memory.ts'
 import {
@@ -35,12 +35,17 @@ export async function measureRecall(): Promise<void> {
 
 export function saveRecallLibrary(): void {
   for (const [index, { title, notes }] of recallSources.entries()) {
+    // A source a day, so that later notes may bear on earlier ones.
+    const createdAt = minute(index * 1440)
     const annotations = notes.map(({ key, quote, thought, distillation }) => {
       const { anchor } = makeAnnotation(key)
       return makeAnnotation(key, {
         anchor: { ...anchor, exact: quote, prefix: '', suffix: '' },
-        comments: thought ? [makeComment(`${key}-thought`, { content: thought })] : [],
-        ...(distillation && { distillation: { status: 'published', content: distillation } }),
+        createdAt,
+        comments: thought ? [makeComment(`${key}-thought`, { content: thought, createdAt })] : [],
+        ...(distillation && {
+          distillation: { status: 'published', content: distillation, publishedAt: createdAt },
+        }),
       })
     })
     saveArticle(getDatabase(), makeArticle(`source-${index}`, { title, annotations }))
@@ -58,6 +63,7 @@ async function measure(route: string): Promise<void> {
     await report(`Questions ${route}`, recallQuestions, ask, 0.95)
     await report('  never tuned on', unseenQuestions, ask, 0.9)
     await report('  selected passages', recallSelections, (quote) => relate(runtimes, quote), 0.9)
+    await reportReviews(runtimes)
   } finally {
     await runtimes.dispose()
   }
@@ -71,6 +77,31 @@ async function askLibrary({ library }: ReadingMemoryRuntimes, question: string):
 async function relate({ relations }: ReadingMemoryRuntimes, quote: string): Promise<ReadingEvidence[]> {
   const context = { sourceType: 'web', quote, nearbyText: quote } as const
   return (await relations.search(makeOwner(), { requestId: 'r', articleId: 'reading', context })).evidence
+}
+
+/** How many of the judgments that newer notes follow are compared with any. */
+async function reportReviews({ review }: ReadingMemoryRuntimes): Promise<void> {
+  const { items } = await review.queue()
+  const last =
+    items
+      .map(({ formedAt }) => formedAt)
+      .sort()
+      .at(-1) ?? ''
+  const followed = items.filter(({ formedAt }) => formedAt < last)
+  let found = 0
+  for (const { asset } of followed) {
+    const { routeRevision: expectedRouteRevision } = await review.start(makeOwner(), {
+      requestId: 'r',
+      asset,
+    })
+    await review.reveal(1, { requestId: 'r', answer: 'Now' })
+    const request = { requestId: 'r', comparisonId: 'c', expectedRouteRevision }
+    const { evidence } = await review.searchEvidence(1, request)
+    if (evidence.length > 0) found++
+    if (isVerbose && evidence.length > 0)
+      console.log(`    ${asset.assetId} | ${evidence[0]?.content.slice(0, 80)}`)
+  }
+  console.log(`${'  reviews with newer notes'.padEnd(48)} ${found} of ${followed.length} compared with some`)
 }
 
 async function report(

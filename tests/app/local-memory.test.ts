@@ -71,9 +71,9 @@ it('finds a new thought by other words than its own, once indexing is resumed', 
     articleId: largeLibraryItemId(0),
     annotation: makeThought('new', thought),
   })
-  expect((await ask('Why does a volcano erupt?')).best).not.toBe(thought)
+  expect((await ask('Is volcanism pressurized?')).best).not.toBe(thought)
   await button('Resume indexing').click()
-  await expect.poll(() => ask('Why does a volcano erupt?')).toEqual({ mode: 'hybrid', best: thought })
+  await expect.poll(() => ask('Is volcanism pressurized?')).toEqual({ mode: 'hybrid', best: thought })
 })
 
 it('builds the index anew when asked, and after a restore', async () => {

@@ -148,7 +148,17 @@ it('sends nothing before the consent, shows only cited claims, and hands one on 
   await app.page.getByRole('radio', { name: 'Letters' }).check()
   const discussion = await discussionOpenedBy(app, () => button('Open draft').click())
   await expect.poll(() => discussion.getByRole('textbox').first().inputValue()).toBe('You distrust haste.')
+  await discussion.getByRole('textbox').first().press('Enter')
+  await expect.poll(() => discussion.getByRole('textbox').first().inputValue()).toBe('')
   await discussion.close()
+
+  // The answer outlasts that thought, a setting and a look at a source.
+  await app.page.getByRole('radio', { name: 'Dark' }).click()
+  await claims.getByText('View 2 citations').click()
+  await claims.getByRole('button', { name: 'Back to source' }).first().click()
+  await closeReader(app.page)
+  await button('Reading memory').click()
+  await region('Earlier judgments').getByText('You distrust haste.').waitFor()
 })
 
 it('hides a judgment until it is answered, compares it, and keeps the review in its history', async () => {

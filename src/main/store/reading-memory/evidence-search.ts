@@ -12,7 +12,7 @@ import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
 import { optionalText } from '#shared/stored-fields.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import { readingMemoryEvidenceProjectorVersion as projectorVersion } from './evidence-store.ts'
-import type { KeywordCandidate } from './keyword-candidates.ts'
+import { bestPartialMatch, type KeywordCandidate } from './keyword-candidates.ts'
 import { readReadingEvidenceProjectionStatus } from './projection-status.ts'
 import { readStoredAnnotationThreadSources } from './thread-sources.ts'
 
@@ -59,7 +59,7 @@ export function rankReadingEvidence(
   },
 ): ReadingEvidence[] {
   // No note holds half of a long passage.
-  const enough = Math.min(0.5, 0.8 * Math.max(...candidates.map(({ match }) => match)))
+  const enough = Math.min(0.5, 0.8 * bestPartialMatch(candidates))
   const holdingQuery = new Set(candidates.filter(({ match }) => match >= enough).map(({ id }) => id))
   return mergeReadingEvidenceCandidates(
     materializeReadingEvidenceCandidates(db, candidates, scope),

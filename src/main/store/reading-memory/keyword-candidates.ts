@@ -12,9 +12,14 @@ interface RatedCandidate extends ReadingEvidenceCandidate {
   updatedAt: string
 }
 
-/** A hit with the share of the query that it holds, by weight. */
+/** A hit with the share of the query's words that it holds, by weight; 2 where it holds the query as it stands. */
 export interface KeywordCandidate extends ReadingEvidenceCandidate {
   match: number
+}
+
+/** The best of those that do not quote the query, as the note does from which a search sets out. */
+export function bestPartialMatch(candidates: readonly { match: number }[]): number {
+  return Math.max(0, ...candidates.map(({ match }) => match).filter((match) => match <= 1))
 }
 
 const candidateLimit = 40
@@ -82,7 +87,7 @@ function rate(
     return hits.reduce((sum, { weight }, at) => sum + weight * (shares[at] ?? 0), 0) / whole
   }
   const rated = candidates.map((candidate) => ({ ...candidate, match: matchOf(candidate) }))
-  const best = Math.max(...rated.map(({ match }) => match))
+  const best = bestPartialMatch(rated)
   return rated
     .filter(({ match }) => match > 0 && match >= best * leastShare)
     .sort(

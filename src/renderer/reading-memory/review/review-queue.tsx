@@ -49,6 +49,7 @@ export function ReviewQueue({ isLoading, result, items, completed, onReload, onS
           description={completed.length > 0 ? undefined : t('readingMemory.review.emptyHint')}
         />
       )}
+      {completed.length > 0 && <CompletedReviews reviews={completed} />}
       {items.length > 0 && (
         <ol className="memory-list memory-card">
           {items.map((item, index) => (
@@ -61,7 +62,6 @@ export function ReviewQueue({ isLoading, result, items, completed, onReload, onS
           ))}
         </ol>
       )}
-      {completed.length > 0 && <CompletedReviews reviews={completed} />}
     </section>
   )
 }
@@ -69,8 +69,8 @@ export function ReviewQueue({ isLoading, result, items, completed, onReload, onS
 function CompletedReviews({ reviews }: { reviews: ReadingReviewRevealResult[] }) {
   const { t } = useTexts()
   return (
-    <section>
-      <h3>{t('readingMemory.review.completedCount', { count: reviews.length })}</h3>
+    <section className="review-completed">
+      <h3 className="memory-label">{t('readingMemory.review.completedCount', { count: reviews.length })}</h3>
       <ul className="memory-list memory-card">
         {reviews.map((review) => (
           <li key={assetKey(review.asset)} aria-label={review.source.title}>

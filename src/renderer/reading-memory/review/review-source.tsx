@@ -31,9 +31,9 @@ export function ReviewSource({
         <p>{t('readingMemory.review.missingQuote')}</p>
       )}
       <p className="memory-hint">
-        <b>
+        <strong>
           {t(`readingMemory.review.kinds.${kind}`, { name: agentName || t('readingEvidence.authors.ai') })}
-        </b>
+        </strong>
         {/* Two thoughts on one passage differ by their minute. */}
         <span>
           {t('readingMemory.review.formedAt', {
