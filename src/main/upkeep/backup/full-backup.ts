@@ -36,15 +36,24 @@ export async function writeFullBackup(
 ): Promise<void> {
   const roots = { from: getDataDirectoryPath(), to: `${target}.incomplete-${randomUUID()}` }
   const database = join(roots.to, DATABASE_FILE)
+  const copies = []
   try {
+    const assets = await listAssets(roots.from)
     await makeAssetDirectories(roots.to)
-    // First the database: a file that it names is there by then, one that comes later does no harm.
-    await copyDatabase(database)
-    const assets = await copyFiles(await listAssets(roots.from), roots, signal)
-    const files = [{ path: DATABASE_FILE, sha256: await hashFile(database, signal) }, ...assets]
+    copies.push(
+      copyDatabase(database).then(async () => [
+        { path: DATABASE_FILE, sha256: await hashFile(database, signal) },
+      ]),
+      copyFiles(assets, roots, signal),
+    )
+    const files = (await Promise.all(copies)).flat()
+    // The copied database may already name what was imported meanwhile.
+    const added = new Set(await listAssets(roots.from)).difference(new Set(assets))
+    files.push(...(await copyFiles([...added], roots, signal)))
     await writeFile(join(roots.to, MANIFEST_FILE), formatManifest(files), { flush: true, mode: 0o600 })
     await rename(roots.to, target)
   } catch (error) {
+    await Promise.allSettled(copies)
     await rm(roots.to, { recursive: true, force: true })
     throw error
   }
