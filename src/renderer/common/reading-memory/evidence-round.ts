@@ -1,4 +1,3 @@
-import { t } from '#renderer/app/texts/i18n.ts'
 import { classifyRawFailure } from '#renderer/common/assistant/failures.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
