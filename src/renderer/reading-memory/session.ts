@@ -54,6 +54,11 @@ function sessionOf(desktop: StoreApi<DesktopStoreState>): Session {
   })
 }
 
+function replaceAsked(session: Session, asked: Asked): void {
+  if (session.asked !== asked) session.asked?.controller.end()
+  session.asked = asked
+}
+
 export function useReadingMemoryPlace() {
   const { place } = sessionOf(useDesktopStoreApi())
   return [useStore(place), place.setState] as const
@@ -72,10 +77,7 @@ export function useReadingLibraryQuestion(scope: ReadingMemoryScope | null, cata
   if (asked.key !== key) setAsked(make())
   const { controller } = asked
 
-  useEffect(() => {
-    if (session.asked !== asked) session.asked?.controller.end()
-    session.asked = asked
-  }, [session, asked])
+  useEffect(() => replaceAsked(session, asked), [session, asked])
   useEffect(() => void controller.refreshContext(), [controller, catalogRevision])
   return [useStore(controller), controller] as const
 }

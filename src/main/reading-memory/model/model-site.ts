@@ -1,6 +1,5 @@
 import { createWriteStream } from 'node:fs'
 import type { Writable } from 'node:stream'
-import { ModelLifecycleError } from './failures.ts'
 import { modelDirectories, type ModelDirectories } from './files.ts'
 import { requestOverHttp, type HubRequest } from './hub.ts'
 import { parseReadingMemoryModelManifest } from './parse-manifest.ts'
