@@ -106,10 +106,10 @@ export function trimEdges(
   article: Element,
   opening: Node[],
   titles: string[],
-  byline: string | undefined,
+  { byline, leadImageUrl }: PageFacts,
 ): void {
   const ownTitles = titles.map(comparable).filter(Boolean)
-  removeTitle(article, ownTitles)
+  removeTitle(article, ownTitles, leadImageUrl)
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')

@@ -1,3 +1,4 @@
+import { textWeight } from '#main/sources/web/page-signs.ts'
 import { all, childrenOf, comparable, follows, isBlock, isHeading, standsAlone, textOf } from './dom.ts'
 import { datePattern } from './furniture-names.ts'
 import { measureElements } from './measure.ts'
@@ -8,6 +9,8 @@ const MAX_PROSE_ABOVE_TITLE = 260
 const MAX_META_WEIGHT = 120
 /** Of what a line says beside the date and the author: "Published", "Staff writer". */
 const MAX_REST_LENGTH = 36
+/** Of "Written by". */
+const MAX_LABEL_WEIGHT = 20
 /** By then the text has begun, even if the first of them was only a summary. */
 const PARAGRAPHS_OF_START = 2
 const structures = 'table, pre, blockquote, dl, ul, ol'
@@ -20,7 +23,7 @@ const emblem = /avatar|auth?or|auteur|portrait|logo/i
 export const TITLE_MARK = 'data-is-title'
 
 /** Takes out an article's title, which the reader shows itself, and what stands above it. */
-export function removeTitle(article: Element, titles: string[]): void {
+export function removeTitle(article: Element, titles: string[], leadImageUrl: string | undefined): void {
   const measure = measureElements(article)
   let proseAbove = 0
   function find(parent: Element): Element | undefined {
@@ -38,19 +41,20 @@ export function removeTitle(article: Element, titles: string[]): void {
   }
   // Some pages have one for narrow screens too.
   for (let title = find(article); title; title = find(article)) {
-    if (title.matches(`[${TITLE_MARK}], :has([${TITLE_MARK}])`)) removeAbove(title, article)
+    if (title.matches(`[${TITLE_MARK}], :has([${TITLE_MARK}])`)) removeAbove(title, article, leadImageUrl)
     title.remove()
     proseAbove = 0
   }
 }
 
 /** Paths, menus and notices. The last picture may be the article's. */
-function removeAbove(title: Element, article: Element): void {
+function removeAbove(title: Element, article: Element, leadImageUrl: string | undefined): void {
   const picture = all(article, 'img').findLast(
     (image) =>
       follows(title, image) &&
-      !image.matches('a img, .inline, [data-shown-width]') &&
-      !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''),
+      (image.getAttribute('src') === leadImageUrl ||
+        (!image.matches('a img, .inline, [data-shown-width]') &&
+          !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''))),
   )
   const figure = picture?.closest('figure')
   for (let at = title; at !== article && at.parentElement; at = at.parentElement)
@@ -64,9 +68,13 @@ export function removeDetails(article: Element, author: string | undefined): voi
   const byline = comparable(author ?? '')
   let paragraphs = 0
 
-  const isEmblem = (image: Element) => {
+  const isEmblem = (image: Element): boolean => {
     const name = image.getAttribute('alt') ?? ''
-    return image.hasAttribute('data-shown-width') || emblem.test(name) || comparable(name) === byline
+    return (
+      image.hasAttribute('data-shown-width') ||
+      emblem.test(name) ||
+      (byline !== '' && comparable(name) === byline)
+    )
   }
 
   function isDetail(element: Element): boolean {
@@ -82,7 +90,8 @@ export function removeDetails(article: Element, author: string | undefined): voi
     const namesAuthor = byline !== '' && comparable(line).includes(byline)
     if (pictures > 0 || element.localName === 'figure')
       return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
-    return (isShort && (isOnDay || namesAuthor)) || (linked === text && !element.matches(structures))
+    const isName = namesAuthor && textWeight(rest) <= MAX_LABEL_WEIGHT
+    return (isShort && isOnDay) || isName || (linked === text && !element.matches(structures))
   }
 
   /** Whether the text has begun. */

@@ -121,7 +121,7 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
     ...collectIngredients(page),
   ]
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
-  trimEdges(body, opening, titles, facts.byline)
+  trimEdges(body, opening, titles, facts)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 
