@@ -205,7 +205,7 @@ it('keeps a thought in the composer, and one in its card, when it cannot be stor
   await edit('Thought 0.')
   await field().fill('Nor this')
   await Promise.all([
-    app.page.waitForEvent('console', (message) => message.text().includes('edit-comment')),
+    app.page.waitForEvent('console', (message) => message.text().includes('a note could not be saved')),
     field().press('ControlOrMeta+Enter'),
   ])
   await expect.poll(() => field().isEditable()).toBe(true)
