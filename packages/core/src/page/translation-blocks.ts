@@ -122,7 +122,7 @@ function textOutsideCode(node: Node): string {
   return node.matches(CODE) ? ' ' : [...node.childNodes].map(textOutsideCode).join('')
 }
 
-function shouldTranslate({ element, last, prose, text }: Passage, isNumbered: boolean): boolean {
+function shouldTranslate({ element, prose, text }: Passage, isNumbered: boolean): boolean {
   if (/^https?:\/\/\S+$/.test(text)) return false
   if (prose !== text && !/\p{L}{2}/u.test(prose)) return false
   // A short answer or the end of a verse, but neither a button's name nor a figure in a table.
