@@ -10,20 +10,14 @@ const { app, arrange, openWindow } = useArrangedApplication()
 const patiently = { timeout: 15_000 }
 
 describe('requests', () => {
-  test('are checked in order: sender, lease, lock, arguments, handler', async () => {
+  test('are checked in order: sender, lock, lease, arguments, handler', async () => {
     await using note = await openWindow('annotation')
     const malformed = { x: -1, y: 0, width: 2, height: 16_385 }
     const capture = (page: Page) => remoteBridge(() => page).app.captureRegion(malformed)
-    await arrange({ arrange: 'lock', locked: true })
     await arrange({ arrange: 'database', state: 'draining' })
-
     await expect(capture(note)).rejects.toMatchObject({ code: 'IPC_SENDER_NOT_AUTHORIZED' })
-    await expect(capture(app.page)).rejects.toMatchObject({
-      code: 'IPC_HANDLER_FAILED',
-      message: 'DATA_MANAGEMENT_DATABASE_REPLACING',
-    })
 
-    await arrange({ arrange: 'database', state: 'open' })
+    await arrange({ arrange: 'lock', locked: true })
     await expect(capture(app.page)).rejects.toMatchObject({ code: 'APP_LOCK_REQUIRED' })
     await expect(app.desktop.store.getState()).rejects.toMatchObject({ code: 'APP_LOCK_REQUIRED' })
     expect(await app.desktop.app.getInfo()).toEqual({
@@ -36,6 +30,11 @@ describe('requests', () => {
     })
 
     await arrange({ arrange: 'lock', locked: false })
+    await expect(app.desktop.article.get('')).rejects.toMatchObject({
+      code: 'IPC_HANDLER_FAILED',
+      message: 'DATA_MANAGEMENT_DATABASE_REPLACING',
+    })
+    await arrange({ arrange: 'database', state: 'open' })
     await expect(capture(app.page)).rejects.toMatchObject({
       name: 'DesktopIpcError',
       code: 'IPC_INVALID_ARGS',

@@ -2,8 +2,8 @@
 import { registerHooks } from 'node:module'
 import { runApplication } from '#main/start/application.ts'
 import { getShell } from '#main/app/host.ts'
-import { getDatabase, setDatabaseState } from '#main/db/connection.ts'
-import { saveSettings } from '#main/store/store-settings.ts'
+import { setAppLocked } from '#main/app/lock-state.ts'
+import { setDatabaseState } from '#main/db/connection.ts'
 import type { RendererRole } from '#shared/app.ts'
 
 export type Arrangement =
@@ -26,8 +26,7 @@ const services = await runApplication()
 
 async function arrange(order: Arrangement): Promise<void> {
   if (order.arrange === 'database') setDatabaseState(order.state)
-  if (order.arrange === 'lock')
-    saveSettings(getDatabase(), { appLockEnabled: order.locked, appLockLocked: order.locked })
+  if (order.arrange === 'lock') setAppLocked(order.locked)
   if (order.arrange === 'article-patch')
     services?.ipc.sendArticlePatched(undefined, { type: 'article-delete', articleId: 'gone' })
   if (order.arrange === 'window') {
