@@ -135,6 +135,7 @@ it('in an article, a question says under which heading the reader is', async () 
   await app.page.locator('.reader-article-body p').last().scrollIntoViewIfNeeded()
   const savedPlace = async () => (await app.desktop.article.getForReading('Essay'))?.readingProgress
   await expect.poll(savedPlace).toMatchObject({ progress: expect.closeTo(1, 1) })
-  await readable({ fromBlockId: 'b1' })
+  const [beginning] = await readable({ fromBlockId: 'b1' })
+  expect(beginning).toMatch(/^\[b1\] The journey\nThe tide/)
   expect(lastDelivery()).toMatch(/读者此刻看到的是：「The return」，从段落 b\d+起/)
 })

@@ -3,6 +3,7 @@ import {
   mergeReadingContextTextRanges,
   type ReadingContextTextRange,
 } from '#core/epub/text-ranges.ts'
+import { firstIndexWhere } from '#core/reader/bisect.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 
 /** A stretch of about paragraph size. Agents cite it by its id, which depends on the text alone. */
@@ -17,8 +18,8 @@ const SENTENCE_END = '。！？!?.…;；"”’」』)）'
 /** Never inside a decimal number or a run of full stops. */
 const CUT_MARK = /[。！？!?.…](?![.0-9])/g
 
-export function splitArticleTextBlocks(text: string): ArticleTextBlock[] {
-  return paragraphSpans(text)
+export function splitArticleTextBlocks(text: string, lineStarts: readonly number[] = []): ArticleTextBlock[] {
+  return paragraphSpans(text, lineStarts)
     .flatMap(({ start, end }) => splitLongSpan(text, start, end))
     .flatMap(({ start, end }, index) => trimmedBlock(text, `b${index + 1}`, start, end) ?? [])
 }
@@ -27,10 +28,19 @@ export function splitArticleTextBlocks(text: string): ArticleTextBlock[] {
 export function visibleBlocks(
   text: string,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
+  lineStarts: readonly number[] = [],
 ): ArticleTextBlock[] {
-  const blocks = splitArticleTextBlocks(text)
-  if (!visibleRanges) return blocks
-  const lookup = createMergedReadingContextRangeLookup(mergeReadingContextTextRanges(visibleRanges))
+  const blocks = splitArticleTextBlocks(text, lineStarts)
+  const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
+  return lineStarts.length > 0 ? visible.map((block) => withLineBreaks(block, lineStarts)) : visible
+}
+
+function cutToRanges(
+  text: string,
+  blocks: ArticleTextBlock[],
+  ranges: readonly ReadingContextTextRange[],
+): ArticleTextBlock[] {
+  const lookup = createMergedReadingContextRangeLookup(mergeReadingContextTextRanges(ranges))
   return blocks.flatMap(({ id, start, end }) => {
     const pieces = lookup.intersections({ textStart: start, textEnd: end })
     const [first, last] = [pieces[0], pieces.at(-1)]
@@ -58,20 +68,45 @@ export function trimmedBlock(text: string, id: string, from: number, to: number)
   return content ? { id, start, end: start + content.length, text: content } : null
 }
 
+function withLineBreaks(block: ArticleTextBlock, lineStarts: readonly number[]): ArticleTextBlock {
+  const { start, end, text } = block
+  const from = firstIndexWhere(lineStarts, (at) => at > start)
+  const until = firstIndexWhere(lineStarts, (at) => at >= end)
+  if (from === until) return block
+  const cuts = [start, ...lineStarts.slice(from, until), end]
+  const lines = cuts.slice(1).map((cut, index) => text.slice((cuts[index] ?? 0) - start, cut - start))
+  return { ...block, text: lines.join('\n') }
+}
+
+function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {
+  const spans: TextSpan[] = []
+  let start = 0
+  let next = 0
+  for (const line of text.split('\n')) {
+    const end = start + line.length
+    for (let at = lineStarts[next]; at !== undefined && at < end; at = lineStarts[++next]) {
+      if (at <= start) continue
+      spans.push({ start, end: at })
+      start = at
+    }
+    spans.push({ start, end })
+    start = end + 1
+  }
+  return spans
+}
+
 /** Runs of lines, each ended by a blank line, the end of a sentence or its own length. */
-function paragraphSpans(text: string): TextSpan[] {
+function paragraphSpans(text: string, lineStarts: readonly number[]): TextSpan[] {
   const spans: TextSpan[] = []
   let open: TextSpan | undefined
-  let start = 0
-  for (const line of text.split('\n')) {
-    const lastCharacter = line.trimEnd().at(-1)
+  for (const { start, end } of lineSpans(text, lineStarts)) {
+    const lastCharacter = text.slice(start, end).trimEnd().at(-1)
     if (lastCharacter) {
       if (!open) spans.push((open = { start, end: start }))
-      open.end = start + line.length
+      open.end = end
     }
     const isFull = open && open.end - open.start >= SOFT_BLOCK_CHARS
     if (!lastCharacter || isFull || SENTENCE_END.includes(lastCharacter)) open = undefined
-    start += line.length + 1
   }
   return spans
 }

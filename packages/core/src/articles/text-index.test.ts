@@ -21,6 +21,15 @@ test.for<[string, string, number[]]>([
   for (const block of blocks) expect(text.slice(block.start, block.end)).toBe(block.text)
 })
 
+test('lines that the text itself does not show are kept apart', () => {
+  const text = 'A headingOne.Two.'
+  const index = createArticleTextIndex({ text, lineStarts: [9, 13], sections: [] })
+  expect(index.readBlocks('b1')?.blocks).toEqual([
+    { id: 'b1', start: 0, end: 13, text: 'A heading\nOne.' },
+    { id: 'b2', start: 13, end: 17, text: 'Two.' },
+  ])
+})
+
 test('visible ranges hide text but leave the ids', () => {
   const index = createArticleTextIndex({ text: 'One.\nTwo apples.\nThree apples.', sections: [] }, [
     { textStart: 5, textEnd: 9 },

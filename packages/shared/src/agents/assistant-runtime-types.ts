@@ -45,6 +45,8 @@ export interface ArticleTextSection {
 /** An article's plain text and sections as the agents read it. */
 export interface ArticleTextSnapshot {
   text: string
+  /** In order: where a line begins though no line break stands before it. */
+  lineStarts?: number[]
   sections: ArticleTextSection[]
 }
 

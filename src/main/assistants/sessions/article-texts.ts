@@ -25,7 +25,11 @@ const sectionSchema = z.object({
 })
 const storedTextSchema = z.object({
   hash: z.string(),
-  snapshot: z.object({ text: z.string(), sections: z.array(sectionSchema) }),
+  snapshot: z.object({
+    text: z.string(),
+    lineStarts: z.array(z.number()).optional(),
+    sections: z.array(sectionSchema),
+  }),
 })
 
 /** The plain texts that agents read, one file for each article. */

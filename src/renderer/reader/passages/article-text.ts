@@ -7,11 +7,14 @@ const NEARBY_LENGTH = 500
 const TITLE_MAX_LENGTH = 2000
 
 /** Hands over the text that the agents read. Their passages count in it, so it must be the one that is shown. */
-export function saveAssistantArticleText(articleId: string, { text, sections }: ArticleTextSnapshot): void {
-  if (!text.trim()) return
+export function saveAssistantArticleText(
+  articleId: string,
+  { sections, ...snapshot }: ArticleTextSnapshot,
+): void {
+  if (!snapshot.text.trim()) return
   const titled = sections.map((section) => ({ ...section, title: section.title.slice(0, TITLE_MAX_LENGTH) }))
   getDesktopApi()
-    .assistant.saveArticleText({ articleId, snapshot: { text, sections: titled } })
+    .assistant.saveArticleText({ articleId, snapshot: { ...snapshot, sections: titled } })
     .catch((error: unknown) => console.warn('[assistant] article text sync failed', { articleId, error }))
 }
 

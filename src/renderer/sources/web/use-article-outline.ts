@@ -6,6 +6,7 @@ import {
   type TocOptions,
 } from '#core/page/article-toc.ts'
 import { createAnchorUpgrade } from '#core/page/reading-aids.ts'
+import { hiddenLineStarts } from '#core/page/text-lines.ts'
 import {
   bilingualTranslationSelector,
   prepareTextOffsetRangeResolver,
@@ -19,6 +20,8 @@ import { guessedTop } from './article-pieces.ts'
 
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {
+  /** Where lines begin in `text` without a line break. */
+  lineStarts: () => number[]
   tocItems: readonly TocItem[]
   /** A stored anchor as one that counts in `text`. */
   upgradeAnchor: (anchor: TextAnchor) => TextAnchor
@@ -32,6 +35,7 @@ export const sourceTocOptions: TocOptions = {
 const noOutline: ArticleOutline = {
   text: '',
   range: () => null,
+  lineStarts: () => [],
   tocItems: [],
   upgradeAnchor: (anchor) => anchor,
 }
@@ -46,6 +50,7 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
     const resolver = prepareTextOffsetRangeResolver(body, bilingualTranslationSelector)
     return {
       ...resolver,
+      lineStarts: () => hiddenLineStarts(body, bilingualTranslationSelector),
       upgradeAnchor: createAnchorUpgrade(body, resolver.text),
       tocItems: headings.length > 0 ? headings : articleTitleTocItems(body, title),
     }

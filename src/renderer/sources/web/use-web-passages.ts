@@ -36,13 +36,17 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
     sourceType: article.sourceType,
     title: article.title,
   }))
-  const { text, tocItems } = outline
+  const { text, lineStarts, tocItems } = outline
   const isRead = ready && hasAgents
 
   useEffect(() => {
-    if (isRead)
-      saveAssistantArticleText(articleId, { text, sections: sectionsFromHeadings(text.length, tocItems) })
-  }, [articleId, isRead, text, tocItems])
+    if (!isRead) return
+    saveAssistantArticleText(articleId, {
+      text,
+      lineStarts: lineStarts(),
+      sections: sectionsFromHeadings(text.length, tocItems),
+    })
+  }, [articleId, isRead, text, lineStarts, tocItems])
 
   const reveal = useCallback(
     (passage: ReaderSearchMatch) => revealSpan(passage, LONGEST_GLIDE_PX),

@@ -1,0 +1,46 @@
+import { acceptsTextOutside } from './text-offsets.ts'
+import { textNodes } from './nodes.ts'
+
+const lineSelector =
+  'p, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption, caption, div, section, article'
+
+/**
+ * Where the page begins a new line that the text itself, a mere row of text nodes, does not show: between
+ * `<p>One.</p><p>Two.</p>` stands no character.
+ */
+export function hiddenLineStarts(root: Node, ignoredSelector?: string): number[] {
+  const accepts = acceptsTextOutside(ignoredSelector)
+  const lines = new Map<Element | null, Element | null | undefined>()
+  const lineOf = ({ parentElement }: Text) => {
+    if (!lines.has(parentElement)) lines.set(parentElement, parentElement?.closest(lineSelector))
+    return lines.get(parentElement)
+  }
+  const starts: number[] = []
+  let offset = 0
+  let last: Text | undefined
+  let isBroken = false
+  let gap = ''
+  for (const node of textNodes(root)) {
+    if (!accepts(node)) continue
+    const { data } = node
+    const words = data.trimStart()
+    const indent = data.length - words.length
+    isBroken ||= followsLineBreak(node)
+    gap += data.slice(0, indent)
+    if (words) {
+      const isNewLine = last && (isBroken || lineOf(last) !== lineOf(node))
+      if (isNewLine && !gap.includes('\n')) starts.push(offset + indent)
+      last = node
+      isBroken = false
+      gap = data.slice(data.trimEnd().length)
+    }
+    offset += data.length
+  }
+  return starts
+}
+
+function followsLineBreak(text: Text): boolean {
+  let node: Node | null = text
+  while (node && !node.previousSibling) node = node.parentNode
+  return node?.previousSibling?.nodeName === 'BR'
+}
