@@ -59,40 +59,39 @@ export function NativeBook({ imageUrl, className, fallback }: NativeBookProps) {
   const [ratio, setRatio] = useState<number>()
   const [failed, setFailed] = useState(false)
   const [overdue, setOverdue] = useState(false)
-  const settled = failed || ratio !== undefined
+  const awaited = ratio === undefined && !failed
+  const hidden = awaited && overdue
 
   useEffect(() => {
-    if (settled) return undefined
-    const picture = new Image()
-    picture.onload = () => setOverdue(false)
-    picture.onerror = () => setFailed(true)
-    const timer = setTimeout(() => {
-      setOverdue(true)
-      picture.src = imageUrl
-    }, PICTURE_PATIENCE_MS)
-    return () => {
-      clearTimeout(timer)
-      picture.onload = picture.onerror = null
-    }
-  }, [imageUrl, settled])
+    if (!awaited) return undefined
+    const timer = setTimeout(() => setOverdue(true), PICTURE_PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [awaited])
 
   function measure(image: HTMLImageElement | null) {
     if (image?.naturalWidth && image.naturalHeight) setRatio(image.naturalWidth / image.naturalHeight)
   }
 
-  if (failed || overdue) return fallback
+  if (failed) return fallback
   return (
-    <BookCoverFrame className={classNames('is-native-cover', className)} style={{ '--cover-ratio': ratio }}>
-      <img
-        ref={measure}
-        src={imageUrl}
-        alt=""
-        loading="lazy"
-        draggable={false}
-        onLoad={(event) => measure(event.currentTarget)}
-        onError={() => setFailed(true)}
-      />
-    </BookCoverFrame>
+    <>
+      {hidden && fallback}
+      <BookCoverFrame
+        className={classNames('is-native-cover', className)}
+        style={{ '--cover-ratio': ratio, display: hidden ? 'none' : undefined }}
+      >
+        <img
+          ref={measure}
+          src={imageUrl}
+          alt=""
+          // A hidden picture would never be near enough to be loaded.
+          loading={hidden ? 'eager' : 'lazy'}
+          draggable={false}
+          onLoad={(event) => measure(event.currentTarget)}
+          onError={() => setFailed(true)}
+        />
+      </BookCoverFrame>
+    </>
   )
 }
 
