@@ -128,9 +128,9 @@ it('previews what still fits a changed draft, names the rest, and tells the revi
     { type: 'proposal', kind: 'delete', title: 'No much', targetText: 'much' },
     { type: 'proposal', kind: 'delete', title: 'No Truly', targetText: 'Truly.' },
   )
-  expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(
-    /\[Kept\] Replace: everything → much.*\[Undecided\] Delete: Truly\./,
-  )
+  await expect
+    .poll(() => JSON.stringify(server.requests.at(-1)?.messages))
+    .toMatch(/\[Kept\] Replace: everything → much.*\[Undecided\] Delete: Truly\./)
   await button(texts.editDraft).click()
   await draft().fill('We forget a lot. Truly.\nArgue.')
   finish()

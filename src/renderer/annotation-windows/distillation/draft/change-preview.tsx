@@ -6,6 +6,7 @@ import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import {
   undecidedChangeIds,
@@ -70,7 +71,12 @@ export function DraftChangePreviewLayer({ preview }: { preview: DraftPreview }) 
           ))}
         </ul>
       )}
-      <div ref={text} className="annotation-sedimentation-draft-preview-text" dir="auto">
+      <div
+        ref={text}
+        className="annotation-sedimentation-draft-preview-text"
+        dir="auto"
+        lang={textLanguage([changeSet.baseDraft, ...visible.map((change) => change.insertedText)].join(''))}
+      >
         {draftPieces(changeSet.baseDraft, visible).map((piece, index) =>
           typeof piece === 'string' ? (
             <AssistantReferenceText key={index} text={piece} />

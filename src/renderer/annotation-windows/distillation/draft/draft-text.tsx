@@ -2,6 +2,7 @@ import { useCallback, useMemo, useRef, type SyntheticEvent } from 'react'
 import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
 import { renderSafeMarkdown } from '#core/page/safe-markdown.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import {
   useDistillation,
   useDistillationController,
@@ -16,6 +17,7 @@ export function DraftDocument() {
       ref={takeLostFocus}
       className="annotation-sedimentation-draft-document annotation-discussion-markdown"
       dir="auto"
+      lang={textLanguage(draft)}
       tabIndex={0}
       dangerouslySetInnerHTML={html}
     />
@@ -46,6 +48,7 @@ export function DraftField() {
         ref={bindField}
         aria-label={t('sedimentation.draftTitle')}
         dir="auto"
+        lang={textLanguage(draft)}
         placeholder={t('sedimentation.draftPlaceholder')}
         value={draft}
         onChange={(event) => {
@@ -71,7 +74,7 @@ function DraftAnchorHighlightLayer({ anchor, draft }: { anchor: DraftAnchor; dra
       className="annotation-sedimentation-draft-anchor"
       aria-label={t('sedimentation.draftAnchorHighlight')}
     >
-      <div dir="auto" aria-hidden>
+      <div dir="auto" lang={textLanguage(draft)} aria-hidden>
         {draft.slice(0, anchor.range.start)}
         <mark className={`annotation-sedimentation-draft-anchor-${shape} is-${anchor.status}`}>
           {anchor.text}
