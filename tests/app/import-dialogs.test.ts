@@ -152,11 +152,14 @@ test('PDF files are dropped on their dialog, ten at most', async () => {
   await inLibrary('Paper 1')
 })
 
-test('pasted text comes in under an edited title, by keyboard', async () => {
+test('pasted text outlives its dialog, and comes in under an edited title, by keyboard', async () => {
   await openFromMenu('文本文件')
   await type(' \n')
   expect(await button('下一步').isDisabled()).toBe(true)
   await type('# Late spring\n\nThe *lilac* is out.')
+  await press('Escape')
+  await closed()
+  await openFromMenu('文本文件')
   for (const key of ['Tab', 'Space', 'Tab', 'Tab', 'Enter']) await press(key)
 
   const title = dialog().getByLabel('标题')

@@ -99,6 +99,16 @@ it('pages, searches and exports distillations, and tells when their passage is g
   await closeReader(app.page)
 })
 
+it('keeps a question that was not asked', async () => {
+  const field = () => app.page.getByRole('textbox', { name: 'Your question' })
+  await openTab('Ask library')
+  await field().fill('Does haste harm?')
+  await app.page.reload()
+  await openTab('Ask library')
+  expect(await field().inputValue()).toBe('Does haste harm?')
+  await field().clear()
+})
+
 it('without a provider finds evidence in the chosen sources, and leads to its passage', async () => {
   await openTab('Ask library')
   await app.page.getByRole('combobox').click()

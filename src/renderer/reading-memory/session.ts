@@ -3,6 +3,7 @@ import { createStore, useStore, type StoreApi } from 'zustand'
 import { useDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import type { DesktopStoreState } from '#renderer/app/state/desktop/desktop-store.ts'
 import { isStoreLocked } from '#renderer/app/state/desktop/store-access.ts'
+import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import {
   createReadingLibraryQuestionController,
@@ -19,6 +20,8 @@ interface Place {
   selection: LibraryQuestionSelection
   /** What stands in the question field. */
   question: string
+  /** The question that was asked last, which is no draft any more. */
+  askedQuestion?: string
 }
 
 interface Asked {
@@ -32,23 +35,33 @@ interface Session {
   asked?: Asked
 }
 
-const beginning: Place = { tab: 'distillations', selection: { kind: 'library' }, question: '' }
+const ofLibrary = { articleId: 'library' }
+const QUESTION = 'memory-question'
+
+const beginning = (): Place => ({
+  tab: 'distillations',
+  selection: { kind: 'library' },
+  question: draftAt(ofLibrary, QUESTION).read() ?? '',
+})
 const sessions = new WeakMap<StoreApi<DesktopStoreState>, Session>()
 
 /** What the reader comes back to after a look at a source. It ends with a lock and with a restored library. */
 function sessionOf(desktop: StoreApi<DesktopStoreState>): Session {
   return sessions.getOrInsertComputed(desktop, () => {
     const session: Session = {
-      place: createStore(() => beginning),
+      place: createStore(beginning),
       review: createReadingReviewController(),
     }
+    keepDrafts(session.place, ofLibrary, ({ question, askedQuestion }) => ({
+      [QUESTION]: question === askedQuestion ? '' : question,
+    }))
     desktop.subscribe(({ store, libraryGeneration }, previous) => {
       if (!isStoreLocked(store) && libraryGeneration === previous.libraryGeneration) return
       session.asked?.controller.end()
       session.asked = undefined
       session.review.cancel()
       session.review = createReadingReviewController()
-      session.place.setState(beginning, true)
+      session.place.setState(beginning(), true)
     })
     return session
   })

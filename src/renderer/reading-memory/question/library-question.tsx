@@ -84,7 +84,10 @@ export function ReadingLibraryQuestion({
         isBusy={isRoundBusy(state)}
         question={question}
         onChange={(text) => setPlace({ question: text })}
-        onAsk={controller.ask}
+        onAsk={(text) => {
+          setPlace({ askedQuestion: text })
+          void controller.ask(text)
+        }}
         onCancel={controller.cancel}
       />
       {state && (

@@ -53,7 +53,7 @@ function preparedEvent(items: TextImportPreparedItem[]): TextImportEvent {
   return { type: 'prepared', rows: textImportRows(items), errors: unreadableTexts(items) }
 }
 
-const pasted = draftAt({ articleId: 'new' }, 'import')
+const pasted = draftAt({ articleId: 'library' }, 'import')
 
 export function useTextImport({ onCommit, onClose }: TextImportDialogProps) {
   const [state, dispatch] = useReducer(textImportDialogReducer, initialTextImportDialogState, (initial) => ({
