@@ -178,6 +178,10 @@ it('hides a judgment until it is answered, compares it, and keeps the review in 
   await expect.poll(app.focusedName).toBe('Your current view')
   expect(await app.page.content()).not.toContain('Haste harms')
   await app.page.keyboard.type('It depends')
+  await app.page.reload()
+  await openTab('Reconsideration')
+  await due.click()
+  await expect.poll(app.focusedName).toBe('Your current view')
   await button('Reveal earlier judgment').click()
   await region('Earlier effective judgment').getByText('Haste harms').waitFor()
 

@@ -1,7 +1,8 @@
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { Field } from '#renderer/app/kit/field.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
+import { useDraft } from '#renderer/app/state/use-draft.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { articleDisplayTitle } from '#renderer/common/item-display.ts'
 import type { ArticleMetadataInput, ArticleSummary } from '#shared/sources/article-types.ts'
@@ -19,16 +20,22 @@ interface EditArticleMetadataDialogProps {
 export function EditArticleMetadataDialog({ article, onSave, onClose }: EditArticleMetadataDialogProps) {
   const { t } = useTexts()
   const id = useId()
-  const [values, setValues] = useState({
-    title: articleDisplayTitle(article),
-    author: article.byline || article.pdf?.metadata.author || '',
-  })
+  const place = { articleId: article.id }
+  const fields = {
+    title: useDraft(place, 'title', articleDisplayTitle(article)),
+    author: useDraft(place, 'author', article.byline || article.pdf?.metadata.author || ''),
+  }
   const { error, setError, isRunning, submit } = useSubmission('library.editMetadata.saveFailed')
 
+  function close() {
+    for (const field of Object.values(fields)) field.forget()
+    onClose()
+  }
+
   function save() {
-    const title = values.title.trim()
-    if (title)
-      submit(() => onSave({ articleId: article.id, title, byline: values.author.trim() }).then(onClose))
+    const title = fields.title.text.trim()
+    const byline = fields.author.text.trim()
+    if (title) submit(() => onSave({ articleId: article.id, title, byline }).then(close))
     else setError(t('library.editMetadata.titleRequired'))
   }
 
@@ -38,10 +45,10 @@ export function EditArticleMetadataDialog({ article, onSave, onClose }: EditArti
       description={t('library.editMetadata.description')}
       error={error}
       onSubmit={save}
-      onClose={onClose}
+      onClose={close}
       actions={
         <>
-          <CancelButton onClick={onClose} />
+          <CancelButton onClick={close} />
           <Button type="submit" disabled={isRunning()}>
             {t('library.editMetadata.save')}
           </Button>
@@ -53,12 +60,12 @@ export function EditArticleMetadataDialog({ article, onSave, onClose }: EditArti
           <Input
             id={id + name}
             dir="auto"
-            value={values[name]}
+            value={fields[name].text}
             maxLength={MAX_FIELD_LENGTH}
             placeholder={t(`library.editMetadata.${name}Placeholder`)}
             autoComplete="off"
             onChange={(event) => {
-              setValues({ ...values, [name]: event.target.value })
+              fields[name].change(event.target.value)
               setError('')
             }}
           />
