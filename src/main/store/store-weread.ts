@@ -14,7 +14,7 @@ import { changeAccount, readAccount, WEREAD_ACCOUNT_ID } from './weread/account.
 import { readBook, readBookDetail, readBooks } from './weread/book-reads.ts'
 import { isLargeSync, writeSyncInWorker } from './weread/large-sync.ts'
 import { readStatsState, writeStatsSnapshot } from './weread/reading-stats.ts'
-import { writeSync, type WeReadSyncWrite } from './weread/sync-writes.ts'
+import { writeSync, type WeReadSyncChange } from './weread/sync-writes.ts'
 
 /** The key, and what tells afterwards whether it and the database are still the same. */
 export interface WeReadAccess {
@@ -29,6 +29,7 @@ export interface WeReadAccess {
 const inTurn = oneAtATime()
 
 export const readWeReadOpenMethod = () => withDatabaseLease((db) => readAccount(db).openMethod)
+export const readWeReadBooks = () => withDatabaseLease(readBooks)
 export const readWeReadBook = (bookId: string) => withDatabaseLease((db) => readBook(db, bookId))
 export const readWeReadBookDetail = (bookId: string) => withDatabaseLease((db) => readBookDetail(db, bookId))
 export const readWeReadReadingStatsState = () => withDatabaseLease(readStatsState)
@@ -44,7 +45,7 @@ export async function readWeReadSettings(): Promise<WeReadSettings> {
 }
 
 export async function readWeReadState(): Promise<WeReadState> {
-  return { settings: await readWeReadSettings(), books: await withDatabaseLease(readBooks) }
+  return { settings: await readWeReadSettings(), books: await readWeReadBooks() }
 }
 
 /** A `givenKey` takes the stored one's place, and the keychain is left alone. */
@@ -86,7 +87,7 @@ export function saveWeReadTestResult({ ok, message }: WeReadTestResult, { genera
 
 /** One transaction; refused when the key or the database is no longer the one of `access`. */
 export async function saveWeReadSync(
-  change: Omit<WeReadSyncWrite, 'apiKeyRef'>,
+  change: WeReadSyncChange,
   { apiKeyRef, generation }: WeReadAccess,
   signal?: AbortSignal,
 ): Promise<void> {

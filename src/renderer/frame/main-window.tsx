@@ -44,7 +44,7 @@ export async function createMainWindow() {
   const sessionStore = createAppSessionStore(desktopStore, {
     moduleStatus,
     readStatsActivity: bridge.article.readActivity,
-    syncWeRead: () => syncWeReadLibraryState(bridge.weRead.sync),
+    syncWeRead: () => syncWeReadLibraryState(bridge.weRead),
     onWeReadStateSynced: (state) =>
       applyWeReadLibraryState(queryClient, state, () => isStoreLocked(desktopStore.getState().store)),
     menuRequests: createMenuRequests(desktopStore),

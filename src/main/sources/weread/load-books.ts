@@ -2,7 +2,7 @@ import { logError, logInfo } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
 import { fetchBookDetail } from './client.ts'
-import { isWeReadOutage, isWeReadBlock } from './errors.ts'
+import { isWeReadBlock, isWeReadOutage, WeReadApiError } from './errors.ts'
 import type { Gateway } from './gateway.ts'
 import type { Notebook } from './weread-gateway-format.ts'
 
@@ -11,26 +11,30 @@ export interface MissedBook {
   error: unknown
 }
 
-type Outcome = WeReadBookDetail | MissedBook
+interface LoadOptions {
+  /** Is given each book as it arrives. */
+  save: (detail: WeReadBookDetail) => Promise<void>
+  signal?: AbortSignal
+  onDone?: (count: number) => void
+}
 
 const BOOKS_AT_ONCE = 3
-/** So many in a row, each tried several times, and the service is taken to be down. */
+/** So many in a row, and the service is taken to be down, or the library out of order. */
 const OUTAGES_IN_A_ROW = 2 * BOOKS_AT_ONCE
 
-/** The details of all books that can be had, and the others with their failures, both in the order of the list. */
+/** Saves all books that can be had, and gives the others in the order of the list. */
 export async function loadBooks(
   gateway: Gateway,
   notebooks: readonly Notebook[],
-  signal?: AbortSignal,
-  onDone?: (count: number) => void,
-): Promise<{ details: WeReadBookDetail[]; missed: MissedBook[] }> {
-  const outcomes: Outcome[] = []
+  { save, signal, onDone }: LoadOptions,
+): Promise<MissedBook[]> {
+  const missed: MissedBook[] = []
   const waiting = notebooks.entries()
   let done = 0
   let outages = 0
   let gaveUp: { error: unknown } | undefined
 
-  async function load(notebook: Notebook): Promise<Outcome> {
+  async function load(notebook: Notebook): Promise<MissedBook | undefined> {
     if (gaveUp) return { notebook, ...gaveUp }
     const startedAt = performance.now()
     const { bookId, title } = notebook
@@ -38,12 +42,14 @@ export async function loadBooks(
     try {
       const detail = await fetchBookDetail(gateway, notebook)
       logInfo('weread.sync.book_detail_loaded', facts())
+      await save(detail)
       outages = 0
-      return detail
+      return undefined
     } catch (error) {
       signal?.throwIfAborted()
       logError('weread.sync.book_detail_failed', error, facts())
-      outages = isWeReadOutage(error) ? outages + 1 : 0
+      const concernsOthers = isWeReadOutage(error) || !(error instanceof WeReadApiError)
+      outages = concernsOthers ? outages + 1 : 0
       if (isWeReadBlock(error) || outages === OUTAGES_IN_A_ROW) gaveUp = { error }
       return { notebook, error }
     }
@@ -51,15 +57,13 @@ export async function loadBooks(
 
   async function work(): Promise<void> {
     for (const [position, notebook] of waiting) {
-      outcomes[position] = await load(notebook)
+      const miss = await load(notebook)
+      if (miss) missed[position] = miss
       onDone?.(++done)
     }
   }
 
   onDone?.(0)
   await Promise.all(Array.from({ length: BOOKS_AT_ONCE }, work))
-  return {
-    details: outcomes.filter((outcome) => 'book' in outcome),
-    missed: outcomes.filter((outcome) => 'error' in outcome),
-  }
+  return missed.filter(Boolean)
 }

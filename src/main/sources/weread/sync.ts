@@ -3,6 +3,7 @@ import { elapsedMs } from '#main/app/timing.ts'
 import {
   readWeReadBook,
   readWeReadBookDetail,
+  readWeReadBooks,
   readWeReadState,
   saveWeReadSync,
 } from '#main/store/store-weread.ts'
@@ -12,6 +13,7 @@ import type { WeReadBookDetail, WeReadSyncProgress, WeReadSyncResult } from '#sh
 import { gatewayFor, requireAccess, type ServiceOptions } from './access.ts'
 import { fetchNotebooks } from './client.ts'
 import { loadBooks, type MissedBook } from './load-books.ts'
+import type { Notebook } from './weread-gateway-format.ts'
 
 export interface LibrarySyncOptions extends ServiceOptions {
   reason: string
@@ -20,19 +22,19 @@ export interface LibrarySyncOptions extends ServiceOptions {
 }
 
 const inTurn = oneAtATime()
-const hasNotes = ({ book }: WeReadBookDetail) => book.noteCount > 0
 
-/** Loads all that it can and then writes once. Books that could not be loaded stay as they are. */
+/** Saves each book as it arrives: one cut short by a quit keeps what it had, and the next begins with the others. */
 export function syncWeReadLibrary({
   reason,
   onProgress,
   ...options
 }: LibrarySyncOptions): Promise<WeReadSyncResult> {
   return inTurn(async () => {
+    const { signal } = options
     const startedAt = performance.now()
     const facts = (more?: object) => ({ reason, ...more, durationMs: elapsedMs(startedAt) })
     try {
-      options.signal?.throwIfAborted()
+      signal?.throwIfAborted()
       const access = await requireAccess()
       logInfo('weread.sync.start', { reason })
       onProgress?.({ done: 0, total: 0 })
@@ -41,24 +43,18 @@ export function syncWeReadLibrary({
       const total = notebooks.length
       logInfo('weread.sync.notebooks_loaded', facts({ bookCount: total }))
 
-      const { details, missed } = await loadBooks(gateway, notebooks, options.signal, (done) =>
-        onProgress?.({ done, total }),
-      )
+      const missed = await loadBooks(gateway, await longestWaitingFirst(notebooks), {
+        save: (detail) => saveWeReadSync({ detail }, access, signal),
+        signal,
+        onDone: (done) => onProgress?.({ done, total }),
+      })
       const [firstMissed] = missed
-      if (firstMissed && details.length === 0) throw firstMissed.error
-      const emptied = details.filter((detail) => !hasNotes(detail)).map(({ book }) => book.bookId)
-      const listed = new Set(notebooks.map(({ bookId }) => bookId))
-      await saveWeReadSync(
-        {
-          details: details.filter(hasNotes),
-          // A book that a cut-off list lacks may well be on the pages not read.
-          remove: isWhole ? { except: [...listed.difference(new Set(emptied))] } : { only: emptied },
-          lastSyncAt: new Date().toISOString(),
-        },
-        access,
-        options.signal,
-      )
-      const counts = { bookCount: total, detailCount: details.length, missedCount: missed.length }
+      if (firstMissed && missed.length === total) throw firstMissed.error
+      const lastSyncAt = new Date().toISOString()
+      // A book that a cut-off list lacks may well be on the pages not read.
+      const listed = isWhole ? notebooks.map(({ bookId }) => bookId) : undefined
+      await saveWeReadSync({ lastSyncAt, listed }, access, signal)
+      const counts = { bookCount: total, detailCount: total - missed.length, missedCount: missed.length }
       logInfo('weread.sync.complete', facts(counts))
       return {
         ...(await readWeReadState()),
@@ -66,12 +62,19 @@ export function syncWeReadLibrary({
         ...(failure !== undefined && { unlisted: errorMessage(failure) }),
       }
     } catch (error) {
-      if (!options.signal?.aborted) logError('weread.sync.failed', error, facts())
+      if (!signal?.aborted) logError('weread.sync.failed', error, facts())
       throw error
     } finally {
       onProgress?.(null)
     }
   })
+}
+
+/** New books, and then those whose last sync is longest ago. */
+async function longestWaitingFirst(notebooks: Notebook[]): Promise<Notebook[]> {
+  const syncedAt = new Map((await readWeReadBooks()).map((book) => [book.bookId, book.syncedAt]))
+  const timeOf = ({ bookId }: Notebook) => Date.parse(syncedAt.get(bookId) ?? '') || 0
+  return notebooks.toSorted((a, b) => timeOf(a) - timeOf(b))
 }
 
 /** Null when the book has no notes left: it then leaves the library. */
@@ -82,14 +85,11 @@ export async function syncWeReadBook(
   const access = await requireAccess()
   return inTurn(async () => {
     const known = (await readWeReadBook(bookId)) ?? { bookId }
-    const { details, missed } = await loadBooks(gatewayFor(access, options), [known], options.signal)
-    if (missed[0]) throw missed[0].error
-    const kept = details.filter(hasNotes)
-    await saveWeReadSync(
-      { details: kept, remove: { only: kept.length > 0 ? [] : [bookId] } },
-      access,
-      options.signal,
-    )
+    const [missed] = await loadBooks(gatewayFor(access, options), [known], {
+      save: (detail) => saveWeReadSync({ detail }, access, options.signal),
+      signal: options.signal,
+    })
+    if (missed) throw missed.error
     return readWeReadBookDetail(bookId)
   })
 }

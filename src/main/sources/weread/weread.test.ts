@@ -185,6 +185,23 @@ test.for<[string, GatewayReply | undefined, number]>([
   expect(late).toBeLessThanOrEqual(mostRequests)
 })
 
+test('a sync that a quit cuts short keeps what has arrived, and the next begins with the others', async () => {
+  gateway.books = manyBooks(9)
+  const quit = new AbortController()
+  gateway.intercept = ({ bookId }) => (bookId === '800006' ? quit.abort() : undefined)
+  await expect(sync(quit.signal)).rejects.toThrow('aborted')
+  const kept = (await readWeReadState()).books.map(({ bookId }) => bookId)
+  expect(kept.length).toBeGreaterThanOrEqual(4)
+
+  gateway.intercept = undefined
+  gateway.requests = []
+  expect((await sync()).books).toHaveLength(9)
+  const order = gateway.requests.flatMap(({ api_name, bookId }) =>
+    api_name === '/book/chapterinfo' ? bookId : [],
+  )
+  expect(new Set(order.slice(-kept.length))).toEqual(new Set(kept))
+})
+
 test('a list that breaks off is synced as far as it goes, and nothing is taken for deleted', async () => {
   await sync()
   gateway.books = manyBooks(130)
@@ -210,7 +227,9 @@ describe('a sync that cannot begin or may not write changes nothing', () => {
   const replaceDatabase = () => void (closeDatabase(), getDatabase())
   const save = (input: WeReadSettingsInput) => () => saveWeReadSettings(input).then(() => {})
 
-  test.for<[string, () => GatewayReply | void | Promise<void>, RegExp, { books?: number; at?: string }?]>([
+  test.for<
+    [string, () => GatewayReply | void | Promise<void>, RegExp, { highlights?: number; at?: string }?]
+  >([
     ['a refused list', () => ({ status: 499, body: { errcode: 1 } }), /refused/, { at: '/user/notebooks' }],
     ['a refusal of each book', () => ({ status: 499, body: { errcode: 1 } }), /refused/],
     ['a cancellation', () => cancel.abort(), /aborted/],
@@ -219,18 +238,17 @@ describe('a sync that cannot begin or may not write changes nothing', () => {
       'a new key, written by the worker',
       save({ apiKey: WEREAD_KEY }),
       /WEREAD_CREDENTIAL_CHANGED/,
-      { books: 60 },
+      { highlights: 2000 },
     ],
     ['a restore', replaceDatabase, /DATA_MANAGEMENT_DATABASE_REPLACING/],
   ])(
     '%s',
     { timeout: 30_000 },
-    async ([name, happen, message, { books = 1, at = '/book/bookmarklist' } = {}]) => {
+    async ([name, happen, message, { highlights = 1, at = '/book/bookmarklist' } = {}]) => {
       await sync()
       const before = await everything()
-      gateway.books = manyBooks(books)
-      gateway.intercept = ({ api_name, bookId = '800000' }) =>
-        api_name === at && bookId === '800000' ? happen() : undefined
+      gateway.books = [accountBook(0, { highlights })]
+      gateway.intercept = ({ api_name }) => (api_name === at ? happen() : undefined)
 
       await expect(sync(name === 'a cancellation' ? cancel.signal : undefined)).rejects.toThrow(message)
       expect(await everything()).toEqual(before)

@@ -1,36 +1,45 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { upsertRow } from '#main/db/rows.ts'
 import { weReadBookToRow } from '#main/store/normalizers/weread-book.ts'
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
 import { changeAccount, readAccount } from './account.ts'
 
-/** All that one sync changes. */
-export interface WeReadSyncWrite {
-  /** The key that the books were loaded with. */
-  apiKeyRef: string | undefined
-  details: WeReadBookDetail[]
-  /** The books that leave: all that the account's notebooks do not list, or the given ones. */
-  remove: { except: string[] } | { only: string[] }
-  /** Of a sync of the whole library. */
-  lastSyncAt?: string
+/** One book as it arrives. Without notes it leaves the library. */
+interface BookWrite {
+  detail: WeReadBookDetail
 }
 
-export function writeSync(
-  db: WritableDatabase,
-  { apiKeyRef, details, remove, lastSyncAt }: WeReadSyncWrite,
-): void {
+/** The end of a sync of the whole library. */
+interface LibraryWrite {
+  lastSyncAt: string
+  /** All that the account's notebooks list: other books leave. Without it they stay. */
+  listed?: string[]
+}
+
+export type WeReadSyncChange = BookWrite | LibraryWrite
+
+/** With the key that the books were loaded with. */
+export type WeReadSyncWrite = WeReadSyncChange & { apiKeyRef: string | undefined }
+
+export function writeSync(db: WritableDatabase, write: WeReadSyncWrite): void {
   db.transaction(() => {
-    if (readAccount(db).apiKeyRef !== apiKeyRef) throw new Error('WEREAD_CREDENTIAL_CHANGED')
-    for (const detail of details) replaceBook(db, detail)
-    for (const bookId of 'only' in remove ? remove.only : booksExcept(db, remove.except))
-      removeBook(db, bookId)
-    if (lastSyncAt) changeAccount(db, { status: 'connected', message: null, lastSyncAt })
+    if (readAccount(db).apiKeyRef !== write.apiKeyRef) throw new Error('WEREAD_CREDENTIAL_CHANGED')
+    for (const bookId of leavingBooks(db, write)) removeBook(db, bookId)
+    if ('lastSyncAt' in write)
+      changeAccount(db, { status: 'connected', message: null, lastSyncAt: write.lastSyncAt })
+    else if (hasNotes(write.detail)) replaceBook(db, write.detail)
   })
 }
 
-function booksExcept(db: WritableDatabase, kept: string[]): string[] {
-  const sql = 'select book_id as id from weread_books where book_id not in (select value from json_each(?))'
-  return db.all<{ id: string }>(sql, JSON.stringify(kept)).map(({ id }) => id)
+const hasNotes = ({ book }: WeReadBookDetail) => book.noteCount > 0
+
+export function leavingBooks(db: ReadableDatabase, write: WeReadSyncChange): string[] {
+  if ('detail' in write) return hasNotes(write.detail) ? [] : [write.detail.book.bookId]
+  if (!write.listed) return []
+  return db.values<string>(
+    'select book_id from weread_books where book_id not in (select value from json_each(?))',
+    JSON.stringify(write.listed),
+  )
 }
 
 function removeBook(db: WritableDatabase, bookId: string): void {

@@ -7,14 +7,17 @@ import { pdfThumbnails, siteIcons, useStoredArticleImage } from './stored-images
 
 export function PdfCover({ article, className }: CoverProps) {
   const thumbnail = useStoredArticleImage(pdfThumbnails, article.id)
+  const [failed, setFailed] = useState(false)
   return (
     <Sheet className={classNames('is-pdf-cover', className)}>
       <span className="article-cover-strip">
         <span>{pdfPageIndicator(article)}</span>
         <span>100%</span>
       </span>
-      {thumbnail && <img src={thumbnail} alt="" loading="lazy" draggable={false} />}
-      {thumbnail === null && <span className="article-cover-lines" />}
+      {thumbnail && !failed && (
+        <img src={thumbnail} alt="" loading="lazy" draggable={false} onError={() => setFailed(true)} />
+      )}
+      {(thumbnail === null || failed) && <span className="article-cover-lines" />}
     </Sheet>
   )
 }

@@ -1,59 +1,66 @@
-import { boxOf, boxStyle, type Box } from './boxes.ts'
+import { boxOf, boxStyle, stretchTransform, type Box } from './boxes.ts'
 import { FADE, MOVE } from './curves.ts'
 import { createLayer } from './elements.ts'
-import { coverCopy, type ReaderPaperTarget } from './reader-shape.ts'
+import { coverCopy } from './reader-shape.ts'
 import type { CoverMotion, ReaderStage } from './reader-stage.ts'
 
 const CARD_COLOR = 'var(--app-leaf)'
-
-const asCard = (box: Box) => ({ ...boxStyle(box), backgroundColor: CARD_COLOR })
-const asPaper = ({ box, color = CARD_COLOR }: ReaderPaperTarget) => ({
-  ...boxStyle(box),
-  backgroundColor: color,
-})
 
 /** A flat cover grows into the paper as a sheet, while its print grows with it and fades. */
 export const cardMotion: CoverMotion = {
   open(stage, cover) {
     const { run, overlay, backdrop, shape } = stage
     const card = boxOf(cover)
-    const sheet = buildSheet(stage, asCard(card))
+    const sheet = buildSheet(stage, card, CARD_COLOR)
     const face = sheet.appendChild(coverCopy(shape, card.height))
     run.play(backdrop, { opacity: [0, 1] }, 0, 220, FADE)
 
-    return (paper) => {
+    return ({ box, color = CARD_COLOR }) => {
       const start = run.elapsed()
-      run.play(sheet, [asCard(card), asPaper(paper)], start, 320, MOVE)
-      run.play(face, { scale: [1, paper.box.width / card.width] }, start, 320, MOVE)
+      Object.assign(sheet.style, boxStyle(box))
+      run.play(sheet, { transform: [stretchTransform(card, box), 'none'] }, start, 320, MOVE)
+      run.play(face, { scale: printScales(card, box) }, start, 320, MOVE)
+      run.play(sheet, { backgroundColor: [CARD_COLOR, color] }, start, 320, MOVE)
       run.play(face, { opacity: [1, 0] }, start, 150, FADE)
       run.play(overlay, { opacity: [1, 0] }, start + 200, 140, FADE)
     }
   },
 
-  close(stage, paper) {
+  close(stage, { box, color = CARD_COLOR }) {
     const { run, overlay, backdrop, shape } = stage
-    const sheet = buildSheet(stage, asPaper(paper))
+    const sheet = buildSheet(stage, box, color)
     run.play(overlay, { opacity: [0, 1] }, 0, 80, FADE)
 
     return (cover) => {
       const start = Math.max(80, run.elapsed())
       run.play(backdrop, { opacity: [1, 0] }, start + 40, 180, FADE)
       if (!cover) {
+        sheet.style.transformOrigin = 'center'
         run.play(sheet, { opacity: [1, 0], scale: [1, 0.96] }, start, 180, FADE)
         return
       }
       const card = boxOf(cover)
       const face = sheet.appendChild(coverCopy(shape, card.height))
-      const flight = () => (cover.isConnected ? [asPaper(paper), asCard(boxOf(cover))] : null)
+      const flight = () =>
+        cover.isConnected ? { transform: ['none', stretchTransform(boxOf(cover), box)] } : null
       run.pursue(sheet, flight, start, 260, MOVE)
-      run.play(face, { scale: [paper.box.width / card.width, 1] }, start, 260, MOVE)
+      run.play(face, { scale: printScales(card, box).toReversed() }, start, 260, MOVE)
+      run.play(sheet, { backgroundColor: [color, CARD_COLOR] }, start, 260, MOVE)
       run.play(face, { opacity: [0, 1] }, start + 100, 160, FADE)
     }
   },
 }
 
-function buildSheet({ overlay }: ReaderStage, style: Record<string, string>) {
-  const sheet = overlay.appendChild(createLayer('reader-transition-sheet'))
-  Object.assign(sheet.style, style)
+function buildSheet({ overlay }: ReaderStage, box: Box, backgroundColor: string) {
+  const sheet = overlay.appendChild(createLayer('reader-transition-sheet', box))
+  sheet.style.backgroundColor = backgroundColor
   return sheet
+}
+
+/** Keep the print's own shape while its sheet, laid out as large as the paper, is stretched from the card to that. */
+function printScales(card: Box, paper: Box): string[] {
+  return Array.from({ length: 9 }, (_, step) => {
+    const grown = (side: 'width' | 'height') => card[side] + ((paper[side] - card[side]) * step) / 8
+    return `${paper.width / card.width} ${((paper.height / card.width) * grown('width')) / grown('height')}`
+  })
 }

@@ -5,7 +5,7 @@ import { navigate, sliceDispatcher } from './session-slices.ts'
 import type { AppSessionStoreApi, LibrarySessionActions, LibraryViewHandle } from './session-state.ts'
 
 export interface LibrarySessionPorts {
-  /** Syncs the whole WeRead library and tells the reader how it went; null after a failure. */
+  /** Syncs the whole WeRead library, tells the reader how it went, and gives what is then known. */
   syncWeRead: () => Promise<WeReadState | null>
   onWeReadStateSynced: (state: WeReadState) => unknown
 }

@@ -5,10 +5,16 @@ import { weReadFailureText } from './failures.ts'
 
 const MAX_TITLE_LENGTH = 32
 
-/** Runs the library-wide sync and announces its outcome; null after a failure. */
-export async function syncWeReadLibraryState(
-  sync: () => Promise<WeReadSyncResult>,
-): Promise<WeReadState | null> {
+interface WeReadLibraryPort {
+  sync: () => Promise<WeReadSyncResult>
+  getState: () => Promise<WeReadState>
+}
+
+/** Runs the library-wide sync and announces its outcome. A failed one may have brought some books. */
+export async function syncWeReadLibraryState({
+  sync,
+  getState,
+}: WeReadLibraryPort): Promise<WeReadState | null> {
   try {
     const { settings, books, missed, unlisted } = await sync()
     if (missed) notifyMissedBooks(missed)
@@ -20,7 +26,8 @@ export async function syncWeReadLibraryState(
       })
     return { settings, books }
   } catch (error) {
-    return notifyWeReadSyncFailed(error)
+    notifyWeReadSyncFailed(error)
+    return getState().catch(() => null)
   }
 }
 
