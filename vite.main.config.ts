@@ -25,6 +25,19 @@ export default defineConfig({
     ssr: 'src/main/index.ts',
     outDir: 'dist/main',
     target: 'node26',
-    rolldownOptions: { output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' } },
+    rolldownOptions: {
+      output: {
+        entryFileNames: '[name].js',
+        chunkFileNames: '[name]-[hash].js',
+        // Each with all that it imports: first what the browser's launch needs, then what comes up beside it.
+        codeSplitting: {
+          groups: ['services', 'application'].map((name, priority) => ({
+            name,
+            test: new RegExp(`src/main/start/${name}\\.ts$`),
+            priority,
+          })),
+        },
+      },
+    },
   },
 })

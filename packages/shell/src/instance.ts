@@ -41,8 +41,8 @@ async function claim(address: string, onSecondStart: () => boolean): Promise<boo
     }
     const answer = await ask(address)
     if (answer === TAKEN) return false
-    if (answer === undefined) await clearDeadSocket(address)
-    await sleep(RETRY_MS)
+    const isFree = answer === undefined && (await clearDeadSocket(address))
+    if (!isFree) await sleep(RETRY_MS)
   }
   return false
 }
@@ -57,17 +57,18 @@ async function ask(address: string): Promise<string | undefined> {
 }
 
 /** One process at a time, which asks once more: two that start together would each remove the other's socket. */
-async function clearDeadSocket(address: string): Promise<void> {
+async function clearDeadSocket(address: string): Promise<boolean> {
   const turn = `${address}.clearing`
   try {
     mkdirSync(turn)
   } catch {
     const since = statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
     if (Date.now() - since > CLEARING_MS) rmSync(turn, { recursive: true, force: true })
-    return
+    return false
   }
   if ((await ask(address)) === undefined) rmSync(address, { force: true })
   rmdirSync(turn)
+  return true
 }
 
 /**

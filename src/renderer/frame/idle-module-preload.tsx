@@ -2,6 +2,7 @@ import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { scheduleIdlePreload, scheduleIdlePreloadQueue } from '#renderer/app/state/modules/idle-queue.ts'
 import { loadAppIsland } from '#renderer/common/island/app-island-host.tsx'
+import { loadLibraryPopups } from '#renderer/library/popups.ts'
 import { preloadEntries } from './screens.ts'
 
 let idlePreloadStarted = false
@@ -22,5 +23,10 @@ function preloadIdleModules() {
   recordStartupTiming('secondary_modules.preload_scheduled')
   const entries = Object.values(preloadEntries)
   for (const entry of entries) entry.markScheduled()
-  void scheduleIdlePreloadQueue([loadAppIsland, ...entries.map((entry) => entry.load), loadStatsChart])
+  void scheduleIdlePreloadQueue([
+    loadLibraryPopups,
+    loadAppIsland,
+    ...entries.map((entry) => entry.load),
+    loadStatsChart,
+  ])
 }

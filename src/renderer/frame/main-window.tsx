@@ -28,7 +28,7 @@ import { createReaderThemeStore } from '#renderer/app/theme/reader-theme-store.t
 import { sleep } from '#shared/waiting.ts'
 import { App } from './app.tsx'
 import { createMenuRequests } from './menu/menu-requests.ts'
-import { libraryModule, moduleStatus } from './screens.ts'
+import { moduleStatus } from './screens.ts'
 
 /** Laying out the start-up shell holds up the shelves, so it is spared when they come within this time. */
 const SHELL_DELAY_MS = 200
@@ -75,8 +75,7 @@ export async function createMainWindow() {
     void queryClient.invalidateQueries()
   })
   bindSettingsDraftEvents(desktopStore, draftStore)
-  // A failed module is left to `LazyScreen`, which loads again and shows the failure.
-  await Promise.race([Promise.allSettled([libraryModule.load(), loadLibrary(stores)]), sleep(SHELL_DELAY_MS)])
+  await Promise.race([loadLibrary(stores), sleep(SHELL_DELAY_MS)])
 
   return (
     <QueryClientProvider client={queryClient}>
@@ -94,8 +93,14 @@ export async function createMainWindow() {
 }
 
 async function loadLibrary({ desktopStore, queryClient, sessionStore }: MainWindowStores) {
-  const store = await desktopStore.getState().refreshStore()
+  const { refreshStore, libraryCatalogRevision } = desktopStore.getState()
+  const prefetch = (revision: number) =>
+    prefetchLibraryCatalog(queryClient, libraryCatalogInput(sessionStore.getState().libraryQuery), revision)
+
+  const loading = refreshStore()
+  // The store raises the revision when it arrives. Only where its settings ask for other pages is this one wasted.
+  void prefetch(libraryCatalogRevision + 1)
+  const store = await loading
   if (!store?.settings.onboardingCompletedAt || isStoreLocked(store)) return
-  const input = libraryCatalogInput(sessionStore.getState().libraryQuery)
-  await prefetchLibraryCatalog(queryClient, input, desktopStore.getState().libraryCatalogRevision)
+  await prefetch(desktopStore.getState().libraryCatalogRevision)
 }

@@ -2,7 +2,6 @@ import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 import { createPreloadEntry } from '#renderer/app/state/modules/preload-entry.ts'
 import { settingsModules } from './settings-modules.ts'
 
-export const libraryModule = createLazyModule(() => import('#renderer/library/reading-library.tsx'))
 export const readingMemoryModule = {
   ...createLazyModule(() => import('#renderer/reading-memory/reading-memory.tsx')),
   key: 'reading-memory',

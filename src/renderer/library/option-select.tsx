@@ -1,4 +1,6 @@
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#renderer/app/kit/select.tsx'
+import { PopupOnUse } from '#renderer/app/kit/popup-on-use.tsx'
+import { SelectIcon, selectTriggerClass } from '#renderer/app/kit/select-face.tsx'
+import { selects } from './popups.ts'
 
 interface OptionSelectProps<Value> {
   label: string
@@ -12,17 +14,27 @@ interface OptionSelectProps<Value> {
 export function OptionSelect<Value extends string | number>(props: OptionSelectProps<Value>) {
   const { value, optionLabel } = props
   return (
-    <Select value={value} onValueChange={props.onChange}>
-      <SelectTrigger className={props.className} aria-label={props.label}>
-        <SelectValue>{optionLabel(value)}</SelectValue>
-      </SelectTrigger>
-      <SelectContent align="end">
-        {props.options.map((option) => (
-          <SelectItem key={option} value={option}>
-            {optionLabel(option)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+    <PopupOnUse
+      code={selects}
+      atRest={{ role: 'combobox', 'aria-haspopup': 'listbox', 'aria-expanded': false }}
+      trigger={
+        <button type="button" className={selectTriggerClass(props.className)} aria-label={props.label}>
+          <span>{optionLabel(value)}</span>
+          <SelectIcon />
+        </button>
+      }
+    >
+      {({ LentSelect, SelectContent, SelectItem }) => (
+        <LentSelect value={value} onValueChange={props.onChange}>
+          <SelectContent align="end">
+            {props.options.map((option) => (
+              <SelectItem key={option} value={option}>
+                {optionLabel(option)}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </LentSelect>
+      )}
+    </PopupOnUse>
   )
 }

@@ -2,7 +2,7 @@ import { Menu } from '@base-ui/react/menu'
 import { Check } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { classNames, type WithClassName } from './class-names.ts'
-import { lendToTrigger, PopupOnUse } from './popup-on-use.tsx'
+import { lendToTrigger, menuAtRest, PopupOnUse } from './popup-on-use.tsx'
 import './popup.css'
 
 type Placement = Pick<Menu.Positioner.Props, 'align' | 'side' | 'sideOffset'>
@@ -20,18 +20,25 @@ interface CardDropdownMenuProps extends ComponentProps<'button'> {
 export function CardDropdownMenu({ children, icon, modal, ...button }: CardDropdownMenuProps) {
   return (
     <PopupOnUse
-      atRest={{ 'aria-haspopup': 'menu', 'aria-expanded': false }}
+      atRest={menuAtRest}
       trigger={
         <button type="button" {...button}>
           {icon}
         </button>
       }
     >
-      <Menu.Root modal={modal}>
-        <Menu.Trigger render={lendToTrigger} />
-        {children}
-      </Menu.Root>
+      <LentMenu modal={modal}>{children}</LentMenu>
     </PopupOnUse>
+  )
+}
+
+/** The menu of a trigger that stands outside it, in a `PopupOnUse`. */
+export function LentMenu({ children, modal }: Pick<CardDropdownMenuProps, 'children' | 'modal'>) {
+  return (
+    <Menu.Root modal={modal}>
+      <Menu.Trigger render={lendToTrigger} />
+      {children}
+    </Menu.Root>
   )
 }
 

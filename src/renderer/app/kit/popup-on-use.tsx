@@ -6,6 +6,7 @@ import {
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
+  useRef,
   useState,
   type ComponentProps,
   type ReactElement,
@@ -13,16 +14,22 @@ import {
   type SyntheticEvent,
 } from 'react'
 import { flushSync } from 'react-dom'
+import type { LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
 
 type TriggerProps = ComponentProps<'button'>
 export type TriggerElement = ReactElement<TriggerProps>
 
-interface PopupOnUseProps {
+type PopupOnUseProps<Code> = {
   /** What the trigger needs of the popup's properties before it is used. */
   atRest: TriggerProps
-  children: ReactNode
   trigger: TriggerElement
-}
+} & (
+  | { code?: undefined; children: ReactNode }
+  /** Loaded no later than on first use. */
+  | { code: LazyModule<Code>; children: (code: Code) => ReactNode }
+)
+
+export const menuAtRest: TriggerProps = { 'aria-haspopup': 'menu', 'aria-expanded': false }
 
 const Borrower = createContext<{ element: HTMLButtonElement; borrow: (props: TriggerProps) => void } | null>(
   null,
@@ -33,20 +40,38 @@ const Borrower = createContext<{ element: HTMLButtonElement; borrow: (props: Tri
  * the card it stands on. The trigger stays the same element throughout, and takes on the properties of the
  * popup's own, which has to be given `render={lendToTrigger}`.
  */
-export function PopupOnUse({ atRest, children, trigger }: PopupOnUseProps) {
+export function PopupOnUse<Code>({ atRest, trigger, code, children }: PopupOnUseProps<Code>) {
   const [element, setElement] = useState<HTMLButtonElement | null>(null)
   const [borrowed, borrow] = useState<TriggerProps>()
   const borrower = useMemo(() => element && { element, borrow }, [element])
+  const missedClick = useRef(false)
+  // Made anew, the popup would lend its properties again, and so without end.
+  const popup = useMemo(() => {
+    if (typeof children !== 'function') return children
+    const loaded = element && code?.loaded()
+    return loaded && children(loaded)
+  }, [children, code, element])
 
   // At once and while the event is on its way down, so that the popup's handlers still get it.
-  const mount = ({ currentTarget }: SyntheticEvent<HTMLButtonElement>) =>
-    flushSync(() => setElement(currentTarget))
+  function mount({ currentTarget: button, type }: SyntheticEvent<HTMLButtonElement>) {
+    if (!code || code.loaded()) return flushSync(() => setElement(button))
+    if (type === 'click') missedClick.current = true
+    code.load().then(
+      () => {
+        flushSync(() => setElement(button))
+        if (missedClick.current) button.click()
+        missedClick.current = false
+      },
+      () => (missedClick.current = false),
+    )
+  }
+
   const waiting = { ...atRest, onClickCapture: mount, onFocusCapture: mount, onPointerOverCapture: mount }
 
   return (
     <>
       {cloneElement(trigger, mergeProps<'button'>(borrowed ?? waiting, trigger.props))}
-      {borrower && <Borrower value={borrower}>{children}</Borrower>}
+      {borrower && <Borrower value={borrower}>{popup}</Borrower>}
     </>
   )
 }

@@ -1,10 +1,10 @@
 import { Select as Base } from '@base-ui/react/select'
-import { Check, ChevronDown } from 'lucide-react'
+import { Check } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { classNames, type WithClassName } from './class-names.ts'
-import './field.css'
+import { lendToTrigger } from './popup-on-use.tsx'
+import { SelectIcon, selectTriggerClass } from './select-face.tsx'
 import './popup.css'
-import './select.css'
 
 /** Shows the raw value unless the root has `items` or it is given the label as children. */
 export const SelectValue = Base.Value
@@ -23,17 +23,25 @@ export function Select<Value>({
   )
 }
 
+/** The select of a trigger that stands outside it, in a `PopupOnUse`. */
+export function LentSelect<Value>({ children, ...props }: ComponentProps<typeof Select<Value>>) {
+  return (
+    <Select {...props}>
+      <Base.Trigger render={lendToTrigger} />
+      {children}
+    </Select>
+  )
+}
+
 export function SelectTrigger({
   className,
   children,
   ...props
 }: WithClassName<ComponentProps<typeof Base.Trigger>>) {
   return (
-    <Base.Trigger className={classNames('ui-input ui-select-trigger', className)} {...props}>
+    <Base.Trigger className={selectTriggerClass(className)} {...props}>
       {children}
-      <Base.Icon className="ui-select-icon">
-        <ChevronDown size={16} />
-      </Base.Icon>
+      <SelectIcon />
     </Base.Trigger>
   )
 }

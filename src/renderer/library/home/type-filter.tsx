@@ -1,15 +1,10 @@
 import { BookOpen, ChevronDown, FileText, Globe, ListFilter, Smartphone, Type, X } from 'lucide-react'
 import { buttonVariants } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import {
-  DropdownMenu,
-  DropdownMenuCheckboxItem,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from '#renderer/app/kit/dropdown-menu.tsx'
+import { menuAtRest, PopupOnUse } from '#renderer/app/kit/popup-on-use.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { CrateIcon } from '#renderer/common/crate-icons.tsx'
+import { menus } from '#renderer/library/popups.ts'
 import type { LibraryCatalogType } from '#shared/library.ts'
 import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
 import type { LibraryQueryActions } from './use-library-query-session.ts'
@@ -39,36 +34,46 @@ export function TypeFilterMenu({
   const filtered = selected.size > 0
   const name = t('library.typeFilter.label')
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger
-        className={classNames(buttonVariants({ variant: 'secondary' }), 'library-type-filter')}
-        aria-label={filtered ? name : `${t('library.typeFilter.allShort')} · ${name}`}
-      >
-        {filtered ? <ListFilter size={16} /> : t('library.typeFilter.allShort')}
-        {!filtered && <ChevronDown size={14} />}
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start" className="library-type-menu">
-        <p aria-hidden>{t('library.typeFilter.menuTitle')}</p>
-        {[...types].map((type) => {
-          const Icon = TYPE_FILTER_ICONS[type]
-          return (
-            <DropdownMenuCheckboxItem
-              key={type}
-              checked={selected.has(type)}
-              onCheckedChange={() => actions.toggleType(type)}
-            >
-              <Icon />
-              {t(`library.sources.${type}`)}
-            </DropdownMenuCheckboxItem>
-          )
-        })}
-        {filtered && (
-          <DropdownMenuItem className="library-type-menu-reset" onClick={actions.resetTypes}>
-            {t('library.typeFilter.reset')}
-          </DropdownMenuItem>
-        )}
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <PopupOnUse
+      atRest={menuAtRest}
+      code={menus}
+      trigger={
+        <button
+          type="button"
+          className={classNames(buttonVariants({ variant: 'secondary' }), 'library-type-filter')}
+          aria-label={filtered ? name : `${t('library.typeFilter.allShort')} · ${name}`}
+        >
+          {filtered ? <ListFilter size={16} /> : t('library.typeFilter.allShort')}
+          {!filtered && <ChevronDown size={14} />}
+        </button>
+      }
+    >
+      {({ DropdownMenuCheckboxItem, DropdownMenuContent, DropdownMenuItem, LentMenu }) => (
+        <LentMenu>
+          <DropdownMenuContent align="start" className="library-type-menu">
+            <p aria-hidden>{t('library.typeFilter.menuTitle')}</p>
+            {[...types].map((type) => {
+              const Icon = TYPE_FILTER_ICONS[type]
+              return (
+                <DropdownMenuCheckboxItem
+                  key={type}
+                  checked={selected.has(type)}
+                  onCheckedChange={() => actions.toggleType(type)}
+                >
+                  <Icon />
+                  {t(`library.sources.${type}`)}
+                </DropdownMenuCheckboxItem>
+              )
+            })}
+            {filtered && (
+              <DropdownMenuItem className="library-type-menu-reset" onClick={actions.resetTypes}>
+                {t('library.typeFilter.reset')}
+              </DropdownMenuItem>
+            )}
+          </DropdownMenuContent>
+        </LentMenu>
+      )}
+    </PopupOnUse>
   )
 }
 

@@ -29,7 +29,8 @@ export function useShelfPlace({ places, listId, result, dialogOpen }: ShelfPlace
   const shownListId = useRef<string>(null)
 
   useLayoutEffect(() => {
-    shelves(bodyRef.current).scroller?.scrollTo(0, 0)
+    // On new shelves it would only cost a layout.
+    if (shownListId.current !== null) shelves(bodyRef.current).scroller?.scrollTo(0, 0)
   }, [result?.query, result?.pageSize])
 
   useLayoutEffect(() => {

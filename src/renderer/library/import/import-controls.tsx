@@ -1,16 +1,11 @@
 import { BookOpen, FileText, Globe, Plus, RefreshCw, Type } from 'lucide-react'
 import { Button } from '#renderer/app/kit/button.tsx'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '#renderer/app/kit/dropdown-menu.tsx'
+import { menuAtRest, PopupOnUse } from '#renderer/app/kit/popup-on-use.tsx'
 import { weReadSyncText } from '#renderer/app/state/weread/sync.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
 import type { ImportOpeners, WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
+import { menus } from '#renderer/library/popups.ts'
 import './import-controls.css'
 
 interface LibraryImportControlsProps extends ImportOpeners {
@@ -36,42 +31,50 @@ export function LibraryImportControls({
 }: LibraryImportControlsProps) {
   const { t } = useTexts()
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger
-        render={
-          <Button size="icon" className="library-add-button" aria-label={t('library.import.addContent')} />
-        }
-      >
-        <Plus />
-      </DropdownMenuTrigger>
-      <DropdownMenuContent>
-        {importEntries.map(({ opener, Icon, menuText }) => (
-          <DropdownMenuItem key={opener} onClick={() => openers[opener]()}>
-            <Icon />
-            {t(menuText)}
-          </DropdownMenuItem>
-        ))}
-        {(onOpenCollectionPicker || onCreateCollection) && <DropdownMenuSeparator />}
-        {onOpenCollectionPicker && (
-          <DropdownMenuItem onClick={() => onOpenCollectionPicker()}>
-            <CratePlusIcon />
-            {t('library.collection.addExisting')}
-          </DropdownMenuItem>
-        )}
-        {onCreateCollection && (
-          <DropdownMenuItem onClick={() => onCreateCollection()}>
-            <CrateIcon />
-            {t('library.collection.create')}
-          </DropdownMenuItem>
-        )}
-        {weRead && <DropdownMenuSeparator />}
-        {weRead && (
-          <DropdownMenuItem disabled={!weRead.configured || weRead.syncing} onClick={() => weRead.onSync()}>
-            <RefreshCw />
-            {weRead.syncing ? weReadSyncText(weRead.progress) : t('library.sync')}
-          </DropdownMenuItem>
-        )}
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <PopupOnUse
+      atRest={menuAtRest}
+      code={menus}
+      trigger={
+        <Button size="icon" className="library-add-button" aria-label={t('library.import.addContent')}>
+          <Plus />
+        </Button>
+      }
+    >
+      {({ DropdownMenuContent, DropdownMenuItem, DropdownMenuSeparator, LentMenu }) => (
+        <LentMenu>
+          <DropdownMenuContent>
+            {importEntries.map(({ opener, Icon, menuText }) => (
+              <DropdownMenuItem key={opener} onClick={() => openers[opener]()}>
+                <Icon />
+                {t(menuText)}
+              </DropdownMenuItem>
+            ))}
+            {(onOpenCollectionPicker || onCreateCollection) && <DropdownMenuSeparator />}
+            {onOpenCollectionPicker && (
+              <DropdownMenuItem onClick={() => onOpenCollectionPicker()}>
+                <CratePlusIcon />
+                {t('library.collection.addExisting')}
+              </DropdownMenuItem>
+            )}
+            {onCreateCollection && (
+              <DropdownMenuItem onClick={() => onCreateCollection()}>
+                <CrateIcon />
+                {t('library.collection.create')}
+              </DropdownMenuItem>
+            )}
+            {weRead && <DropdownMenuSeparator />}
+            {weRead && (
+              <DropdownMenuItem
+                disabled={!weRead.configured || weRead.syncing}
+                onClick={() => weRead.onSync()}
+              >
+                <RefreshCw />
+                {weRead.syncing ? weReadSyncText(weRead.progress) : t('library.sync')}
+              </DropdownMenuItem>
+            )}
+          </DropdownMenuContent>
+        </LentMenu>
+      )}
+    </PopupOnUse>
   )
 }

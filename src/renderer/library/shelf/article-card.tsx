@@ -1,12 +1,10 @@
-import { Pencil, Trash2 } from 'lucide-react'
-import { DropdownMenuItem, DropdownMenuSeparator } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
 import { articleDisplayTitle } from '#renderer/common/item-display.ts'
 import type { ArticleEntity } from '#renderer/library/library-items.ts'
 import { libraryArticleAuthorLabel, libraryArticleOpenLabel, libraryArticleProgress } from './card-rules.ts'
 import type { CardProps } from './grid-actions.ts'
-import { AddToCollectionEntry, ItemCounts, ItemFacts, RemoveFromCollectionEntry } from './item-parts.tsx'
+import { ItemCounts, ItemFacts } from './item-parts.tsx'
 import { LibraryShelfItem } from './shelf-item.tsx'
 
 export function ArticleLibraryCard({ entity, actions }: CardProps<ArticleEntity>) {
@@ -27,22 +25,6 @@ export function ArticleLibraryCard({ entity, actions }: CardProps<ArticleEntity>
       progress={libraryArticleProgress(article)}
       facts={<ItemFacts date={article.createdAt} type={article.sourceType} />}
       counts={<ItemCounts annotations={annotations} distillations={distillations} />}
-    >
-      <AddToCollectionEntry entity={entity} actions={actions} />
-      <DropdownMenuItem onClick={() => actions.editArticleMetadata(article)}>
-        <Pencil />
-        {t('library.editMetadata.menuAction')}
-      </DropdownMenuItem>
-      <RemoveFromCollectionEntry entity={entity} actions={actions} />
-      <DropdownMenuSeparator />
-      <DropdownMenuItem
-        variant="danger"
-        aria-label={t('library.actions.deleteArticleAria', { title })}
-        onClick={() => actions.requestArticleDeletion(article)}
-      >
-        <Trash2 />
-        {t('library.actions.deleteArticle')}
-      </DropdownMenuItem>
-    </LibraryShelfItem>
+    />
   )
 }

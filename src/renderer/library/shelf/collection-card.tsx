@@ -1,8 +1,6 @@
-import { Pencil, Trash2 } from 'lucide-react'
-import { DropdownMenuItem, DropdownMenuSeparator } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { FlatItemCover } from '#renderer/common/covers/item-cover.tsx'
-import { CrateIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
+import { CrateIcon } from '#renderer/common/crate-icons.tsx'
 import { libraryEntityKey } from '#renderer/library/library-items.ts'
 import type { LibraryCollectionEntity } from '#shared/library.ts'
 import { Crate, CrateGhosts } from './crate.tsx'
@@ -39,21 +37,7 @@ export function LibraryCollectionCard({ entity, actions }: CardProps<LibraryColl
         </Crate>
       }
       facts={<MemberCount count={memberCount} />}
-    >
-      <DropdownMenuItem onClick={() => actions.renameCollection(collection)}>
-        <Pencil />
-        {t('library.collection.rename')}
-      </DropdownMenuItem>
-      <DropdownMenuItem onClick={() => actions.openCollectionPicker(collection)}>
-        <CratePlusIcon />
-        {t('library.collection.addMembers')}
-      </DropdownMenuItem>
-      <DropdownMenuSeparator />
-      <DropdownMenuItem variant="danger" onClick={() => actions.requestCollectionDeletion(collection)}>
-        <Trash2 />
-        {t('library.collection.delete')}
-      </DropdownMenuItem>
-    </LibraryShelfItem>
+    />
   )
 }
 

@@ -1,12 +1,8 @@
 import { Layers, PencilLine } from 'lucide-react'
-import { DropdownMenuItem } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { CrateMinusIcon, CratePlusIcon } from '#renderer/common/crate-icons.tsx'
 import { formatLibraryShortDate } from '#renderer/common/library-item.ts'
 import { libraryTypeLabel } from '#renderer/library/library-items.ts'
-import type { LibraryItemEntity } from '#shared/library.ts'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
-import type { CardProps } from './grid-actions.ts'
 
 export function ItemFacts({ date, type }: { date: string; type: LibraryContentSourceId }) {
   return (
@@ -30,28 +26,5 @@ export function ItemCounts({ annotations, distillations }: { annotations: number
       <Layers size={13} />
       {distillations}
     </span>
-  )
-}
-
-export function AddToCollectionEntry({ entity, actions }: CardProps<LibraryItemEntity>) {
-  const { t } = useTexts()
-  return (
-    <DropdownMenuItem onClick={() => actions.manageItemCollections(entity)}>
-      <CratePlusIcon />
-      {t('library.collection.addToCollection')}
-    </DropdownMenuItem>
-  )
-}
-
-/** Nothing outside a collection. */
-export function RemoveFromCollectionEntry({ entity, actions }: CardProps<LibraryItemEntity>) {
-  const { t } = useTexts()
-  const { removeCollectionMember } = actions
-  if (!removeCollectionMember) return null
-  return (
-    <DropdownMenuItem onClick={() => removeCollectionMember(entity)}>
-      <CrateMinusIcon />
-      {t('library.collection.removeMember')}
-    </DropdownMenuItem>
   )
 }

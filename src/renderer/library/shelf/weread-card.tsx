@@ -1,12 +1,10 @@
-import { Smartphone } from 'lucide-react'
-import { DropdownMenuItem } from '#renderer/app/kit/dropdown-menu.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { WeReadCover } from '#renderer/common/covers/weread-cover.tsx'
 import { weReadBookTitle } from '#renderer/common/item-display.ts'
 import { weReadBookLibraryDate, weReadBookProgress } from '#renderer/common/library-item.ts'
 import type { WeReadEntity } from '#renderer/library/library-items.ts'
 import type { CardProps } from './grid-actions.ts'
-import { AddToCollectionEntry, ItemCounts, ItemFacts, RemoveFromCollectionEntry } from './item-parts.tsx'
+import { ItemCounts, ItemFacts } from './item-parts.tsx'
 import { LibraryShelfItem } from './shelf-item.tsx'
 
 export function WeReadLibraryCard({ entity, actions }: CardProps<WeReadEntity>) {
@@ -25,13 +23,6 @@ export function WeReadLibraryCard({ entity, actions }: CardProps<WeReadEntity>) 
       progress={weReadBookProgress(book)}
       facts={<ItemFacts date={weReadBookLibraryDate(book)} type="weread" />}
       counts={<ItemCounts annotations={book.noteCount} distillations={0} />}
-    >
-      <DropdownMenuItem onClick={() => actions.openWeReadExternal(book)}>
-        <Smartphone />
-        {t('library.actions.openWeReadExternal')}
-      </DropdownMenuItem>
-      <AddToCollectionEntry entity={entity} actions={actions} />
-      <RemoveFromCollectionEntry entity={entity} actions={actions} />
-    </LibraryShelfItem>
+    />
   )
 }
