@@ -26,14 +26,16 @@ recordStartupTiming('renderer.module_loaded', {
   rendererModuleLoadedAt: performance.now(),
 })
 
-if (startupUiLanguage === 'zh-CN') void mountRoot()
-else void ensureAppI18nLanguage(startupUiLanguage).then(mountRoot, mountRoot)
+void mountRoot()
 
+/** The library comes while the texts load, which only the drawing needs. */
 async function mountRoot() {
+  const application = annotationWindow ?? createMainWindow()
+  await ensureAppI18nLanguage(startupUiLanguage).catch(() => {})
   loadInterfaceFonts()
-  if (annotationWindow) return void annotationWindow.then((create) => render(create()))
-  render(await createMainWindow())
-  recordStartupTiming('react.render_scheduled')
+  const drawn = await application
+  render(typeof drawn === 'function' ? drawn() : drawn)
+  if (!annotationWindow) recordStartupTiming('react.render_scheduled')
 }
 
 function render(application: ReactNode) {
