@@ -427,6 +427,15 @@ test('a long memory is summed up after the answer', async () => {
   await until(() => executions().length === server.requests.length)
 })
 
+test('a small model does not sum up its memory again at every question', async () => {
+  await rig.connect('openai-chat', server.origin, { presetId: 'openrouter', modelName: 'openai/gpt-4' })
+  server.fallback = ({ toolNames }) => (toolNames.length > 0 ? '潮水退了。'.repeat(100) : 'The summary')
+  const summaries = () => server.requests.filter(({ toolNames }) => toolNames.length === 0).length
+  for (let round = 1; round <= 12; round++) await answer(say(`comment_${round}`))
+  expect(summaries()).toBeGreaterThan(0)
+  expect(summaries()).toBeLessThan(4)
+})
+
 test('usage adds up the requests of a turn, and tells a failure', async () => {
   server.queue(
     { ...readsThen, usage: { input: 100, output: 10 } },
