@@ -347,7 +347,7 @@ test('a question without a selection says what the reader sees, and links of oth
   const progress = { kind: 'scroll', progress: 1, textOffset: 6, updatedAt: minute(3) } as const
   library.saveArticleReadingProgress(getDatabase(), articleId, progress)
   await answer({ channel: { kind: 'chat', sessionId: 'session_1' } })
-  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2起。[^]+：见此处。\n/)
+  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2 起。[^]+：见此处。\n/)
 })
 
 test('a highlight on a translation is placed at the block that was translated', async () => {
