@@ -192,12 +192,12 @@ test.for<[ModelReply, string[]]>([
 })
 
 test('a stop keeps the words so far on screen, saves nothing and gives the question back', async () => {
-  hold({ text: ['Half', ' of it'] })
+  hold({ text: ['Half [of', ' it](#b1)'] })
   const delivery = await deliver()
-  await until(() => events.at(-1)?.text === 'Half')
+  await until(() => events.at(-1)?.text === 'Half of')
   expect(await rig.assistants.cancel({ articleId, channel: thread, runKey: 'another' })).toBe(false)
   expect(await rig.assistants.cancel({ articleId, channel: thread })).toBe(true)
-  expect(await rig.settled(delivery)).toMatchObject({ status: 'failed', error: 'aborted', text: 'Half' })
+  expect(await rig.settled(delivery)).toMatchObject({ status: 'failed', error: 'aborted', text: 'Half of' })
 
   server.fallback = { text: 'Never', interrupt: { after: 1, by: 'stall' } }
   const atOnce = await deliver()
