@@ -133,9 +133,10 @@ function guarded(wire: ProviderStreams): ProviderStreams {
   return { stream: guard('stream'), streamSimple: guard('streamSimple') }
 }
 
+const LAYER_WORDS =
+  /^(Provider (finish_reason|stopped with): |Google prompt blocked: |The model refused to complete the request$)/
+
 /** Without what the layer puts around the service's own words: for one wire, the id of the route. */
 function streamFailure(message: string, route: string): ModelFailure {
-  return serviceFailure(
-    message.replace(`${route} `, '').replace(/^Provider (finish_reason|stopped with): /, ''),
-  )
+  return serviceFailure(message.replace(`${route} `, '').replace(LAYER_WORDS, ''))
 }

@@ -59,7 +59,7 @@ test.each<[string, ModelServer['models'], RegExp]>([
   ['a huge refusal', { status: 500, headers: { 'content-length': '70000' }, body: 'x' }, /failed: 500 $/],
   ['a page', { body: '<title>Blocked</title>' }, /^Provider response parse failed: .*Blocked/],
   ['another shape', { body: { data: [{ id: 7 }] } }, /^Provider response parse failed: .*data\.0\.id/],
-  ['a redirect', { status: 302, headers: { location: '/elsewhere' }, body: '' }, /redirects to 127/],
+  ['a redirect', { status: 302, headers: { location: '/elsewhere' }, body: '' }, /→ 127/],
   ['an oversized list', { body: ' '.repeat(4_194_305) }, /^Provider response exceeded 4194304 bytes$/],
 ])('%s reads as what it is', async (_case, models, message) => {
   server.models = models

@@ -31,7 +31,10 @@ const signs: [ModelFailureKind, RegExp][] = [
     /overloaded|server[\s_-]*(is[\s_-]*)?busy|high demand|internal[\s_]*(server[\s_]*)?error|server_error|unavailable/i,
   ],
   ['rate_limited', /rate[\s_-]*limit|too\s*many\s*requests|resource_?exhausted|throttl|限流/i],
-  ['connection_lost', /ended (without|before)|(stream|connection)[\s\w]{0,40}(closed|interrupted|lost)/i],
+  [
+    'connection_lost',
+    /ended (without|before)|malformed server-sent|parse .{0,20}SSE event|network_error|(stream|connection)[\s\w]{0,40}(closed|interrupted|lost)/i,
+  ],
 ]
 
 const statuses: [ModelFailureKind, (status: number) => boolean][] = [
@@ -59,8 +62,8 @@ export function serviceFailure(body: string, status?: number): ModelFailure {
 }
 
 export class RefusedRedirect extends Error {
-  constructor(host = 'another address') {
-    super(`It redirects to ${host}, which is not followed`)
+  constructor(host = '?') {
+    super(`→ ${host}`)
   }
 }
 

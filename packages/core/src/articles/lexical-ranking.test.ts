@@ -19,7 +19,7 @@ test.for<[string, string[]]>([
   ['阅读', ['阅读', '阅读']],
   ['我们读书', ['我们读书', '们读', '读书', '我们读', '们读书']],
   ['読みかた', ['読みかた', '読み', 'みか', 'かた', '読みか', 'みかた']],
-  ['Ёлка, Été', ['ёлка', 'été']],
+  ['Ёлка, Été', ['елка', 'ete']],
 ])('tokens of %j', ([text, tokens]) => {
   expect(tokensOf(text)).toEqual(tokens)
 })
@@ -33,6 +33,8 @@ test.for<[string, string]>([
   ['カフェ', '駅前のカフェー。'],
   ['바다', '그는 바다를 보았다.'],
   ['Ветер', 'Ночной ветер стих.'],
+  ['Malaga', 'Un café à Málaga.'],
+  ['café', 'The cafe was shut.'],
 ])('finds %s in %s', ([word, text]) => {
   expect(rank(['Something else.', text], word)).toHaveLength(1)
 })

@@ -24,6 +24,7 @@ const UNSPACED = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p{sc=Han
 /** A word or an unspaced run, of two characters at least. */
 const RUN = new RegExp(`[[\\p{L}\\p{M}\\p{N}]--[${UNSPACED}]]{2,}|[${UNSPACED}]{2,}`, 'gv')
 const STARTS_UNSPACED = new RegExp(`^[${UNSPACED}]`, 'v')
+const ACCENTS = /[\u0300-\u036F]/g
 const SINGLE = /^[\p{L}\p{N}]$/u
 
 export function normalizeLexicalText(text: string): string {
@@ -38,10 +39,14 @@ export function tokenizeNormalizedLexicalText(text: string): string[] {
   const tokens: string[] = []
   for (const run of text.match(RUN) ?? []) {
     if (STARTS_UNSPACED.test(run)) for (const token of cjkTokens(run)) tokens.push(token)
-    else if (!STOP_TERMS.has(run)) tokens.push(run)
+    else if (!STOP_TERMS.has(run)) tokens.push(withoutAccents(run))
   }
   return tokens
 }
+
+/** "Malaga" finds "Málaga". */
+const withoutAccents = (word: string) =>
+  /[^\0-\x7F]/.test(word) ? word.normalize('NFD').replace(ACCENTS, '').normalize() : word
 
 /** A short run counts whole and every run by its pairs and triples. */
 export function cjkTokens(run: string): string[] {

@@ -56,6 +56,18 @@ test('reads under a budget and says where to go on', () => {
   expect([0, 900, 5000].map((offset) => index.sectionFor(offset)?.id)).toEqual(['all', 'inner', undefined])
 })
 
+test('a section that begins inside a block is read from there', () => {
+  const text = 'Page 1\nOne begins.\n\nPage 2\nTwo begins.'
+  const sections = ['One', 'Two'].map((title) => {
+    const start = text.indexOf(title)
+    return { id: title, title, start, end: text.indexOf('.', start) + 1 }
+  })
+  const index = createArticleTextIndex({ text, sections })
+  expect(ids(index.readSection('Two'))).toEqual(['b2'])
+  expect(index.outline()).toMatchObject([{ firstBlockId: 'b1' }, { firstBlockId: 'b2' }])
+  expect(index.search('Two begins', 1)[0]?.section?.id).toBe('Two')
+})
+
 test.for<[number, number | undefined, string[]]>([
   [2500, undefined, ['b2', 'b3', 'b4']],
   [2500, 2000, ['b2', 'b3']],

@@ -39,6 +39,7 @@ export function createArticleTextIndex(
   let documents: (LexicalDocument & { block: ArticleTextBlock })[] | undefined
 
   const positionFrom = (offset: number) => firstIndexWhere(blocks, ({ start }) => start >= offset)
+  // A section may begin inside a block, after a caption or a page's number.
   const positionAt = (offset: number) => firstIndexWhere(blocks, ({ end }) => end > offset)
   const section = (id: string) => sections.find((candidate) => candidate.id === id)
 
@@ -84,7 +85,7 @@ export function createArticleTextIndex(
     blockAt: (offset) => blocks[positionAt(offset)],
     outline: () =>
       sections.flatMap((entry) => {
-        const first = positionFrom(entry.start)
+        const first = positionAt(entry.start)
         const blockCount = positionFrom(entry.end) - first
         const firstBlockId = blocks[first]?.id
         return firstBlockId && blockCount > 0 ? [{ ...entry, firstBlockId, blockCount }] : []
@@ -92,7 +93,7 @@ export function createArticleTextIndex(
     readSection(id, fromBlockId = '', maxChars = DEFAULT_READ_CHARS) {
       const entry = section(id)
       if (!entry) return null
-      return read(positions.get(fromBlockId) ?? positionFrom(entry.start), positionFrom(entry.end), maxChars)
+      return read(positions.get(fromBlockId) ?? positionAt(entry.start), positionFrom(entry.end), maxChars)
     },
     readBlocks(fromBlockId, maxChars = DEFAULT_READ_CHARS) {
       const from = positions.get(fromBlockId)
@@ -107,7 +108,7 @@ export function createArticleTextIndex(
         .slice(0, limit)
         .map(({ block, score }) => ({
           block,
-          section: sectionFor(block.start),
+          section: sectionFor(block.start) ?? sectionFor(block.end - 1),
           score: Math.round(score * 1000) / 1000,
         }))
     },

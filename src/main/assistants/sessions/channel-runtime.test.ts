@@ -192,12 +192,12 @@ test.for<[ModelReply, string[]]>([
 })
 
 test('a stop keeps the words so far on screen, saves nothing and gives the question back', async () => {
-  hold({ text: ['Half', ' of it'] })
+  hold({ text: ['Half [of', ' it](#b1)'] })
   const delivery = await deliver()
-  await until(() => events.at(-1)?.text === 'Half')
+  await until(() => events.at(-1)?.text === 'Half of')
   expect(await rig.assistants.cancel({ articleId, channel: thread, runKey: 'another' })).toBe(false)
   expect(await rig.assistants.cancel({ articleId, channel: thread })).toBe(true)
-  expect(await rig.settled(delivery)).toMatchObject({ status: 'failed', error: 'aborted', text: 'Half' })
+  expect(await rig.settled(delivery)).toMatchObject({ status: 'failed', error: 'aborted', text: 'Half of' })
 
   server.fallback = { text: 'Never', interrupt: { after: 1, by: 'stall' } }
   const atOnce = await deliver()
@@ -347,7 +347,7 @@ test('a question without a selection says what the reader sees, and links of oth
   const progress = { kind: 'scroll', progress: 1, textOffset: 6, updatedAt: minute(3) } as const
   library.saveArticleReadingProgress(getDatabase(), articleId, progress)
   await answer({ channel: { kind: 'chat', sessionId: 'session_1' } })
-  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2起。[^]+：见此处。\n/)
+  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2 起。[^]+：见此处。\n/)
 })
 
 test('a highlight on a translation is placed at the block that was translated', async () => {
@@ -425,6 +425,15 @@ test('a long memory is summed up after the answer', async () => {
   const summaries = server.requests.filter(({ toolNames }) => toolNames.length === 0)
   expect([summaries.length, summaries[0]?.messages.at(-1)?.text]).toEqual([1, expect.stringMatching(/摘要/)])
   await until(() => executions().length === server.requests.length)
+})
+
+test('a small model does not sum up its memory again at every question', async () => {
+  await rig.connect('openai-chat', server.origin, { presetId: 'openrouter', modelName: 'openai/gpt-4' })
+  server.fallback = ({ toolNames }) => (toolNames.length > 0 ? '潮水退了。'.repeat(100) : 'The summary')
+  const summaries = () => server.requests.filter(({ toolNames }) => toolNames.length === 0).length
+  for (let round = 1; round <= 12; round++) await answer(say(`comment_${round}`))
+  expect(summaries()).toBeGreaterThan(0)
+  expect(summaries()).toBeLessThan(4)
 })
 
 test('usage adds up the requests of a turn, and tells a failure', async () => {

@@ -80,7 +80,7 @@ export interface Conversation {
   abort(): Promise<void>
   /** As the model would see them. */
   messages(): Promise<readonly Message[]>
-  compact(model: ModelRef): Promise<void>
+  compact(model: ModelRef, contextWindow: number): Promise<void>
   watch(onChange: () => void): Promise<{ view(): LiveView; stop(): void }>
 }
 
@@ -135,6 +135,8 @@ const STREAM_TIMEOUT_MS = 120_000
 /** On the last one the model gets no tools, and is told to answer. */
 const MAX_TURNS = 30
 const KEPT_TOKENS_AFTER_COMPACTION = 4000
+/** Of the window. The library counts four characters for a token, so that Chinese takes four times this. */
+const KEPT_SHARE_AFTER_COMPACTION = 0.05
 /** The wait for a locked file stops the whole process. */
 const BUSY_TIMEOUT_MS = 250
 const PAGE_SIZE = 50
@@ -411,11 +413,10 @@ function wrapConversation(harness: durable.Harness, inner: durable.Conversation,
     },
     abort: () => inner.abort(context),
     messages: async () => (await inner.context(context)).messages,
-    async compact(model) {
-      await inner.configure(
-        { model, compaction: { keepRecentTokens: KEPT_TOKENS_AFTER_COMPACTION } },
-        context,
-      )
+    async compact(model, contextWindow) {
+      const share = Math.floor(contextWindow * KEPT_SHARE_AFTER_COMPACTION)
+      const keepRecentTokens = Math.min(KEPT_TOKENS_AFTER_COMPACTION, share)
+      await inner.configure({ model, compaction: { keepRecentTokens } }, context)
       const { outcome } = (await harness.waitForTask(await inner.compact(undefined, context), context)).state
       if (outcome.error) throw new Error(outcome.error.message)
     },

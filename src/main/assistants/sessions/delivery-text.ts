@@ -41,7 +41,9 @@ export function formatDelivery(input: DeliveryInput): string {
   const messageLabel = channel.kind === 'annotation' ? '这条批注已有的想法' : '新消息'
   return [
     deliveryHeader(input),
-    shownPlace && `读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中。`,
+    // The header still names the last selection, which this question is not about.
+    shownPlace &&
+      `${input.quote?.trim() ? '这次提问没有选中原文。' : ''}读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中。`,
     messages.length > 0 && `${messageLabel}：\n${formatMessages(messages, agentId)}`,
     alsoAsked.length > 0 && `最后一条消息也问了${alsoAsked.join('、')}。各答各的，不要替对方回答。`,
     reviewTargetCommentId && `请复核想法 [${reviewTargetCommentId}]：${REVIEW_REQUEST}`,

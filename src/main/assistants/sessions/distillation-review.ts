@@ -28,7 +28,7 @@ import type { Conversation, Extension, Outcome } from './conversations.ts'
 import { forkForRun } from './main-conversation.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import { recordTurn } from './run-record.ts'
-import { isCutAnswer, messagesOfTurn, messageText } from './run-transcript.ts'
+import { isCutAnswer, isSpoken, messagesOfTurn, messageText } from './run-transcript.ts'
 import type { SessionStore } from './session-store.ts'
 
 export interface DistillationReviewRequest {
@@ -175,8 +175,9 @@ function failureOf(
     return (outcome.reason === 'model_error' && outcome.detail) || outcome.reason
   if (outcome?.status !== 'done') return 'unanswered'
   if (items.length > 0) return undefined
-  if (isCutAnswer(messages)) return writeModelFailure({ kind: 'answer_cut' })
-  return words ? undefined : 'empty_answer'
+  const wroteNothing = !words && !messages.findLast(isSpoken)?.content.some(({ type }) => type === 'toolCall')
+  if (isCutAnswer(messages)) return writeModelFailure({ kind: wroteNothing ? 'thinking_cut' : 'answer_cut' })
+  return words ? undefined : writeModelFailure({ kind: 'empty_answer' })
 }
 
 /** Tells the model what the reader could not preview, so that it can mend it. */

@@ -126,8 +126,9 @@ export async function compactWhenLarge(
   main: Conversation,
   { agent, provider }: Omit<ResolvedAgent, 'uiLanguage'>,
 ): Promise<void> {
-  if ((await memorySize(main)) > contextWindowOf(provider) * MEMORY_SHARE)
-    await main.compact(piModelRef(provider, agent))
+  const contextWindow = contextWindowOf(provider)
+  if ((await memorySize(main)) > contextWindow * MEMORY_SHARE)
+    await main.compact(piModelRef(provider, agent), contextWindow)
 }
 
 const userMessage = (content: string): Message => ({ role: 'user', content, timestamp: Date.now() })

@@ -18,6 +18,9 @@ interface WorkingRun {
 
 const PROGRESS_INTERVAL_MS = 150
 
+/** A link whose target is still arriving shows its label alone. */
+const withoutOpenLink = (text: string) => text.replace(/\[([^[\]\n]*)(\](\([^)\s]*)?)?$/, '$1')
+
 /** What the windows hear of the runs: their growing text and steps, and their end. */
 export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) {
   const working = new Map<string, WorkingRun>()
@@ -40,7 +43,8 @@ export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) 
       // A turn that has ended keeps its last text on screen until its answer is saved.
       if (!view?.isBusy || working.get(runKey) !== run) return
       const { text, steps } = transcriptOf(messagesOfTurn(view.entries))
-      const event = { ...run.latest, text: joinRunText([text, messageText(view.message)]), steps }
+      const growing = withoutOpenLink(messageText(view.message))
+      const event = { ...run.latest, text: joinRunText([text, growing]), steps }
       if (JSON.stringify(event) === JSON.stringify(run.latest)) return
       run.latest = event
       publishRun(event)

@@ -120,11 +120,12 @@ function formatShownPlace(
   const shown = shownSpan(snapshot, progress)
   const first = shown && index.blockAt(shown.start)
   if (!first) return ''
-  const last = index.blockAt(Math.max(shown.start, shown.end - 1)) ?? first
+  // A page may end with the blank lines before the next paragraph.
+  const { length } = snapshot.text.slice(shown.start, shown.end).trimEnd()
+  const last = index.blockAt(shown.start + Math.max(0, length - 1)) ?? first
   const title = index.sectionFor(first.start)?.title
-  const blocks =
-    shown.end > shown.start && last.id !== first.id ? `段落 ${first.id} 至 ${last.id}` : `段落 ${first.id}`
-  return [title && `「${title}」`, shown.label, shown.end > shown.start ? blocks : `从${blocks}起`]
+  const blocks = last.id === first.id ? `段落 ${first.id}` : `段落 ${first.id} 至 ${last.id}`
+  return [title && `「${title}」`, shown.label, length > 0 ? blocks : `从${blocks} 起`]
     .filter(Boolean)
     .join('，')
 }

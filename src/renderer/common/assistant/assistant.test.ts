@@ -15,6 +15,9 @@ it('explains what a model service did, and then lets it speak', () => {
     message: `${t('assistantErrors.overloaded')}\nCome back\nlater`,
     openSettings: false,
   })
+  expect(failed(writeModelFailure({ kind: 'connection_lost', said: 'other side closed' })).message).toBe(
+    t('assistantErrors.connectionLost'),
+  )
   expect(failed(writeModelFailure({ kind: 'not_found' }))).toMatchObject({
     message: t('assistantErrors.notFound'),
     openSettings: true,

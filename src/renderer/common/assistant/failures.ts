@@ -77,9 +77,12 @@ const failure = (kind: KnownKind, text = textOfKind[kind]): AssistantFailure => 
   openSettings: mendedInSettings.has(kind),
 })
 
+/** Here no service has spoken, but the system: its words are for the log and the traces. */
+const unsaidKinds = new Set<ModelFailureKind>(['connection_lost', 'network_error'])
+
 /** In the reader's language, with the service's own words on a line below. */
 export function modelFailureMessage({ kind, said }: ModelFailure): string {
-  return [t(textOfKind[kind]), said].filter(Boolean).join('\n')
+  return [t(textOfKind[kind]), !unsaidKinds.has(kind) && said].filter(Boolean).join('\n')
 }
 
 function missingAgent(text: TextKey, detail: unknown): AssistantFailure {

@@ -62,7 +62,11 @@ export function TraceRun({ run, agent, expanded, onToggle }: TraceRunProps) {
       </button>
       {expanded && (
         <div className="trace-run-details">
-          {failure && <p className="settings-error">{modelFailureMessage(failure)}</p>}
+          {failure && (
+            <p className="settings-error">
+              {[modelFailureMessage({ kind: failure.kind }), failure.said].filter(Boolean).join('\n')}
+            </p>
+          )}
           <dl className="trace-usage">
             {usageCells.map(([label, field]) => (
               <div key={field}>

@@ -3,7 +3,7 @@ import type { Texts } from '#renderer/app/texts/zh-CN.ts'
 export const settings = {
   navLabel: '設定カテゴリ',
   confirm: {
-    cancel: 'キャンセルして、現在のデータを保持します',
+    cancel: 'キャンセル（今のまま残す）',
   },
   sections: {
     collection: '一般',

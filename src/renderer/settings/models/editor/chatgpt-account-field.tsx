@@ -20,8 +20,12 @@ const reasonTexts: Record<string, TextKey> = {
   account_mismatch: 'settings.models.chatGptAccountMismatch',
   callback_failed: 'settings.models.chatGptCallbackFailed',
   disconnect_in_progress: 'settings.models.chatGptDisconnecting',
+  discovery_failed: 'assistantErrors.overloaded',
+  invalid_id_token: 'settings.models.chatGptSignInFailed',
+  invalid_token_response: 'settings.models.chatGptSignInFailed',
   network_error: 'assistantErrors.networkError',
   plan_sharing_unavailable: 'settings.models.chatGptPlanUnavailable',
+  registration_incomplete: 'settings.models.chatGptSignInFailed',
   timeout: 'settings.models.chatGptSignInTimedOut',
 }
 
