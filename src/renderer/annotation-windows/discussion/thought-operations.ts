@@ -38,10 +38,29 @@ export function createThoughtOperations(
   }
 
   async function addOwnThought(thought: Comment, agents: AgentPublicIdentity[]) {
-    await saveComment(thought)
+    events.ownThoughtSubmitted()
+    try {
+      await saveComment(thought)
+    } catch (error) {
+      events.ownThoughtFailed()
+      throw error
+    }
+    await untilComposed()
     events.thoughtSelected(thought.id)
-    events.newThoughtSent()
-    await askAgents(thought, { agents })
+    events.ownThoughtSaved()
+    void askAgents(thought, { agents })
+  }
+
+  /** Closing the dialog would cut off the word. */
+  function untilComposed(): Promise<void> {
+    return new Promise((resolve) => {
+      if (!store.getState().composingThought) return resolve()
+      const stop = store.subscribe(({ composingThought }) => {
+        if (composingThought) return
+        stop()
+        resolve()
+      })
+    })
   }
 
   async function requestAgentThought({ agent, instruction }: AddThoughtAgentRun): Promise<void> {
