@@ -288,8 +288,11 @@ test('an unsent reply, edit and thought outlive the window, each in its place; s
   await page.keyboard.type('!')
   expect([await editor().inputValue(), await replyBox().inputValue()]).toEqual(['An edit', 'A reply!'])
   await button('Cancel').click()
-  await replyBox().press('Enter')
+  await button('Reply').dblclick()
+  await page.keyboard.type('Next')
   await bubble('A reply').waitFor()
+  expect(await replyBox().inputValue()).toBe('Next')
+  await replyBox().fill('')
 
   await reopen()
   await bubble('words of short').waitFor()
