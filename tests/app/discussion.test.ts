@@ -234,6 +234,12 @@ test('companions who keep silent can be stopped, and asked in other words', asyn
   await button('Stop retrying').click()
   await button('Add thought').click()
   expect(await box.inputValue()).toBe('＠Maya Brooks，disagree')
+
+  await button('Add').click()
+  await button('Stop').dispatchEvent('click')
+  await page.getByText('Generation stopped.').waitFor()
+  await button('Stop retrying').click()
+  await button('Add thought').click()
   await box.fill('')
   await box.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })

@@ -90,11 +90,10 @@ export function createThoughtOperations(
       logFailure('assistant thought failed', { ...ids, ...run })
       events.assistantThoughtFailed(agent.id, classifyAssistantRunFailure(run ?? {}, AGENT_FAILED).message)
     } catch (error) {
-      const failure = explainFailure(
-        'assistant thought failed',
-        { ...ids, agentId: agent.id, error },
-        AGENT_FAILED,
-      )
+      const details = { ...ids, agentId: agent.id, error }
+      const failure = signal.aborted
+        ? classifyAssistantRunFailure({ error: 'aborted' }, AGENT_FAILED)
+        : explainFailure('assistant thought failed', details, AGENT_FAILED)
       events.assistantThoughtFailed(agent.id, failure.message)
     }
   }
