@@ -1,19 +1,12 @@
-import type { MouseEvent, ReactNode } from 'react'
+import { useMemo, type MouseEvent } from 'react'
+import { renderSafeMarkdownWithinLines } from '#core/page/safe-markdown.ts'
 import { parseAssistantReference } from '#core/reader/assistant-reference.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 
-/** Plain text in which only the links to passages and discussions are links. */
-export function AssistantReferenceText({ text }: { text: string }): ReactNode {
-  return text.split(/(\[[^[\]\n]+\]\(#[^)\s]+\))/).map((piece, index) => {
-    const [, label, href] = (index % 2 === 1 && /^\[([^\]]+)\]\((.+)\)$/.exec(piece)) || []
-    return href && parseAssistantReference(href) ? (
-      <a key={index} href={href}>
-        {label}
-      </a>
-    ) : (
-      piece
-    )
-  })
+/** A text that keeps its lines, with its links and emphasis shown as such. */
+export function AssistantReferenceText({ text }: { text: string }) {
+  const html = useMemo(() => ({ __html: renderSafeMarkdownWithinLines(text) }), [text])
+  return <span dangerouslySetInnerHTML={html} />
 }
 
 function openAssistantReference(articleId: string, href: string): void {

@@ -1,4 +1,4 @@
-import { useRef, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
+import { useRef, type ComponentProps, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { ShortcutTooltipContent, SubmitShortcutTooltipContent } from '#renderer/app/kit/shortcut-tooltip.tsx'
@@ -37,6 +37,12 @@ interface FloatingComposerProps {
   /** With it there is a Cancel button, and Escape cancels. */
   onCancel?: () => void
   onSubmit: () => void
+}
+
+/** The text keeps it when a second press finds the button disabled, or moved away from under it by a status. */
+function keepFocus(event: MouseEvent) {
+  const isFailure = event.target instanceof Element && event.target.closest('[role="alert"]')
+  if (!isFailure) event.preventDefault()
 }
 
 /** The box in which the reader writes: it grows with its text, and sends by button or by the chosen key. */
@@ -110,7 +116,7 @@ export function FloatingComposer(props: FloatingComposerProps) {
       {props.mentionMenu}
       <div className="floating-composer-bar">
         {props.accessory}
-        <div className="floating-composer-actions">
+        <div className="floating-composer-actions" onMouseDown={keepFocus}>
           {props.secondaryAction}
           {onCancel && (
             <ReaderTooltip
@@ -151,7 +157,7 @@ export function FloatingComposer(props: FloatingComposerProps) {
         </div>
       </div>
       {props.status && (
-        <div className="floating-composer-status" aria-live="polite">
+        <div className="floating-composer-status" aria-live="polite" onMouseDown={keepFocus}>
           {props.status}
         </div>
       )}

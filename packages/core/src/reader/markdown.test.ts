@@ -1,6 +1,6 @@
 import * as fc from 'fast-check'
 import { expect, it } from 'vitest'
-import { markdownLine, renderMarkdown } from './markdown.ts'
+import { markdownLine, renderMarkdown, renderMarkdownWithinLines } from './markdown.ts'
 
 const link = (href: string, label: string) =>
   `<a href="${href}" target="_blank" rel="noreferrer">${label}</a>`
@@ -67,4 +67,10 @@ it.each([
   ['&amp;lt; [1] snake_case', '&amp;lt; [1] snake_case'],
 ])('reads %j as one line', (markdown, line) => {
   expect(markdownLine(markdown)).toBe(line)
+})
+
+it('keeps the lines and block marks of a text whose emphasis it renders', () => {
+  expect(renderMarkdownWithinLines('\n## **a**\n\n  - [b](#passage:1-5) <i>')).toBe(
+    '\n## <strong>a</strong>\n\n  - <a href="#passage:1-5">b</a> &lt;i&gt;',
+  )
 })

@@ -54,6 +54,11 @@ export function renderMarkdown(content: string): string {
   return html
 }
 
+/** The text as it stands, with only its code spans, links and emphasis rendered. */
+export function renderMarkdownWithinLines(content: string): string {
+  return content.split('\n').map(renderMarkdownInline).join('\n')
+}
+
 /** What a reader of the rendered text sees, as one line of plain text: of a link only its label. */
 export function markdownLine(content: string): string {
   const text = renderMarkdown(content)

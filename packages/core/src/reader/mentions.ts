@@ -1,6 +1,6 @@
 import type { Agent } from '#shared/agents/agents.ts'
 
-type Named = Pick<Agent, 'id' | 'username' | 'nickname'>
+export type NamedAgent = Pick<Agent, 'id' | 'username' | 'nickname'>
 
 /** An agent called by name: the text from its at sign on. */
 export interface Mention<Agent> {
@@ -22,7 +22,10 @@ const mentionBeforeCaret =
   /(?<![[\p{L}\p{N}_]--[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]])[@＠]([\p{L}\p{N}_\-]*)$/v
 
 /** After each at sign the longest username or nickname counts, whatever follows it, and in capitals or not. */
-export function* mentionsIn<T extends Named>(content: string, agents: readonly T[]): Generator<Mention<T>> {
+export function* mentionsIn<T extends NamedAgent>(
+  content: string,
+  agents: readonly T[],
+): Generator<Mention<T>> {
   const byName = new Map<string, T>()
   for (const agent of agents) byName.set(agent.username, agent).set(agent.nickname, agent)
   byName.delete('')
@@ -40,7 +43,7 @@ export function* mentionsIn<T extends Named>(content: string, agents: readonly T
 }
 
 /** The agents named by username or nickname, each once, in order of first mention. */
-export function findMentionedAgents<T extends Named>(content: string, agents: readonly T[]): T[] {
+export function findMentionedAgents<T extends NamedAgent>(content: string, agents: readonly T[]): T[] {
   return [...new Map(Array.from(mentionsIn(content, agents), ({ agent }) => [agent.id, agent])).values()]
 }
 

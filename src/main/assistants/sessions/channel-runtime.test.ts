@@ -328,15 +328,19 @@ test('a store that cannot be opened is kept; a damaged one is set aside, and old
   expect(existsSync(sessionFile(articleId, 'damagedStore'))).toBe(true)
 })
 
-test('agents that are asked together know of each other, and hear the question once', async () => {
-  const [june, other] = [0, 1].map((position) => rig.agent(position).username)
-  const comment = makeComment('comment_2', { replyTo: thread.threadId, content: `@${june} @${other} 去哪？` })
-  library.saveComment(getDatabase(), { articleId, annotationId, comment })
-  await answer({ triggerId: comment.id, instruction: `@${other} 去哪？` })
-  const [delivery = ''] = asked()
-  expect(delivery.match(/去哪/g)).toHaveLength(1)
-  expect(delivery).toContain(`也问了${other}（@${other}）。`)
-})
+test.each([' 去哪？', '去哪？'])(
+  'agents that are asked together know of each other, and hear %j once',
+  async (question) => {
+    const [june, other] = [0, 1].map((position) => rig.agent(position).username)
+    const content = `@${june} @${other}${question}`
+    const comment = makeComment('comment_2', { replyTo: thread.threadId, content })
+    library.saveComment(getDatabase(), { articleId, annotationId, comment })
+    await answer({ triggerId: comment.id, instruction: `@${other}${question}` })
+    const [delivery = ''] = asked()
+    expect(delivery.match(/去哪/g)).toHaveLength(1)
+    expect(delivery).toContain(`也问了${other}（@${other}）。`)
+  },
+)
 
 test('a question without a selection says what the reader sees, and links of other answers come without their targets', async () => {
   const state = createReaderChatState(articleId, 'session_1', rig.agent().id)

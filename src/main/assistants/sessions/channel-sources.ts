@@ -1,4 +1,3 @@
-import { findMentionedAgents } from '#core/reader/mentions.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import { saveComment } from '#main/store/store-articles.ts'
 import {
@@ -43,7 +42,7 @@ export function createAssistantChannelSources(
         if (saved?.patch) publishPatch(saved.patch)
         return saved !== null
       }),
-    mentionedAgents: (text: string) => withDatabase((db) => findMentionedAgents(text, readAgentNames(db))),
+    agentNames: () => withDatabase(readAgentNames),
     deletedMessageIds: (articleId: string, ids: string[]) =>
       withDatabase((db) => findDeletedMessages(db, articleId, ids)),
   }

@@ -4,7 +4,7 @@ import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
-import { agentLabel, formatDelivery } from './delivery-text.ts'
+import { formatDelivery } from './delivery-text.ts'
 import { forkForRun } from './main-conversation.ts'
 import { readOpenRuns, recordRun, whileMarked, type OpenRun } from './open-runs.ts'
 import { ChannelCursorsDoc, channelKey, cursorKey } from './session-documents.ts'
@@ -23,7 +23,7 @@ export async function startDelivery(
     resolved: ResolvedAgent
     snapshot: ChannelSnapshot
     reading: ArticleReading
-    sources: Pick<ChannelSources, 'mentionedAgents'>
+    sources: Pick<ChannelSources, 'agentNames'>
   },
 ): Promise<OpenRun | undefined> {
   const { articleId, store } = session
@@ -39,10 +39,6 @@ export async function startDelivery(
   const messages = snapshot.messages.filter(({ id }) => !received.has(id))
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
-  const asked = channel.kind === 'thread' && messages.findLast(({ author }) => author.kind !== 'agent')
-  const others = (asked ? await sources.mentionedAgents(asked.content) : []).filter(
-    ({ id }) => id !== agentId,
-  )
   const delivery = formatDelivery({
     ...request,
     quote: snapshot.quote,
@@ -50,7 +46,7 @@ export async function startDelivery(
       snapshot.anchor && isPdfTextAnchor(snapshot.anchor) ? snapshot.anchor.pageIndex + 1 : undefined,
     anchorBlockId: await reading.anchorBlockId(articleId, snapshot.anchor),
     shownPlace: snapshot.isFreeQuestion ? await reading.shownPlace(articleId) : undefined,
-    alsoAsked: others.map(agentLabel),
+    agents: await sources.agentNames(),
     messages,
   })
   const deliveredIds = messages.map(({ id }) => id)

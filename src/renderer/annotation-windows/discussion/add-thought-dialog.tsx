@@ -41,6 +41,8 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
         <DialogOverlay className="annotation-discussion-modal-backdrop" />
         <DialogContent
           className="annotation-discussion-add-modal"
+          onCompositionStart={() => events.thoughtComposing(true)}
+          onCompositionEnd={() => events.thoughtComposing(false)}
           initialFocus={boxWithCaretAtEnd}
           finalFocus={() => replyBox.current ?? true}
         >
@@ -81,13 +83,12 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
               }
               agents={agents.mentionable}
               agentsLabel={t('discussion.addThought.insertMention')}
-              busy={submitting}
               draft={draft}
               label={t(`discussion.addThought.${mode}Textarea`)}
               messageSendShortcut={settings.messageSendShortcut}
               placeholder={t(`discussion.addThought.${mode}Placeholder`)}
               status={isTooLong && `${draft.length} / ${MAX_INSTRUCTION_LENGTH}`}
-              submitDisabled={!draft.trim() || !hasAudience || isTooLong}
+              submitDisabled={submitting || !draft.trim() || !hasAudience || isTooLong}
               submitLabel={t(submitting ? 'discussion.addThought.adding' : 'discussion.addThought.add')}
               textareaRef={box}
               onDraftChange={events.newThoughtDraftChanged}

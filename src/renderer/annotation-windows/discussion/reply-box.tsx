@@ -33,6 +33,8 @@ export const ReplyBox = memo(function ReplyBox({
   )
   const focus = () => box.current?.focus()
   useMountEffect(() => {
+    // An unsent reply goes on where it ended.
+    box.current?.setSelectionRange(replyDraft.length, replyDraft.length)
     if (!store.getState().newThoughtOpen) focus()
   })
 

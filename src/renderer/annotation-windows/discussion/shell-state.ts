@@ -48,16 +48,23 @@ export interface DiscussionShellState {
   newThoughtOpen: boolean
   /** Stays when the dialog is put away. */
   newThoughtDraft: string
+  /** Has left the dialog's box and is not in the library yet. */
+  thoughtBeingSaved: string
+  /** An input method is putting a word together in the dialog's box. */
+  composingThought: boolean
   newThoughtMode: NewThoughtMode
   submittingThought: boolean
   addThoughtAgentRuns: AddThoughtAgentRun[]
   addThoughtCelebrating: boolean
 }
 
-/** What was typed while a reply was being saved comes after it. */
-export function unsentReply({ replyBeingSaved, replyDraft }: DiscussionShellState): string {
-  return [replyBeingSaved, replyDraft].filter(Boolean).join('\n')
-}
+const joinTexts = (...texts: string[]) => texts.filter(Boolean).join('\n')
+
+/** What was typed while a text was being saved comes after it. */
+export const unsentReply = ({ replyBeingSaved, replyDraft }: DiscussionShellState) =>
+  joinTexts(replyBeingSaved, replyDraft)
+export const unsentThought = ({ thoughtBeingSaved, newThoughtDraft }: DiscussionShellState) =>
+  joinTexts(thoughtBeingSaved, newThoughtDraft)
 
 const closedDialog = {
   newThoughtOpen: false,
@@ -78,6 +85,8 @@ export const initialDiscussionShellState: DiscussionShellState = {
   deliveryErrors: [],
   ...closedDialog,
   newThoughtDraft: '',
+  thoughtBeingSaved: '',
+  composingThought: false,
   newThoughtMode: 'self',
   submittingThought: false,
 }
@@ -167,6 +176,19 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
     newThoughtSent: () => set({ ...closedDialog, newThoughtDraft: '' }),
     newThoughtDraftChanged: (newThoughtDraft: string) => set({ newThoughtDraft }),
     newThoughtModeChanged: (newThoughtMode: NewThoughtMode) => set({ newThoughtMode }),
+    thoughtComposing: (composingThought: boolean) => set({ composingThought }),
+    ownThoughtSubmitted: () =>
+      update(({ newThoughtDraft }) => ({ newThoughtDraft: '', thoughtBeingSaved: newThoughtDraft })),
+    /** The reader has gone on writing, and the dialog's box is about to go. */
+    ownThoughtSaved: () =>
+      update(({ replyDraft, newThoughtDraft }) => ({
+        ...closedDialog,
+        replyDraft: joinTexts(replyDraft, newThoughtDraft),
+        newThoughtDraft: '',
+        thoughtBeingSaved: '',
+      })),
+    ownThoughtFailed: () =>
+      update((state) => ({ newThoughtDraft: unsentThought(state), thoughtBeingSaved: '' })),
     thoughtSubmitStarted: () => set({ submittingThought: true }),
     thoughtSubmitSettled: () => set({ submittingThought: false }),
     assistantThoughtRunsStarted: (addThoughtAgentRuns: AddThoughtAgentRun[]) => set({ addThoughtAgentRuns }),

@@ -38,10 +38,29 @@ export function createThoughtOperations(
   }
 
   async function addOwnThought(thought: Comment, agents: AgentPublicIdentity[]) {
-    await saveComment(thought)
+    events.ownThoughtSubmitted()
+    try {
+      await saveComment(thought)
+    } catch (error) {
+      events.ownThoughtFailed()
+      throw error
+    }
+    await untilComposed()
     events.thoughtSelected(thought.id)
-    events.newThoughtSent()
-    await askAgents(thought, { agents })
+    events.ownThoughtSaved()
+    void askAgents(thought, { agents })
+  }
+
+  /** Closing the dialog would cut off the word. */
+  function untilComposed(): Promise<void> {
+    return new Promise((resolve) => {
+      if (!store.getState().composingThought) return resolve()
+      const stop = store.subscribe(({ composingThought }) => {
+        if (composingThought) return
+        stop()
+        resolve()
+      })
+    })
   }
 
   async function requestAgentThought({ agent, instruction }: AddThoughtAgentRun): Promise<void> {
@@ -71,11 +90,10 @@ export function createThoughtOperations(
       logFailure('assistant thought failed', { ...ids, ...run })
       events.assistantThoughtFailed(agent.id, classifyAssistantRunFailure(run ?? {}, AGENT_FAILED).message)
     } catch (error) {
-      const failure = explainFailure(
-        'assistant thought failed',
-        { ...ids, agentId: agent.id, error },
-        AGENT_FAILED,
-      )
+      const details = { ...ids, agentId: agent.id, error }
+      const failure = signal.aborted
+        ? classifyAssistantRunFailure({ error: 'aborted' }, AGENT_FAILED)
+        : explainFailure('assistant thought failed', details, AGENT_FAILED)
       events.assistantThoughtFailed(agent.id, failure.message)
     }
   }

@@ -1,6 +1,6 @@
 import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
 import type { Comment } from '#shared/annotations.ts'
-import { unsentReply, type DiscussionShellState } from './shell-state.ts'
+import { unsentReply, unsentThought, type DiscussionShellState } from './shell-state.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
 
 /** Puts back what was left unsent when the window last closed, and keeps what is typed from now on. */
@@ -22,7 +22,7 @@ function unsentTexts(state: DiscussionShellState): Record<string, string> {
   const reply = unsentReply(state)
   // Agents go on writing without the window.
   const isDelivered = runs.length > 0 && runs.every(({ status }) => status !== 'failed')
-  const thought = isDelivered ? '' : state.newThoughtDraft
+  const thought = isDelivered ? '' : unsentThought(state)
   const edits = Object.entries(state.editDrafts).map(([id, text]) => [`discussion-edit-${id}`, text] as const)
   return {
     ...Object.fromEntries(edits),

@@ -10,6 +10,7 @@ import {
   type DistillationStore,
   type DraftPreview,
   type DraftPreviewDecision,
+  type ProposalMisfit,
 } from './state.ts'
 
 interface PreviewRequest extends Pick<DraftPreview, 'source' | 'messageId'> {
@@ -32,12 +33,20 @@ const failureTexts: Record<ProposalFailureReason, TextKey> = {
   conflicting_changes: 'sedimentation.proposalErrors.conflictingChanges',
 }
 
+export function misfitsText(misfits: ProposalMisfit[]): string {
+  return misfits
+    .map(({ title, reason }) =>
+      t('sedimentation.misfit', { title: markdownLine(title), reason: t(failureTexts[reason]) }),
+    )
+    .join('\n')
+}
+
 export function createPreviewActions(
   { getState, setState }: DistillationStore,
   draft: DraftActions,
   onDecided: (preview: DraftPreview) => void,
 ) {
-  /** Answers with the notice to show: that the preview is open, or why it is not. Names what could not be placed. */
+  /** Answers with the reasons why it could not, in the reader's language. */
   function open({ source, messageId, proposals, focusedProposalId, selection }: PreviewRequest) {
     if (proposals.length === 0) return { opened: false, notice: '' }
     // The one that was asked for comes first, so that no other takes its place.
@@ -45,18 +54,16 @@ export function createPreviewActions(
       (a, b) => Number(b.id === focusedProposalId) - Number(a.id === focusedProposalId),
     )
     const plan = planPlaceableProposals(getState().draft, inOrder, selection)
-    const misfits = plan.misfits.map(({ proposal, reason }) =>
-      t('sedimentation.misfit', { title: markdownLine(proposal.title), reason: t(failureTexts[reason]) }),
-    )
+    const misfits = plan.misfits.map(({ proposal: { title }, reason }) => ({ title, reason }))
     const { changeSet } = plan
-    if (!changeSet) return { opened: false, notice: misfits.join('\n') }
+    if (!changeSet) return { opened: false, notice: misfitsText(misfits) }
     const ids = changeSet.changes.map((change) => change.proposalId)
     const focus = { proposalId: ids.find((id) => id === focusedProposalId) ?? ids[0] }
     setState({
       preview: { source, messageId, changeSet, misfits, decisions: {}, focus },
       hoveredDraftAnchor: null,
     })
-    return { opened: true, notice: t('sedimentation.previewReady') }
+    return { opened: true, notice: '' }
   }
 
   function focusChange(proposalId: string | undefined) {

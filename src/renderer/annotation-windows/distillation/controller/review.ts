@@ -9,7 +9,7 @@ import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { DistillationReviewMessage } from '#shared/annotations.ts'
 import type { DraftActions } from './draft.ts'
 import { runOperation } from './operation.ts'
-import type { PreviewActions } from './preview.ts'
+import { misfitsText, type PreviewActions } from './preview.ts'
 import { beginRound, streamReply, type ReplyUpdate } from './review-stream.ts'
 import { distillationSaveErrorMessage, isDistillationConflict, type DistillationSaves } from './saves.ts'
 import {
@@ -68,8 +68,7 @@ export function createReviewActions(
 
       if (reply.errorMessage) return showNotice(reply.errorMessage)
       if (getState().preview || getState().draft !== state.draft || draft.isBeingWritten()) return
-      const { opened, notice } = openPreview(reply)
-      if (opened) showNotice(notice)
+      openPreview(reply)
     })
   }
 
@@ -92,7 +91,7 @@ export function createReviewActions(
   function previewProposals(message: DistillationReviewMessage, proposalId: string) {
     const { preview } = getState()
     if (previewHolds(preview, proposalId)) previews.focusChange(proposalId)
-    else if (preview) showNotice(preview.misfits.join('\n'))
+    else if (preview) showNotice(misfitsText(preview.misfits))
     else showNotice(openPreview(message, proposalId).notice)
   }
 

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand'
 import type { DistillationProposalChangeSet } from '#core/distillation/change-set.ts'
-import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
+import type { DraftAnchor, ProposalFailureReason } from '#core/distillation/proposal-planner.ts'
 import { sessionsWithRound, type ReviewRound } from '#core/distillation/review-rounds.ts'
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import type { AnnotationInArticle } from '#renderer/annotation-windows/window/follow-annotation.ts'
@@ -15,13 +15,18 @@ export type DraftPreviewDecision = 'accepted' | 'rejected'
 /** By the id of the proposal; one that is not listed is undecided. */
 export type DraftPreviewDecisions = Partial<Record<string, DraftPreviewDecision>>
 
+/** A proposal that could not be placed. */
+export interface ProposalMisfit {
+  title: string
+  reason: ProposalFailureReason
+}
+
 /** Proposals shown inside the draft, until each is kept or discarded. */
 export interface DraftPreview {
   source: 'review' | 'organize'
   messageId: string
   changeSet: DistillationProposalChangeSet
-  /** Those that could not be placed: title and reason. */
-  misfits: string[]
+  misfits: ProposalMisfit[]
   decisions: DraftPreviewDecisions
   /** A new object at each request, so that the same change can be located twice. */
   focus: { proposalId: string | undefined }

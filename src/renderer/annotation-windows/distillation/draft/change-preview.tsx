@@ -12,6 +12,7 @@ import {
   undecidedChangeIds,
   type DraftPreview,
 } from '#renderer/annotation-windows/distillation/controller/state.ts'
+import { misfitsText } from '#renderer/annotation-windows/distillation/controller/preview.ts'
 import './change-preview.css'
 
 const ACTIONS = 'annotation-sedimentation-draft-preview-change-actions'
@@ -62,14 +63,13 @@ export function DraftChangePreviewLayer({ preview }: { preview: DraftPreview }) 
         ))}
       </nav>
       {preview.misfits.length > 0 && (
-        <ul
+        <p
           className="annotation-sedimentation-draft-preview-misfits"
+          role="note"
           aria-label={t('sedimentation.misfits')}
         >
-          {preview.misfits.map((misfit) => (
-            <li key={misfit}>{misfit}</li>
-          ))}
-        </ul>
+          {misfitsText(preview.misfits)}
+        </p>
       )}
       <div
         ref={text}

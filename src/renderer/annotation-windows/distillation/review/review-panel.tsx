@@ -17,7 +17,9 @@ import './review-panel.css'
 
 export function ReviewPanel({ participants }: { participants: Participants }) {
   const { t } = useTexts()
-  const notice = useDistillation((state) => state.reviewNotice)
+  const previewing = useDistillation(({ preview }) => preview?.source === 'review')
+  const notice =
+    useDistillation((state) => state.reviewNotice) || (previewing && t('sedimentation.previewReady'))
   return (
     <aside className="annotation-sedimentation-review-panel" aria-label={t('sedimentation.reviewPanel')}>
       <header>
