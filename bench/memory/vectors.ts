@@ -47,7 +47,7 @@ async function measureReads(model: VectorModel): Promise<void> {
       afterId = selectMissingVectors(getDatabase(), { ...model, afterId, limit: 4 }).walkedTo
   }
   const reads: [string, () => unknown, aim?: number][] = [
-    [`Vector scan of ${matrix.entries.length} entries`, () => find(libraryScope), 20],
+    [`Vector scan of ${matrix.entries.length} entries`, () => find(libraryScope), 3],
     ['  of a collection with a fifth of the items', ofCollection('fifth'), 5],
     ['  of a collection with 50 items', ofCollection('collection-0')],
     ['Vector coverage', () => selectVectorCoverage(getDatabase(), model, libraryScope), 10],

@@ -1,6 +1,9 @@
-/** Of two vectors of one length. Four sums are kept, because each addition waits for the one before it. */
-export function dotProduct(one: Float32Array, other: Float32Array): number {
-  const at = (index: number) => (one[index] ?? 0) * (other[index] ?? 0)
+/**
+ * Of a vector and another of its length, which may stand among others from `start` on. Four sums are kept, because
+ * each addition waits for the one before it.
+ */
+export function dotProduct(one: Float32Array, other: Float32Array, start = 0): number {
+  const at = (index: number) => (one[index] ?? 0) * (other[start + index] ?? 0)
   let [a, b, c, d] = [0, 0, 0, 0]
   for (let index = 0; index < one.length; index += 4) {
     a += at(index)

@@ -22,7 +22,7 @@ const askingWords = new Set(
   提到 笔记 办 办法 问题 感觉 影响 行 好
   この その あの どの これ それ あれ どれ ここ そこ どこ こと もの とき ため ところ よう そう どう なに だれ いつ なぜ くらい どのくらい いくつ について
   という する した して します しました しよう いる いた ある あった なる なった です ます でした ました から まで より ので のに けど だけ ほど など また
-  もっと わたし 私 僕 自分 何 誰 思 考 書 言 方`
+  もっと わたし 私 僕 自分 何 誰 思 考 書 言 方 何か 何だ 誰か 思う 思い 思っ 思え 考え 書い 書く 言う 言い 言っ 読む 読ん 感じ`
     .split(/\s+/)
     .filter(Boolean),
 )
@@ -31,6 +31,9 @@ const askingWords = new Set(
 const derivations =
   /(?<=.{4})(?:ational|ization|fulness|iveness|ingly|ation|ition|ness|ment|dom|ship|hood|able|ible|ance|ence|ally|ity|ion|ive|ant|ent|ful|ous|ism|ist|al|ly|er|or)$/
 const inflections = /(?<=.{3})(?:ing|ed)$/
+
+/** The beginning of a Japanese verb or adjective, which tells more than its ideograph. Particles begin none. */
+const inflectedWords = /(?<!\p{Script=Han})\p{Script=Han}(?![はをにのでとへもがや])\p{Script=Hiragana}/gu
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 const alphabeticWords = /[[\p{L}\p{M}\p{N}]--[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー々]]+/gv
@@ -42,19 +45,21 @@ const scriptRuns = new RegExp(
 
 /** What a question is about, each once. One that only asks is taken by all its words. */
 export function queryWords(query: string): QueryWord[] {
-  const segments = [...segmenter.segment(foldText(query))]
-  const words = wordsOf(segments, (word) => askingWords.has(word))
-  return words.length > 0 ? words : wordsOf(segments, () => false)
+  const text = foldText(query)
+  const words = wordsOf(text, (word) => askingWords.has(word))
+  return words.length > 0 ? words : wordsOf(text, () => false)
 }
 
-function wordsOf(segments: Intl.SegmentData[], isLeftOut: (word: string) => boolean): QueryWord[] {
+function wordsOf(query: string, isLeftOut: (word: string) => boolean): QueryWord[] {
   const words = new Map<string, QueryWord>()
   const add = (text: string, stem?: string) => isLeftOut(text) || words.getOrInsert(text, { text, stem })
+  for (const [beginning] of query.matchAll(inflectedWords)) add(beginning)
   let single = ''
-  for (const { segment, isWordLike } of segments) {
+  for (const { segment, isWordLike } of segmenter.segment(query)) {
     const before = single
     single = ''
     if (!isWordLike || isLeftOut(segment)) continue
+    if (segment.length > 2 && segment.search(inflectedWords) >= 0) add(segment)
     for (const { 0: part, groups } of segment.replace(/['’]s$/, '').matchAll(scriptRuns)) {
       const characters = Array.from(part)
       if (groups?.['word']) add(part, stemOf(part))

@@ -35,6 +35,7 @@ function lifecycleOnDisk() {
 function makeIndex(options: Partial<ModelsOptions> = {}) {
   const { modelLifecycle = lifecycleOnDisk() } = options
   const beforeAnswer = vi.fn<(purpose: string, version: string, signal?: AbortSignal) => unknown>()
+  const onModelEnded = vi.fn<(version: string) => unknown>()
   const index = createReadingMemorySemanticIndex({
     ...options,
     modelLifecycle,
@@ -45,7 +46,7 @@ function makeIndex(options: Partial<ModelsOptions> = {}) {
         texts.forEach((text, row) => (vectors[row * 768 + topics.findIndex((topic) => topic.test(text))] = 1))
         return { modelVersion, dimension: 768, vectors }
       },
-      dispose: async () => {},
+      dispose: async () => void onModelEnded(modelVersion),
     }),
   })
   const controls = createReadingMemoryControls({
@@ -60,6 +61,7 @@ function makeIndex(options: Partial<ModelsOptions> = {}) {
     index,
     controls,
     beforeAnswer,
+    onModelEnded,
     reaches,
     search: (query: string, scope: ReadingMemoryScope = libraryScope) => index.search({ query, scope }),
     build: async () => {
@@ -180,7 +182,8 @@ it('indexes with a model that arrives just as its download is cancelled', async 
   await reaches({ state: 'available' })
 })
 
-it('answers with the previous model until the new one has embedded everything, then removes it', async () => {
+/** An index of a library that another model has embedded. */
+async function makeSuccessor() {
   saveNotes()
   const old = { ...installTestModel(getDataDirectoryPath()), internalId: 'old' }
   const previousModelLifecycle = { ...lifecycleOnDisk(), getState: () => old, remove: vi.fn(async () => old) }
@@ -188,14 +191,35 @@ it('answers with the previous model until the new one has embedded everything, t
   await before.build()
   await before.controls.dispose()
 
-  const { controls, search, beforeAnswer } = makeIndex({ previousModelLifecycle })
-  await controls.pause()
-  await controls.reconcile('startup')
-  expect(await search('sea')).toMatchObject({ mode: 'hybrid', semantic: { state: 'rebuilding' } })
-  expect(beforeAnswer.mock.lastCall?.[1]).toBe('old')
+  const successor = makeIndex({ previousModelLifecycle })
+  await successor.controls.pause()
+  await successor.controls.reconcile('startup')
+  expect(await successor.search('sea')).toMatchObject({ mode: 'hybrid', semantic: { state: 'rebuilding' } })
+  expect(successor.beforeAnswer.mock.lastCall?.[1]).toBe('old')
+  return { ...successor, removed: previousModelLifecycle.remove }
+}
+
+it('answers with the previous model until the new one has embedded everything, then removes it', async () => {
+  const { controls, removed } = await makeSuccessor()
   await controls.resume()
-  await vi.waitFor(() => expect(previousModelLifecycle.remove).toHaveBeenCalled(), 15_000)
+  await vi.waitFor(() => expect(removed).toHaveBeenCalled(), 15_000)
   expect(storedVectors()).toEqual(Array(6).fill('reading-memory-embedding-v1'))
+})
+
+it('keeps the previous model when a backup that needs it is restored just before it would go', async () => {
+  const { index, controls, removed, beforeAnswer, onModelEnded } = await makeSuccessor()
+  onModelEnded.mockImplementationOnce(() => {
+    closeDatabase()
+    getDatabase().exec(`update reading_memory_semantic_state set active_model_version = 'old';
+      delete from reading_memory_evidence_vectors where model_version <> 'old'`)
+    index.notifyEvidenceChanged()
+  })
+  const vectorsMeanwhile = new Promise((resolve) => {
+    beforeAnswer.mockImplementation(() => onModelEnded.mock.calls.length > 0 && resolve(storedVectors()))
+  })
+  await controls.resume()
+  expect(await vectorsMeanwhile).toEqual(Array(6).fill('old'))
+  expect(removed).not.toHaveBeenCalled()
 })
 
 it(

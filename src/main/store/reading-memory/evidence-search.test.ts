@@ -32,6 +32,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     '包丁は月に一度だけ研ぐ',
     '用AI润色可以，替我思考不行',
     'Said again in the rain',
+    '田舎の思い出は雨の匂い。「憂鬱」がどうしても書けなかった',
   ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
   const cases: [query: string, ...found: number[]][] = [
@@ -49,6 +50,8 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['What did I write about patience?', 5],
     ['the ＳＴＯＲＹ', 5],
     ['包丁はいつ研いだ？', 6],
+    ['書けなかった漢字は？', 9],
+    ['どんな思い出がある？', 9],
     ['What do I think of ai?', 7],
     ['润色', 7],
     ['What is a lighthouse?'],

@@ -35,7 +35,8 @@ type Coverage = ReadingMemorySemanticStatus['coverage']
 
 /** On the main thread a page is over within a turn of the event loop. */
 const pageSize = isMainThread ? 1000 : 40_000
-const vectorsPerRead = 256
+/** A longer piece of memory would come fresh from the system each time. */
+const vectorsPerRead = 16
 const nearestLimit = 40
 /** Searches share the reading worker, and wait for one such stretch at most. */
 const entriesPerWalk = 10_000
@@ -137,13 +138,13 @@ export function selectNearestEntries(
   const isBefore = (a: ScoredEvidence, b: ScoredEvidence) =>
     a.score > b.score || (a.score === b.score && a.id < b.id)
 
-  for (const rows of vectorRows(db, model, page)) {
-    for (const row of rows) {
-      const score = dotProduct(decodeVector(row.vector), vector)
+  for (const { rowids, values } of vectorBatches(db, model, page)) {
+    for (const [row, rowid] of rowids.entries()) {
+      const score = dotProduct(vector, values, row * model.dimension)
       if (!Number.isFinite(score) || score < (best[nearestLimit - 1]?.score ?? -Infinity)) continue
       const entry = db.get<ReadingEvidenceCandidate>(selectEntryOfVector, {
         ...modelParameters(model),
-        rowid: row.rowid,
+        rowid,
       })
       if (!entry) continue
       const candidate = { ...entry, score }
@@ -158,32 +159,44 @@ export function selectNearestEntries(
 const selectEntryOfVector = `select ${candidateColumns} from reading_memory_evidence_vectors v
   cross join reading_memory_evidence_entries e on ${isVectorOfEntry} where v.rowid = @rowid and ${isCurrentEntry}`
 
-function* vectorRows(
+interface VectorBatch {
+  rowids: number[]
+  /** Their vectors, one after the other. */
+  values: Float32Array
+}
+
+/** SQLite joins the vectors of a batch: taking them over one by one would cost more than all the rest. */
+function* vectorBatches(
   db: ReadableDatabase,
   { modelVersion, dimension }: VectorModel,
   page: VectorPage,
-): Generator<{ rowid: number; vector: Uint8Array }[]> {
-  const ofModel = 'v.model_version = ? and v.dimension = ?'
+): Generator<VectorBatch> {
+  function read(from: string, ...values: unknown[]): VectorBatch {
+    const batch = db.get<{ rowids: string; vectors: Uint8Array | null }>(
+      `select json_group_array(v.rowid) as rowids, cast(group_concat(v.vector, '') as blob) as vectors
+       from ${from} and v.model_version = ? and v.dimension = ?`,
+      ...values,
+      modelVersion,
+      dimension,
+    )
+    if (!batch?.vectors) return { rowids: [], values: new Float32Array() }
+    return { rowids: JSON.parse(batch.rowids), values: decodeVector(batch.vectors) }
+  }
+
   if (typeof page === 'string') {
     const ids: number[] = JSON.parse(page)
     for (let at = 0; at < ids.length; at += vectorsPerRead)
-      yield db.all(
-        `select v.rowid, v.vector from json_each(?) listed
-         cross join reading_memory_evidence_vectors v on v.rowid = listed.value where ${ofModel}`,
+      yield read(
+        'json_each(?) listed cross join reading_memory_evidence_vectors v where v.rowid = listed.value',
         JSON.stringify(ids.slice(at, at + vectorsPerRead)),
-        modelVersion,
-        dimension,
       )
     return
   }
   const [first, last] = page
   for (let from = first; from <= last; from += vectorsPerRead)
-    yield db.all(
-      `select v.rowid, v.vector from reading_memory_evidence_vectors v not indexed
-       where v.rowid between ? and ? and ${ofModel}`,
+    yield read(
+      'reading_memory_evidence_vectors v not indexed where v.rowid between ? and ?',
       from,
       Math.min(last, from + vectorsPerRead - 1),
-      modelVersion,
-      dimension,
     )
 }

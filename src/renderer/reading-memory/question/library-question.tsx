@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -36,10 +36,13 @@ export function ReadingLibraryQuestion({
   const focus = useRoundFocus(state, () => askButton.current?.focus({ preventScroll: true }))
   const questions = useRef<HTMLElement>(null)
   // A result pushes the scope out of view. The consent shows itself by taking the focus.
-  useStepChange(state?.result, (result) => {
-    if (result && state?.remote !== 'privacy')
-      questions.current?.scrollIntoView({ behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
-  })
+  function showResult(behavior: ScrollBehavior) {
+    if (state?.result && state.remote !== 'privacy') questions.current?.scrollIntoView({ behavior })
+  }
+  useStepChange(state?.result, () => showResult(prefersReducedMotion() ? 'instant' : 'smooth'))
+  // Whoever looked at a source comes back to the answer.
+  const comeBack = useEffectEvent(() => showResult('instant'))
+  useEffect(() => comeBack(), [])
 
   return (
     <div className="library-question memory-stack">

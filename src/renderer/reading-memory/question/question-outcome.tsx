@@ -112,6 +112,9 @@ export function QuestionOutcome({
               {t(`readingMemory.mode.${result.mode}`)}
             </p>
           </header>
+          {result.mode === 'keyword' && result.semantic.state === 'failed' && (
+            <p className="memory-hint">{t('readingMemory.modelSilent')}</p>
+          )}
           {evidence.length === 0 && <Notice>{t('readingMemory.library.emptyEvidence')}</Notice>}
           <EvidenceList evidence={evidence} onOpenEvidenceSource={onOpenEvidenceSource} />
         </section>

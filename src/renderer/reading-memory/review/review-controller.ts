@@ -66,7 +66,8 @@ export function createReadingReviewController() {
 
   const { setState, ...store } = createObservable<ReadingReviewState>(
     { stage: { phase: 'queue' }, comparison: null, historyStatus: 'idle', completed: new Map() },
-    { onLastListenerGone: () => leaveFor({ phase: 'queue' }) },
+    // Whoever looks at the source before deciding comes back to the answer.
+    { onLastListenerGone: () => 'result' in getState().stage || leaveFor({ phase: 'queue' }) },
   )
   const { getState } = store
   const update = (change: Partial<ReadingReviewState>) => setState({ ...getState(), ...change })

@@ -1,4 +1,4 @@
-import { formatDate, formatDateTimeValue } from '#renderer/app/texts/dates.ts'
+import { formatDateTimeValue } from '#renderer/app/texts/dates.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { sourceTitleOf, textLanguage } from '#renderer/common/item-display.ts'
 import type { ReadingReviewQueueItem } from '#shared/reading-memory-requests.ts'
@@ -42,7 +42,9 @@ export function ReviewSource({
         </span>
         <span>
           {lastReviewedAt
-            ? t('readingMemory.review.lastReviewedAt', { date: formatDate(lastReviewedAt) })
+            ? t('readingMemory.review.lastReviewedAt', {
+                date: formatDateTimeValue(lastReviewedAt, language, momentFormat),
+              })
             : t('readingMemory.review.neverReviewed')}
         </span>
       </p>

@@ -565,7 +565,6 @@ export const settings = {
         network: 'The download failed. Check your connection and retry.',
         storage: 'Unable to save model files. Check free space and folder permissions.',
         timeout: 'The model download timed out. Please retry.',
-        'unsupported-platform': 'This local model is not yet supported on your system.',
       },
     },
     providerPresets: {

@@ -565,7 +565,6 @@ export const settings = {
         network: 'ダウンロードに失敗しました。接続を確認して再試行してください。',
         storage: 'モデルを保存できません。空き容量とフォルダーの権限を確認してください。',
         timeout: 'モデルのダウンロードがタイムアウトしました。再試行してください。',
-        'unsupported-platform': 'このシステムはまだローカルモデルに対応していません。',
       },
     },
     providerPresets: {

@@ -541,7 +541,6 @@ export const settings = {
         network: '模型下载失败，请检查网络后重试。',
         storage: '无法保存模型文件，请检查可用空间和目录权限。',
         timeout: '模型下载超时，请重试。',
-        'unsupported-platform': '当前系统尚不支持此本地模型。',
       },
     },
     providerPresets: {
