@@ -5,6 +5,7 @@ const causes: [RegExp, TextKey][] = [
   [/need zenity/, 'common.dialogProgramMissing'],
   [/ENOSPC|EDQUOT|disk is full/, 'common.diskFull'],
   [/EACCES|EPERM|EROFS|readonly database|unable to open database file/, 'common.folderClosed'],
+  [/CHOSEN_NAME_IS_NO_FILE|EISDIR/, 'common.nameTaken'],
   [/ENOENT|directory could not be found/, 'common.fileMissing'],
   [/requested file could not be read/, 'common.fileUnreadable'],
   [/platform storage|Platform failure|Secret Service/, 'common.keychainMissing'],

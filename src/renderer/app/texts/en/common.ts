@@ -20,6 +20,7 @@ export const common = {
   folderClosed: 'This folder is read-only or closed to you. Choose another one, or change its permissions.',
   fileMissing: 'The file or folder is no longer there. Choose it again.',
   fileUnreadable: 'This file can’t be read. Check its permissions, or choose it again.',
+  nameTaken: 'Something that is not a file has this name. Choose another one.',
   keychainMissing:
     'The system keychain is not available. Install or start one, such as GNOME Keyring or KWallet, and try again.',
   viewFailed: 'This view could not be shown.',

@@ -190,7 +190,6 @@ export const settings = {
       databaseIntegrityFailed: 'Database integrity check failed.',
       notVarelithBackup: 'This is not a Varelith database backup file.',
       databaseNotOpen: 'Local database is not open.',
-      backupTargetNotAFile: 'Something that is not a file has this name. Choose another one.',
       backupTargetIsCurrentDatabase: 'The backup cannot be saved to the current database file.',
       restoreSourceIsCurrentDatabase: 'The current database file cannot be used for restore.',
     },

@@ -192,7 +192,6 @@ export const settings = {
       databaseIntegrityFailed: 'データベースの整合性チェックに失敗しました。',
       notVarelithBackup: 'これはVarelithデータベースのバックアップ ファイルではありません。',
       databaseNotOpen: 'ローカルデータベースが開いていません。',
-      backupTargetNotAFile: 'この名前はファイルではないものに使われています。別の名前を選んでください。',
       backupTargetIsCurrentDatabase: 'バックアップを現在のデータベース ファイルに保存できません。',
       restoreSourceIsCurrentDatabase: '現在のデータベース ファイルはリストアに使用できません。',
     },

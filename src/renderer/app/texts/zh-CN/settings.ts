@@ -179,7 +179,6 @@ export const settings = {
       databaseIntegrityFailed: '数据库完整性检查失败。',
       notVarelithBackup: '这不是 Varelith 数据库备份文件。',
       databaseNotOpen: '本地数据库尚未打开。',
-      backupTargetNotAFile: '该名称已被非文件对象占用，请换一个名称。',
       backupTargetIsCurrentDatabase: '不能把备份保存到当前数据库文件。',
       restoreSourceIsCurrentDatabase: '不能从当前数据库文件还原。',
     },
