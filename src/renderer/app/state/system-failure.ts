@@ -8,6 +8,7 @@ const causes: [RegExp, TextKey][] = [
   [/CHOSEN_NAME_IS_NO_FILE|EISDIR/, 'common.nameTaken'],
   [/ENOENT|directory could not be found/, 'common.fileMissing'],
   [/requested file could not be read/, 'common.fileUnreadable'],
+  [/main process did not answer/, 'common.connectionLost'],
   [/platform storage|Platform failure|Secret Service/, 'common.keychainMissing'],
 ]
 

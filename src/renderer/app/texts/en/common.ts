@@ -21,6 +21,7 @@ export const common = {
   fileMissing: 'The file or folder is no longer there. Choose it again.',
   fileUnreadable: 'This file can’t be read. Check its permissions, or choose it again.',
   nameTaken: 'Something that is not a file has this name. Choose another one.',
+  connectionLost: 'The connection was interrupted. What you started may still finish.',
   keychainMissing:
     'The system keychain is not available. Install or start one, such as GNOME Keyring or KWallet, and try again.',
   viewFailed: 'This view could not be shown.',

@@ -23,6 +23,7 @@ export const common = {
   fileMissing: 'ファイルまたはフォルダーが見つかりません。もう一度選び直してください。',
   fileUnreadable: 'このファイルを読み取れません。アクセス権を確認するか、もう一度選び直してください。',
   nameTaken: 'この名前はファイルではないものに使われています。別の名前を選んでください。',
+  connectionLost: '接続が途切れました。開始した操作はまだ続いている場合があります。',
   keychainMissing:
     'システムのキーチェーンを利用できません。GNOME Keyring や KWallet などをインストールまたは起動して、もう一度お試しください。',
   viewFailed: 'この画面を表示できませんでした。',
