@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openCheckedTunnel } from '#main/sources/web/checked-tunnel.ts'
 import { createPageRenderer } from '#shell/render-page.ts'
 import { requireBrowser } from './support/bare-shell.ts'
 import { startWebSite } from './support/web-site.ts'
@@ -13,6 +14,11 @@ const pages: Record<string, string> = {
   '/article': `<body><script>
     alert('Subscribe!')
     requestAnimationFrame(() => setTimeout(() => document.body.append('Painted for ' + navigator.userAgent), 300))
+  </script>`,
+  '/bait': `<body><script>
+    const load = (path) => new Promise((done) => Object.assign(new Image(), { onload: done, onerror: done, src: path }))
+    load('/own.png').then(() => load('//router.example:' + location.port + '/router.png'))
+      .then(() => document.body.append('Tried'))
   </script>`,
   '/huge': `<body>Text<script>document.body.dataset.filler = 'x'.repeat(6e6)</script>`,
 }
@@ -45,6 +51,26 @@ test('a refused address is never asked for, also behind a redirect', async () =>
     'Not there',
   )
   expect(requested).not.toContain('/private')
+})
+
+test('a page reaches only what each of its names leads to when it is connected to', async () => {
+  using tunnel = await openCheckedTunnel({
+    mayBePrivate: false,
+    network: {
+      // Were it asked, the other name would lead to the site as well.
+      resolve: async (name) => [
+        name === 'bait.example'
+          ? { address: '127.0.0.1', family: 4 }
+          : { address: '::ffff:127.0.0.1', family: 6 },
+      ],
+      isPrivate: (address) => address !== '127.0.0.1',
+    },
+  })
+  const bait = site.url.replace('127.0.0.1', 'bait.example')
+  const { html } = await renderer.render(`${bait}/bait`, never, { proxy: tunnel.url })
+  expect(html).toContain('Tried')
+  expect(requested).toContain('/own.png')
+  expect(requested).not.toContain('/router.png')
 })
 
 test('a cancelled page makes way for the next, which is too large', async () => {

@@ -37,7 +37,8 @@ async function claim(address: string, onSecondStart: () => boolean): Promise<boo
       await once(server.listen(address).unref(), 'listening')
       return true
     } catch (error) {
-      if (!hasCode(error, 'EADDRINUSE')) throw error
+      // Outside the folder, anyone may have taken the name.
+      if (!hasCode(error, 'EADDRINUSE') || belongsToAnother(address)) throw error
     }
     const answer = await ask(address)
     if (answer === TAKEN) return false
@@ -45,6 +46,11 @@ async function claim(address: string, onSecondStart: () => boolean): Promise<boo
     if (!isFree) await sleep(RETRY_MS)
   }
   return false
+}
+
+function belongsToAnother(address: string): boolean {
+  const owner = process.getuid && statSync(address, { throwIfNoEntry: false })?.uid
+  return owner !== undefined && owner !== process.getuid?.()
 }
 
 /** Nothing when the owner has died: only the file of its socket outlives it. */

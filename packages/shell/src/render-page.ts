@@ -64,6 +64,7 @@ async function renderInNewBrowser(
     '--mute-audio',
     '--block-new-web-contents',
     '--no-startup-window',
+    ...(options.proxy ? [`--proxy-server=${options.proxy}`, '--proxy-bypass-list=<-loopback>'] : []),
   ])
   const limit = setTimeout(() => result.reject(new RenderError('timeout')), TOTAL_MS)
   render(browser.devtools, url, options, result.reject).then(result.resolve, (error: unknown) =>

@@ -22,8 +22,7 @@ export interface ShellOptions {
   files: PageFiles
   /** The origin of the one web site that a window may show, and that may keep its cookies there. */
   site?: string
-  /** Asked before a window loads a picture from outside. */
-  mayShowPicture: PageBounds['mayShowPicture']
+  answerPicture: PageBounds['answerPicture']
   /** No window appears, and the browser also takes DevTools connections on a port. */
   headless?: boolean
   /** Hears of failures that have no caller, such as a listener's. */
@@ -71,7 +70,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
     backdrop: profile.backdrop,
     development: options.files.dev !== undefined,
     leave: (url) => void events.emit('link', url),
-    mayShowPicture: options.mayShowPicture,
+    answerPicture: options.answerPicture,
   }
   const open = new Set<OpenWindow>()
   const windows = () => [...open].map(({ shellWindow }) => shellWindow)

@@ -114,9 +114,22 @@ export interface ShellWindow {
 
 export type MessageHandler = (from: ShellWindow, ...args: unknown[]) => unknown
 
+/** Whether a page may load a picture by itself, or the picture, fetched for it. */
+export type PictureAnswer = 'load' | 'refuse' | FetchedPicture
+
+export interface FetchedPicture {
+  status: number
+  mediaType: string
+  /** Where a redirect leads, for which the page asks anew. */
+  location: string | null
+  body: Buffer | null
+}
+
 export interface RenderOptions {
   /** Asked before each document is loaded, redirects included; throws to refuse the address. */
   checkAddress?: (url: string) => void | Promise<void>
+  /** All of the page's connections go through it, also those to this machine. */
+  proxy?: string
   acceptLanguage?: string
 }
 

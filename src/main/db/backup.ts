@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rename } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
+import { assertReplaceable } from '#main/app/chosen-file.ts'
 import { getDatabase, getDatabasePath, readDatabaseLifecycle } from './connection.ts'
 import { writeOnlineCopy, writePortableCopy } from './file-tasks.ts'
 import { isSameFile, removeDatabaseFiles, removeSidecars } from './files.ts'
@@ -13,6 +14,7 @@ export async function backupDatabaseFile(targetPath: string): Promise<string> {
   const target = resolve(targetPath)
   if (isSameFile(target, getDatabasePath()))
     throw new Error('DATA_MANAGEMENT_BACKUP_TARGET_IS_CURRENT_DATABASE')
+  assertReplaceable(target)
   const source = openLibraryPath()
   const temporary = `${target}.tmp-${randomUUID()}`
   await mkdir(dirname(target), { recursive: true })

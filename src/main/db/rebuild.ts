@@ -49,6 +49,10 @@ function copyRows(library: SqliteConnection): void {
       .all(...values)
   const tables = names(`pragma_table_list where schema = 'main' and type = 'table'
     and name not like '\\_\\_%' escape '\\' and name not like 'sqlite\\_%' escape '\\'`)
+  const entryIndex = hasTable(library, 'reading_memory_entry_fts') ? ['reading_memory_entry_fts_content'] : []
+  // A view can have rows without end.
+  if (![...tables, ...entryIndex].every((name) => hasTable(library, name, 'source')))
+    throw new Error('DATA_MANAGEMENT_NOT_VARELITH_BACKUP')
   for (const table of tables.filter((name) => !pendingTasks.includes(name))) {
     const columns = names('pragma_table_xinfo(?) where hidden = 0', table).map((column) => `"${column}"`)
     const values = columns.map((column) => `old.${column}`)
@@ -57,7 +61,7 @@ function copyRows(library: SqliteConnection): void {
       select ${values.join()} from source.${table} old order by old.rowid`)
   }
   // The one full-text table without a trigger.
-  if (hasTable(library, 'reading_memory_entry_fts'))
+  if (entryIndex.length > 0)
     library.exec(`
       insert into reading_memory_entry_fts (rowid, entry_id, article_id, kind, scope, search_text)
       select id, c0, c1, c2, c3, c4 from source.reading_memory_entry_fts_content`)

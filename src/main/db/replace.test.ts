@@ -77,6 +77,13 @@ describe('restoring', () => {
       damage: true,
       error: 'DATABASE_INTEGRITY_FAILED',
     },
+    {
+      name: 'a library with endless collections',
+      sql: `pragma foreign_keys = off; drop table collections; create view collections as
+        with recursive endless(fts_key) as (select 1 union all select fts_key + 1 from endless)
+        select fts_key rowid, fts_key, fts_key id, '' name, '' "desc", '' created_at, '' updated_at from endless`,
+      error: 'NOT_VARELITH_BACKUP',
+    },
     { name: 'a library without its rows', sql: 'drop table user_profiles', error: 'NOT_VARELITH_BACKUP' },
   ])('from $name fails and changes nothing', async ({ bytes, sql, damage, error }) => {
     const backup = await makeBackup(sql)

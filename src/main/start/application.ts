@@ -91,8 +91,8 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
       userData: getUserDataPath(),
       files: windowFiles(),
       site: serviceOrigin('wereadSite'),
-      mayShowPicture: async (url) =>
-        (await import('#main/sources/web/shown-pictures.ts')).mayShowPicture(url),
+      answerPicture: async (...picture) =>
+        (await import('#main/sources/web/shown-pictures.ts')).answerPicture(...picture),
       headless: driver !== undefined,
       onError: (error) => logError('shell.message_failed', error),
     })

@@ -11,7 +11,7 @@ import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { LibraryLocalImportEntryGrid } from '#renderer/common/import-entry-grid.tsx'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import type { AppSettings, AppSettingsPatch, UiLanguage } from '#shared/settings-types.ts'
 import { OnboardingDemo, OnboardingIntro } from './onboarding-demo.tsx'
 import { startOnboardingShow, type OnboardingShow } from './show.ts'
@@ -61,7 +61,7 @@ export function OnboardingFlow({ settings, onStartReading }: OnboardingFlowProps
       setSave({})
       return true
     } catch (error) {
-      setSave({ failure: errorMessageOrFallback(error, t(fallback)) })
+      setSave({ failure: failureText(error, t(fallback)) })
       return false
     }
   }

@@ -43,7 +43,7 @@ export async function startBareShell(): Promise<BareShell> {
     browser: requireBrowser(),
     userData,
     files: { folder },
-    mayShowPicture: async () => true,
+    answerPicture: async () => 'load',
     headless: true,
     onError: (error) => errors.push(error),
   })

@@ -128,7 +128,7 @@ function shouldTranslate({ element, prose, text }: Passage, isNumbered: boolean)
   // A short answer or the end of a verse, but neither a button's name nor a figure in a table.
   const mayBeShort = isNumbered
     ? /^h\d$/.test(element.localName)
-    : /\p{L}.*\p{P}/u.test(text) && !element.closest(CELLS)
+    : /^[^\p{L}\n]*\p{L}.*\p{P}/mu.test(text) && !element.closest(CELLS)
   if (mayBeShort) return text.length >= 2
   return text.length >= 12 || /[\u3400-\u9fff]/.test(text)
 }

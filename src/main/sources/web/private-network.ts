@@ -32,6 +32,16 @@ export function literalAddressOf({ hostname }: URL): string | null {
   return isIP(host) ? host : null
 }
 
+/** Whether a host has a name, or a private address, that means something only here: nobody else can take it. */
+export function hasLocalName(url: URL): boolean {
+  return (
+    hasPrivateHost(url) ||
+    /^[^.:]+$|\.(?:local|localdomain|lan|home|home\.arpa|internal|intranet|corp|private|test)\.?$/.test(
+      url.hostname,
+    )
+  )
+}
+
 /** As far as that can be told without asking a name server. */
 export function hasPrivateHost(url: URL): boolean {
   const address = literalAddressOf(url)

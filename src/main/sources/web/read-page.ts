@@ -3,6 +3,7 @@ import { logError } from '#main/app/logger.ts'
 import { RenderError } from '#shell/render-page.ts'
 import type { Shell } from '#shell/types.ts'
 import type { ExtractedPage } from './extract/extract-page.ts'
+import { openCheckedTunnel } from './checked-tunnel.ts'
 import { createPageExtractor } from './page-extractor.ts'
 import { isEnoughForArticle } from './page-signs.ts'
 import { allowedAddresses, fetchFromWeb, type WebAccess, type WebRequest } from './web-client.ts'
@@ -73,11 +74,16 @@ async function readRenderedPage(
   isPrivate: boolean,
   { access, renderPage }: PageVisit,
 ): Promise<WebPage> {
+  const bounds = { ...access, mayBePrivate: isPrivate }
+  const { proxy } = await allowedAddresses(address, bounds)
+  // A proxy of the reader's looks names up itself.
+  using tunnel = proxy ? undefined : await openCheckedTunnel(bounds)
   const { html, status, url } = await renderPage(address.href, access.signal, {
     acceptLanguage: access.headers?.['accept-language']?.replace(/;q=[\d.]+/g, ''),
     async checkAddress(next) {
-      await allowedAddresses(new URL(next), { ...access, mayBePrivate: isPrivate })
+      await allowedAddresses(new URL(next), bounds)
     },
+    proxy: tunnel?.url,
   })
   // Its scripts may have led it from the private network to a public site.
   isPrivate &&= URL.parse(url)?.hostname === address.hostname

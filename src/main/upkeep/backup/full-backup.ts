@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
 import { getDataDirectoryPath, withDatabaseKept } from '#main/db/connection.ts'
@@ -39,6 +39,8 @@ export async function writeFullBackup(
   const copies = []
   try {
     const assets = await listAssets(roots.from)
+    // By itself: made together with others, a read-only disk is reported as a missing one.
+    await mkdir(roots.to, { mode: 0o700 })
     await makeAssetDirectories(roots.to)
     copies.push(
       copyDatabase(database).then(async () => [

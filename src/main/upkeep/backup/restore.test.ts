@@ -177,10 +177,10 @@ test('a complete backup holds no key, no way to one and no lock, and only source
   expect(store.settings).toMatchObject(lockSwitchedOff)
 })
 
-test('a lock set while a restore runs stands after it, though the backup has none', async () => {
+test('a lock set while a restore runs and a refusal to be counted stand, though the backup has neither', async () => {
   const backup = await backupOf('new')
   await saveAppLockPin('1234')
-  saveSettings(getDatabase(), { appLockEnabled: true })
+  saveSettings(getDatabase(), { appLockEnabled: true, telemetryEnabled: false })
   onTestFinished(() => setAppLocked(false))
   const data = startData({
     async beforeDatabaseRestore() {
@@ -189,7 +189,11 @@ test('a lock set while a restore runs stands after it, though the backup has non
   })
   await data.restoreEverything(backup)
   expect([wholeLibrary(), isAppLocked()]).toEqual(['new', true])
-  expect(readSettings(getDatabase())).toMatchObject({ appLockEnabled: true, appLockLocked: true })
+  expect(readSettings(getDatabase())).toMatchObject({
+    appLockEnabled: true,
+    appLockLocked: true,
+    telemetryEnabled: false,
+  })
 })
 
 test('a complete backup goes neither into the data folder nor along a link, and leaves nothing behind', async () => {

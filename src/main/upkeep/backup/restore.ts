@@ -13,8 +13,9 @@ import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { replaceDatabaseFile, type ReplacementOptions } from '#main/db/replace.ts'
 import { readSettings, upsertSettings } from '#main/store/settings-repository.ts'
 import { readShellStore, readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
-import { isLockWithoutPin, joinLocks, lockSwitchedOff, type AppLock } from '#main/upkeep/lock/lock-rules.ts'
+import { isLockWithoutPin, joinLocks, lockSwitchedOff } from '#main/upkeep/lock/lock-rules.ts'
 import type { DesktopStore } from '#shared/library.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { assertEntryIs, copyFiles, makeAssetDirectories } from './backup-files.ts'
 import {
@@ -72,25 +73,29 @@ export function restoreFullBackup(folder: string, { subsystems, signal }: Restor
   })
 }
 
-/** The reader's lock stays, whatever the backup says of its own. */
+/** The reader's lock stays, and a refusal to be counted, whatever the backup says. */
 function replaceLibrary(source: string, { prepare, ...options }: ReplacementOptions) {
-  let before: AppLock | undefined
+  let before: AppSettings | undefined
   return replaceDatabaseFile(source, {
     ...options,
     obsolete,
     async prepare(safetyCopy) {
-      before = readLockOfLibrary()
+      before = readSettingsOfLibrary()
       await prepare?.(safetyCopy)
     },
     settle(db) {
-      upsertSettings(db, joinLocks(readSettings(db), before, isAppLocked()))
+      const restored = readSettings(db)
+      upsertSettings(db, {
+        ...joinLocks(restored, before, isAppLocked()),
+        telemetryEnabled: restored.telemetryEnabled && before?.telemetryEnabled !== false,
+      })
       // What cannot be read must not become the library.
       readShellStore(db)
     },
   })
 }
 
-function readLockOfLibrary(): AppLock | undefined {
+function readSettingsOfLibrary(): AppSettings | undefined {
   try {
     return withDatabaseAtOnce(readSettings)
   } catch {

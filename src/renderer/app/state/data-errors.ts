@@ -9,7 +9,7 @@ export function dataManagementErrorMessage(
   const message = error instanceof Error ? error.message : ''
   if (message === 'DATABASE_TOO_NEW') return t('storeLoadError.databaseTooNewTitle')
   const code = /^DATA_MANAGEMENT_([A-Z_]+)$/.exec(message)?.[1]
-  if (!code) return systemFailureText(error) || message || fallback
+  if (!code) return systemFailureText(error) || (/^[A-Z_]*$/.test(message) ? fallback : message)
   const name = code.toLowerCase().replaceAll(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
   return textOr(`settings.data.errors.${name}`, message)
 }

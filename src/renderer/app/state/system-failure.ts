@@ -1,15 +1,28 @@
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
+import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 
 const causes: [RegExp, TextKey][] = [
   [/need zenity/, 'common.dialogProgramMissing'],
   [/ENOSPC|EDQUOT|disk is full/, 'common.diskFull'],
   [/EACCES|EPERM|EROFS|readonly database|unable to open database file/, 'common.folderClosed'],
+  [/CHOSEN_NAME_IS_NO_FILE|EISDIR/, 'common.nameTaken'],
+  [/ENOENT|directory could not be found/, 'common.fileMissing'],
+  [/requested file could not be read/, 'common.fileUnreadable'],
+  [/main process did not answer/, 'common.connectionLost'],
   [/platform storage|Platform failure|Secret Service/, 'common.keychainMissing'],
 ]
 
 /** What to do about a failure whose cause is the system and not the application. */
 export function systemFailureText(error: unknown): string | undefined {
-  const message = error instanceof Error ? error.message : ''
-  const cause = causes.find(([sign]) => sign.test(message))
-  return cause && t(cause[1])
+  for (let at = error; at instanceof Error; at = at.cause) {
+    const { message } = at
+    const cause = causes.find(([sign]) => sign.test(message))
+    if (cause) return t(cause[1])
+  }
+  return undefined
+}
+
+/** The same for any failure: else in its own words. */
+export function failureText(error: unknown, fallback: string): string {
+  return systemFailureText(error) ?? errorMessageOrFallback(error, fallback)
 }

@@ -1,4 +1,5 @@
 import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import { readModelFailure, type ModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
@@ -122,7 +123,8 @@ export function classifyRawFailure(
   if (kind !== 'unknown')
     return { ...failure(kind), ...(ofService && { message: modelFailureMessage(ofService) }) }
   const said = detail?.trim()
-  const message = said && !INTERNAL_RUN_ERROR_CODES.has(said) ? said : t(fallbackKey)
+  const message =
+    said && !INTERNAL_RUN_ERROR_CODES.has(said) ? failureText(new Error(said), said) : t(fallbackKey)
   return { kind, message, canRetry: true, openSettings: false }
 }
 

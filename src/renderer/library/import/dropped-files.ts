@@ -1,4 +1,5 @@
 import type { IslandNotice } from '#renderer/app/state/notices-store.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
 import { fileExtension, fileImportKinds, type FileImportKind } from './file-kinds.ts'
@@ -58,6 +59,11 @@ export async function importDroppedFiles(
     return logFailure(error)
   }
 
+  function noteSystemFailure(error: unknown) {
+    refuse(systemFailureText(error))
+    return logFailure(error)
+  }
+
   async function importEach(kind: FileImportKind, files: File[], importFile: ImportFile) {
     for (const file of files) {
       // The size is tested here because reading a huge file would take the window down.
@@ -74,7 +80,7 @@ export async function importDroppedFiles(
     await importEach('ebook', ebooks, importers.importEbookFile)
     await importEach('pdf', pdfs, importers.importPdfFile)
     if (texts.length === 0) continue
-    const imported = (await importTexts(texts, importers, refuse).catch(logFailure)) ?? 0
+    const imported = (await importTexts(texts, importers, refuse).catch(noteSystemFailure)) ?? 0
     counts.imported += imported
     counts.failed += texts.length - imported
     report()

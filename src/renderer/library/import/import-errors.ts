@@ -1,4 +1,5 @@
 import { isDesktopIpcErrorLike, type DesktopIpcErrorCode } from '#ipc/errors/desktop-ipc-error.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 
 type ErrorKeys = Partial<Record<DesktopIpcErrorCode, TextKey>>
@@ -50,7 +51,8 @@ function errorKey(error: unknown, keys: ErrorKeys): TextKey | undefined {
 }
 
 export function articleImportErrorMessage(error: unknown): string {
-  return t(errorKey(error, articleErrorKeys) ?? 'library.import.article.errorTitle')
+  const key = errorKey(error, articleErrorKeys)
+  return (key ? t(key) : systemFailureText(error)) ?? t('library.import.article.errorTitle')
 }
 
 export function fileImportErrorMessage(error: unknown, fallback: TextKey): string {
@@ -59,5 +61,5 @@ export function fileImportErrorMessage(error: unknown, fallback: TextKey): strin
 
 export function fileRefusalReason(error: unknown): string | undefined {
   const key = errorKey(error, fileErrorKeys)
-  return key && t(key)
+  return key ? t(key) : systemFailureText(error)
 }

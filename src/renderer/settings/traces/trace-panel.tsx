@@ -18,7 +18,7 @@ import type {
   AssistantExecutionTotals,
 } from '#shared/agents/assistant-executions.ts'
 import type { Provider } from '#shared/providers.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { defaultFilters, queryInput } from './trace-filters.ts'
 import { TraceRun } from './trace-run.tsx'
 import { DiagnosticsToolbar } from './trace-toolbar.tsx'
@@ -66,7 +66,7 @@ export function AiTraceSettingsPanel({ agents, providers }: AiTraceSettingsPanel
         {error && (
           <DiagnosticsStatus
             status="error"
-            message={errorMessageOrFallback(error, t('diagnostics.traceReadFailed'))}
+            message={failureText(error, t('diagnostics.traceReadFailed'))}
             onRetry={submit}
           />
         )}

@@ -14,7 +14,7 @@ import {
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionRunListItem } from '#shared/agents/assistant-executions.ts'
 import { readModelFailure } from '#shared/model-failure.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 
 interface TraceRunProps {
   run: AssistantExecutionRunListItem
@@ -91,7 +91,7 @@ function TraceSteps({ runId }: { runId: string }) {
   })
   if (!data && isFetching) return <DiagnosticsStatus message={t('diagnostics.loadingTraceDetail')} />
   if (!data) {
-    const message = errorMessageOrFallback(error, t('diagnostics.traceReadFailed'))
+    const message = failureText(error, t('diagnostics.traceReadFailed'))
     return <DiagnosticsStatus status="error" message={message} onRetry={refetch} />
   }
   if (data.safeSteps.length === 0) return <p>{t('diagnostics.noTraceSteps')}</p>

@@ -11,7 +11,7 @@ import { StatsCard } from '#renderer/statistics/stats-card.tsx'
 import { useToday } from '#renderer/statistics/use-today.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionGroup } from '#shared/agents/assistant-executions.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import './usage.css'
 
 const AI_USAGE_WINDOW_DAYS = 70
@@ -34,7 +34,7 @@ export function AiUsagePanel({ agents }: { agents: readonly Agent[] }) {
 
   function agentRows() {
     if (error) {
-      const message = errorMessageOrFallback(error, t('diagnostics.usageReadFailed'))
+      const message = failureText(error, t('diagnostics.usageReadFailed'))
       return <DiagnosticsStatus status="error" message={message} onRetry={refetch} />
     }
     if (byAgent.length === 0) {

@@ -32,7 +32,7 @@ export interface PackageDocument {
 
 /** Frames refuse a style sheet or drawing of the wrong type, so for those the file's ending decides. */
 function mediaTypeOf(path: string, given = ''): string {
-  const declared = given.replace(/\s*;.*/s, '').toLowerCase()
+  const declared = given.replace(/;.*/s, '').trim().toLowerCase()
   const byEnding = mediaTypeOfPath(path)
   if (byEnding === CSS || (byEnding === SVG && declared !== XHTML)) return byEnding
   if (byEnding === XHTML && declared !== HTML && !declared.startsWith('image/')) return XHTML

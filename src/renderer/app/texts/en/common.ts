@@ -18,6 +18,10 @@ export const common = {
   dialogProgramMissing: 'File dialogs need zenity or kdialog. Install one of them and try again.',
   diskFull: 'The disk is full. Free some space and try again.',
   folderClosed: 'This folder is read-only or closed to you. Choose another one, or change its permissions.',
+  fileMissing: 'The file or folder is no longer there. Choose it again.',
+  fileUnreadable: 'This file can’t be read. Check its permissions, or choose it again.',
+  nameTaken: 'Something that is not a file has this name. Choose another one.',
+  connectionLost: 'The connection was interrupted. What you started may still finish.',
   keychainMissing:
     'The system keychain is not available. Install or start one, such as GNOME Keyring or KWallet, and try again.',
   viewFailed: 'This view could not be shown.',

@@ -6,6 +6,7 @@ import {
 } from '#ipc/article-import-boundary.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { draftAt } from '#renderer/app/state/drafts.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { ImportSessionProps } from '#renderer/library/import/import-dialog.tsx'
 import type { TextImportCommitInput, TextImportPreparedItem } from '#shared/sources/import-types.ts'
@@ -73,7 +74,7 @@ export function useTextImport({ onCommit, onClose }: TextImportDialogProps) {
 
   const fail = (type: 'prepareFailed' | 'commitFailed') => (error: unknown) => {
     console.warn('Could not import the text', error)
-    dispatch({ type, message: t(`library.import.text.${type}`) })
+    dispatch({ type, message: systemFailureText(error) ?? t(`library.import.text.${type}`) })
   }
 
   const selectFiles = (selection: File[]) =>

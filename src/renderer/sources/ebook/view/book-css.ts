@@ -10,7 +10,7 @@ const FONT_KEYWORDS: Partial<Record<string, number>> = {
 }
 
 /** Addresses and strings come first, so that nothing inside them is taken for a length. */
-const VIEWPORT_LENGTH = /url\([^)]*\)|"[^"\n]*"|'[^'\n]*'|(?<=[\s:(,])(-?\d*\.?\d+)[dsl]?v([wh])\b/gi
+const VIEWPORT_LENGTH = /url\([^()]*\)|"[^"\n]*"|'[^'\n]*'|(?<=[\s:(,])(-?\d*\.?\d+)[dsl]?v([wh])\b/gi
 
 /** A box that scrolls cannot be divided among pages: all but its top would be out of reach. */
 const SCROLLING = /(?<![\w-])overflow(?:-[xy])?\s*:\s*(?:auto|scroll)\s*(?:!\s*important\s*)?(?=[;}]|$)/gi

@@ -4,7 +4,7 @@ import { setImportantStyles } from './section-frame.ts'
 
 const DRAWN_WITHOUT_TEXT = 'img, svg, video, audio, hr, table, math, input'
 const INK = /[^\s\u200b]/
-const PAGE_NUMBER = /^\W*(page|p|s|seite)?\W*(\d+|[ivxlc]+)\W*$/i
+const PAGE_NUMBER = /^\W*(?:(?:page|p|s|seite)\W*)?(\d+|[ivxlc]+)\W*$/i
 
 const isEmpty = (element: Element) =>
   !INK.test(element.textContent) && !element.querySelector(DRAWN_WITHOUT_TEXT)

@@ -20,7 +20,7 @@ const ACTIVE_ELEMENTS =
 const ARMED_ELEMENTS = `:is(${ACTIVE_ELEMENTS}, object):not(head > meta:first-child), :is(a, area)[*|href]:not([*|href="#"]),
   link:not([rel="stylesheet"], [rel="alternate stylesheet"])`
 /** No sheet could overrule it for dark paper. */
-const INSISTENT_COLOUR = /((?:color|background)\s*:[^;!]*)!\s*important/gi
+const INSISTENT_COLOUR = /((?:color|background)\s*:[^;!]*)(?:!\s*important)?/gi
 
 function create(page: Document, name: string, attributes: Record<string, string> = {}): Element {
   const element = page.createElementNS(XHTML_NAMESPACE, name)

@@ -59,7 +59,7 @@ function lineJoint({ before, after, isFull }: Meeting): string {
 /** A hyphen stays where it belongs to the word: in a name, a longer compound, or one that the page has elsewhere. */
 function hyphenJoint({ before, after }: Meeting, end: string, page: string): string {
   if (end.startsWith('\u00ad')) return ''
-  const head = /[\p{L}-]*$/u.exec(before)?.[0] ?? ''
+  const head = /(?<![\p{L}-])[\p{L}-]*$/u.exec(before)?.[0] ?? ''
   const tail = /^[\p{L}-]*/u.exec(after)?.[0] ?? ''
   const isDivided = head !== '' && (/^\p{Ll}/u.test(tail) || /^\p{Lu}{4,}$/u.test(head + tail))
   const isCompound =
