@@ -241,6 +241,7 @@ test('no page is blank, and no picture leaves its page', async () => {
     `<p><img class="own" src="../wide.png" alt=""/></p><p><img class="own" src="../tall.png" alt=""/></p>`,
     `<div style="height: 100vh; margin: 2em"><p>A motto.</p></div>`,
     `<p>${tall}</p><p><span epub:type="pagebreak">[12]</span></p><h1 class="new">Part</h1>`,
+    `<p><span epub:type="pagebreak">13</span></p><div class="new"><h1 class="new">Leaf</h1></div>`,
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 800"><text y="700" font-size="200">Far too long</text></svg>`,
   ]
   const css = `p { margin: 1em 0; text-indent: 2em } .plate { padding: 1em; margin: 2em } .new { page-break-before: always }
@@ -275,6 +276,7 @@ test('no page is blank, and no picture leaves its page', async () => {
     'Amotto.',
     '[12]▣',
     'Part',
+    '13Leaf',
     'Fartoolong',
   ])
 })

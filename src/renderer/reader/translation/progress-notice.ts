@@ -37,12 +37,24 @@ function knownCause(translation: ArticleTranslation): string | undefined {
   return (causes.find(({ kind }) => kind !== 'refused') ?? causes[0])?.message
 }
 
+/** Longer than most models need for a paragraph. One that is asked too often may ask for a minute's pause. */
+const SILENCE_MS = 8_000
+
 /** The one notice of a session: its progress, then its outcome. */
 export function createTranslationNotice(
   kind: TranslationContentKind,
   revealBlock: (blockId: string) => void,
 ) {
   let id: number | null = null
+  let silence: ReturnType<typeof setTimeout> | undefined
+
+  /** A count that stands still would look like a run that hangs. */
+  function awaitNews() {
+    clearTimeout(silence)
+    silence = setTimeout(() => {
+      if (id !== null) appToast.updateProgress(id, { title: t('readerTranslation.common.waitingForModel') })
+    }, SILENCE_MS)
+  }
 
   function dismiss() {
     if (id !== null) appToast.dismiss(id)
@@ -58,6 +70,7 @@ export function createTranslationNotice(
         description: t(`readerTranslation.${kind}.translationInProgressToastDescription`),
         progress: { value: 0 },
       })
+      awaitNews()
     },
 
     update(translation: ArticleTranslation) {
@@ -71,6 +84,7 @@ export function createTranslationNotice(
           : t('readerTranslation.common.translationProgressToastDescription', stats),
         progress: { value: stats.total && completed / stats.total, label: `${completed}/${stats.total}` },
       })
+      awaitNews()
     },
 
     finish(translation: ArticleTranslation) {
