@@ -46,6 +46,7 @@ export function createTranslationNotice(
   revealBlock: (blockId: string) => void,
 ) {
   let id: number | null = null
+  let expected = 0
   let silence: ReturnType<typeof setTimeout> | undefined
 
   /** A count that stands still would look like a run that hangs. */
@@ -64,8 +65,10 @@ export function createTranslationNotice(
   return {
     dismiss,
 
-    start() {
+    /** A long text is asked for in portions, of which a translation first knows only one. */
+    start(blockCount: number) {
       dismiss()
+      expected = blockCount
       id = appToast.progress(t(`readerTranslation.${kind}.translating`), {
         description: t(`readerTranslation.${kind}.translationInProgressToastDescription`),
         progress: { value: 0 },
@@ -75,7 +78,8 @@ export function createTranslationNotice(
 
     update(translation: ArticleTranslation) {
       if (id === null || translation.status !== 'translating') return
-      const stats = articleTranslationStats(translation)
+      const known = articleTranslationStats(translation)
+      const stats = { ...known, total: Math.max(known.total, expected) }
       const completed = stats.ready + stats.failed
       appToast.updateProgress(id, {
         title: t(`readerTranslation.${kind}.translating`),
