@@ -89,7 +89,12 @@ describe.each(providerTypes)('%s', (type) => {
     server.queue(refusal('0.2'), 'Now', refusal('7200'))
     expect(await testProvider(provider)).toEqual({ ok: true, message: 'Now' })
     expect(readModelFailure((await testProvider(provider)).message)?.kind).toBe('usage_limit')
-    expect(server.requests).toHaveLength(3)
+    server.queue(refusal('60'))
+    expect(readModelFailure((await testProvider(provider)).message)).toEqual({
+      kind: 'rate_limited',
+      said: 'Wait (retry in 60 s)',
+    })
+    expect(server.requests).toHaveLength(4)
   })
 
   test('an address where nothing listens is a network error', async () => {

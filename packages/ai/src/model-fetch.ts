@@ -72,7 +72,7 @@ export function createModelTransport(service: string): ModelTransport {
       const body = await watched(() => response.text(), true)
       const failure = serviceFailure(body, response.status)
       const isLasting = failure.kind === 'rate_limited' && pause > LONGEST_HASTE_MS
-      transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : failure
+      transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : withPause(failure, pause)
       return new Response(body, response)
     }
 
@@ -108,6 +108,12 @@ export function createModelTransport(service: string): ModelTransport {
 function unstreamed(body: string): ModelFailure {
   const failure = serviceFailure(body)
   return recordField(parseJson(body), 'error') ? failure : { ...failure, kind: 'no_model_service' }
+}
+
+/** As other services say it in their answer: whoever is patient reads there how long to wait. */
+function withPause(failure: ModelFailure, pause: number): ModelFailure {
+  if (pause <= MAX_PAUSE_MS) return failure
+  return { ...failure, said: `${failure.said ?? ''} (retry in ${Math.ceil(pause / 1000)} s)`.trim() }
 }
 
 function retryAfterMs(headers: Headers): number {

@@ -20,7 +20,10 @@ export interface TranslationBlockEntry {
 }
 
 interface Passage extends Omit<TranslationBlockEntry, 'block'> {
+  /** With a blank wherever a line ends. */
   text: string
+  /** Names the block, and so must stay as it has always been read. */
+  textHash: string
   /** Without the names and commands in it. */
   prose: string
 }
@@ -30,6 +33,7 @@ const PARAGRAPHS = 'p, li, blockquote, h1, h2, h3, h4, h5, h6'
 const BLOCKS = `${PARAGRAPHS}, address, article, aside, center, dd, details, div, dl, dt, fieldset, figcaption,
   figure, footer, form, header, hr, main, nav, ol, pre, section, summary, table, caption, thead, tbody, tfoot, tr,
   td, th, ul`
+const LINE_ENDS = `br, ${BLOCKS}`
 const CELLS = 'td, th, dt'
 const CODE = 'code, kbd, samp'
 const NOT_TEXT = `pre, script, style, template, noscript, svg, button, select, textarea, audio, video, iframe, object,
@@ -50,14 +54,25 @@ export function translationBlockEntries(root: Element): TranslationBlockEntry[] 
   )
   if (root.closest(PARAGRAPHS)) return []
   let others = 0
-  return [...passagesIn(root, blocksAndHolders(root))].flatMap((passage, order) => {
+  const passages = [...passagesIn(root, blocksAndHolders(root))]
+  const verses = versesAmong(passages)
+  return passages.flatMap((passage, order) => {
     const number = passage.last ? undefined : numbers.get(passage.element)
     const name = number ? `block_${number}` : `passage_${++others}`
-    const { element, last, text } = passage
-    if (!shouldTranslate(passage, number !== undefined)) return []
-    const textHash = hashText(text)
+    const { element, last, text, textHash } = passage
+    if (!shouldTranslate(passage, number !== undefined) && !verses.has(passage)) return []
     return [{ block: { id: `${name}_${textHash}`, order, text, textHash }, element, last }]
   })
+}
+
+/** Lines that each have an element of their own. A verse may have but one word. */
+function versesAmong(passages: readonly Passage[]): ReadonlySet<Passage> {
+  const lines = passages.filter(({ element, last }) => last && element.localName === 'div')
+  const stanzas = Map.groupBy(lines, ({ element }) => element.parentElement).values()
+  const isStanza = (all: Passage[]) =>
+    all.every(({ text }) => text.length <= MAX_VERSE_LINE && /\p{L}/u.test(text)) &&
+    all.some((line) => shouldTranslate(line, false))
+  return new Set(stanzas.filter(isStanza).flatMap((all) => all))
 }
 
 /** All but the elements that stand in a line. Asked once for the page, as each element would take a search. */
@@ -101,20 +116,21 @@ function* passagesIn(parent: Element, blocks: ReadonlySet<Element>): Generator<P
   yield* endRun()
 }
 
-function readText(nodes: readonly Node[]): Pick<Passage, 'text' | 'prose'> {
+function readText(nodes: readonly Node[]): Pick<Passage, 'text' | 'textHash' | 'prose'> {
   const hasCode = nodes.some((node) => isElement(node) && (node.matches(CODE) || node.querySelector(CODE)))
   const isWhole = nodes.length === 1 && nodes[0] && isElement(nodes[0]) && nodes[0].matches(PARAGRAPHS)
-  const read = isWhole ? textWithoutReadingAids : textInLines
-  const text = normalizeAnchorQuote(nodes.map(read).join(''))
-  return { text, prose: hasCode ? nodes.map(textOutsideCode).join('') : text }
+  const text = normalizeAnchorQuote(nodes.map(textInLines).join(''))
+  const named = isWhole ? normalizeAnchorQuote(nodes.map(textWithoutReadingAids).join('')) : text
+  return { text, textHash: hashText(named), prose: hasCode ? nodes.map(textOutsideCode).join('') : text }
 }
 
 function textInLines(node: Node): string {
   if (!isElement(node)) return textWithoutReadingAids(node)
   if (node.localName === 'br') return ' '
-  return node.querySelector('br')
+  const text = node.querySelector(LINE_ENDS)
     ? [...node.childNodes].map(textInLines).join('')
     : textWithoutReadingAids(node)
+  return node.matches(BLOCKS) ? ` ${text} ` : text
 }
 
 function textOutsideCode(node: Node): string {

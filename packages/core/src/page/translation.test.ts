@@ -35,17 +35,21 @@ it('numbers all top-level blocks and takes those worth translating', () => {
   const blocks = extractBilingualTranslationBlocks(
     articleOf(
       `<p>Eleven char</p><p><code>call(the, function)</code></p><p>https://e.org/a/long/path</p><h2>A</h2>
-     <h2>Hi</h2><blockquote><ul><li>Nested\n <p>and long</p></li></ul></blockquote><p>书</p><p>かな</p>`,
+     <h2>Hi</h2><blockquote><ul><li>Nested\n <p>and<br>long</p></li></ul></blockquote><p>书</p><p>かな</p>`,
     ),
   )
   expect(blocks.map(({ order, text }) => `${order} ${text}`)).toEqual(['4 Hi', '5 Nested and long', '6 书'])
-  expect(blocks[0]?.id).toBe(`block_5_${hashText('Hi')}`)
+  expect(blocks.slice(0, 2).map(({ id }) => id)).toEqual([
+    `block_5_${hashText('Hi')}`,
+    `block_6_${hashText('Nested andlong')}`,
+  ])
 })
 
 it('takes running text wherever it stands, and leaves the ids of other blocks as they are', () => {
   const page = articleOf(
     `Loose text<br>of <i>two</i> lines<br><br>and a second passage<p>Call the function <code>f</code></p>
      <div>“Yes.”</div><div class="verse"><span>O wild<br></span><span>West Wind</span></div><hr>
+     <section><div>So much depends</div><div>upon</div></section>
      <ul><li>Type this: <pre>npm start</pre></li></ul><table><tr><td>42</td><td>A cell that says something</td></tr></table>
      <pre>const a = 1</pre><h2>End</h2>`,
   )
@@ -56,8 +60,10 @@ it('takes running text wherever it stands, and leaves the ids of other blocks as
     'block_1 Call the function f',
     'passage_3 “Yes.”',
     'passage_4 O wild West Wind',
-    'passage_5 Type this:',
-    'passage_7 A cell that says something',
+    'passage_5 So much depends',
+    'passage_6 upon',
+    'passage_7 Type this:',
+    'passage_9 A cell that says something',
     'block_3 End',
   ])
 

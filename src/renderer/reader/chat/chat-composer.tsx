@@ -21,6 +21,7 @@ export function ReaderChatComposer({ chat, field }: ComposerProps) {
   const { t } = useTexts()
   const { open, draft, context } = useReaderState((state) => state.chat)
   const sessionId = chat.session?.id
+  const place = context?.locationLabel || context?.title || t('readerUi.currentSelection')
   const question = draft.trim()
   const canSend = question !== '' && !chat.sending && chat.agent !== undefined
 
@@ -61,7 +62,7 @@ export function ReaderChatComposer({ chat, field }: ComposerProps) {
           <div className="reader-chat-context">
             <button type="button" disabled={!context.anchor} onClick={() => revealQuestion(context)}>
               <CornerUpLeft size={12} />
-              <span>{context.locationLabel || context.title || t('readerUi.currentSelection')}</span>
+              <span lang={textLanguage(place)}>{place}</span>
             </button>
             <IconButton
               aria-label={t('readerUi.readerChatClearQuote')}

@@ -40,7 +40,9 @@ function Question({ message: { content, context, createdAt } }: MessageProps) {
             <span dir="auto">{context.quote}</span>
           </button>
         )}
-        <p dir="auto">{content}</p>
+        <p dir="auto" lang={textLanguage(content)}>
+          {content}
+        </p>
       </div>
     </article>
   )
@@ -66,6 +68,7 @@ function Answer({ message, agent, streaming }: MessageProps) {
         <div
           className="reader-chat-answer"
           dir="auto"
+          lang={textLanguage(content)}
           dangerouslySetInnerHTML={html}
           onClick={(event) => openAssistantReferenceFromClick(event, articleId)}
         />

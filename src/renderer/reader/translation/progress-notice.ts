@@ -37,12 +37,25 @@ function knownCause(translation: ArticleTranslation): string | undefined {
   return (causes.find(({ kind }) => kind !== 'refused') ?? causes[0])?.message
 }
 
+/** Longer than most models need for a paragraph. One that is asked too often may ask for a minute's pause. */
+const SILENCE_MS = 8_000
+
 /** The one notice of a session: its progress, then its outcome. */
 export function createTranslationNotice(
   kind: TranslationContentKind,
   revealBlock: (blockId: string) => void,
 ) {
   let id: number | null = null
+  let expected = 0
+  let silence: ReturnType<typeof setTimeout> | undefined
+
+  /** A count that stands still would look like a run that hangs. */
+  function awaitNews() {
+    clearTimeout(silence)
+    silence = setTimeout(() => {
+      if (id !== null) appToast.updateProgress(id, { title: t('readerTranslation.common.waitingForModel') })
+    }, SILENCE_MS)
+  }
 
   function dismiss() {
     if (id !== null) appToast.dismiss(id)
@@ -52,17 +65,21 @@ export function createTranslationNotice(
   return {
     dismiss,
 
-    start() {
+    /** A long text is asked for in portions, of which a translation first knows only one. */
+    start(blockCount: number) {
       dismiss()
+      expected = blockCount
       id = appToast.progress(t(`readerTranslation.${kind}.translating`), {
         description: t(`readerTranslation.${kind}.translationInProgressToastDescription`),
         progress: { value: 0 },
       })
+      awaitNews()
     },
 
     update(translation: ArticleTranslation) {
       if (id === null || translation.status !== 'translating') return
-      const stats = articleTranslationStats(translation)
+      const known = articleTranslationStats(translation)
+      const stats = { ...known, total: Math.max(known.total, expected) }
       const completed = stats.ready + stats.failed
       appToast.updateProgress(id, {
         title: t(`readerTranslation.${kind}.translating`),
@@ -71,6 +88,7 @@ export function createTranslationNotice(
           : t('readerTranslation.common.translationProgressToastDescription', stats),
         progress: { value: stats.total && completed / stats.total, label: `${completed}/${stats.total}` },
       })
+      awaitNews()
     },
 
     finish(translation: ArticleTranslation) {

@@ -131,7 +131,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
 
     isStopped = false
     setState({ busy: true, visible: true })
-    notice.start()
+    notice.start(blocks.length)
     try {
       const sourceBlocks = scope.sourceId ? blocks.map(({ id, text }) => ({ id, text })) : undefined
       const request = { ...scope, ...options, sourceBlocks }

@@ -41,14 +41,16 @@ export function useReaderShellInteractions(
 
   /** Escape closes one thing at a time, the latest opened first. */
   function dismissal({ target }: KeyboardEvent) {
-    const { composer, highlightChoice } = reader.getState()
+    const { composer, highlightChoice, search } = reader.getState()
     if (selected()) return reader.clearSelection
     if (highlightChoice) return () => reader.chooseHighlight(null)
     if (view.contentsFloat) return () => reader.showContents(false)
     if (composer)
       return target instanceof Element && target.closest(CLOSE_THEMSELVES) ? null : reader.cancelComposer
     // Without a rail the active note covers a corner of the text.
-    return activeId && !view.hasRail ? reader.closeNote : null
+    if (activeId && !view.hasRail) return reader.closeNote
+    // Whoever has gone on from a match to the text stays there; from its field the search leads back.
+    return search.open ? () => reader.dispatchSearch({ type: 'searchClosed' }) : null
   }
 
   function selectionCommand(event: KeyboardEvent) {

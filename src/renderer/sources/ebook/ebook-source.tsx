@@ -6,6 +6,7 @@ import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
 import { articleDisplayTitle } from '#renderer/common/item-display.ts'
 import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
 import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.ts'
+import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
 import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
@@ -24,6 +25,7 @@ import { useEbookPageLabel } from './pagination/use-ebook-page-label.ts'
 import { ebookQuestionContext } from './question-context.ts'
 import { useEbookBilingualTranslation } from './translation/use-ebook-bilingual-translation.ts'
 import { useEbookSpreadLayout } from './use-ebook-spread-layout.ts'
+import { useLinkReturn } from './use-link-return.ts'
 import { useOpenedBook } from './use-opened-book.ts'
 import { useStoredBook } from './use-stored-book.ts'
 import './ebook-reader.css'
@@ -48,10 +50,12 @@ export function EbookSource({ children }: { children?: ReactNode }) {
     () => ebookPageSetup(settings, readerTheme, columns),
     [columns, readerTheme, settings],
   )
+  const linkReturn = useLinkReturn()
   const { page, reload, state, tracer, turn } = useEbookView({
     host,
     setup,
-    onBeforePageTurn() {
+    onBeforePageTurn(reason) {
+      linkReturn.move(page, reason)
       reader.clearPopups()
       // Many notes make the desk scroll.
       surface.viewport.current?.scrollTo(0, 0)
@@ -96,6 +100,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
   )
   const cover = useMemo(() => <ArticleBook article={article} />, [article])
   const title = articleDisplayTitle(article)
+  const linkFrom = linkReturn.from(page)
 
   return (
     <section
@@ -153,6 +158,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
         }}
       >
         {children}
+        {linkFrom && <WayBack go={wayBackTo(linkFrom)} onDone={linkReturn.forget} />}
       </ReaderView>
     </section>
   )

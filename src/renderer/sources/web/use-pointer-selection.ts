@@ -78,13 +78,13 @@ export function usePointerSelection({ article: articleRef }: ReaderSurface, targ
     if (!onHighlight && (!article.contains(pressed) || isOnHorizontalScrollBar(event, pressed))) return
 
     const isControl = pressed.closest('a[href], button, summary')
-    if (isContinuousTextSelectionMouseEvent(event) && !isControl) {
+    const isContinuous = isContinuousTextSelectionMouseEvent(event) && !isControl
+    if (isContinuous) {
       target.log('mousedown:continuous-click-selection-suppressed', () => ({ clickCount: event.detail }))
+      // No word is selected; a drag that follows a click at once still is.
       event.preventDefault()
-      window.getSelection()?.removeAllRanges()
-      return
     }
-    if (onHighlight) window.getSelection()?.removeAllRanges()
+    if (isContinuous || onHighlight) window.getSelection()?.removeAllRanges()
     const caret = caretAtPoint(article, event)
     if (caret) gesture.current = { caret, pressed: event, pointer: event, span: null }
   }

@@ -84,6 +84,7 @@ export const readerTranslation = {
     retryFailedSegments: 'Retry failed paragraphs',
     stopTranslation: 'Stop translating',
     translateRest: 'Translate the rest',
+    waitingForModel: 'Waiting for the model service',
     translationProgressToastDescription: 'Translated {{ready}}/{{total}} paragraphs.',
     translationProgressWithFailuresToastDescription:
       'Translated {{ready}}/{{total}} paragraphs, {{failed}} failed.',

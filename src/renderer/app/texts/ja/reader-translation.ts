@@ -81,6 +81,7 @@ export const readerTranslation = {
     retryFailedSegments: '失敗した段落を再試行',
     stopTranslation: '翻訳を中止',
     translateRest: '残りを翻訳',
+    waitingForModel: 'モデルの応答を待機中',
     translationProgressToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
     translationProgressWithFailuresToastDescription:
       '{{ready}}/{{total}} 段落を翻訳しました。{{failed}} 個の段落を翻訳できませんでした。',

@@ -72,6 +72,7 @@ export const readerTranslation = {
     retryFailedSegments: '重试失败的段落',
     stopTranslation: '停止翻译',
     translateRest: '继续翻译',
+    waitingForModel: '正在等待模型服务响应',
     translationProgressToastDescription: '已翻译 {{ready}}/{{total}} 段。',
     translationProgressWithFailuresToastDescription: '已翻译 {{ready}}/{{total}} 段，{{failed}} 段失败。',
     translationCompleteToast: '双语翻译已完成',

@@ -3,13 +3,14 @@ import { useStore } from 'zustand'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useReadingProgressSaver } from '#renderer/reader/progress/use-reading-progress-saver.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
+import type { MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import { createViewDriver } from './view-driver.ts'
 
 export interface EbookViewInput {
   host: HTMLElement | null
   setup: PageSetup
-  onBeforePageTurn: () => void
+  onBeforePageTurn: (reason: MoveReason) => void
 }
 
 /** Keeps the book open in `host` for as long as the reader lives. */

@@ -7,7 +7,7 @@ import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-
 import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
 import type { PlainPage } from '#renderer/sources/ebook/translation/plain-pages.ts'
 import { type EbookPageInfo, isLinear } from '#renderer/sources/ebook/view/book-positions.ts'
-import { createEbookView, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+import { createEbookView, type EbookView, type MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import { createPageTurnTracer } from './page-turn-trace.ts'
@@ -30,7 +30,7 @@ export interface ViewDriverInput {
   articleId: string
   savedProgress(): ArticleReadingProgress | undefined
   setup(): PageSetup
-  onBeforePageTurn(): void
+  onBeforePageTurn(reason: MoveReason): void
   onProgress(progress: ArticleReadingProgress): void
 }
 
@@ -74,7 +74,7 @@ export function createViewDriver(input: ViewDriverInput) {
         const pageInfo = shown.paginator.currentPageInfo()
         tracer.open(0, { pageInfo })
         tracer.record('view_turn_start', { pageInfo, reason })
-        input.onBeforePageTurn()
+        input.onBeforePageTurn(reason)
       },
       sectionLoaded({ index, timing }) {
         tracer.record('load', { sectionIndex: index })

@@ -47,8 +47,8 @@ export function followDrags(
     return section.document.caretPositionFromPoint(point.clientX, point.clientY)
   }
 
-  function begin(section: SectionFrame, { button, detail }: MouseEvent, at: ClientPoint): void {
-    const caret = button === 0 && detail === 1 ? caretAt(section, at) : null
+  function begin(section: SectionFrame, { button }: MouseEvent, at: ClientPoint): void {
+    const caret = button === 0 ? caretAt(section, at) : null
     press = caret && { section, caret, at, dragging: false }
   }
 

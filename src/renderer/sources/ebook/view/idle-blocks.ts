@@ -48,9 +48,18 @@ export function hideIdleBlocks(body: HTMLElement): void {
   /** The empty elements since the last thing that is drawn. */
   let idle: HTMLElement[] = []
   const changes: [HTMLElement, Record<string, string>][] = []
+  /** Before its first text a section has no page in whose margin a number could stand: the text follows it. */
+  let beginning: 'nothing' | 'number' | 'text' = 'nothing'
   const endPage = () => {
-    for (const element of idle.splice(0))
-      changes.push([element, isEmpty(element) ? { display: 'none' } : IN_MARGIN])
+    for (const element of idle.splice(0)) {
+      if (isEmpty(element)) changes.push([element, { display: 'none' }])
+      else if (beginning === 'text') changes.push([element, IN_MARGIN])
+      else beginning = 'number'
+    }
+  }
+  const passDrawn = () => {
+    idle = []
+    beginning = 'text'
   }
 
   function passEmpty(element: HTMLElement): void {
@@ -58,7 +67,7 @@ export function hideIdleBlocks(body: HTMLElement): void {
     if (/^(inline|ruby)/.test(getComputedStyle(element).display))
       return isMarker(element) ? void idle.push(element) : element.childNodes.forEach(pass)
     const whole = [element, ...element.querySelectorAll('*')]
-    if (whole.some((part) => getComputedStyle(part).backgroundImage !== 'none')) return void (idle = [])
+    if (whole.some((part) => getComputedStyle(part).backgroundImage !== 'none')) return passDrawn()
     if (whole.some((part) => breaksAt(part, 'breakBefore') || breaksAt(part, 'breakAfter'))) {
       endPage()
       // After a full page, a mere marker of a break would itself begin the next one.
@@ -68,9 +77,9 @@ export function hideIdleBlocks(body: HTMLElement): void {
   }
 
   function pass(node: Node): void {
-    if (isText(node) && INK.test(node.data)) idle = []
+    if (isText(node) && INK.test(node.data)) passDrawn()
     if (!isElement(node) || node.hasAttribute(HIDDEN_NOTE)) return
-    if (node.matches(DRAWN_WITHOUT_TEXT) && !isBlankRule(node)) return passFilled(node, () => (idle = []))
+    if (node.matches(DRAWN_WITHOUT_TEXT) && !isBlankRule(node)) return passFilled(node, passDrawn)
     if (isPageNumber(node)) {
       idle.push(node)
       if (breaksAt(node, 'breakAfter')) endPage()
@@ -81,7 +90,11 @@ export function hideIdleBlocks(body: HTMLElement): void {
   }
 
   function passFilled(element: Element, passInside: () => void): void {
-    if (idle.length > 0 && breaksAt(element, 'breakBefore')) endPage()
+    if ((idle.length > 0 || beginning === 'number') && breaksAt(element, 'breakBefore')) {
+      endPage()
+      if (beginning === 'number' && 'style' in element)
+        changes.push([element as HTMLElement, { 'break-before': 'auto' }])
+    }
     passInside()
     if (idle.length > 0 && breaksAt(element, 'breakAfter')) endPage()
   }

@@ -35,7 +35,7 @@ it.each<[string, Piece[], string[]]>([
   ['at an indented first line', [['aaaaaa', 0, 0], ['bb', 0, 12], ['cccc', 20, 24]], ['aaaaaa bb', 'cccc']],
   ['at an indent after a full last line', [['aaaaa.', 0, 0], ['bbbb', 20, 12], ['ccc', 0, 24]], ['aaaaa.', 'bbbb ccc']],
   ['not at a hanging indent', [['1. aaa', 0, 0], ['bbb', 30, 12], ['cc', 30, 24]], ['1. aaa bbb cc']],
-  ['by its short lines when it is double-spaced', [['aaaaaa', 0, 0], ['bbb', 0, 23], ['cccccc', 0, 46], ['dddddd', 0, 69]], ['aaaaaa bbb', 'cccccc dddddd']],
+  ['where a word would have fitted when it is double-spaced', [['aaaaaa', 0, 0], ['bb', 0, 23], ['c ccc', 0, 46], ['d', 0, 69], ['eeeeee', 0, 92]], ['aaaaaa bb', 'c ccc d eeeeee']],
   ['not at a raised mark', [['aaa', 0, 2], ['1', 40, 0, 6], ['bbb', 0, 14], ['7', 0, 500]], ['aaa 1 bbb']],
 ])('cuts a page %s', (_name, pieces, blocks) => {
   expect([cut(pieces, false), cut(pieces, true)]).toEqual([blocks, blocks])

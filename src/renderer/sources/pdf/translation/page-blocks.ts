@@ -22,9 +22,11 @@ const FONT_SIZE_JUMP = 1.3
 /** Times the ordinary distance of two lines, and at most so many font sizes. */
 const PARAGRAPH_GAP = { factor: 1.3, limit: 1.75 }
 /** Manuscripts leave as much between all their lines. There a line that ends early ends its paragraph. */
-const DOUBLE_SPACING = { limit: 2.6, fullLine: 0.75 }
+const MAX_DOUBLE_SPACING = 2.6
 /** In font sizes. */
 const MIN_INDENT = 0.8
+/** Chinese and Japanese lines can break after each character. */
+const FIRST_WORD = /^(?:[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/
 const SENTENCE_END = /[.!?。！？]["'”’)]*$/
 
 export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlock[] {
@@ -44,13 +46,20 @@ function pageBlockSpans(page: PdfPageSource): BlockSpan[] {
   const gaps = lines.map((line, index) => lineGap(lines[index - 1], line))
   const sorted = gaps.filter((gap) => gap !== null).sort((a, b) => a - b)
   const ordinaryGap = sorted[Math.floor((sorted.length - 1) / 4)] ?? 1
-  const isDoubleSpaced = ordinaryGap > PARAGRAPH_GAP.limit && ordinaryGap <= DOUBLE_SPACING.limit
+  const isDoubleSpaced = ordinaryGap > PARAGRAPH_GAP.limit && ordinaryGap <= MAX_DOUBLE_SPACING
   const paragraphGap = Math.min(
     isDoubleSpaced ? Infinity : PARAGRAPH_GAP.limit,
     PARAGRAPH_GAP.factor * ordinaryGap,
   )
   const widest = Math.max(...lines.map(({ from, to }) => to - from))
-  const goesOnAfter = isDoubleSpaced ? DOUBLE_SPACING.fullLine * widest : 0
+
+  /** The first word of the line would have fitted into the one before. */
+  function followsEarlyEnd(previous: PrintedLine, line: PrintedLine): boolean {
+    const text = page.text.slice(line.start, line.end)
+    const wordLength = (FIRST_WORD.exec(text)?.[0].length ?? 0) + 1
+    const needed = (wordLength / text.length) * (line.to - line.from) + line.fontSize / 2
+    return Math.min(previous.from, line.from) + widest - previous.to > needed
+  }
 
   const spans: BlockSpan[] = []
   for (const [index, line] of lines.entries()) {
@@ -58,7 +67,7 @@ function pageBlockSpans(page: PdfPageSource): BlockSpan[] {
     const goesOn =
       previous &&
       (gaps[index] ?? Infinity) <= paragraphGap &&
-      previous.to - previous.from >= goesOnAfter &&
+      !(isDoubleSpaced && followsEarlyEnd(previous, line)) &&
       !startsParagraph(page.text, previous, line, lines[index + 1])
     if (span && goesOn) span.end = line.end
     else spans.push({ start: line.start, end: line.end, fontSize: line.fontSize })

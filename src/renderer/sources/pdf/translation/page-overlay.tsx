@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import {
   translationLanguageTag,
@@ -6,6 +6,7 @@ import {
   type ArticleTranslationSegment,
 } from '#shared/sources/translation.ts'
 import type { PdfRect } from '#shared/text-anchor.ts'
+import { widenToColumn } from './column-width.ts'
 import type { PdfTranslationBlock } from './page-blocks.ts'
 import './page-overlay.css'
 import './page-overlay-art.css'
@@ -32,9 +33,10 @@ export function PdfiumPageTranslationOverlay({
   pageWidth,
   translation,
 }: OverlayProps) {
-  const [blocks, setBlocks] = useState<PdfTranslationBlock[]>([])
+  const [cut, setCut] = useState<PdfTranslationBlock[]>([])
+  const blocks = useMemo(() => widenToColumn(cut), [cut])
   // After a failure it asks again with the next change of the translation.
-  useEffect(() => void blocksOf(pageIndex).then(setBlocks, () => {}), [blocksOf, pageIndex, translation])
+  useEffect(() => void blocksOf(pageIndex).then(setCut, () => {}), [blocksOf, pageIndex, translation])
 
   const overlay = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

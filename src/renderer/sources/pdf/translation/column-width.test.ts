@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { widenToColumn } from './column-width.ts'
+
+it('gives a short paragraph the width of its column, unless something stands beside it', () => {
+  const place = (x: number, y: number, width: number, height = 2) => ({ x, y, width, height })
+  const places = [
+    place(0, 0, 4),
+    place(0, 3, 1),
+    place(0, 6, 4),
+    place(0, 9, 1),
+    place(5, 9, 3),
+    place(5, 12, 1),
+  ]
+  const blocks = places.map((bounds, index) => ({ id: `${index}`, text: '', fontSize: 10, bounds }))
+  expect(widenToColumn(blocks).map(({ bounds }) => bounds?.width)).toEqual([4, 4, 4, 1, 3, 3])
+})
