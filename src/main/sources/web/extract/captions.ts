@@ -1,5 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, newElement, textOf } from './dom.ts'
+import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
 import { type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -30,11 +30,11 @@ export function normalizeCaptions(body: Element): void {
     }
     const ownFigure = picture.closest('figure')
     if (!captions[0] || ownFigure?.querySelector('figcaption')) continue
-    const caption = newElement(body.ownerDocument, 'figcaption')
+    const caption = body.ownerDocument.createElement('figcaption')
     captions[0].before(caption)
     caption.append(...captions)
     if (ownFigure?.contains(caption)) continue
-    const figure = newElement(body.ownerDocument, 'figure')
+    const figure = body.ownerDocument.createElement('figure')
     holder.before(figure)
     const link = picture.closest('a')
     figure.append(link && holder.contains(link) ? link : picture, caption)

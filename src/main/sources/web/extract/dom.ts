@@ -65,24 +65,11 @@ export function unwrap(element: Element): void {
   element.remove()
 }
 
-const makers = new WeakMap<Document, Document['createElement']>()
-
-/**
- * Far quicker than the document's own method where there are many: whoever reads a member of a document first has
- * it look through the whole page for an element of that name.
- */
-export function newElement(page: Document, tagName: string): HTMLElement {
-  const make = makers.get(page) ?? page.createElement.bind(page)
-  makers.set(page, make)
-  return make(tagName)
-}
-
 /** Replaces an element by one of another kind that has its names and its children. */
 export function rename(element: Element, tagName: string): Element {
-  const renamed = newElement(element.ownerDocument, tagName)
+  const renamed = element.ownerDocument.createElement(tagName)
   for (const name of ['id', 'class', 'style', 'role', 'hidden', 'itemprop']) {
-    const value = element.getAttribute(name)
-    if (value !== null) renamed.setAttribute(name, value)
+    if (element.hasAttribute(name)) renamed.setAttribute(name, element.getAttribute(name) ?? '')
   }
   while (element.firstChild) renamed.append(element.firstChild)
   element.replaceWith(renamed)
@@ -104,8 +91,14 @@ export function outermostWrapper(element: Element, isTrimming = (text: string) =
 }
 
 /** Whether it begins after the other has ended. */
-export const follows = (element: Element, other: Element | undefined): boolean =>
-  other?.compareDocumentPosition(element) === element.DOCUMENT_POSITION_FOLLOWING
+export function follows(element: Element, other: Element | undefined): boolean {
+  if (!other || other.contains(element)) return false
+  let at = other
+  while (at.parentElement && !at.parentElement.contains(element)) at = at.parentElement
+  let next = at.nextElementSibling
+  while (next && !next.contains(element)) next = next.nextElementSibling
+  return next !== null
+}
 
 const isWords = (node: Node | null) =>
   node?.nodeName === '#text' && /[\p{L}\p{N}]/u.test(node.nodeValue ?? '')

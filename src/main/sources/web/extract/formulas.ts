@@ -2,6 +2,7 @@ import temml from 'temml'
 import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
 import { all, removeAll } from './dom.ts'
 import { allOriginal } from './page-index.ts'
+import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
 const mathJaxDrawings = '[class^=MathJax], [class^=mjx-]'
@@ -32,7 +33,7 @@ export function normalizeFormulas(page: Document): void {
 
 function parseMath(page: Document, markup: string): Element | null {
   const holder = page.createElement('span')
-  holder.innerHTML = markup
+  setHtml(holder, markup)
   return holder.querySelector('math')
 }
 
@@ -64,10 +65,14 @@ function typesetDelimitedTex(page: Document): void {
   }
   for (const text of texts) {
     if (text.parentElement?.closest('pre, code, script, style, textarea, math')) continue
-    for (const { index, 0: whole, ...groups } of [...text.data.matchAll(formula)].toReversed()) {
+    const { data } = text
+    let end = 0
+    for (const { index, 0: whole, ...groups } of data.matchAll(formula)) {
       const displayed = groups[1] ?? groups[2] ?? groups[3]
-      text.splitText(index).deleteData(0, whole.length)
-      text.after(fromTex(page, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined))
+      const math = fromTex(page, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined)
+      text.before(data.slice(end, index), math)
+      end = index + whole.length
     }
+    text.data = data.slice(end)
   }
 }

@@ -1,5 +1,5 @@
 import { resolveHttpUrl } from '#core/reader/urls.ts'
-import { all, HEADINGS, textOf, unwrap } from './dom.ts'
+import { all, follows, HEADINGS, textOf, unwrap } from './dom.ts'
 import { allOriginal } from './page-index.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
@@ -48,12 +48,12 @@ export function collectFootnotes(page: Document): Map<string, Element> {
   for (const link of allOriginal(page, 'a[href^="#"]')) {
     const id = noteLabel.test(textOf(link)) && targetIdOf(link)
     const note = id && page.getElementById(id)?.closest('li, aside, p, dd, div, tr')
-    if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH) continue
-    if (!(link.compareDocumentPosition(note) & link.DOCUMENT_POSITION_FOLLOWING)) continue
+    if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH || !follows(note, link))
+      continue
     seen.add(note)
     const copy = page.createElement('li')
     copy.id = id
-    copy.innerHTML = note.innerHTML
+    copy.append(...note.cloneNode(true).childNodes)
     if (/\d/.test(textOf(link))) copy.setAttribute('value', textOf(link).replace(/\D/g, ''))
     notes.set(id, copy)
   }

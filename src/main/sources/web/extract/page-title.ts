@@ -1,5 +1,5 @@
 import { textWeight } from '#main/sources/web/page-signs.ts'
-import { comparable, textOf } from './dom.ts'
+import { comparable, follows, textOf } from './dom.ts'
 import { allOriginal } from './page-index.ts'
 
 const square = '[\\u2018-\\u201d\\u3000-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef]'
@@ -172,10 +172,7 @@ function withoutChain(
 /** On a page that declares only its site: the heading over its text. */
 function headlineAmong(headings: Element[], page: Document): Element | undefined {
   const paragraph = allOriginal(page, 'p').find((one) => textWeight(one.textContent) > MIN_PARAGRAPH_WEIGHT)
-  const above = headings.filter(
-    (heading) =>
-      paragraph && paragraph.compareDocumentPosition(heading) === heading.DOCUMENT_POSITION_PRECEDING,
-  )
+  const above = headings.filter((heading) => paragraph && follows(paragraph, heading))
   const named = (tag: string) => (heading: Element) => heading.localName === tag
   return (
     above.findLast(named('h1')) ??

@@ -1,7 +1,8 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
-import { all, classOf, isInSentence, newElement, textOf, unwrap } from './dom.ts'
+import { all, classOf, isInSentence, textOf, unwrap } from './dom.ts'
 import { allOriginal } from './page-index.ts'
+import { setHtml } from './parse-page.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
 const lazyAttributes = [
@@ -45,7 +46,7 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
       image.remove()
       continue
     }
-    const picture = newElement(page, 'img')
+    const picture = page.createElement('img')
     picture.setAttribute('src', address)
     picture.setAttribute('alt', image.getAttribute('alt') ?? '')
     const isFormula = formulaClass.test(classOf(image)) || image.hasAttribute('eeimg')
@@ -95,7 +96,7 @@ function looksLikeIcon(image: Element, url: URL | null): boolean {
 function takeFallbackPicture(fallback: Element): void {
   // A browser that runs scripts leaves the content as text.
   if (!fallback.firstElementChild && fallback.textContent.includes('<img'))
-    fallback.innerHTML = fallback.textContent
+    setHtml(fallback, fallback.textContent)
   const [image, ...more] = all(fallback, 'img')
   if (!image || more.length > 0 || fallback.textContent.trim() || fallback.closest('head')) return
   const twin = [fallback.previousElementSibling, fallback.nextElementSibling]
