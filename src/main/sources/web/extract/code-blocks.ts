@@ -1,6 +1,5 @@
 import { isElement } from '#core/page/nodes.ts'
 import { all, classOf, isBlock, outermostWrapper, removeAll, textOf } from './dom.ts'
-import { allOriginal } from './page-index.ts'
 
 const lineNumbers = `.linenos, .lineno, .ln, .lnt, .gutter, .line-number:not(code, pre), .line-numbers-rows,
   .line-numbers-wrapper, .pre-numbering, .hljs-ln-numbers, .blob-num, .crayon-nums, .code-snippet__line-index,
@@ -14,7 +13,7 @@ const frameLabel = /^[\w+#-]{0,12}\s*(copy( code| to clipboard)?|copied!?|复制
 
 /** Makes each block of code plain text in `<pre><code>`, without line numbers, buttons and frames. */
 export function normalizeCodeBlocks(page: Document): void {
-  for (const table of allOriginal(page, codeTables)) {
+  for (const table of all(page, codeTables)) {
     if (
       table.closest('pre') ||
       table.querySelector('th') ||

@@ -14,28 +14,9 @@ export const isBlock = (element: Element): boolean => blockTags.has(element.loca
 export const isHeading = (element: Element): boolean => /^h[1-6]$/.test(element.localName)
 
 /** A list that stays as it is while the page changes. */
-export function all(root: ParentNode, selector: string): Element[] {
-  // The selector engine takes several times as long as a walk, and that again for each name.
-  if (!/^(?:\*|[a-z][a-z\d-]*(?:, [a-z][a-z\d-]*)*)$/.test(selector))
-    return [...root.querySelectorAll(selector)]
-  const names = new Set(selector.split(', '))
-  const found: Element[] = []
-  function visit(parent: ParentNode) {
-    for (let child = parent.firstElementChild; child; child = child.nextElementSibling) {
-      if (selector === '*' || names.has(child.localName)) found.push(child)
-      visit(child)
-    }
-  }
-  visit(root)
-  return found
-}
+export const all = (root: ParentNode, selector: string): Element[] => [...root.querySelectorAll(selector)]
 
-/** Far quicker than `children`, which is a live list here. */
-export function childrenOf(parent: Element): Element[] {
-  const children: Element[] = []
-  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) children.push(child)
-  return children
-}
+export const childrenOf = (parent: Element): Element[] => [...parent.children]
 
 /** Takes out the elements under `root` that are refused, and does not look into them. */
 export function removeWhere(root: Element, refuses: (element: Element) => boolean): void {

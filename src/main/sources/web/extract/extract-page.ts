@@ -21,8 +21,7 @@ import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { decodePage } from './decode-page.ts'
-import { oneLine, textOf } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { all, oneLine, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
@@ -66,7 +65,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const page = parsePage(markup, url)
   const part = findAddressedPart(page, url)
   const facts = readPageFacts(page, url, part)
-  const hasEmptyRoot = allOriginal(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
+  const hasEmptyRoot = all(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
     (root) => !textOf(root),
   )
   const language = languageAttributes(page)

@@ -1,7 +1,6 @@
 import temml from 'temml'
 import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
 import { all, removeAll } from './dom.ts'
-import { allOriginal } from './page-index.ts'
 import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
@@ -12,15 +11,15 @@ const betweenDollars = String.raw`(?<![\\\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?!\d)`
 
 /** Turns the formulas of a page into MathML, however its scripts have drawn them or would have. */
 export function normalizeFormulas(page: Document): void {
-  for (const script of allOriginal(page, 'script[type^="math/tex"]')) {
+  for (const script of all(page, 'script[type^="math/tex"]')) {
     while (script.previousElementSibling?.matches(mathJaxDrawings)) script.previousElementSibling.remove()
     script.replaceWith(fromTex(page, script.textContent, script.matches('[type*=display]')))
   }
-  for (const drawn of allOriginal(page, drawnFormulas)) {
+  for (const drawn of all(page, drawnFormulas)) {
     const math = drawn.querySelector('math') ?? parseMath(page, drawn.getAttribute('data-mathml') ?? '')
     if (math) drawn.replaceWith(math)
   }
-  for (const holder of allOriginal(page, texAttributes.map((name) => `[${name}]:not(img)`).join())) {
+  for (const holder of all(page, texAttributes.map((name) => `[${name}]:not(img)`).join())) {
     const tex = texAttributes.map((name) => holder.getAttribute(name)).find(Boolean)
     if (!tex || holder.querySelector('math')) continue
     const isDisplayed = holder.localName !== 'span' || tex.endsWith('\\\\')
@@ -51,10 +50,10 @@ function fromTex(page: Document, written: string, displayMode: boolean): Element
 
 /** Only where the page would load a typesetter: elsewhere these signs are money and brackets. */
 function typesetDelimitedTex(page: Document): void {
-  const setUp = allOriginal(page, 'script, link[href*=katex i]')
+  const setUp = all(page, 'script, link[href*=katex i]')
     .map((element) => element.outerHTML)
     .filter((markup) => /mathjax|katex/i.test(markup))
-  if (setUp.length === 0 && allOriginal(page, '.math, .arithmatex').length === 0) return
+  if (setUp.length === 0 && all(page, '.math, .arithmatex').length === 0) return
   const usesDollars = setUp.some((markup) => /["']\$["']/.test(markup))
   const formula = new RegExp(usesDollars ? `${delimited}|${betweenDollars}` : delimited, 'g')
 

@@ -11,7 +11,6 @@ import {
   removeWhere,
   textOf,
 } from './dom.ts'
-import { allOriginal } from './page-index.ts'
 import {
   bodyName,
   commentsName,
@@ -60,7 +59,7 @@ function namesOf(element: Element, withId: boolean): string {
 
 /** Manuals make the id of each section from its heading, and a section may well be about comments or sharing. */
 export function sectionsNamedByHeading(body: Element): Set<Element> {
-  const sections = allOriginal(body.ownerDocument, HEADINGS).flatMap((heading) => {
+  const sections = all(body.ownerDocument, HEADINGS).flatMap((heading) => {
     const section = heading.parentElement
     return section?.id && comparable(textOf(heading)).includes(comparable(section.id)) ? [section] : []
   })
@@ -82,7 +81,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   removeComments(body, titleHeading, namesFor)
 
   const measure = measureElements(body)
-  const articleTexts = allOriginal(body.ownerDocument, 'div, section, article').filter(
+  const articleTexts = all(body.ownerDocument, 'div, section, article').filter(
     (element) => measure(element).prose > MIN_ARTICLE_PROSE / 2 && isMarkedAsBody(element),
   )
   const standsBesideArticle = (element: Element) =>

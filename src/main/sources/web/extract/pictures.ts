@@ -1,7 +1,6 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
 import { all, classOf, isInSentence, textOf, unwrap } from './dom.ts'
-import { allOriginal } from './page-index.ts'
 import { setHtml } from './parse-page.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
@@ -34,7 +33,7 @@ const WIDTH_THAT_SUFFICES = 1400
 
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
-  for (const fallback of allOriginal(page, 'noscript')) takeFallbackPicture(fallback)
+  for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
   const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
     const address = addressOf(image, baseURI)
@@ -65,11 +64,10 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
       image.remove()
     else image.replaceWith(picture)
   }
-  for (const source of allOriginal(page, 'source')) source.remove()
-  for (const wrapper of allOriginal(page, 'picture')) unwrap(wrapper)
+  for (const source of all(page, 'source')) source.remove()
+  for (const wrapper of all(page, 'picture')) unwrap(wrapper)
   // Pictures that open larger on a click.
-  for (const button of allOriginal(page, 'button'))
-    if (button.querySelector('img:not(.inline)')) unwrap(button)
+  for (const button of all(page, 'button')) if (button.querySelector('img:not(.inline)')) unwrap(button)
 }
 
 /** In pixels; not a number where the page leaves it to the file or to the column. */
