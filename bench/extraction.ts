@@ -8,7 +8,7 @@ import { median, percentile } from './support/measure.ts'
 
 const WORKERS = 2
 
-const folder = process.argv[4] ?? ''
+const folder = process.argv[2] ?? ''
 if (!existsSync(join(folder, 'pages.json'))) {
   console.error('Usage: npm run bench -- extraction <folder of marked pages>')
   process.exit(1)

@@ -32,15 +32,13 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
   let measure = measureElements(page.body)
   const lead = findLeadText(titleHeading, measure)
   if (titleHeading && lead && removeOtherArticles(titleHeading, lead)) measure = measureElements(page.body)
-  const pieces =
-    lead &&
-    (boxOfPieces(lead, measure) ?? (titleHeading && boxOfUnnamedPieces({ titleHeading, lead }, measure)))
+  const pieces = lead && boxOfPieces(lead, measure)
   const marked =
     (titleHeading && !lead ? shortBody(titleHeading, measure) : undefined) ??
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
-  return marked ? aroundMarked(marked, start, measure) : aroundScored(page, start, measure)
+  return marked ? aroundMarked(marked, start, measure) : aroundScored(page, start)
 }
 
 /** The title, and the box of the first paragraphs after it. */
@@ -55,7 +53,7 @@ function aroundMarked(marked: Element, start: Start | undefined, measure: Measur
   if (start && !pieces.some((piece) => piece.contains(start.lead))) {
     const { lead } = start
     if (lead.contains(marked)) return lead
-    if (isOtherText(marked, start, measure)) return boxOfPieces(lead, measure) ?? lead
+    if (isOtherText(marked, start, measure)) return lead
     if (follows(marked, lead)) pieces.unshift(lead)
   }
   withoutSurroundings(marked, measure)
@@ -81,48 +79,20 @@ function shortBody(titleHeading: Element, measure: Measures): Element | undefine
 function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Measures): boolean {
   if (titleHeading.closest('article')?.contains(marked) || boxAround(titleHeading, lead).contains(marked))
     return false
-  const isOtherArticle = lead.closest('article')?.contains(titleHeading) && marked.closest('article') !== null
-  const isAboveTitle = titleHeading.localName === 'h1' && follows(titleHeading, marked)
   const headline = marked.previousElementSibling
   const hasOwnHeadline = headline !== null && isHeading(headline) && measure(headline).linked > 0
-  return (
-    isOtherArticle || isAboveTitle || hasOwnHeadline || outweighs(measure(lead).prose, measure(marked).prose)
-  )
+  return hasOwnHeadline || measure(lead).prose >= measure(marked).prose * MIN_SHARE_OF_OWN_TEXT
 }
 
-function aroundScored(page: Document, start: Start | undefined, measure: Measures): Element | null {
+/** What the scorer finds, as long as the text under the title is part of it. */
+function aroundScored(page: Document, start: Start | undefined): Element | null {
   if (!start) return scoredBody(page)
   // The scorer takes the page apart.
   const lead = page.importNode(start.lead, true)
-  const home = boxAround(start.titleHeading, start.lead)
-  const textAtHome = home === page.body ? undefined : home.textContent
-  const samples = samplesOf(start.lead, measure)
-
+  const firstWords = comparable(textOf(lead).slice(0, SAMPLE_LENGTH))
   const scored = scoredBody(page)
-  if (!scored) return lead
-  const found = countIn(scored.textContent, samples)
-  if (found > samples.length / 2) return scored
-  const measureScored = measureElements(scored)
-  const [own, other] = [measure(start.lead).prose, measureScored(scored).prose]
-  if (found > 0) return outweighs(own, other) ? lead : scored
-  const isElsewhere = textAtHome && !countIn(textAtHome, samplesOf(scored, measureScored))
-  return isElsewhere && outweighs(own, other / 2) ? lead : joined([lead, scored])
+  return scored && comparable(scored.textContent).includes(firstWords) ? scored : lead
 }
-
-/** A few words from each paragraph, by which to find it again. */
-function samplesOf(box: Element, measure: Measures): string[] {
-  const paragraphs = childrenOf(box).filter((child) => measure(child).prose > 0)
-  return (paragraphs.length > 1 ? paragraphs : [box]).map((one) =>
-    comparable(textOf(one).slice(0, SAMPLE_LENGTH)),
-  )
-}
-
-function countIn(text: string, samples: string[]): number {
-  const letters = comparable(text)
-  return samples.filter((sample) => letters.includes(sample)).length
-}
-
-const outweighs = (own: number, other: number) => own >= other * MIN_SHARE_OF_OWN_TEXT
 
 function joined([first, ...others]: [Element, ...Element[]]): Element {
   if (others.length === 0) return first
@@ -180,17 +150,6 @@ function boxOfPieces(lead: Element, measure: Measures): Element | undefined {
   const isOneText =
     all(box, 'h1').length < 2 && measure(box).linked < measure(box).text * MAX_LINKED_SHARE_OF_SECTION
   return box !== lead && isOneText && prose > measure(box).prose * 0.8 ? box : undefined
-}
-
-/** The title's box, when nearly all that it holds is running text in several boxes at one depth. */
-function boxOfUnnamedPieces({ titleHeading, lead }: Start, measure: Measures): Element | undefined {
-  const home = boxAround(titleHeading, lead)
-  if (home.localName === 'body' || all(home, 'h1').length > 1) return undefined
-  let level = [home]
-  while (!level.includes(lead)) level = level.flatMap(childrenOf)
-  const pieces = level.filter((box) => box.localName === lead.localName && isRunningText(box, measure))
-  const prose = pieces.reduce((sum, piece) => sum + measure(piece).prose, 0)
-  return pieces.length > 2 && prose > measure(home).text * 0.8 ? home : undefined
 }
 
 /** The rest of a text, such as that for subscribers, in boxes after the one that is marked. */

@@ -1,7 +1,6 @@
 import { isElement, isText } from '#core/page/nodes.ts'
 import { all, childrenOf, classOf, comparable, follows, isBlock, isHeading, rename, textOf } from './dom.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
-import { allOriginal } from './page-index.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { type Measures, measureElements } from './measure.ts'
@@ -26,13 +25,13 @@ export function findTitleHeading(page: Document, title: string): Element | undef
       pieces.filter((piece) => wanted.includes(piece)).length > Math.max(shown.length, wanted.length) * share
     )
   }
-  const headings = allOriginal(page, 'h1, h2, h3')
+  const headings = all(page, 'h1, h2, h3')
   const mainHeadings = headings.filter(({ localName }) => localName === 'h1')
   return (
     mainHeadings.find(isTitle) ??
     mainHeadings.find(sharesWording(0.5)) ??
     headings.find(isTitle) ??
-    allOriginal(page, '[class*=tit i]:is(h4, div, p), [id*=title i]:is(div, p)').find(isTitle) ??
+    all(page, '[class*=tit i]:is(h4, div, p), [id*=title i]:is(div, p)').find(isTitle) ??
     mainHeadings.find(sharesWording(0.2))
   )
 }
@@ -88,7 +87,7 @@ export function collectShortText(heading: Element | undefined): Node[] {
 
 /** Copies of a recipe's lists of what it needs, which stand beside the text on how to make it. */
 export function collectIngredients(page: Document): Element[] {
-  const boxes = allOriginal(page, '[class*=ingredient i], [id*=ingredient i]').filter(
+  const boxes = all(page, '[class*=ingredient i], [id*=ingredient i]').filter(
     (box) =>
       box.querySelectorAll('li, tr').length >= MIN_INGREDIENTS && textOf(box).length < MAX_INGREDIENTS_LENGTH,
   )

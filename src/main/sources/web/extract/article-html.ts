@@ -19,6 +19,7 @@ const keptAttributes = [
   'href',
   'src',
   'alt',
+  'class',
   'colspan',
   'rowspan',
   'start',
@@ -50,8 +51,8 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     const name = renamedTags[element.localName] ?? element.localName
     let attributes =
       element.id && (isHeading(element) || linkedIds.has(element.id)) ? ` id="${escape(element.id)}"` : ''
-    for (const attribute of element.getAttributeNames()) {
-      const isKept = keptAttributes.includes(attribute) || (attribute === 'class' && name === 'img')
+    for (const attribute of keptAttributes) {
+      const isKept = element.hasAttribute(attribute) && (attribute !== 'class' || name === 'img')
       if (isKept) attributes += ` ${attribute}="${escape(element.getAttribute(attribute) ?? '')}"`
     }
     return name === 'img' ? `<img${attributes}>` : `<${name}${attributes}>${content}</${name}>`

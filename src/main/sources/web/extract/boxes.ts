@@ -1,16 +1,15 @@
 import { all, classOf, rename } from './dom.ts'
-import { allOriginal } from './page-index.ts'
 import { calloutName, notesName } from './furniture-names.ts'
 
 /** Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. */
 export function normalizeBoxes(page: Document): void {
-  for (const table of allOriginal(page, 'table').filter(isLayoutTable)) {
+  for (const table of all(page, 'table').filter(isLayoutTable)) {
     const parts = all(table, 'caption, tbody, tfoot, tr, td, th').filter(
       (part) => part.closest('table') === table,
     )
     for (const part of [table, ...parts]) rename(part, 'div')
   }
-  for (const note of allOriginal(page, 'span:is(.sidenote, .marginnote)')) {
+  for (const note of all(page, 'span:is(.sidenote, .marginnote)')) {
     note.prepend(' (')
     note.append(')')
     rename(note, 'small')

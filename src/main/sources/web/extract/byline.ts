@@ -1,6 +1,5 @@
 import { all, textOf } from './dom.ts'
 import { datePattern } from './furniture-names.ts'
-import { allOriginal } from './page-index.ts'
 import { isHidden } from './unseen.ts'
 
 const MAX_SHOWN_LENGTH = 100
@@ -58,7 +57,7 @@ export function firstName(candidates: string[]): string | undefined {
 export function shownByline(page: Document, part?: Element): string | undefined {
   return firstName(
     bylineElements
-      .flatMap((selector) => allOriginal(page, selector))
+      .flatMap((selector) => all(page, selector))
       .filter((element) => (part ? part.contains(element) : !element.closest(elsewhere)) && isShown(element))
       .map(nameIn)
       .filter((text) => text.length < MAX_SHOWN_LENGTH),

@@ -1,5 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, childrenOf, classOf, comparable, HEADINGS, isBlock, newElement, textOf } from './dom.ts'
+import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
 import { type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -12,8 +12,6 @@ const MAX_CAPTION_WEIGHT = 700
 /** Of a caption that only its place and its type give away. */
 const MAX_UNNAMED_WEIGHT = 150
 const MIN_TWIN_LENGTH = 10
-/** Of a text that is no longer itself by chance. */
-const MIN_COPY_LENGTH = 30
 
 /** Makes a figure of each picture and the caption under it, and keeps one of what a gallery holds twice. */
 export function normalizeCaptions(body: Element): void {
@@ -30,11 +28,11 @@ export function normalizeCaptions(body: Element): void {
     }
     const ownFigure = picture.closest('figure')
     if (!captions[0] || ownFigure?.querySelector('figcaption')) continue
-    const caption = newElement(body.ownerDocument, 'figcaption')
+    const caption = body.ownerDocument.createElement('figcaption')
     captions[0].before(caption)
     caption.append(...captions)
     if (ownFigure?.contains(caption)) continue
-    const figure = newElement(body.ownerDocument, 'figure')
+    const figure = body.ownerDocument.createElement('figure')
     holder.before(figure)
     const link = picture.closest('a')
     figure.append(link && holder.contains(link) ? link : picture, caption)
@@ -111,20 +109,6 @@ function removeRepeats(body: Element): void {
     }
   }
   for (const caption of all(body, 'figcaption')) removeFoldedTwin(caption)
-  removeCopies(body)
-}
-
-/** The words of a caption that stand once more under the picture's enlargement. */
-function removeCopies(body: Element): void {
-  const seen = new Set<string>()
-  for (const element of all(body, 'figcaption, p, div')) {
-    if (childrenOf(element).some((child) => isBlock(child) || child.localName === 'img')) continue
-    const text = comparable(textOf(element))
-    const isCaptionText = element.closest('figcaption') !== null
-    if (text.length < MIN_COPY_LENGTH) continue
-    if (isCaptionText) seen.add(text)
-    else if (seen.has(text)) element.remove()
-  }
 }
 
 const isCaption = (element: Element) =>

@@ -1,6 +1,5 @@
 import { isElement } from '#core/page/nodes.ts'
-import { all, classOf, isBlock, outermostWrapper, removeAll, textOf, newElement } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { all, classOf, isBlock, outermostWrapper, removeAll, textOf } from './dom.ts'
 
 const lineNumbers = `.linenos, .lineno, .ln, .lnt, .gutter, .line-number:not(code, pre), .line-numbers-rows,
   .line-numbers-wrapper, .pre-numbering, .hljs-ln-numbers, .blob-num, .crayon-nums, .code-snippet__line-index,
@@ -14,7 +13,7 @@ const frameLabel = /^[\w+#-]{0,12}\s*(copy( code| to clipboard)?|copied!?|复制
 
 /** Makes each block of code plain text in `<pre><code>`, without line numbers, buttons and frames. */
 export function normalizeCodeBlocks(page: Document): void {
-  for (const table of allOriginal(page, codeTables)) {
+  for (const table of all(page, codeTables)) {
     if (
       table.closest('pre') ||
       table.querySelector('th') ||
@@ -24,20 +23,20 @@ export function normalizeCodeBlocks(page: Document): void {
     removeAll(table, lineNumbers)
     const [first, ...others] = all(table, 'td')
     if (others.length > 0 && /^[\d\s]*$/.test(textOf(first))) first?.remove()
-    const block = newElement(page, 'pre')
+    const block = page.createElement('pre')
     table.replaceWith(block)
     block.append(...all(table, 'td'))
   }
   for (const block of all(page, 'pre:not(pre pre)')) {
     removeAll(block, `${lineNumbers}, button, script, style`)
-    const code = newElement(page, 'code')
+    const code = page.createElement('code')
     code.textContent = linesOf(block)
       .replaceAll('\u00a0', ' ')
       .replace(/^\s*\n/, '')
       .trimEnd()
     const language = languageOf(block)
     if (language) code.className = `language-${language}`
-    const plain = newElement(page, 'pre')
+    const plain = page.createElement('pre')
     if (block.id) plain.id = block.id
     plain.append(code)
     outermostWrapper(block, (text) => frameLabel.test(text)).replaceWith(plain)

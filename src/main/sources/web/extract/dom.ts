@@ -14,28 +14,9 @@ export const isBlock = (element: Element): boolean => blockTags.has(element.loca
 export const isHeading = (element: Element): boolean => /^h[1-6]$/.test(element.localName)
 
 /** A list that stays as it is while the page changes. */
-export function all(root: ParentNode, selector: string): Element[] {
-  // The selector engine takes several times as long as a walk, and that again for each name.
-  if (!/^(?:\*|[a-z][a-z\d-]*(?:, [a-z][a-z\d-]*)*)$/.test(selector))
-    return [...root.querySelectorAll(selector)]
-  const names = new Set(selector.split(', '))
-  const found: Element[] = []
-  function visit(parent: ParentNode) {
-    for (let child = parent.firstElementChild; child; child = child.nextElementSibling) {
-      if (selector === '*' || names.has(child.localName)) found.push(child)
-      visit(child)
-    }
-  }
-  visit(root)
-  return found
-}
+export const all = (root: ParentNode, selector: string): Element[] => [...root.querySelectorAll(selector)]
 
-/** Far quicker than `children`, which is a live list here. */
-export function childrenOf(parent: Element): Element[] {
-  const children: Element[] = []
-  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) children.push(child)
-  return children
-}
+export const childrenOf = (parent: Element): Element[] => [...parent.children]
 
 /** Takes out the elements under `root` that are refused, and does not look into them. */
 export function removeWhere(root: Element, refuses: (element: Element) => boolean): void {
@@ -65,24 +46,11 @@ export function unwrap(element: Element): void {
   element.remove()
 }
 
-const makers = new WeakMap<Document, Document['createElement']>()
-
-/**
- * Far quicker than the document's own method where there are many: whoever reads a member of a document first has
- * it look through the whole page for an element of that name.
- */
-export function newElement(page: Document, tagName: string): HTMLElement {
-  const make = makers.get(page) ?? page.createElement.bind(page)
-  makers.set(page, make)
-  return make(tagName)
-}
-
 /** Replaces an element by one of another kind that has its names and its children. */
 export function rename(element: Element, tagName: string): Element {
-  const renamed = newElement(element.ownerDocument, tagName)
+  const renamed = element.ownerDocument.createElement(tagName)
   for (const name of ['id', 'class', 'style', 'role', 'hidden', 'itemprop']) {
-    const value = element.getAttribute(name)
-    if (value !== null) renamed.setAttribute(name, value)
+    if (element.hasAttribute(name)) renamed.setAttribute(name, element.getAttribute(name) ?? '')
   }
   while (element.firstChild) renamed.append(element.firstChild)
   element.replaceWith(renamed)
@@ -104,8 +72,14 @@ export function outermostWrapper(element: Element, isTrimming = (text: string) =
 }
 
 /** Whether it begins after the other has ended. */
-export const follows = (element: Element, other: Element | undefined): boolean =>
-  other?.compareDocumentPosition(element) === element.DOCUMENT_POSITION_FOLLOWING
+export function follows(element: Element, other: Element | undefined): boolean {
+  if (!other || other.contains(element)) return false
+  let at = other
+  while (at.parentElement && !at.parentElement.contains(element)) at = at.parentElement
+  let next = at.nextElementSibling
+  while (next && !next.contains(element)) next = next.nextElementSibling
+  return next !== null
+}
 
 const isWords = (node: Node | null) =>
   node?.nodeName === '#text' && /[\p{L}\p{N}]/u.test(node.nodeValue ?? '')

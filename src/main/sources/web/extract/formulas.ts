@@ -1,7 +1,7 @@
 import temml from 'temml'
 import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
 import { all, removeAll } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
 const mathJaxDrawings = '[class^=MathJax], [class^=mjx-]'
@@ -11,15 +11,15 @@ const betweenDollars = String.raw`(?<![\\\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?!\d)`
 
 /** Turns the formulas of a page into MathML, however its scripts have drawn them or would have. */
 export function normalizeFormulas(page: Document): void {
-  for (const script of allOriginal(page, 'script[type^="math/tex"]')) {
+  for (const script of all(page, 'script[type^="math/tex"]')) {
     while (script.previousElementSibling?.matches(mathJaxDrawings)) script.previousElementSibling.remove()
     script.replaceWith(fromTex(page, script.textContent, script.matches('[type*=display]')))
   }
-  for (const drawn of allOriginal(page, drawnFormulas)) {
+  for (const drawn of all(page, drawnFormulas)) {
     const math = drawn.querySelector('math') ?? parseMath(page, drawn.getAttribute('data-mathml') ?? '')
     if (math) drawn.replaceWith(math)
   }
-  for (const holder of allOriginal(page, texAttributes.map((name) => `[${name}]:not(img)`).join())) {
+  for (const holder of all(page, texAttributes.map((name) => `[${name}]:not(img)`).join())) {
     const tex = texAttributes.map((name) => holder.getAttribute(name)).find(Boolean)
     if (!tex || holder.querySelector('math')) continue
     const isDisplayed = holder.localName !== 'span' || tex.endsWith('\\\\')
@@ -32,7 +32,7 @@ export function normalizeFormulas(page: Document): void {
 
 function parseMath(page: Document, markup: string): Element | null {
   const holder = page.createElement('span')
-  holder.innerHTML = markup
+  setHtml(holder, markup)
   return holder.querySelector('math')
 }
 
@@ -50,10 +50,10 @@ function fromTex(page: Document, written: string, displayMode: boolean): Element
 
 /** Only where the page would load a typesetter: elsewhere these signs are money and brackets. */
 function typesetDelimitedTex(page: Document): void {
-  const setUp = allOriginal(page, 'script, link[href*=katex i]')
+  const setUp = all(page, 'script, link[href*=katex i]')
     .map((element) => element.outerHTML)
     .filter((markup) => /mathjax|katex/i.test(markup))
-  if (setUp.length === 0 && allOriginal(page, '.math, .arithmatex').length === 0) return
+  if (setUp.length === 0 && all(page, '.math, .arithmatex').length === 0) return
   const usesDollars = setUp.some((markup) => /["']\$["']/.test(markup))
   const formula = new RegExp(usesDollars ? `${delimited}|${betweenDollars}` : delimited, 'g')
 
@@ -64,10 +64,14 @@ function typesetDelimitedTex(page: Document): void {
   }
   for (const text of texts) {
     if (text.parentElement?.closest('pre, code, script, style, textarea, math')) continue
-    for (const { index, 0: whole, ...groups } of [...text.data.matchAll(formula)].toReversed()) {
+    const { data } = text
+    let end = 0
+    for (const { index, 0: whole, ...groups } of data.matchAll(formula)) {
       const displayed = groups[1] ?? groups[2] ?? groups[3]
-      text.splitText(index).deleteData(0, whole.length)
-      text.after(fromTex(page, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined))
+      const math = fromTex(page, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined)
+      text.before(data.slice(end, index), math)
+      end = index + whole.length
     }
+    text.data = data.slice(end)
   }
 }

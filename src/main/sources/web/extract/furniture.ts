@@ -11,7 +11,6 @@ import {
   removeWhere,
   textOf,
 } from './dom.ts'
-import { allOriginal } from './page-index.ts'
 import {
   bodyName,
   commentsName,
@@ -60,7 +59,7 @@ function namesOf(element: Element, withId: boolean): string {
 
 /** Manuals make the id of each section from its heading, and a section may well be about comments or sharing. */
 export function sectionsNamedByHeading(body: Element): Set<Element> {
-  const sections = allOriginal(body.ownerDocument, HEADINGS).flatMap((heading) => {
+  const sections = all(body.ownerDocument, HEADINGS).flatMap((heading) => {
     const section = heading.parentElement
     return section?.id && comparable(textOf(heading)).includes(comparable(section.id)) ? [section] : []
   })
@@ -82,7 +81,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   removeComments(body, titleHeading, namesFor)
 
   const measure = measureElements(body)
-  const articleTexts = allOriginal(body.ownerDocument, 'div, section, article').filter(
+  const articleTexts = all(body.ownerDocument, 'div, section, article').filter(
     (element) => measure(element).prose > MIN_ARTICLE_PROSE / 2 && isMarkedAsBody(element),
   )
   const standsBesideArticle = (element: Element) =>
@@ -100,12 +99,6 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     return isFurniture(element, namesFor(element), measure)
   }
 
-  const isOneOfSections = (element: Element) =>
-    titleHeading?.closest('article')?.contains(element) &&
-    [element.previousElementSibling, element.nextElementSibling].some(
-      (beside) => beside && kindOf(beside) === kindOf(element) && holdsRunningText(beside, measure),
-    )
-
   const suspectsIn = (parent: Element): Element[] =>
     childrenOf(parent).flatMap((child) => (isSuspect(child) ? [child] : suspectsIn(child)))
   const suspects = suspectsIn(body)
@@ -113,7 +106,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     (element) =>
       isWriting(element, measure) &&
       !isFurnitureByKind(element) &&
-      (!noticeName.test(namesFor(element)) || isOneOfSections(element)) &&
+      !noticeName.test(namesFor(element)) &&
       !standsBesideArticle(element) &&
       (!titleHeading || follows(element, titleHeading)),
   )
@@ -143,7 +136,7 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
       all(element, 'div, section, article, li').some((inner) => isNamed(inner) && inner.querySelector('p'))
     if (isOneOfThread) return false
     const measure = (measured ??= measureElements(body))
-    return holdsRunningText(element, measure) && !hasTextBetween(titleHeading, element, measure)
+    return holdsRunningText(element, measure)
   }
 
   removeWhere(body, (element) => {
@@ -160,18 +153,6 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
   })
 }
 
-function hasTextBetween(start: Element, end: Element, measure: Measures): boolean {
-  let prose = 0
-  for (let at: Element | null = end; at && !at.contains(start); at = at.parentElement) {
-    for (let before = at.previousElementSibling; before; before = before.previousElementSibling) {
-      prose += measure(before).prose
-      if (prose >= MIN_TEXT_PROSE) return true
-      if (before.contains(start)) break
-    }
-  }
-  return false
-}
-
 const isFurnitureByKind = (element: Element) =>
   element.localName === 'nav' ||
   furnitureRoles.has(element.getAttribute('role') ?? '') ||
@@ -185,7 +166,6 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   const { prose, text, pictures } = measure(element)
   if (localName === 'footer' || notesName.test(names)) return false
   if (!furnitureName.test(names)) return false
-  if (localName === 'table' && element.querySelector('th') && !/nav|sidebar/.test(names)) return false
   if (names.includes('embed') && element.querySelector('blockquote')) return false
   // A picture that opens larger on a click.
   if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false

@@ -1,6 +1,5 @@
 import { resolveHttpUrl } from '#core/reader/urls.ts'
-import { all, HEADINGS, textOf, unwrap } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { all, follows, HEADINGS, textOf, unwrap } from './dom.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
 const MAX_NOTE_LENGTH = 3000
@@ -17,9 +16,9 @@ function targetIdOf(link: Element): string | null {
 
 /** Makes links absolute, but those within the page fragments, and takes a heading's link to itself away. */
 export function normalizeLinks(page: Document, ownAddresses: string[]): void {
-  for (const anchor of allOriginal(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
+  for (const anchor of all(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
   const { baseURI } = page
-  for (const link of allOriginal(page, 'a[href]')) {
+  for (const link of all(page, 'a[href]')) {
     const href = link.getAttribute('href')?.trim() ?? ''
     const address = href.startsWith('#') ? href : resolveHttpUrl(href, baseURI)
     const [place = '', fragment] = address?.split('#') ?? []
@@ -30,7 +29,7 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
       link.setAttribute('role', 'button')
     }
   }
-  for (const link of allOriginal(page, 'a[href^="#"]')) {
+  for (const link of all(page, 'a[href^="#"]')) {
     const heading = link.closest(`${HEADINGS}, dt, caption, figcaption`)
     const isSign = /^[#¶§🔗\u200b]?$/u.test(textOf(link)) && !link.querySelector('img:not(.inline)')
     if (!isSign && !(heading && textOf(heading) === textOf(link))) continue
@@ -45,15 +44,15 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
 export function collectFootnotes(page: Document): Map<string, Element> {
   const notes = new Map<string, Element>()
   const seen = new Set<Element>()
-  for (const link of allOriginal(page, 'a[href^="#"]')) {
+  for (const link of all(page, 'a[href^="#"]')) {
     const id = noteLabel.test(textOf(link)) && targetIdOf(link)
     const note = id && page.getElementById(id)?.closest('li, aside, p, dd, div, tr')
-    if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH) continue
-    if (!(link.compareDocumentPosition(note) & link.DOCUMENT_POSITION_FOLLOWING)) continue
+    if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH || !follows(note, link))
+      continue
     seen.add(note)
     const copy = page.createElement('li')
     copy.id = id
-    copy.innerHTML = note.innerHTML
+    copy.append(...note.cloneNode(true).childNodes)
     if (/\d/.test(textOf(link))) copy.setAttribute('value', textOf(link).replace(/\D/g, ''))
     notes.set(id, copy)
   }

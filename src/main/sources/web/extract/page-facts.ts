@@ -5,8 +5,7 @@ import { isRecord, recordField, stringField, uniqueNonEmptyStrings } from '#shar
 import type { Article } from '#shared/sources/article-types.ts'
 import type { AddressedPart } from './addressed-part.ts'
 import { firstName, shownByline } from './byline.ts'
-import { oneLine } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { all, oneLine } from './dom.ts'
 import { articleTitle } from './page-title.ts'
 
 export type PageFacts = Pick<
@@ -26,7 +25,7 @@ const tidy = (text: unknown) =>
 
 /** What a page says about itself, or about the part of it that the address names. */
 export function readPageFacts(page: Document, url: string, part?: AddressedPart): PageFacts {
-  const metas = Map.groupBy(allOriginal(page, 'meta[content]:not([media*=dark])'), (element) =>
+  const metas = Map.groupBy(all(page, 'meta[content]:not([media*=dark])'), (element) =>
     (element.getAttribute('property') ?? element.getAttribute('name') ?? '').toLowerCase(),
   )
   const meta = (...names: string[]) =>
@@ -44,7 +43,7 @@ export function readPageFacts(page: Document, url: string, part?: AddressedPart)
     meta('citation_author').join(', '),
     ...meta('author', 'dc.creator', 'parsely-author', 'article:author', 'og:article:author', 'byl'),
   ]
-  const canonical = allOriginal(page, 'link[rel~=canonical i]')[0]?.getAttribute('href')
+  const canonical = all(page, 'link[rel~=canonical i]')[0]?.getAttribute('href')
   // Under the address of their question, two answers would be duplicates.
   const ownCanonical = part && !canonical?.includes(part.key) ? null : canonical
 
@@ -52,7 +51,7 @@ export function readPageFacts(page: Document, url: string, part?: AddressedPart)
     canonicalUrl: canonicalAddress(ownCanonical && resolveHttpUrl(ownCanonical, page.baseURI), url),
     title: articleTitle(page, {
       declared: declaredTitles.map(tidy),
-      tab: tidy(allOriginal(page, 'title:not(svg *)')[0]?.textContent),
+      tab: tidy(all(page, 'title:not(svg *)')[0]?.textContent),
       siteName,
       hostname: new URL(url).hostname,
     }),
@@ -71,15 +70,13 @@ export function readPageFacts(page: Document, url: string, part?: AddressedPart)
 
 /** The page's JSON-LD record of an article. */
 function linkedArticle(page: Document): Record<string, unknown> {
-  const records = allOriginal(page, 'script[type="application/ld+json"]').flatMap(
-    ({ textContent }): unknown[] => {
-      try {
-        return [JSON.parse(textContent)].flat().flatMap((record) => recordField(record, '@graph') ?? record)
-      } catch {
-        return []
-      }
-    },
-  )
+  const records = all(page, 'script[type="application/ld+json"]').flatMap(({ textContent }): unknown[] => {
+    try {
+      return [JSON.parse(textContent)].flat().flatMap((record) => recordField(record, '@graph') ?? record)
+    } catch {
+      return []
+    }
+  })
   return (
     records
       .filter(isRecord)
@@ -98,10 +95,7 @@ function iconAddress(page: Document, url: string): string | undefined {
     const size = Number.parseInt(link.getAttribute('sizes') ?? '')
     return Math.abs(Math.log2((size || (link.matches('[rel~=icon i]') ? 32 : 180)) / 64))
   }
-  const declared = allOriginal(
-    page,
-    'link[href]:is([rel~=icon i], [rel^=apple-touch-icon i]):not([media*=dark])',
-  )
+  const declared = all(page, 'link[href]:is([rel~=icon i], [rel^=apple-touch-icon i]):not([media*=dark])')
     .toSorted((one, other) => distance(one) - distance(other))
     .map((link) => resolveImageUrl(link.getAttribute('href'), page.baseURI))
     .find((address) => address && address.length < MAX_EMBEDDED_ICON_LENGTH)

@@ -1,6 +1,5 @@
 import { textWeight } from '#main/sources/web/page-signs.ts'
-import { comparable, textOf } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { all, comparable, follows, textOf } from './dom.ts'
 
 const square = '[\\u2018-\\u201d\\u3000-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef]'
 const squareText = /[\u3040-\u9fff\uac00-\ud7af]/
@@ -55,7 +54,7 @@ export function articleTitle(page: Document, sources: TitleSources): string {
   const { tab, hostname } = sources
   const declared = [...sources.declared, tab].filter(Boolean)
   const isSite = siteNameTest(page, sources)
-  const headings = allOriginal(
+  const headings = all(
     page,
     'h1, h2, h3, [class*=tit i]:is(h4, div, p, span, td), [id*=title i], [itemprop~=headline]',
   ).filter((heading) => {
@@ -127,7 +126,7 @@ const isOwnerName = (text: string) =>
   isPlaceName(text) || (institutionName.test(text) && textWeight(text) <= MAX_PLACE_WEIGHT)
 
 function siteNameTest(page: Document, { declared, tab, siteName = '', hostname }: TitleSources) {
-  const logos = allOriginal(page, `${homeLinks}, a[href$="//${hostname}/"], [class~=logo], #logo`)
+  const logos = all(page, `${homeLinks}, a[href$="//${hostname}/"], [class~=logo], #logo`)
   const { heads, tails } = endsOf(tab)
   const last = tails.at(-1) ?? ''
   // Declared as the title of every page, while the tab names the article before it.
@@ -171,11 +170,8 @@ function withoutChain(
 
 /** On a page that declares only its site: the heading over its text. */
 function headlineAmong(headings: Element[], page: Document): Element | undefined {
-  const paragraph = allOriginal(page, 'p').find((one) => textWeight(one.textContent) > MIN_PARAGRAPH_WEIGHT)
-  const above = headings.filter(
-    (heading) =>
-      paragraph && paragraph.compareDocumentPosition(heading) === heading.DOCUMENT_POSITION_PRECEDING,
-  )
+  const paragraph = all(page, 'p').find((one) => textWeight(one.textContent) > MIN_PARAGRAPH_WEIGHT)
+  const above = headings.filter((heading) => paragraph && follows(paragraph, heading))
   const named = (tag: string) => (heading: Element) => heading.localName === tag
   return (
     above.findLast(named('h1')) ??

@@ -1,7 +1,7 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
-import { all, classOf, isInSentence, newElement, textOf, unwrap } from './dom.ts'
-import { allOriginal } from './page-index.ts'
+import { all, classOf, isInSentence, textOf, unwrap } from './dom.ts'
+import { setHtml } from './parse-page.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
 const lazyAttributes = [
@@ -33,7 +33,7 @@ const WIDTH_THAT_SUFFICES = 1400
 
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
-  for (const fallback of allOriginal(page, 'noscript')) takeFallbackPicture(fallback)
+  for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
   const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
     const address = addressOf(image, baseURI)
@@ -45,7 +45,7 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
       image.remove()
       continue
     }
-    const picture = newElement(page, 'img')
+    const picture = page.createElement('img')
     picture.setAttribute('src', address)
     picture.setAttribute('alt', image.getAttribute('alt') ?? '')
     const isFormula = formulaClass.test(classOf(image)) || image.hasAttribute('eeimg')
@@ -64,11 +64,10 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
       image.remove()
     else image.replaceWith(picture)
   }
-  for (const source of allOriginal(page, 'source')) source.remove()
-  for (const wrapper of allOriginal(page, 'picture')) unwrap(wrapper)
+  for (const source of all(page, 'source')) source.remove()
+  for (const wrapper of all(page, 'picture')) unwrap(wrapper)
   // Pictures that open larger on a click.
-  for (const button of allOriginal(page, 'button'))
-    if (button.querySelector('img:not(.inline)')) unwrap(button)
+  for (const button of all(page, 'button')) if (button.querySelector('img:not(.inline)')) unwrap(button)
 }
 
 /** In pixels; not a number where the page leaves it to the file or to the column. */
@@ -95,7 +94,7 @@ function looksLikeIcon(image: Element, url: URL | null): boolean {
 function takeFallbackPicture(fallback: Element): void {
   // A browser that runs scripts leaves the content as text.
   if (!fallback.firstElementChild && fallback.textContent.includes('<img'))
-    fallback.innerHTML = fallback.textContent
+    setHtml(fallback, fallback.textContent)
   const [image, ...more] = all(fallback, 'img')
   if (!image || more.length > 0 || fallback.textContent.trim() || fallback.closest('head')) return
   const twin = [fallback.previousElementSibling, fallback.nextElementSibling]

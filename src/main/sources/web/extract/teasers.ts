@@ -74,19 +74,10 @@ export function teaserTests(page: Document, measure: Measures) {
     if (!cards?.[0] || follows(leadText, box)) return []
     const above = cards[0].previousElementSibling ?? box.previousElementSibling
     const isAnnounced = above && measure(above).prose > 0 && /[:：]$/.test(textOf(above))
-    const isInsideText = box !== leadText && leadText.contains(box) && hasTextAfter(box, leadText)
-    if (isAnnounced || isInsideText) return []
+    if (isAnnounced) return []
     return above && isHeading(above) && above.localName !== 'h1' && lastText + 2 >= children.indexOf(cards[0])
       ? [above, ...cards]
       : cards
-  }
-
-  function hasTextAfter(element: Element, within: Element): boolean {
-    for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
-      if (measure(next).prose > 0) return true
-    }
-    const parent = element.parentElement
-    return parent !== null && parent !== within && hasTextAfter(parent, within)
   }
 
   /** Headlines of the same site, set between two paragraphs of which the first does not announce them. */

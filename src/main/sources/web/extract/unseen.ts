@@ -1,6 +1,5 @@
 import { all, classOf, isInSentence, nameSet, removeWhere, rename, unwrap } from './dom.ts'
 import { measureElements } from './measure.ts'
-import { allOriginal } from './page-index.ts'
 
 const neverShown = nameSet(`
   script style link template noscript svg canvas iframe object embed video audio button input select textarea
@@ -23,9 +22,9 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
-  for (const term of allOriginal(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
+  for (const term of all(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
   // Some blogs build their text with a script, and hold it ready for those who run none.
-  for (const fallback of allOriginal(body.ownerDocument, 'body noscript'))
+  for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
   removeSignUps(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
@@ -52,7 +51,7 @@ export function removeUnseen(body: Element): void {
 
 /** The boxes that ask for an address to send letters to. */
 function removeSignUps(body: Element): void {
-  const fields = allOriginal(body.ownerDocument, 'input[type=email], input[name*=email], input[id*=email]')
+  const fields = all(body.ownerDocument, 'input[type=email], input[name*=email], input[id*=email]')
   if (fields.length === 0) return
   const measure = measureElements(body)
   for (const field of fields) {
