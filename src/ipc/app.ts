@@ -1,12 +1,5 @@
 import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
-export interface CaptureRegion {
-  x: number
-  y: number
-  width: number
-  height: number
-}
-
 /** Device pixels, rows from the top, four bytes each: blue, green, red, alpha. */
 export interface CapturedPixels {
   width: number

@@ -1,6 +1,4 @@
-import { createStore, type StoreApi } from 'zustand'
-
-export type ReadonlyStore<State> = Omit<StoreApi<State>, 'setState'>
+import { createStore } from 'zustand'
 
 interface Lifetime {
   onFirstListener?: () => void

@@ -5,8 +5,6 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import { recordReadingMemoryUsage } from '#renderer/common/reading-memory/usage.ts'
 import type { LibraryNavigation } from './library-navigation.ts'
 
-export type EvidenceJump = ReturnType<typeof createEvidenceJump>
-
 /** Opens a note at its source. A jump from reading memory is counted once it has arrived. */
 export function createEvidenceJump(navigation: LibraryNavigation) {
   let jump: EvidenceSourceTarget | null = null

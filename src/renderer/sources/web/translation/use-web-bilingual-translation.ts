@@ -28,8 +28,6 @@ export interface WebTranslationInput {
   onTextMoved: () => void
 }
 
-export type WebTranslation = ReturnType<typeof useWebBilingualTranslation>
-
 /** Writes an article's translation into its live body, block by block as it arrives. */
 export function useWebBilingualTranslation(input: WebTranslationInput) {
   const { body, headOnly, keepPlaceThrough, onTextMoved } = input
