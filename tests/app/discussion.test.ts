@@ -192,6 +192,7 @@ test('a pinned thought comes first, and a deleted one takes its replies along', 
   await choose('words of short', 'Pin to top')
   await choose('A second view', 'Delete this thought')
   await button('Delete thought').click()
+  await replyBox().and(page.locator(':focus')).waitFor()
   await bubble('words of short').waitFor()
   expect(await storedTexts()).not.toContain('I stand by it.')
 })

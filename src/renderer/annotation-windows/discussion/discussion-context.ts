@@ -13,7 +13,17 @@ export function createDiscussion(...args: Parameters<typeof createCommentOperati
   const replies = createReplyOperations(store, comments)
   const thoughts = createThoughtOperations(store, comments, replies)
   const replyBox = createRef<HTMLTextAreaElement>()
-  return { store, ids: store.ids, events: store.events, replyBox, ...comments, ...replies, ...thoughts }
+
+  /** The button that was pressed goes with the message, and would take the focus along. */
+  async function deleteComment(commentId: string) {
+    await comments.deleteComment(commentId)
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) replyBox.current?.focus()
+    })
+  }
+
+  const { ids, events } = store
+  return { store, ids, events, replyBox, ...comments, ...replies, ...thoughts, deleteComment }
 }
 
 export const DiscussionContext = createContext<ReturnType<typeof createDiscussion> | null>(null)
