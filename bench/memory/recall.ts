@@ -7,6 +7,7 @@ import { createReadingMemoryRuntimes, type ReadingMemoryRuntimes } from '#main/r
 import { saveArticle } from '#main/store/store-articles.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
+import { createTextAnchor } from '#shared/text-anchor.ts'
 import { installTestModel } from '#tests/fixtures/embedding-model.ts'
 import { projectEvidence } from '#tests/fixtures/evidence.ts'
 import { makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
@@ -37,10 +38,12 @@ export function saveRecallLibrary(): void {
   for (const [index, { title, notes }] of recallSources.entries()) {
     // A source a day, so that later notes may bear on earlier ones.
     const createdAt = minute(index * 1440)
+    // An anchor also holds what stands around its quote, which is searched as well.
+    const text = notes.map(({ quote }) => quote).join('\n')
     const annotations = notes.map(({ key, quote, thought, distillation }) => {
-      const { anchor } = makeAnnotation(key)
+      const start = text.indexOf(quote)
       return makeAnnotation(key, {
-        anchor: { ...anchor, exact: quote, prefix: '', suffix: '' },
+        anchor: createTextAnchor(text, start, start + quote.length),
         createdAt,
         comments: thought ? [makeComment(`${key}-thought`, { content: thought, createdAt })] : [],
         ...(distillation && {

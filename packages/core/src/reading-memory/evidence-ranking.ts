@@ -11,12 +11,15 @@ export function rankReadingEvidenceCandidates(
   return selectDiverseCandidates(byStanding(uniqueByEvidenceId(candidates)), normalizedLimit(limit))
 }
 
-/** Fuses a keyword and a semantic result by reciprocal rank. What `holdsQuery` goes before what is only near. */
+/**
+ * Fuses a keyword and a semantic result by reciprocal rank. What holds the query has a grade, and goes before what is
+ * only near.
+ */
 export function mergeReadingEvidenceCandidates(
   keyword: readonly ReadingEvidence[],
   semantic: readonly ReadingEvidence[],
   limit: number,
-  holdsQuery: (evidence: ReadingEvidence) => boolean,
+  gradeOf: (evidence: ReadingEvidence) => number,
 ): ReadingEvidence[] {
   const scored = new Map<string, { evidence: ReadingEvidence; score: number }>()
   for (const route of [keyword, semantic]) {
@@ -28,7 +31,11 @@ export function mergeReadingEvidenceCandidates(
   const fused = [...scored.values()].sort((a, b) => b.score - a.score).map(({ evidence }) => evidence)
   const [trusted = [], doubted = []] = byStanding(fused)
   return selectDiverseCandidates(
-    [trusted.filter(holdsQuery), trusted.filter((evidence) => !holdsQuery(evidence)), doubted],
+    [
+      trusted.filter(gradeOf).sort((a, b) => gradeOf(b) - gradeOf(a)),
+      trusted.filter((evidence) => !gradeOf(evidence)),
+      doubted,
+    ],
     Math.min(normalizedLimit(limit), mergedCandidateLimit),
   )
 }

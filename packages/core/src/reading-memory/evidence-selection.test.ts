@@ -42,14 +42,16 @@ test('doubted items trail, and no article crowds out the others', () => {
 })
 
 test('fusing favours what both searches found, but nothing near pushes out what holds the question', () => {
+  /** `holding` names what holds the question, the lowest grade first. */
   const fuse = (
     keyword: ReadingEvidence[],
     semantic: ReadingEvidence[],
     limit: number,
     ...holding: string[]
-  ) => ids(mergeReadingEvidenceCandidates(keyword, semantic, limit, ({ id }) => holding.includes(id)))
+  ) => ids(mergeReadingEvidenceCandidates(keyword, semantic, limit, ({ id }) => holding.indexOf(id) + 1))
   expect(fuse([source('A1'), source('B1')], [source('C1'), source('B1')], 5)).toBe('B1 A1 C1')
-  expect(fuse([source('A1'), source('B1')], [judgment('C1'), judgment('D2')], 2, 'A1', 'B1')).toBe('A1 B1')
+  expect(fuse([source('A1'), source('B1')], [judgment('C1'), judgment('D2')], 2, 'B1', 'A1')).toBe('A1 B1')
+  expect(fuse([judgment('A1'), source('B1')], [source('B1')], 5, 'B1', 'A1')).toBe('A1 B1')
   expect(fuse([...sources('A', 40), judgment('B1')], [], 99)).toBe(ids(sources('A', 24)))
 })
 

@@ -65,17 +65,19 @@ test('a query is found as it stands or by its words, whatever its length, form a
 })
 
 test('rare words go before frequent ones, and the reader’s judgments lead where the match is as good', async () => {
-  const plain = (id: string, exact: string) =>
-    makeAnnotation(id, { anchor: { ...makeAnnotation(id).anchor, exact, prefix: '', suffix: '' } })
+  const plain = (id: string, exact: string, suffix = '') =>
+    makeAnnotation(id, { anchor: { ...makeAnnotation(id).anchor, exact, suffix } })
   saveProjectedArticle(
     'a',
     ...Array.from({ length: 30 }, (_, index) => plain(`common${index}`, `Time and ${index} gardens`)),
+    plain('beside', 'Nothing to see.', 'The lighthouse keeper had time'),
     plain('quote', 'The lighthouse keeper had time'),
     makeThought('thought', 'No lighthouse was ever on time'),
   )
-  expect((await find('When was it time for the lighthouse?')).slice(0, 2)).toEqual([
+  expect((await find('When was it time for the lighthouse?')).slice(0, 3)).toEqual([
     'No lighthouse was ever on time',
     'The lighthouse keeper had time',
+    'Nothing to see.',
   ])
 })
 

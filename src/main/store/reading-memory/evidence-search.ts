@@ -60,12 +60,14 @@ export function rankReadingEvidence(
 ): ReadingEvidence[] {
   // No note holds half of a long passage.
   const enough = Math.min(0.5, 0.8 * bestPartialMatch(candidates))
-  const holdingQuery = new Set(candidates.filter(({ match }) => match >= enough).map(({ id }) => id))
+  const grades = new Map(
+    candidates.filter(({ match }) => match >= enough).map(({ id, grade }) => [id, grade]),
+  )
   return mergeReadingEvidenceCandidates(
     materializeReadingEvidenceCandidates(db, candidates, scope),
     near,
     evidenceResultLimit(limit),
-    ({ id }) => holdingQuery.has(id),
+    ({ id }) => grades.get(id) ?? 0,
   )
 }
 

@@ -7,6 +7,8 @@ import type { ReadingEvidenceCandidate } from './evidence-search.ts'
 
 interface RatedCandidate extends ReadingEvidenceCandidate {
   searchText: string
+  /** Of a highlight, whose search text holds its surroundings as well. */
+  quote: string | null
   isJudgment: number
   isUserAuthored: number
   updatedAt: string
@@ -15,6 +17,8 @@ interface RatedCandidate extends ReadingEvidenceCandidate {
 /** A hit with the share of the query's words that it holds, by weight; 2 where it holds the query as it stands. */
 export interface KeywordCandidate extends ReadingEvidenceCandidate {
   match: number
+  /** Of matches that are as good, the reader's judgments have the higher one. */
+  grade: number
 }
 
 /** The best of those that do not quote the query, as the note does from which a search sets out. */
@@ -73,7 +77,6 @@ export function selectKeywordCandidates(
   )
 }
 
-/** The reader's judgments lead where the match is as good. */
 function rate(
   candidates: RatedCandidate[],
   phrase: string,
@@ -81,31 +84,38 @@ function rate(
 ): KeywordCandidate[] {
   const words = hits.map(({ word }) => word)
   const whole = hits.reduce((sum, { weight }) => sum + weight, 0)
-  function matchOf({ searchText }: RatedCandidate): number {
-    if (foldText(searchText).includes(phrase)) return 2
-    const shares = matchWords(searchText, words)
+  function shareOf(text: string): number {
+    const shares = matchWords(text, words)
     return hits.reduce((sum, { weight }, at) => sum + weight * (shares[at] ?? 0), 0) / whole
   }
-  const rated = candidates.map((candidate) => ({ ...candidate, match: matchOf(candidate) }))
+  function matchOf({ searchText, quote }: RatedCandidate): number {
+    if (foldText(searchText).includes(phrase)) return 2
+    const share = shareOf(searchText)
+    return quote === null ? share : (share + shareOf(quote)) / 2
+  }
+  const rated = candidates.map((candidate) => {
+    const match = matchOf(candidate)
+    const { isJudgment, isUserAuthored } = candidate
+    return { ...candidate, match, grade: 4 * Math.round(match * 10) + 2 * isJudgment + isUserAuthored }
+  })
   const best = bestPartialMatch(rated)
   return rated
     .filter(({ match }) => match > 0 && match >= best * leastShare)
     .sort(
       (a, b) =>
-        Math.round(b.match * 10) - Math.round(a.match * 10) ||
-        b.isJudgment - a.isJudgment ||
-        b.isUserAuthored - a.isUserAuthored ||
+        b.grade - a.grade ||
         b.match - a.match ||
         b.updatedAt.localeCompare(a.updatedAt) ||
         a.id.localeCompare(b.id),
     )
     .slice(0, candidateLimit)
-    .map(({ id, articleId, targetId, sourceVersion, match }) => ({
+    .map(({ id, articleId, targetId, sourceVersion, match, grade }) => ({
       id,
       articleId,
       targetId,
       sourceVersion,
       match,
+      grade,
     }))
 }
 
@@ -171,7 +181,8 @@ function selectCurrent(db: ReadableDatabase, keys: number[]): RatedCandidate[] {
   return db.all(
     `select e.id, e.article_id as articleId, e.target_id as targetId, e.source_version as sourceVersion,
        e.search_text as searchText, e.is_judgment as isJudgment, e.is_user_authored as isUserAuthored,
-       e.source_updated_at as updatedAt
+       e.source_updated_at as updatedAt,
+       iif(e.is_judgment, null, (select anchor ->> 'exact' from annotations where id = e.target_id)) as quote
      from json_each(?) listed cross join reading_memory_evidence_entries e on e.fts_key = listed.value
      cross join reading_memory_evidence_receipts r on r.target_type = e.target_type and r.target_id = e.target_id
        and r.article_id = e.article_id and r.source_version = e.source_version
