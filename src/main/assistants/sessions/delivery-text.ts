@@ -37,7 +37,9 @@ const REVIEW_REQUEST =
 
 export function formatDelivery(input: DeliveryInput): string {
   const { agentId, channel, messages, shownPlace, alsoAsked = [], reviewTargetCommentId } = input
-  const instruction = messages.some((message) => repeats(input.instruction, message)) ? '' : input.instruction
+  const asksMore =
+    withoutNames(input.instruction) && !messages.some((message) => repeats(input.instruction, message))
+  const instruction = asksMore ? input.instruction : ''
   const messageLabel = channel.kind === 'annotation' ? '这条批注已有的想法' : '新消息'
   return [
     deliveryHeader(input),
@@ -54,11 +56,12 @@ export function formatDelivery(input: DeliveryInput): string {
     .join('\n\n')
 }
 
+const withoutNames = (text = '') => text.replace(/@[\p{L}\p{N}_-]+/gu, '').replace(/\s+/g, '')
+
 /** A window also hands over what its new message says, without the names of those it asks, and cut when it is long. */
-function repeats(instruction = '', { author, content }: Comment): boolean {
-  const words = (text: string) => text.replace(/@[\p{L}\p{N}_-]+/gu, '').replace(/\s+/g, '')
-  const [asked, said] = [words(instruction), words(content)]
-  if (!asked || author.kind === 'agent') return false
+function repeats(instruction: string | undefined, { author, content }: Comment): boolean {
+  const [asked, said] = [withoutNames(instruction), withoutNames(content)]
+  if (author.kind === 'agent') return false
   return said === asked || (asked.length > CUT_INSTRUCTION_LENGTH && said.startsWith(asked))
 }
 
