@@ -434,7 +434,7 @@ test('a small model does not sum up its memory again at every question', async (
   server.fallback = ({ toolNames }) => (toolNames.length > 0 ? '潮水退了。'.repeat(100) : 'The summary')
   const summaries = () => server.requests.filter(({ toolNames }) => toolNames.length === 0).length
   for (let round = 1; round <= 12; round++) await answer(say(`comment_${round}`))
-  expect(summaries()).toBeGreaterThan(0)
+  await until(summaries)
   expect(summaries()).toBeLessThan(4)
 })
 
