@@ -26,7 +26,7 @@ export function useLinkReturn({ viewport }: ReaderSurface, keepPlace: () => () =
   })
   return {
     /** To be called before the text moves. */
-    leave() {
+    leave: () => {
       const isStillThere = left && distanceTo(left.landed) < 1
       setLeft(isStillThere ? left : { top: viewport.current?.scrollTop ?? 0, go: keepPlace() })
     },
