@@ -187,7 +187,7 @@ function markedBody(
   const titled = titleHeading?.closest('article')
   return (
     whole ??
-    all(body, 'article').findLast((article) => holds(article === titled ? 0.5 : 0.7)(article)) ??
+    all(body, 'article').find((article) => holds(article === titled ? 0.5 : 0.7)(article)) ??
     all(body, 'main, [role=main]').findLast(holds(0.7)) ??
     [body, ...containers]
       .filter(holds(0.7))
