@@ -92,6 +92,7 @@ export const isInSentence = (element: Element): boolean =>
 /** Whether it has its line or its lines to itself. */
 export const standsAlone = (element: Element) =>
   isBlock(element) ||
+  childrenOf(element).some(isBlock) ||
   ([element.previousSibling, element.nextSibling].every(
     (beside) => !beside || isElement(beside) || !textOf(beside),
   ) &&
