@@ -182,6 +182,12 @@ test('the address of one answer gives that answer, its author and an address of 
   })
 })
 
+test('a stroke between title and standfirst goes with the title', () => {
+  const standfirst = '<span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span>'
+  const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)
+  expect(contentHtml).toMatch(/^<h2>Twice/)
+})
+
 test.each(['/?p=7', '/#/tides'])('%s is not the front page that it declares', (path) => {
   expect(extract('<link rel="canonical" href="/">', path).facts.canonicalUrl).toBe(SITE + path)
 })
