@@ -183,7 +183,7 @@ test('the address of one answer gives that answer, its author and an address of 
 })
 
 test('a stroke between title and standfirst goes with the title', () => {
-  const standfirst = '<span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span>'
+  const standfirst = '<div><span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span></div>'
   const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)
   expect(contentHtml).toMatch(/^<h2>Twice/)
 })
