@@ -70,10 +70,9 @@ function shortBody(titleHeading: Element, measure: Measures): Element | undefine
     follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
   const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isAfterTitle(one))
   const articles = all(body, 'article').filter(isAfterTitle)
-  return (
-    [bodies, articles].find((found) => found.length === 1)?.[0] ??
-    (own && measure(own).prose > 0 ? own : undefined)
-  )
+  if (bodies.length === 1) return bodies[0]
+  if (own && measure(own).prose > 0) return own
+  return articles.length === 1 ? articles[0] : undefined
 }
 
 function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Measures): boolean {
@@ -187,7 +186,7 @@ function markedBody(
   const titled = titleHeading?.closest('article')
   return (
     whole ??
-    all(body, 'article').findLast((article) => holds(article === titled ? 0.5 : 0.7)(article)) ??
+    all(body, 'article').find((article) => holds(article === titled ? 0.5 : 0.7)(article)) ??
     all(body, 'main, [role=main]').findLast(holds(0.7)) ??
     [body, ...containers]
       .filter(holds(0.7))

@@ -5,7 +5,7 @@ import { isMarkedAsBody } from './furniture.ts'
 import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
-import { teaserTests } from './teasers.ts'
+import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
 
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
@@ -147,20 +147,21 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     )
   }
 
-  /** A few words in a box of their own, where the text is set in paragraphs. */
+  /** Headlines of other pages, or a few words in a box of their own where the text is set in paragraphs. */
   function isLeftOver(box: Element): boolean {
     const { text, prose, pictures, linked, links } = measure(box)
+    const isLinks =
+      linked >= text - 2 * links && (links === 1 || (links > 1 && linked >= links * MIN_HEADLINE_WEIGHT))
     if (
       prose > 0 ||
       pictures > 0 ||
-      text > MAX_META_WEIGHT ||
+      text > MAX_META_WEIGHT * (isLinks ? links : 1) ||
       box.querySelector('pre, code, table, math, dl')
     )
       return false
     const before = box.previousElementSibling
     if (before && (isHeading(before) || /[:：]$/.test(textOf(before)))) return false
-    if (links === 1 && linked >= text - 2 && box.matches('p, div'))
-      return leadsToOtherPage(box.querySelector('a'))
+    if (isLinks && box.matches('p, div, ul')) return all(box, 'a').every(leadsToOtherPage)
     return (
       box.matches('div, aside, footer') &&
       !box.querySelector('p, li') &&

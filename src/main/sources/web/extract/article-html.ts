@@ -1,6 +1,6 @@
 import { escapeUTF8 as escape } from 'entities'
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, isBlock, isHeading, nameSet } from './dom.ts'
+import { all, isBlock, isHeading, nameList, nameSet } from './dom.ts'
 
 // Pages are built of boxes for their own style sheets. This writes what they mean: paragraphs, lists, figures.
 
@@ -15,21 +15,9 @@ const itemTags = nameSet('caption dd dt figcaption li summary td th')
 /** Hold items. */
 const frameTags = nameSet('dl ol table tbody tfoot thead tr ul')
 const tableTags = nameSet('caption table tbody td tfoot th thead tr')
-const keptAttributes = [
-  'href',
-  'src',
-  'alt',
-  'class',
-  'colspan',
-  'rowspan',
-  'start',
-  'reversed',
-  'value',
-  'lang',
-  'dir',
-  'data-icon',
-  'data-shown-width',
-]
+const keptAttributes = nameList(
+  'href src alt class colspan rowspan start reversed value lang dir data-icon data-shown-width',
+)
 
 /** Stands between paragraphs while a container is written. A parsed page never holds this character. */
 const BREAK = '\0'

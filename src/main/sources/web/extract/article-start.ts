@@ -99,7 +99,7 @@ export function removeDetails(article: Element, author: string | undefined): voi
     for (const child of childrenOf(parent).filter(standsAlone)) {
       if (isDetail(child)) child.remove()
       else if (child.matches('figure, [class*=caption i]')) continue
-      else if (!child.matches(structures) && childrenOf(child).some(isBlock)) {
+      else if (!child.matches(structures) && all(child, '*').some(isBlock)) {
         if (trim(child)) return true
       } else if (measure(child).prose > 0 && ++paragraphs >= PARAGRAPHS_OF_START) return true
     }

@@ -2,7 +2,9 @@ import { isElement } from '#core/page/nodes.ts'
 
 export const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 
-export const nameSet = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))
+export const nameList = (list: string): string[] => list.trim().split(/\s+/)
+
+export const nameSet = (list: string): ReadonlySet<string> => new Set(nameList(list))
 
 const blockTags = nameSet(`
   address article aside blockquote body caption center dd details div dl dt fieldset figcaption figure footer
@@ -90,6 +92,7 @@ export const isInSentence = (element: Element): boolean =>
 /** Whether it has its line or its lines to itself. */
 export const standsAlone = (element: Element) =>
   isBlock(element) ||
+  childrenOf(element).some(isBlock) ||
   ([element.previousSibling, element.nextSibling].every(
     (beside) => !beside || isElement(beside) || !textOf(beside),
   ) &&

@@ -99,6 +99,10 @@ test.each([
     '<div><h2>成因</h2><span>播报</span><a>编辑</a></div><div>加载中...</div><div><div>关注者</div><b>1,024</b></div>',
     '<h2>成因</h2>',
   ],
+  [
+    '<p>Lihat Foto</p><p>写真拡大 (全2枚)</p><p>Join 250,000 newsletter subscribers</p><p>2 of 8 photos</p>',
+    '',
+  ],
   ['<h2>我的<span>收藏</span></h2><ul><li>编辑</li></ul>', '<h2>我的收藏</h2><ul><li>编辑</li></ul>'],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
@@ -176,6 +180,12 @@ test('the address of one answer gives that answer, its author and an address of 
     byline: 'Sailor 8',
     canonicalUrl: `${SITE}/question/1/answer/8`,
   })
+})
+
+test('a stroke between title and standfirst goes with the title', () => {
+  const standfirst = '<div><span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span></div>'
+  const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)
+  expect(contentHtml).toMatch(/^<h2>Twice/)
 })
 
 test.each(['/?p=7', '/#/tides'])('%s is not the front page that it declares', (path) => {

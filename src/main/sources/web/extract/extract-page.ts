@@ -106,6 +106,10 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   }
 }
 
+/**
+ * From the outside in: first goes what its name, then what its shape or its label gives away. In what is left, the
+ * article's body is found, and at last its edges are trimmed. What such a step may lose is copied before it.
+ */
 function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)

@@ -18,7 +18,7 @@ export const furnitureName = wordsOf(`
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
   toc table-of-contents editsection edit-?(?:link|page|this) headerlink
   (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body) tts font-?(?:size|resizer)
-  robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
+  (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
 /** Furniture that has sentences of its own. */
 export const wordyName = wordsOf(`
@@ -56,7 +56,7 @@ export const furnitureHeading = new RegExp(
     '(?:you (?:may|might) (?:also )?(?:like|enjoy|be interested in))',
     'read (?:more|next|also)|more|also read|up next|more (?:from|on|in|stories|like|articles|news)\\b.{0,40}',
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
-    '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.s picks?|top (?:stories|news)|what to read next|keep reading',
+    '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.?s.? (?:picks?|recommendations?)|top (?:stories|news)|what to read next|keep reading\\b.{0,40}',
     '(?:from )?around the web|(?:sponsored|promoted) (?:stories|links)',
     'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
@@ -82,7 +82,9 @@ export const furnitureLine = new RegExp(
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|enlarge this image|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
-    'subscribe(?: now)?|member-only story|(?:follow|like) us on .{0,60}|(?:click here to )?(?:sign up|subscribe) (?:for|to) .{0,60}newsletter.{0,80}',
+    '(?:get|join|sign up|subscribe)\\b.{0,80}\\b(?:newsletters?|(?:delivered|straight) to your inbox|our email)\\b.{0,90}|thanks for signing up\\b.{0,60}|\\d+ (?:of|dari|von|de) \\d+ (?:pages|halaman|photos|images)',
+    'your subscription (?:has been|could not be) .{0,80}|purchase licensing rights|click to read more and view comments|举报邮箱[:：].*|이 기사에 대해 어떻게 생각하시나요\\?',
+    'subscribe(?: now)?|member-only story|(?:follow|like) us on .{0,60}|click here to (?:sign up|subscribe) .{0,100}',
     '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
     '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
     'copyright ?(?:©|ⓒ|\\(c\\)).{0,160}|.{0,60}(?:转载|轉載).{0,12}(?:注明|註明|必究|授权|授權).{0,80}',
@@ -96,9 +98,9 @@ const control = anyOf(`
   (?:语音)?播报 编辑 (?:正在|图片|视频)?加载中?(?:[，,]请稍[候后等])? 加载更多 有用(?=\\+)
   (?:阅读|浏览|点击)[量数]?(?=[\\s:：(（]*\\d(?:\\d\\d|[.,]\\d|万)) 关注者? 已关注 被浏览 关注问题 写回答 邀请回答 好问题 [点已]?赞同? 人赞同了该(?:回答|文章) 喜欢 收藏 分享到?
   转发 举报 (?:添加|条)?评论 展开(?:全文|全部|阅读全文)? 收起 (?:显示|阅读)全[文部] 打印(?:本页)? 关闭(?:窗口)? 字号 字体 纠错 打赏 赞赏 听全文
-  扫一扫 复制链接 [上下]一[张页] 查看[原大]图 いいね 読み込み中 もっと見る
+  扫一扫 复制链接 [上下]一[张页] 查看[原大]图(?:\\s?\\d+k)? [大中小]字号 いいね 読み込み中 もっと見る 写真拡大(?:\\s?[(（]全\\d+枚[)）])?
   loading kudos followers? (?:hide|show)\\scaption (?:show|read|see)\\s(?:more|less) (?:previous|next)\\s(?:slide|image|photo)
-  view\\s(?:gallery|photos) full\\s?screen copy\\slink (?:image|photo|slide)\\s\\d+\\s?(?:of|/)`)
+  view\\s(?:gallery|photos|deal) see\\sall\\sphotos perbesar lihat\\sfoto कॉपी\\sलिंक शेयर loadingerror full\\s?screen copy\\slink (?:image|photo|slide)\\s\\d+\\s?(?:of|/)`)
 const counter = '[\\d\\s\\u200b.,万+:：|·…()（）[\\]【】]*'
 
 /** One or several labels of buttons, with their numbers. */

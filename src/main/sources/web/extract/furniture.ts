@@ -172,7 +172,10 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
   // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
   const isWord = !isBlock(element) && (isInSentence(element) || element.parentElement?.matches('p, td, dd'))
-  return !isWord || (/sr-only|hidden|screen-?reader|noprint|share|timestamp/.test(names) && localName !== 'a')
+  return (
+    !isWord ||
+    (/sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names) && localName !== 'a')
+  )
 }
 
 function isWriting(element: Element, measure: Measures): boolean {

@@ -1,22 +1,12 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
-import { all, classOf, isInSentence, textOf, unwrap } from './dom.ts'
+import { all, classOf, isInSentence, nameList, textOf, unwrap } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 /** Where lazy loaders keep the real address, the sharpest first. */
-const lazyAttributes = [
-  'data-original',
-  'data-actualsrc',
-  'data-src',
-  'data-lazy-src',
-  'data-original-src',
-  'data-lazyload',
-  'data-lazy',
-  'data-echo',
-  'data-url',
-  'zoomfile',
-  'file',
-]
+const lazyAttributes = nameList(`
+  data-original data-actualsrc data-src data-lazy-src data-original-src data-lazyload data-lazy data-echo data-url
+  zoomfile file`)
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
   /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]*|[/_-](?:blank|pixel|transparent|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i

@@ -3,7 +3,7 @@ import { readOnLabel } from './furniture-names.ts'
 import type { Measures } from './measure.ts'
 
 export const cardLinks = ':is(h2, h3, h4, h5) a, a :is(h2, h3, h4, h5, img:not(.inline))'
-const MIN_HEADLINE_WEIGHT = 35
+export const MIN_HEADLINE_WEIGHT = 35
 const MIN_CARD_HEADLINE_WEIGHT = 20
 const MAX_TEASER_WEIGHT = 600
 const MIN_CARDS_IN_ROW = 3
