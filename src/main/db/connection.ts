@@ -23,7 +23,6 @@ interface Lease {
 
 interface Loan {
   returned: Promise<void>
-  recall: AbortController
   /** False while it waits for the running leases. */
   hasBegun: boolean
 }
@@ -32,6 +31,7 @@ const lifecycle: DatabaseLifecycle = { state: 'open', generation: 0, leases: 0 }
 let handle: WritableDatabase | undefined
 let onLeasesDrained: (() => void) | undefined
 let loan: Loan | undefined
+let recall = new AbortController()
 /** The leases whose work has begun; the others wait for a loan. */
 const running = new Set<Lease>()
 const currentLease = new AsyncLocalStorage<Lease>()
@@ -144,18 +144,19 @@ export async function lendDatabase(
   for (const lease of own) running.add(lease)
   const connection = connectionOf(getDatabase())
   const returned = Promise.withResolvers<void>()
-  const lent: Loan = { returned: returned.promise, recall: new AbortController(), hasBegun: false }
+  const lent: Loan = { returned: returned.promise, hasBegun: false }
   loan = lent
+  const recalled = databaseRecall()
   try {
     const deadline = performance.now() + waitMs
     while (running.size > ownLeases().size) {
       if (performance.now() >= deadline) return false
       await sleep(IDLE_CHECK_MS)
     }
-    lent.recall.signal.throwIfAborted()
+    recalled.throwIfAborted()
     lent.hasBegun = true
     connection.pragma('query_only = on')
-    await write(lent.recall.signal)
+    await write(recalled)
     return true
   } finally {
     if (connection.open) connection.pragma('query_only = off')
@@ -164,9 +165,14 @@ export async function lendDatabase(
   }
 }
 
-/** Asks whoever has borrowed the database to give up, for the sake of the writes that wait. */
+/** Aborted when another thread that writes has to give up, for the sake of a quit that waits for it. */
+export function databaseRecall(): AbortSignal {
+  return recall.signal
+}
+
 export function recallDatabase(): void {
-  loan?.recall.abort()
+  recall.abort()
+  recall = new AbortController()
 }
 
 /** For maintenance only. */

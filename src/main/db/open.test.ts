@@ -109,6 +109,22 @@ test('an older library is copied, without its plaintext keys, and then migrated'
   expect(copy).not.toMatch(/0078_chatgpt|sk-in-the-clear/)
 })
 
+test('the texts of an older library stay with their items', () => {
+  closeAfter(`
+    drop view article_bodies;
+    drop table article_long_text_slices;
+    drop table article_long_texts;
+    alter table article_body_rows rename to article_bodies;
+    delete from __varelith_migrations where id like '0090%';
+    insert into articles (id, url, canonical_url, title, created_at, updated_at) values ('old', '', '', '', '', '');
+    insert into article_bodies (article_id, content_html) values ('old', '<p>Old</p>')`)
+  expect(getDatabase().all('select content_html from article_bodies')).toEqual([
+    { content_html: '<p>Old</p>' },
+  ])
+  getDatabase().run('delete from articles')
+  expect(getDatabase().all('select * from article_bodies')).toEqual([])
+})
+
 test('a failed migration leaves no trace, and the earlier ones stay', () => {
   const Database = loadSQLiteDatabase()
   const connection = new Database(':memory:')

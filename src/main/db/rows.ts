@@ -43,17 +43,10 @@ function written(row: WrittenRow) {
   }
 }
 
-const serialized = new WeakMap<object, string>()
-
-/** Writes a large value's JSON now, so that the transaction which stores it is short. It must not change afterwards. */
-export function serializeAhead(value: object): void {
-  serialized.set(value, JSON.stringify(value))
-}
-
 /** A value as its column holds it. An undefined one is not written. */
 export function storedJson(value: unknown): string | null | undefined {
   if (value === null || value === undefined) return value
-  return (typeof value === 'object' && serialized.get(value)) || JSON.stringify(value)
+  return JSON.stringify(value)
 }
 
 /** Stored JSON text as a value; anything that does not parse counts as absent. */

@@ -10,6 +10,7 @@ import { recoverPendingSecretDeletions } from './agents/secret-deletions.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { encodeListAhead } from '#shell/encode-ahead.ts'
 import { backfillAnnotationMemoryOnce } from './articles/annotation-memory.ts'
+import { recoverLongItems } from './articles/long-item.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
 import { migrateProviderApiKeys } from './provider-key-migration.ts'
@@ -27,6 +28,7 @@ export async function recoverLibrary(profile?: StoreReadProfile): Promise<void> 
     step('recover_secret_deletions', recoverPendingSecretDeletions),
     step('recover_article_source_cleanup', () => withDatabaseLease(recoverArticleSourceCleanups)),
     step('migrate_provider_api_keys', migrateProviderApiKeys),
+    step('recover_long_items', recoverLongItems),
   ])
 }
 

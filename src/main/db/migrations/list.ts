@@ -34,4 +34,5 @@ export const migrations: readonly Migration[] = [
   migration('0081_article_revisions'),
   migration('0084_search_by_words'),
   migration('0085_reading_dates'),
+  migration('0090_long_texts'),
 ]

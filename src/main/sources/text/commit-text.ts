@@ -1,5 +1,7 @@
+import { MessageChannel } from 'node:worker_threads'
 import { importArticleSource } from '#main/sources/intake/import-source.ts'
 import { withImportLibrary } from '#main/store/articles/long-item.ts'
+import { receiveLongText, sendLongText } from '#main/store/articles/record-pieces.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { hashText, makeId } from '#shared/ids.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
@@ -10,6 +12,7 @@ import type {
   TextImportCommitResult,
 } from '#shared/sources/import-types.ts'
 import type { TextSource } from './text-html.ts'
+import type { TextTask } from './text-worker.ts'
 
 /** A batch that stopped at one of its items, for the reason in `cause`. */
 export class TextBatchError extends Error {
@@ -25,15 +28,26 @@ export class TextBatchError extends Error {
 
 const HASHED_CHARACTERS = 12_000
 
-const renderer = createTaskWorker<TextSource, string>({
+const renderer = createTaskWorker<TextTask, null>({
   url: new URL('./text-worker.ts', import.meta.url),
   timeoutMs: 120_000,
   timedOut: () => new Error('TEXT_IMPORT_TIMEOUT'),
   exited: (code, cause) => new Error(`TEXT_IMPORT_WORKER_EXITED (${code})`, { cause }),
 })
 
+async function renderInWorker({ body, ...source }: TextSource): Promise<string> {
+  const { port1, port2: pieces } = new MessageChannel()
+  try {
+    await sendLongText(body, port1)
+    await renderer.run({ source, pieces }, { transfer: [pieces] })
+    return await receiveLongText(port1)
+  } finally {
+    port1.close()
+  }
+}
+
 async function textRecord({ title, author, ...source }: TextImportCommitItem): Promise<Article> {
-  const contentHtml = await renderer.run(source)
+  const contentHtml = await renderInWorker(source)
   const id = makeId('text')
   const now = new Date().toISOString()
   return {

@@ -1,4 +1,15 @@
-import { parentPort } from 'node:worker_threads'
+import { type MessagePort, parentPort } from 'node:worker_threads'
+import { receiveLongText, sendLongText } from '#main/store/articles/record-pieces.ts'
 import { renderTextHtml, type TextSource } from './text-html.ts'
 
-parentPort?.on('message', async (source: TextSource) => parentPort?.postMessage(await renderTextHtml(source)))
+/** The body waits at the port, where the HTML is left for whoever sent it. */
+export interface TextTask {
+  source: Omit<TextSource, 'body'>
+  pieces: MessagePort
+}
+
+parentPort?.on('message', async ({ source, pieces }: TextTask) => {
+  const html = await renderTextHtml({ ...source, body: await receiveLongText(pieces) })
+  await sendLongText(html, pieces)
+  parentPort?.postMessage(null)
+})

@@ -12,9 +12,14 @@ const LONG_STORED_BYTES = 6_000_000
 const WORKER_URL = new URL('./long-book-text-worker.ts', import.meta.url)
 
 export function hasLongBookText(db: ReadableDatabase, articleId: string): boolean {
-  const sql = `select 1 from article_bodies
-    where article_id = ? and octet_length(ebook_chapters) + octet_length(ebook_index) > ?`
-  return db.get(sql, articleId, LONG_STORED_BYTES) !== undefined
+  // The sum is not SQL's: an aggregate would read the texts themselves.
+  const sql = `select octet_length(ebook_chapters) + octet_length(ebook_index)
+      from article_body_rows where article_id = @articleId
+    union all select octet_length(slice)
+      from article_long_texts texts join article_long_text_slices on text_id = texts.id
+      where article_id = @articleId and field <> 'content_html'`
+  const sizes = db.values<number | null>(sql, { articleId })
+  return sizes.reduce<number>((sum, size) => sum + (size ?? 0), 0) > LONG_STORED_BYTES
 }
 
 /** Reads a book's chapters and index in a worker, on a connection of its own. The caller holds a lease. */

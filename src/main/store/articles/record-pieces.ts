@@ -4,7 +4,7 @@ import type { BookText } from '#main/store/normalizers/article.ts'
 import type { EbookChapter } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 
-// Taking a large book out of one message would hold the main thread for half a second, so its long lists
+// Taking a large book out of one message would hold the main thread for half a second, so long lists and texts
 // cross in pieces, a few each turn.
 
 type Piece = { stored?: EbookChapter[] } & Partial<
@@ -12,6 +12,7 @@ type Piece = { stored?: EbookChapter[] } & Partial<
 >
 
 const ENTRIES_PER_PIECE = 500
+const CHARACTERS_PER_PIECE = 128 * 1024
 
 /** Posts the record's long lists and returns the record without them. */
 export async function sendLongLists<Book extends { ebook?: BookText }>(
@@ -50,4 +51,23 @@ export async function receiveLongLists(record: { ebook?: BookText }, port: Messa
     index.paragraphs.push(...(piece.paragraphs ?? []))
     await giveWay()
   }
+}
+
+export async function sendLongText(text: string, port: MessagePort): Promise<void> {
+  const giveWay = shareTurns()
+  for (let at = 0; at < text.length; at += CHARACTERS_PER_PIECE) {
+    port.postMessage(text.slice(at, at + CHARACTERS_PER_PIECE))
+    await giveWay()
+  }
+}
+
+/** The text whose pieces wait at the port. */
+export async function receiveLongText(port: MessagePort): Promise<string> {
+  const giveWay = shareTurns()
+  let text = ''
+  for (let next = receiveMessageOnPort(port); next; next = receiveMessageOnPort(port)) {
+    text += next.message
+    await giveWay()
+  }
+  return text
 }

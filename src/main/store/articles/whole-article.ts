@@ -20,6 +20,7 @@ import {
   type Article,
   type ArticleIdentity,
 } from '#shared/sources/article-types.ts'
+import { joinLongTexts, type LongTexts } from './long-text.ts'
 import {
   deleteRemovedAssetReviews,
   trySoftDeleteAnnotationMemoryEntries,
@@ -28,6 +29,8 @@ import {
 import { readArticleUpsertPatch } from './summaries.ts'
 import { readArticleAnnotations, readArticleThreadRows } from './thread-reads.ts'
 import { annotationToRow, commentToRow, insertThreadRow } from './thread-rows.ts'
+
+const noTexts: LongTexts = { content_html: null, ebook_chapters: null, ebook_index: null }
 
 type StoredThreads = ReturnType<typeof readArticleThreadRows>
 
@@ -67,12 +70,16 @@ export function findArticleByIdentity(
 
 /**
  * Stores an item with exactly the annotations given: whoever saves a stored item reads its annotations again
- * just before. Other fields that the record lacks keep their stored values.
+ * just before. Other fields that the record lacks keep their stored values. Long texts may have been written ahead.
  */
-export function saveArticle(db: WritableDatabase, article: Article): ArticleUpsertPatch {
+export function saveArticle(
+  db: WritableDatabase,
+  article: Article,
+  longTextsId?: number,
+): ArticleUpsertPatch {
   return db.transaction(() => {
     const stored = readArticleThreadRows(db, article.id)
-    writeItem(db, article)
+    writeItem(db, article, longTextsId)
     replaceThreads(db, article, stored)
     updateReadingMemory(db, article, stored)
     const patch = readArticleUpsertPatch(db, article.id)
@@ -81,7 +88,16 @@ export function saveArticle(db: WritableDatabase, article: Article): ArticleUpse
   })
 }
 
-function writeItem(db: WritableDatabase, article: Article): void {
+/** The texts of an item that can be long, as their columns hold them. */
+export function bodyTexts({ sourceType, contentHtml, ebook }: Article): LongTexts {
+  return {
+    content_html: normalizeArticleSourceType(sourceType) === 'ebook' ? null : contentHtml,
+    ebook_chapters: storedJson(ebook?.chapters),
+    ebook_index: storedJson(ebook?.index),
+  }
+}
+
+function writeItem(db: WritableDatabase, article: Article, longTextsId?: number): void {
   const sourceType = normalizeArticleSourceType(article.sourceType)
   upsertRow(db, 'articles', {
     id: article.id,
@@ -107,15 +123,14 @@ function writeItem(db: WritableDatabase, article: Article): void {
   const body = {
     article_id: article.id,
     lead_image_url: article.leadImageUrl,
-    content_html: sourceType === 'ebook' ? null : article.contentHtml,
-    ebook_chapters: storedJson(article.ebook?.chapters),
-    ebook_index: storedJson(article.ebook?.index),
+    ...(longTextsId === undefined ? bodyTexts(article) : noTexts),
     focus_co_reading_plan: storedJson(article.focusCoReadingPlan),
   }
   // Not an upsert, which would bind a whole book twice.
   if (db.get('select 1 from article_bodies where article_id = ?', article.id))
     updateRow(db, 'article_bodies', article.id, body, 'article_id')
   else insertRow(db, 'article_bodies', body)
+  if (longTextsId !== undefined) joinLongTexts(db, longTextsId, article.id)
 }
 
 function replaceThreads(db: WritableDatabase, article: Article, stored: StoredThreads): void {

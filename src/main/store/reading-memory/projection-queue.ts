@@ -21,11 +21,6 @@ export function onReadingMemoryProjectionJobsQueued(next: () => void): () => voi
   }
 }
 
-/** For jobs that another thread may have queued, where nobody listens. */
-export function announceProjectionJobs(): void {
-  listener?.()
-}
-
 export function queueStoredAnnotationThreadProjection(
   db: WritableDatabase,
   { articleId, annotationId, queuedAt }: AnnotationIds & { queuedAt: string },
