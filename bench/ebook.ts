@@ -83,32 +83,43 @@ async function measureOpening(): Promise<void> {
   const times = []
   const floors = []
   const longestTasks = []
+  const slowestAnswers = []
   for (let run = 0; run < 5; run++) {
     floors.push(await time(() => unzipAndParse(large), 1))
     times.push(await open(LARGE))
-    longestTasks.push(await longestTaskWhileLeafing())
+    const { longestTask, slowestAnswer } = await leafWhileTextFollows()
+    longestTasks.push(longestTask)
+    slowestAnswers.push(slowestAnswer)
     await leaveReader(reader)
   }
   const floor = { name: 'unzip and parse', ms: median(floors) }
   reportRatio('50 MB in its middle: click to page painted', median(times), floor, 0.3)
   reportValue('Longest task while its stored text follows', median(longestTasks), 'ms', LONG_TASK_MS)
+  reportValue('Slowest small request meanwhile', median(slowestAnswers), 'ms')
 }
 
-/** Over twelve seconds, in which the text arrives. Zero when the browser counts no task as long. */
-function longestTaskWhileLeafing(): Promise<number> {
+/** Over twelve seconds, in which the text arrives. No task is longest when the browser counts none as long. */
+function leafWhileTextFollows(): Promise<{ longestTask: number; slowestAnswer: number }> {
   return reader.run(async () => {
-    let longest = 0
+    let longestTask = 0
+    let slowestAnswer = 0
     const observer = new PerformanceObserver((tasks) => {
-      longest = Math.max(longest, ...tasks.getEntries().map(({ duration }) => duration))
+      longestTask = Math.max(longestTask, ...tasks.getEntries().map(({ duration }) => duration))
     })
     observer.observe({ type: 'longtask' })
+    async function ask() {
+      const askedAt = performance.now()
+      await window.varelithDesktop?.article.getCover('none')
+      slowestAnswer = Math.max(slowestAnswer, performance.now() - askedAt)
+    }
     for (let turn = 0; turn < 48; turn++) {
       await new Promise((resolve) => setTimeout(resolve, 250))
       const key = turn % 2 ? 'ArrowLeft' : 'ArrowRight'
       document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+      void ask()
     }
     observer.disconnect()
-    return longest
+    return { longestTask, slowestAnswer }
   })
 }
 

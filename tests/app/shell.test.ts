@@ -62,6 +62,21 @@ describe('messages', () => {
     expect(digests).toEqual([digestInMain, digestInMain])
   }, 90_000)
 
+  test('a small request is answered while a long reply is still on its way', async () => {
+    bare.shell.handle('long', () => new ArrayBuffer(100 * 1024 * 1024))
+    const second = await bare.shell.openWindow(smallWindow)
+    await second.loaded()
+    const answered = await second.run(`(async () => {
+      const answered = []
+      const ask = (channel) => connection.invoke(channel).then(() => answered.push(channel))
+      await Promise.all([ask('long'), ask('echo')])
+      return answered
+    })()`)
+    await second.close()
+
+    expect(answered).toEqual(['echo', 'long'])
+  }, 90_000)
+
   test('a request that nobody takes fails instead of waiting', async () => {
     await expect(bare.page.evaluate(() => connection.invoke('unknown'))).rejects.toThrow('No handler')
   })

@@ -29,6 +29,7 @@ const LAST_MESSAGES_MS = 2000
 /** A page holds each frame twice while it arrives, and takes those just under 64 KB fastest. */
 const PIECE_LENGTH = 63 * 1024
 const SENDING_MS_PER_TURN = 8
+const MAX_UNSENT_BYTES = 1024 * 1024
 
 export function startBridge(server: Server, onError: (error: unknown) => void): Bridge {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BUFFER_BYTES })
@@ -90,22 +91,41 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
   }
 }
 
-/** Messages leave at once and in order; one that takes long to write goes on in later turns. */
+/**
+ * Messages leave at once and in order. One that takes long goes on in later turns, no faster than the page takes it,
+ * and lets pass what is posted meanwhile.
+ */
 function postTo(socket: WebSocket): Post {
-  const waiting: Iterator<Frame, undefined>[] = []
+  const unfinished: Iterator<Frame, undefined>[] = []
+  let isResting = false
+
+  function resume(): void {
+    isResting = false
+    send()
+  }
 
   function send(): void {
     const end = performance.now() + SENDING_MS_PER_TURN
-    while (waiting[0]) {
-      const { done, value } = waiting[0].next()
-      if (done) waiting.shift()
-      else socket.send(value)
-      if (!done && performance.now() > end) return void setImmediate(send)
+    const fullAt = socket.bufferedAmount + MAX_UNSENT_BYTES
+    while (socket.readyState === socket.OPEN) {
+      const latest = unfinished.at(-1)
+      if (!latest) return
+      const { done, value } = latest.next()
+      if (done) {
+        unfinished.pop()
+        if (isResting) return
+      } else if (socket.bufferedAmount < fullAt && performance.now() < end) socket.send(value)
+      else {
+        socket.send(value, isResting ? undefined : resume)
+        isResting = true
+        return
+      }
     }
   }
 
   return (message) => {
-    if (waiting.push(encodeMessage(message, PIECE_LENGTH)) === 1) send()
+    unfinished.push(encodeMessage(message, PIECE_LENGTH))
+    send()
   }
 }
 

@@ -1,8 +1,9 @@
 import type { Rect } from './types.ts'
 
 /**
- * A message crosses the socket as one text frame followed by its byte buffers as raw frames. What JSON
- * cannot say is null in the text and noted beside it by its path, so no value can pose as a mark.
+ * A message crosses the socket as one text frame followed by its byte buffers as raw frames; another may come whole
+ * between two of them. What JSON cannot say is null in the text and noted beside it by its path, so no value can pose
+ * as a mark.
  */
 export type Frame = string | ArrayBuffer | Uint8Array<ArrayBuffer>
 
@@ -101,22 +102,27 @@ export function encodeMessage(message: Message, pieceLength = Infinity): Iterato
   return [text, ...frames].values().map((frame) => (typeof frame === 'function' ? frame() : frame))
 }
 
+interface Incoming {
+  message: Message
+  awaited: Mark[]
+  /** How much of the buffer that arrives in pieces is there. */
+  filled: number
+}
+
 const parse = (frame: ArrayBuffer) => JSON.parse(new TextDecoder().decode(frame))
 
 /** Gives a function that takes a socket's frames in order; it throws on frames that are no message. */
 export function createMessageReader(deliver: (message: Message) => void) {
-  let message: Message | undefined
-  let awaited: Mark[] = []
-  let filled = 0
+  const begun: Incoming[] = []
 
-  function withFrame(kind: string, frame: ArrayBuffer, present: unknown): unknown {
+  function withFrame(incoming: Incoming, kind: string, frame: ArrayBuffer, present: unknown): unknown {
     if (kind === 'buffer') return frame
     if (kind === 'view') return new Uint8Array(frame)
     if (kind === 'text' && typeof present === 'string') return present + parse(frame)
     if (kind === 'items' && Array.isArray(present)) present.push(...parse(frame))
     else if (kind === 'piece' && present instanceof ArrayBuffer) {
-      new Uint8Array(present).set(new Uint8Array(frame), filled)
-      filled = (filled + frame.byteLength) % present.byteLength
+      new Uint8Array(present).set(new Uint8Array(frame), incoming.filled)
+      incoming.filled = (incoming.filled + frame.byteLength) % present.byteLength
       // Frees the piece now; left to the garbage collector, the pieces add up to a second copy.
       frame.transfer(0)
     } else throw new Error('Bytes came for something that cannot take them')
@@ -125,25 +131,24 @@ export function createMessageReader(deliver: (message: Message) => void) {
 
   return (frame: string | ArrayBuffer): void => {
     if (typeof frame === 'string') {
-      if (message) throw new Error('A message ended before its bytes')
-      const [parsed, marks]: [Message, Mark[]] = JSON.parse(frame)
-      message = parsed
-      awaited = []
+      const [message, marks]: [Message, Mark[]] = JSON.parse(frame)
+      const awaited: Mark[] = []
       for (const mark of marks) {
         const [kind] = mark
         if (KINDS_WITH_FRAME.has(kind)) awaited.push(mark)
         else if (kind === 'room') restore(message, mark, roomFor)
         else restore(message, mark, () => (kind === 'undefined' ? undefined : Number(kind)))
       }
+      begun.push({ message, awaited, filled: 0 })
     } else {
-      const mark = awaited.shift()
-      if (!message || !mark) throw new Error('Bytes came without a message')
-      restore(message, mark, (present) => withFrame(mark[0], frame, present))
+      const incoming = begun.at(-1)
+      const mark = incoming?.awaited.shift()
+      if (!incoming || !mark) throw new Error('Bytes came without a message')
+      restore(incoming.message, mark, (present) => withFrame(incoming, mark[0], frame, present))
     }
-    if (awaited.length > 0) return
-    const whole = message
-    message = undefined
-    deliver(whole)
+    if (begun.at(-1)?.awaited.length) return
+    const whole = begun.pop()
+    if (whole) deliver(whole.message)
   }
 }
 
