@@ -144,4 +144,10 @@ it('finishes a drag that ends over the toolbar, and takes a double click for no 
   await app.page.mouse.dblclick(to.x + 60, to.y)
   await selectionMenu(app.page).waitFor({ state: 'detached' })
   expect(await app.page.evaluate(() => String(getSelection()))).toBe('')
+
+  // At once after that click, so that the browser counts on.
+  await app.page.mouse.down({ clickCount: 3 })
+  await app.page.mouse.move(to.x, to.y, { steps: 3 })
+  await app.page.mouse.up({ clickCount: 3 })
+  await selectionMenu(app.page).waitFor()
 })

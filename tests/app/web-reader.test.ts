@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { readerUi } from '#renderer/app/texts/en/reader-ui.ts'
 import {
   highlightOn,
   longText,
@@ -191,6 +192,11 @@ it('follows links inside the article and opens the others outside', async () => 
   await body().getByText('the note', { exact: true }).click()
   await expectInView('The note itself')
   await body().getByText('Back up').click()
+  await expectInView('another essay')
+  const wayBack = app.page.getByRole('button', { name: readerUi.backToPlace })
+  await wayBack.waitFor({ state: 'hidden' })
+  await body().getByText('the note', { exact: true }).click()
+  await wayBack.click()
   await expectInView('another essay')
   expect(app.page.url()).toBe(address)
 })

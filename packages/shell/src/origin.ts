@@ -10,3 +10,9 @@ export function isOwnAddress(url: string): boolean {
 export function isEntryAddress(url: string): boolean {
   return isOwnAddress(url) && new URL(url).pathname === '/'
 }
+
+/** Gives pages the pictures that are fetched for them. A host of its own, for a browser asks each for a few files at once. */
+export const PICTURE_HOST = `pictures.${HOST}`
+
+export const fetchedPictureAddress = (url: string) =>
+  `http://${PICTURE_HOST}/?${new URLSearchParams({ url }).toString()}`

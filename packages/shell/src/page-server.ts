@@ -3,7 +3,8 @@ import { open } from 'node:fs/promises'
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http'
 import { extname, join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { HOST, ORIGIN } from './origin.ts'
+import { HOST, ORIGIN, PICTURE_HOST } from './origin.ts'
+import type { FetchedPicture, OutsidePictures } from './types.ts'
 
 // An import would also load Node's whole fetch client, and the browser waits for this server's port.
 const { createServer } = process.getBuiltinModule('node:http')
@@ -56,9 +57,15 @@ const contentTypes: Record<string, string> = {
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000
+/** An article then keeps its pictures for a while without a network. */
+const PICTURE_SECONDS = (30 * DAY_MS) / 1000
 
 /** Serves the windows' files, which are no secret, on a free port of the loopback interface. */
-export async function startPageServer(files: PageFiles, site?: string): Promise<PageServer> {
+export async function startPageServer(
+  files: PageFiles,
+  pictures: OutsidePictures,
+  site?: string,
+): Promise<PageServer> {
   // Node would wake twice a minute to look for stalled requests.
   const http = createServer({ connectionsCheckingInterval: DAY_MS }).listen(0, '127.0.0.1')
   await once(http, 'listening')
@@ -69,12 +76,18 @@ export async function startPageServer(files: PageFiles, site?: string): Promise<
   let heldEntry: Promise<string> | undefined
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
+    const { host, 'user-agent': userAgent } = request.headers
+    const { pathname, searchParams } = new URL(request.url ?? '/', ORIGIN)
+    if (host === PICTURE_HOST) {
+      const address = searchParams.get('url') ?? ''
+      return sendPicture(address, await pictures.fetch(address, userAgent), response)
+    }
     // Any other name is a web site that has pointed itself at this machine.
-    if (request.headers.host !== HOST) return response.writeHead(403).end()
+    if (host !== HOST) return response.writeHead(403).end()
     const search = request.url === '/' && (await heldEntry)
     if (search) return response.writeHead(302, { location: `/${search}` }).end()
 
-    const path = decodeURIComponent(new URL(request.url ?? '/', ORIGIN).pathname)
+    const path = decodeURIComponent(pathname)
     const extra = files.extra?.[path]
     if (dev && !extra) return dev(request, response)
     const file = extra ?? join(files.folder, path === '/' ? 'index.html' : path)
@@ -107,6 +120,21 @@ export async function startPageServer(files: PageFiles, site?: string): Promise<
       }
     },
   }
+}
+
+function sendPicture(
+  address: string,
+  { status, mediaType, location, body }: FetchedPicture,
+  response: ServerResponse,
+): void {
+  response.writeHead(status, {
+    'content-type': mediaType,
+    'cache-control': status === 200 ? `max-age=${PICTURE_SECONDS}` : 'no-store',
+    // Opened as a page, a drawing could run scripts.
+    'content-security-policy': 'sandbox',
+    ...(location !== null && { location: new URL(location, address).href }),
+  })
+  response.end(body)
 }
 
 async function sendFile(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -10,9 +10,8 @@ import type { PageFiles } from './page-server.ts'
 import { createPageRenderer } from './render-page.ts'
 import { watchForResume } from './resume.ts'
 import { createRouter } from './router.ts'
-import type { Shell, WindowOptions } from './types.ts'
+import type { OutsidePictures, Shell, WindowOptions } from './types.ts'
 import { launchWindowBrowser } from './window/window-browser.ts'
-import type { PageBounds } from './window/navigation-guard.ts'
 import type { OpenWindow, WindowHost } from './window/window.ts'
 
 export interface ShellOptions {
@@ -22,7 +21,7 @@ export interface ShellOptions {
   files: PageFiles
   /** The origin of the one web site that a window may show, and that may keep its cookies there. */
   site?: string
-  answerPicture: PageBounds['answerPicture']
+  pictures: OutsidePictures
   /** No window appears, and the browser also takes DevTools connections on a port. */
   headless?: boolean
   /** Hears of failures that have no caller, such as a listener's. */
@@ -41,7 +40,7 @@ const SWEEP_DELAY_MS = 3000
 export async function startShell(options: ShellOptions): Promise<RunningShell> {
   const { browser: program, headless = false, onError } = options
   const events = new EventEmitter()
-  const server = await startPageServer(options.files, options.site)
+  const server = await startPageServer(options.files, options.pictures, options.site)
   const profile = openProfile(resolve(options.userData, 'browser'), options.site)
   const launch = () =>
     launchWindowBrowser({
@@ -70,7 +69,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
     backdrop: profile.backdrop,
     development: options.files.dev !== undefined,
     leave: (url) => void events.emit('link', url),
-    answerPicture: options.answerPicture,
+    pictures: options.pictures,
   }
   const open = new Set<OpenWindow>()
   const windows = () => [...open].map(({ shellWindow }) => shellWindow)

@@ -114,15 +114,20 @@ export interface ShellWindow {
 
 export type MessageHandler = (from: ShellWindow, ...args: unknown[]) => unknown
 
-/** Whether a page may load a picture by itself, or the picture, fetched for it. */
-export type PictureAnswer = 'load' | 'refuse' | FetchedPicture
-
 export interface FetchedPicture {
   status: number
   mediaType: string
-  /** Where a redirect leads, for which the page asks anew. */
+  /** Where a redirect leads. */
   location: string | null
   body: Buffer | null
+}
+
+/** How pages come by pictures from outside. Each redirect on the way is a request of its own. */
+export interface OutsidePictures {
+  /** Whether a page may load it by itself. */
+  mayLoad(url: string): Promise<boolean>
+  /** Over plain http, where nothing proves whom a name has led to. Fails for what must not be shown. */
+  fetch(url: string, userAgent: string | undefined): Promise<FetchedPicture>
 }
 
 export interface RenderOptions {

@@ -20,6 +20,8 @@ import { recordStartupTiming } from '#main/app/timing.ts'
 import { runStartupChromiumCacheCleanup } from '#main/upkeep/caches/subsystem.ts'
 import { windowFiles } from './window-files.ts'
 
+const shownPictures = () => import('#main/sources/web/shown-pictures.ts')
+
 /** Brings the process up as the one instance; completes when the main window's page has loaded. */
 export async function runApplication(substitutes?: Substitutes): Promise<Services | undefined> {
   let shell: RunningShell | undefined
@@ -91,8 +93,10 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
       userData: getUserDataPath(),
       files: windowFiles(),
       site: serviceOrigin('wereadSite'),
-      answerPicture: async (...picture) =>
-        (await import('#main/sources/web/shown-pictures.ts')).answerPicture(...picture),
+      pictures: {
+        mayLoad: async (url) => (await shownPictures()).mayLoadPicture(url),
+        fetch: async (...picture) => (await shownPictures()).fetchPicture(...picture),
+      },
       headless: driver !== undefined,
       onError: (error) => logError('shell.message_failed', error),
     })

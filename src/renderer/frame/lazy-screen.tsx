@@ -1,6 +1,6 @@
 import { Suspense, type ReactNode } from 'react'
 import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
-import type { LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import type { LazyModule } from '#renderer/app/kit/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { LibrarySkeleton } from './library-skeleton.tsx'
 

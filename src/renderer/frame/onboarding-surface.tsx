@@ -1,4 +1,4 @@
-import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { AppSettings } from '#shared/settings-types.ts'
 import { LazyScreen } from './lazy-screen.tsx'

@@ -1,4 +1,4 @@
-import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
 import { createPreloadEntry } from '#renderer/app/state/modules/preload-entry.ts'
 import { settingsModules } from './settings-modules.ts'
 

@@ -1,4 +1,4 @@
-import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
 
 // The shelves are drawn without the code of their menus, which follows in idle time.
 export const menus = createLazyModule(() => import('#renderer/app/kit/dropdown-menu.tsx'))

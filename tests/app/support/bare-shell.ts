@@ -43,7 +43,7 @@ export async function startBareShell(): Promise<BareShell> {
     browser: requireBrowser(),
     userData,
     files: { folder },
-    answerPicture: async () => 'load',
+    pictures: { mayLoad: async () => true, fetch: () => Promise.reject(new Error('No network')) },
     headless: true,
     onError: (error) => errors.push(error),
   })

@@ -1,6 +1,6 @@
 import { ignoreIfGone } from '#shell/browser/devtools.ts'
 import { launchBrowser } from '#shell/browser/launch.ts'
-import { HOST, ORIGIN } from '#shell/origin.ts'
+import { HOST, ORIGIN, PICTURE_HOST } from '#shell/origin.ts'
 import type { PageTarget } from './page-target.ts'
 
 export interface WindowBrowserOptions {
@@ -33,7 +33,7 @@ export function launchWindowBrowser({
 }: WindowBrowserOptions): WindowBrowser {
   const flags = [
     `--app=${ORIGIN}/`,
-    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port}`,
+    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port},MAP ${PICTURE_HOST} 127.0.0.1:${port}`,
     // Without it a bar warns of the resolver rule.
     '--test-type',
     '--autoplay-policy=no-user-gesture-required',

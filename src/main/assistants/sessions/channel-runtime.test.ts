@@ -208,7 +208,9 @@ test('a stop keeps the words so far on screen, saves nothing and gives the quest
 
 test('a thought begins a thread that its author is not told about, and others are', async () => {
   server.queue('A thought')
-  const { commentId: threadId = '' } = await answer({ channel: { kind: 'annotation', annotationId } })
+  const asksFor = { kind: 'annotation', annotationId } as const
+  const { commentId: threadId = '' } = await answer({ channel: asksFor, instruction: '@周砚 @林知微' })
+  expect(asked()[0]).not.toContain('具体要求')
   const channel = { ...thread, threadId }
   expect(replies()).toMatchObject([{ id: threadId, author: { agentId: rig.agent().id } }])
   expect(await deliver({ channel, triggerId: threadId })).toEqual({ runKey: null })
@@ -436,7 +438,7 @@ test('a small model does not sum up its memory again at every question', async (
   server.fallback = ({ toolNames }) => (toolNames.length > 0 ? '潮水退了。'.repeat(100) : 'The summary')
   const summaries = () => server.requests.filter(({ toolNames }) => toolNames.length === 0).length
   for (let round = 1; round <= 12; round++) await answer(say(`comment_${round}`))
-  expect(summaries()).toBeGreaterThan(0)
+  await until(summaries)
   expect(summaries()).toBeLessThan(4)
 })
 

@@ -38,8 +38,10 @@ const REVIEW_REQUEST =
 
 export function formatDelivery(input: DeliveryInput): string {
   const { agentId, channel, agents, messages, shownPlace, reviewTargetCommentId } = input
-  const isSaid = messages.some((message) => repeats(input.instruction, message, agents))
-  const instruction = isSaid ? '' : input.instruction
+  const asked = wordsWithoutNames(input.instruction ?? '', agents)
+  const instruction = messages.some((message) => repeats(asked, message, agents))
+    ? ''
+    : asked && input.instruction
   const newest = channel.kind === 'thread' && messages.findLast(({ author }) => author.kind !== 'agent')
   const alsoAsked = (newest ? findMentionedAgents(newest.content, agents) : [])
     .filter(({ id }) => id !== agentId)
@@ -61,9 +63,9 @@ export function formatDelivery(input: DeliveryInput): string {
 }
 
 /** A window also hands over what its new message says, without the names of those it asks, and cut when it is long. */
-function repeats(instruction = '', { author, content }: Comment, agents: NamedAgent[]): boolean {
-  const [asked, said] = [wordsWithoutNames(instruction, agents), wordsWithoutNames(content, agents)]
-  if (!asked || author.kind === 'agent') return false
+function repeats(asked: string, { author, content }: Comment, agents: NamedAgent[]): boolean {
+  if (author.kind === 'agent') return false
+  const said = wordsWithoutNames(content, agents)
   return said === asked || (asked.length > CUT_INSTRUCTION_LENGTH && said.startsWith(asked))
 }
 

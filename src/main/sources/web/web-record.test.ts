@@ -9,7 +9,7 @@ import { hugePicture } from '#tests/fixtures/huge-picture.ts'
 import { startWebSite } from '#tests/app/support/web-site.ts'
 import * as store from '#main/store/store-articles.ts'
 import { createPageExtractor } from './page-extractor.ts'
-import { hasPrivateHost } from './private-network.ts'
+import { hasLocalName, hasPrivateHost } from './private-network.ts'
 import type { Network } from './web-client.ts'
 import { fetchFaviconDataUrl } from './web-images.ts'
 import { saveWebArticle } from './web-import.ts'
@@ -148,6 +148,16 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     ['http://[2001:db8::1]/', false],
   ])('%s is private: %s', (address, expected) => {
     expect(hasPrivateHost(new URL(address))).toBe(expected)
+  })
+
+  test.each([
+    ['http://router/', true],
+    ['http://nas.local/', true],
+    ['http://192.168.1.1/', true],
+    ['http://local.example.com/', false],
+    ['http://8.8.8.8/', false],
+  ])('%s is a name that means something only here: %s', (address, expected) => {
+    expect(hasLocalName(new URL(address))).toBe(expected)
   })
 
   test.each([

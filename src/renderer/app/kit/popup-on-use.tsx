@@ -6,7 +6,6 @@ import {
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
-  useRef,
   useState,
   type ComponentProps,
   type ReactElement,
@@ -14,7 +13,7 @@ import {
   type SyntheticEvent,
 } from 'react'
 import { flushSync } from 'react-dom'
-import type { LazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import type { LazyModule } from './lazy-module.ts'
 
 type TriggerProps = ComponentProps<'button'>
 export type TriggerElement = ReactElement<TriggerProps>
@@ -35,6 +34,9 @@ const Borrower = createContext<{ element: HTMLButtonElement; borrow: (props: Tri
   null,
 )
 
+/** Triggers that were pressed before their popup's code had loaded. */
+const missedClicks = new WeakSet<HTMLButtonElement>()
+
 /**
  * Mounts a menu or tooltip only when pointer or focus first reaches its trigger: a closed one costs more than
  * the card it stands on. The trigger stays the same element throughout, and takes on the properties of the
@@ -44,7 +46,6 @@ export function PopupOnUse<Code>({ atRest, trigger, code, children }: PopupOnUse
   const [element, setElement] = useState<HTMLButtonElement | null>(null)
   const [borrowed, borrow] = useState<TriggerProps>()
   const borrower = useMemo(() => element && { element, borrow }, [element])
-  const missedClick = useRef(false)
   // Made anew, the popup would lend its properties again, and so without end.
   const popup = useMemo(() => {
     if (typeof children !== 'function') return children
@@ -55,14 +56,13 @@ export function PopupOnUse<Code>({ atRest, trigger, code, children }: PopupOnUse
   // At once and while the event is on its way down, so that the popup's handlers still get it.
   function mount({ currentTarget: button, type }: SyntheticEvent<HTMLButtonElement>) {
     if (!code || code.loaded()) return flushSync(() => setElement(button))
-    if (type === 'click') missedClick.current = true
+    if (type === 'click') missedClicks.add(button)
     code.load().then(
       () => {
         flushSync(() => setElement(button))
-        if (missedClick.current) button.click()
-        missedClick.current = false
+        if (missedClicks.delete(button)) button.click()
       },
-      () => (missedClick.current = false),
+      () => missedClicks.delete(button),
     )
   }
 

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useLibrarySession } from '#renderer/app/state/session/session-context.tsx'
 import type { ImportOpeners } from '#renderer/common/import-entry-grid.tsx'

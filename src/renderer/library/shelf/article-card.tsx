@@ -1,4 +1,3 @@
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
 import { articleDisplayTitle } from '#renderer/common/item-display.ts'
 import type { ArticleEntity } from '#renderer/library/library-items.ts'
@@ -8,7 +7,6 @@ import { ItemCounts, ItemFacts } from './item-parts.tsx'
 import { LibraryShelfItem } from './shelf-item.tsx'
 
 export function ArticleLibraryCard({ entity, actions }: CardProps<ArticleEntity>) {
-  const { t } = useTexts()
   const { article } = entity
   const title = articleDisplayTitle(article)
   const { annotationCount: annotations, distillationCount: distillations } = article.counts

@@ -1,6 +1,6 @@
 import { useReducer } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
 import { useLibrarySession } from '#renderer/app/state/session/session-context.tsx'
 import { useWeReadSyncProgress } from '#renderer/app/state/weread/library-state.ts'
 import { useWeReadLibrarySession, type WeReadNoteTarget } from '#renderer/app/state/weread/library-session.ts'

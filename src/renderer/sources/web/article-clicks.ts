@@ -28,10 +28,16 @@ export function openHighlights(reader: Reader, click: ClientPoint, ids: readonly
 }
 
 /** Scrolls to a place in the article, or opens a web address outside. No link navigates the window. */
-export function followArticleLink(elements: ReaderElements, addresses: ArticleAddresses, href: string): void {
+export function followArticleLink(
+  elements: ReaderElements,
+  addresses: ArticleAddresses,
+  href: string,
+  beforeMove: () => void,
+): void {
   const fragment = articleLinkFragment(addresses, href)
-  if (fragment === '') return scrollReaderSurfaceTo(elements.viewport, 0)
   const target = fragment && findArticleAnchorTarget(elements.article, fragment)
+  if (target || fragment === '') beforeMove()
+  if (fragment === '') return scrollReaderSurfaceTo(elements.viewport, 0)
   if (target) return scrollToText(elements, target)
   const url = articleLinkExternalUrl(addresses, href)
   if (!url) return

@@ -4,6 +4,7 @@ import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
 import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.ts'
+import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
 import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
@@ -18,6 +19,7 @@ import { useWebBilingualTranslation } from './translation/use-web-bilingual-tran
 import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
 import { useDrawnAnnotations } from './use-drawn-annotations.ts'
 import { useLayoutVersion } from './use-layout-version.ts'
+import { useLinkReturn } from './use-link-return.ts'
 import { useWebAnnotationFocus } from './use-web-annotation-focus.ts'
 import { useWebNavigation } from './use-web-navigation.ts'
 import { useWebPassages } from './use-web-passages.ts'
@@ -56,6 +58,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
   useWebAnnotationRailDiagnostics(boxes)
   const { endsSelection, selection } = useWebReaderSelection({ layoutVersion, log, outline })
   const ways = useWebNavigation({ annotations, boxes, layoutVersion, outline })
+  const linkReturn = useLinkReturn(surface, ways.keepPlace)
   const passages = useWebPassages({
     outline,
     ready: body !== null && !headOnly && translation.settled,
@@ -78,7 +81,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
     if (!elements || event.button > 1 || endsSelection(event)) return
     const ids = event.button === 0 && event.detail > 0 ? highlightsNear(elements.canvas, boxes, event) : []
     if (ids.length > 0) openHighlights(reader, event, ids)
-    else if (typeof href === 'string') followArticleLink(elements, article, href)
+    else if (typeof href === 'string') followArticleLink(elements, article, href, linkReturn.leave)
   })
   const page = useMemo(
     () => (
@@ -129,6 +132,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
         }}
       >
         {children}
+        {linkReturn.wayBack && <WayBack go={linkReturn.wayBack} onDone={linkReturn.forget} />}
       </ReaderView>
     </section>
   )

@@ -1,5 +1,5 @@
 import { ErrorBoundary } from '#renderer/app/kit/error-boundary.tsx'
-import { createLazyModule } from '#renderer/app/state/modules/lazy-module.ts'
+import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { PlaceholderBars, StatsCard } from '#renderer/statistics/stats-card.tsx'

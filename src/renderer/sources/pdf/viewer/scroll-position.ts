@@ -92,16 +92,6 @@ export function inColumn(position: ScrollPosition, column: PageColumn): ScrollPo
   return { ...moved, pageIndex: pageIndexInView(column, offsets.top) }
 }
 
-/** What to send the view to, to see later what it shows now. */
-export function targetAt({ column, pageIndex, top, left }: ScrollPosition): ScrollTarget {
-  const slot = column.slots[pageIndex]
-  if (!slot) return { pageIndex }
-  const { width, height } = column.viewport
-  const x = (left + width * PASSAGE_SHARE) / slot.width
-  const y = (top + height * PASSAGE_SHARE - slot.top) / slot.height
-  return { pageIndex, rects: [{ x, y, width: 0, height: 0 }] }
-}
-
 /** Clear of the toolbar, unless that would cut the foot off a page that fits. */
 function pageTop({ viewport }: PageColumn, { top, height }: PageSlot, pageOffset?: number): number {
   if (pageOffset !== undefined) return top + pageOffset * height - TOOLBAR_CLEARANCE
