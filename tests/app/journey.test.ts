@@ -11,7 +11,7 @@ import { makePdf } from '#tests/fixtures/pdf.ts'
 import { discussionOpenedBy } from './support/discussion.ts'
 import { reviewTurn } from './support/distillation.ts'
 import { marksExactly, openBook, pageText, selectInBook } from './support/ebook.ts'
-import { openPdfItem } from './support/pdf-reader.ts'
+import { openPdfItem, pageCounter } from './support/pdf-reader.ts'
 import {
   closeReader,
   highlightSelection,
@@ -122,6 +122,7 @@ it('connects a provider, after a mistake in its address', async () => {
 it('asks about the page on screen, which the companion reads before it answers', async () => {
   await openPdfItem(app.page, 'report v3 final')
   await button('Next page').click()
+  await expect.poll(() => pageCounter(app.page).textContent()).toBe('2 / 2')
   await button('Open reader Q&A').click()
   server.queue(({ messages }) => {
     const fromBlockId = /段落 (b\d+)/.exec(messages.at(-1)?.text ?? '')?.[1]
