@@ -10,7 +10,7 @@ import type { PageFiles } from './page-server.ts'
 import { createPageRenderer } from './render-page.ts'
 import { watchForResume } from './resume.ts'
 import { createRouter } from './router.ts'
-import type { OutsidePictures, Shell, WindowOptions } from './types.ts'
+import type { OutsidePictures, Shell, Size, WindowOptions } from './types.ts'
 import { launchWindowBrowser } from './window/window-browser.ts'
 import type { OpenWindow, WindowHost } from './window/window.ts'
 
@@ -22,6 +22,8 @@ export interface ShellOptions {
   /** The origin of the one web site that a window may show, and that may keep its cookies there. */
   site?: string
   pictures: OutsidePictures
+  /** The browser's first window appears before it is adopted, and then already has this size. */
+  firstSize?: Size
   /** No window appears, and the browser also takes DevTools connections on a port. */
   headless?: boolean
   /** Hears of failures that have no caller, such as a listener's. */
@@ -47,6 +49,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
       program,
       profile: profile.path,
       port: server.port,
+      size: options.firstSize,
       headless,
       dark: profile.backdrop.isDark(),
     })

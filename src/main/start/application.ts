@@ -1,4 +1,4 @@
-import { createWindow, getMainWindow } from '#main/windows/main-window.ts'
+import { createWindow, getMainWindow, mainWindowSize } from '#main/windows/main-window.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
 import { findBrowser } from '#shell/browser/find-browser.ts'
 import { createSystemDesktop } from '#shell/desktop/system-desktop.ts'
@@ -97,6 +97,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
         mayLoad: async (url) => (await shownPictures()).mayLoadPicture(url),
         fetch: async (...picture) => (await shownPictures()).fetchPicture(...picture),
       },
+      firstSize: mainWindowSize,
       headless: driver !== undefined,
       onError: (error) => logError('shell.message_failed', error),
     })

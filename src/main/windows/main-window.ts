@@ -8,6 +8,8 @@ import { recordStartupTiming } from '#main/app/timing.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
+export const mainWindowSize = { width: 1180, height: 820 }
+
 let mainWindow: ShellWindow | undefined
 
 export function getMainWindow(): ShellWindow | undefined {
@@ -23,8 +25,7 @@ export async function createWindow(
   const page = await getShell().openWindow({
     query: {},
     title: appInfo().name,
-    width: 1180,
-    height: 820,
+    ...mainWindowSize,
     minWidth: 980,
     minHeight: 700,
   })

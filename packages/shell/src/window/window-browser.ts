@@ -1,6 +1,7 @@
 import { ignoreIfGone } from '#shell/browser/devtools.ts'
 import { launchBrowser } from '#shell/browser/launch.ts'
 import { HOST, ORIGIN, PICTURE_HOST } from '#shell/origin.ts'
+import type { Size } from '#shell/types.ts'
 import type { PageTarget } from './page-target.ts'
 
 export interface WindowBrowserOptions {
@@ -8,6 +9,8 @@ export interface WindowBrowserOptions {
   profile: string
   /** Of the page server. */
   port: number
+  /** Of the first window. */
+  size: Size | undefined
   headless: boolean
   /** What the pages show. Under Linux the system's theme fills a window before the browser does. */
   dark: boolean
@@ -28,6 +31,7 @@ export function launchWindowBrowser({
   program,
   profile,
   port,
+  size,
   headless,
   dark,
 }: WindowBrowserOptions): WindowBrowser {
@@ -45,6 +49,7 @@ export function launchWindowBrowser({
     '--disable-pinch',
     '--class=Varelith',
     ...(headless ? ['--headless', '--remote-debugging-port=0', '--screen-info={2560x1600}'] : []),
+    ...(size && !headless ? [`--window-size=${size.width},${size.height}`] : []),
     // Under Wayland a window can't be placed, and a hidden one never returns.
     ...(!headless && process.platform === 'linux' && process.env['DISPLAY'] ? ['--ozone-platform=x11'] : []),
   ]

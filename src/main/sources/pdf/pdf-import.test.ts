@@ -35,7 +35,7 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
     expect((await picture.stats()).channels.map(({ mean }) => mean > 128)).toEqual([true, false, false])
   })
 
-  test.each([undefined, 'Untitled', 'Microsoft Word - draft3.docx'])(
+  test.each([undefined, 'Untitled', 'about:blank', 'Microsoft Word - draft3.docx'])(
     'prefers the file name to %j',
     async (title) => {
       const { article } = await articleRecordFromPdfFile({

@@ -11,9 +11,9 @@ import type { PdfOutcome, PdfReading } from './pdf-worker.ts'
 
 const PDF_ENDING = /\.pdf$/i
 const PDF_TYPE = /^application\/(x-)?pdf$/i
-/** What programs write when nobody gave a title: a placeholder or the name of the file that was printed. */
+/** What programs write when nobody gave a title: a placeholder or the name of what was printed. */
 const NO_TITLE =
-  /^(untitled|无标题|未命名)([\s_-]*\d+| document)?$|\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
+  /^(untitled|无标题|未命名)([\s_-]*\d+| document)?$|^about:blank$|\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
 const MAX_INFO_LENGTH = 1000
 
 const readPdf = createPdfReader()

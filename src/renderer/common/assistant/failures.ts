@@ -81,9 +81,14 @@ const failure = (kind: KnownKind, text = textOfKind[kind]): AssistantFailure => 
 /** Here no service has spoken, but the system: its words are for the log and the traces. */
 const unsaidKinds = new Set<ModelFailureKind>(['connection_lost', 'network_error'])
 
-/** In the reader's language, with the service's own words on a line below. */
-export function modelFailureMessage({ kind, said }: ModelFailure): string {
-  return [t(textOfKind[kind]), !unsaidKinds.has(kind) && said].filter(Boolean).join('\n')
+/** Where the system found no one to talk to: more often a mistyped address than a lost connection. */
+const SILENT_HOST = /\b(?:ENOTFOUND|ECONNREFUSED) (\S+)/
+
+/** In the reader's language, with the service's own words, or the address that gave none, on a line below. */
+export function modelFailureMessage({ kind, said = '' }: ModelFailure): string {
+  const host = kind === 'network_error' && SILENT_HOST.exec(said)?.[1]
+  const below = host ? t('assistantErrors.silentHost', { host }) : !unsaidKinds.has(kind) && said
+  return [t(textOfKind[kind]), below].filter(Boolean).join('\n')
 }
 
 function missingAgent(text: TextKey, detail: unknown): AssistantFailure {

@@ -17,6 +17,7 @@ export const assistantErrors = {
   notFound: 'The service has no such address or model. Check the Base URL and the model name.',
   overloaded: 'The model service is overloaded or down. Try again in a moment.',
   refused: 'The model service refused this request.',
+  silentHost: 'Nothing answers at {{host}}. Is the Base URL typed correctly?',
   thinkingCut:
     'The model used up its output limit thinking, before it began to answer. Lower the thinking level in the model settings, or choose another model.',
   usageLimit: "The model service's usage limit is reached. Try again when it has been reset.",

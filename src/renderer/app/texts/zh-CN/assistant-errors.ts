@@ -14,6 +14,7 @@ export const assistantErrors = {
   notFound: '模型服务没有这个地址或模型，请检查 Base URL 和模型名称。',
   overloaded: '模型服务过载或暂时不可用，请稍后重试。',
   refused: '模型服务拒绝了这次请求。',
+  silentHost: '{{host}} 没有应答，Base URL 写对了吗？',
   thinkingCut: '模型还没开始回答，思考就用完了输出上限。请在模型设置里调低思考强度，或换一个模型。',
   usageLimit: '模型服务当前的用量已达上限，请等额度恢复后再试。',
   aborted: '已停止生成。',
