@@ -61,20 +61,26 @@ async function fillLibrary(app: Application, models: ModelServer): Promise<void>
   while ((await indexState()) !== 'available') await sleep(100)
 }
 
-async function atLeastSize(app: Application): Promise<void> {
-  await app.resize(980, 700)
-  await app.page.emulateMedia({ reducedMotion: 'reduce' })
-}
-
 /**
- * Starts a new application and leads through every screen and window at its least size, stopping at each.
- * Its environment must name a WeRead gateway.
+ * Starts a new application and leads through every screen and window, stopping at each; by default at the least
+ * size. Its environment must name WeRead's gateway and site.
  */
-export async function* tour(app: Application, uiLanguage: UiLanguage, themeId: ThemeId): Sights {
+export async function* tour(
+  app: Application,
+  uiLanguage: UiLanguage,
+  themeId: ThemeId,
+  size: readonly [width: number, height: number] = [980, 700],
+): Sights {
+  async function start(): Promise<void> {
+    await app.start()
+    await app.resize(...size)
+    await app.page.emulateMedia({ reducedMotion: 'reduce' })
+  }
+
   await using models = await startModelServer()
-  await app.start()
-  await atLeastSize(app)
+  await start()
   await app.desktop.store.saveSettings({ uiLanguage, themeId, developerModeEnabled: true })
+  await app.desktop.weRead.saveSettings({ openMethod: 'in-app' })
   await app.page.reload()
   const guide = guideFor(app.page, uiLanguage)
   yield guide.sight('empty library', guide.text('Your library is empty'))
@@ -96,7 +102,6 @@ export async function* tour(app: Application, uiLanguage: UiLanguage, themeId: T
 
   await app.quit()
   writeFileSync(join(app.userData, 'varelith.sqlite'), 'This was a library once. '.repeat(400))
-  await app.start()
-  await atLeastSize(app)
+  await start()
   yield guideFor(app.page, uiLanguage).sight('load error', app.page.getByRole('alert'))
 }
