@@ -20,7 +20,7 @@ import type { Application } from './application.ts'
 import { connectModelServer } from './models.ts'
 import { guideFor, type Sights } from './tour/guide.ts'
 import { collection, library } from './tour/library.ts'
-import { memory, statistics } from './tour/memory.ts'
+import { emptyScreens, memory, statistics } from './tour/memory.ts'
 import { readers } from './tour/readers.ts'
 import { assistants, settings } from './tour/settings.ts'
 import { windows } from './tour/windows.ts'
@@ -28,6 +28,20 @@ import { windows } from './tour/windows.ts'
 const PIN = '2468'
 const html = longText(6)
 const ids = { articleId: 'Essay', annotationId: 'discussed' }
+
+const tideTables = makePdf({
+  title: 'Tide tables',
+  pages: [
+    {
+      lines: [
+        { text: 'Tide tables', size: 24 },
+        { text: 'High water comes about fifty minutes later each day, since the moon' },
+        { text: 'moves on while the earth turns below her. Old pilots kept a table for' },
+        { text: 'each harbour, and a pencil for what the wind had made of it.' },
+      ],
+    },
+  ],
+})
 
 async function fillLibrary(app: Application, models: ModelServer): Promise<void> {
   const at = '2025-03-01T10:00:00.000Z'
@@ -50,7 +64,7 @@ async function fillLibrary(app: Application, models: ModelServer): Promise<void>
   const annotation = { ...highlightOn(html, paragraphOpening(1)), id: ids.annotationId, comments }
   await article.saveAnnotation({ articleId: ids.articleId, annotation })
   await article.ebook.importFile({ data: makeEpub({ title: 'Crossing' }).buffer, fileName: 'a.epub' })
-  await article.pdf.importFile({ data: makePdf({ title: 'Tide tables' }).buffer, fileName: 'a.pdf' })
+  await article.pdf.importFile({ data: tideTables.buffer, fileName: 'a.pdf' })
   await weRead.saveSettings({ apiKey: WEREAD_KEY })
   await weRead.sync()
   await appLock.setPin({ pin: PIN, confirmPin: PIN })
@@ -84,6 +98,9 @@ export async function* tour(
   await app.page.reload()
   const guide = guideFor(app.page, uiLanguage)
   yield guide.sight('empty library', guide.text('Your library is empty'))
+  yield* emptyScreens(guide)
+  await app.desktop.assistant.openModelSettings()
+  yield* guide.glance('model settings')
 
   await fillLibrary(app, models)
   yield* library(guide)

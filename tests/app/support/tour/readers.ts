@@ -6,11 +6,15 @@ import type { Guide, Sights } from './guide.ts'
 import { openFromShelf } from './library.ts'
 
 export async function* readers(guide: Guide, models: ModelServer): Sights {
-  const { page, dialog, menu, named, text, press, sight, glance } = guide
+  const { page, dialog, menu, named, text, press, choose, sight, glance } = guide
   const select = () => selectText(page.locator('.reader-article-body'), 'Paragraph 0 opens')
 
   await openFromShelf(guide, 'Essay')
   yield sight('article', '.reader-note')
+  await press('Open highlight actions')
+  yield sight('note menu', menu)
+  await choose('Edit thought')
+  yield* glance('thought editor', page.locator('.reader-note textarea'))
   await select()
   yield sight('selection')
   await press('Find related')
