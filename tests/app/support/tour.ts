@@ -94,6 +94,7 @@ export async function* tour(
   await using models = await startModelServer()
   await start()
   await app.desktop.store.saveSettings({ uiLanguage, themeId, developerModeEnabled: true })
+  await app.desktop.store.saveUser({ nickname: 'Wren' })
   await app.desktop.weRead.saveSettings({ openMethod: 'in-app' })
   await app.page.reload()
   const guide = guideFor(app.page, uiLanguage)
