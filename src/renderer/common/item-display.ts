@@ -35,9 +35,9 @@ export function hasCjk(text: string): boolean {
 
 /**
  * The `lang` that gives a title the right letter forms and quotes. Han characters alone could be Chinese or
- * Japanese, so they keep the page's language.
+ * Japanese, so they keep the page's language, as does an empty field with its placeholder.
  */
 export function textLanguage(text: string): 'ja' | 'und' | undefined {
   if (/[\p{sc=Hiragana}\p{sc=Katakana}]/u.test(text)) return 'ja'
-  return hasCjk(text) ? undefined : 'und'
+  return !text || hasCjk(text) ? undefined : 'und'
 }

@@ -1,11 +1,17 @@
+import { lazy } from 'react'
 import { shown, type Stage } from '#renderer/app/kit/stage.ts'
 import { readCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { readCachedThemePreference } from '#renderer/app/theme/theme-preference.ts'
 import type { LibraryCatalogRequest, LibraryEntity } from '#shared/library.ts'
 import { sleep } from '#shared/waiting.ts'
 import { crate, longTitledItems, shelfCover, shelfItems } from '#tests/fixtures/shelf.ts'
-import { snapshot, TIME } from '#tests/fixtures/window-state.ts'
+import { appInfo, snapshot, TIME } from '#tests/fixtures/window-state.ts'
 import { createMainWindow } from './main-window.tsx'
+
+const MainWindow = lazy(async () => {
+  const window = await createMainWindow()
+  return { default: () => window }
+})
 
 const filled = crate('On attention', shelfItems.slice(2, 7))
 const bare = crate('夏天要读的书', [])
@@ -40,11 +46,18 @@ function library(entities: LibraryEntity[], steps: string[] = [], answers = Infi
           addedAt: TIME,
         })),
       },
-      { uiLanguage: readCachedUiLanguage(), themeId: readCachedThemePreference() },
+      {
+        uiLanguage: readCachedUiLanguage(),
+        themeId: readCachedThemePreference(),
+        onboardingCompletedAt: TIME,
+        lastSeenVersion: appInfo.desktopVersion,
+      },
     )
   return {
     bridge: {
-      app: { showMainWindow() {} },
+      app: { showMainWindow() {}, getInfo: async () => appInfo },
+      menu: { current: () => undefined },
+      annotations: { discussion: { minimized: async () => [] } },
       store: { getStateResult: async () => ({ ok: true, store: store() }) },
       article: {
         getCover: async (id) => shelfCover(id),
@@ -61,7 +74,7 @@ function library(entities: LibraryEntity[], steps: string[] = [], answers = Infi
         },
       },
     },
-    render: createMainWindow,
+    render: () => <MainWindow />,
     async play() {
       await shown('.library-source-panel[aria-busy=false]')
       for (const step of steps) {

@@ -20,7 +20,7 @@ import type { Application } from './application.ts'
 import { connectModelServer } from './models.ts'
 import { guideFor, type Sights } from './tour/guide.ts'
 import { collection, library } from './tour/library.ts'
-import { memory, statistics } from './tour/memory.ts'
+import { emptyScreens, memory, statistics } from './tour/memory.ts'
 import { readers } from './tour/readers.ts'
 import { assistants, settings } from './tour/settings.ts'
 import { windows } from './tour/windows.ts'
@@ -28,6 +28,20 @@ import { windows } from './tour/windows.ts'
 const PIN = '2468'
 const html = longText(6)
 const ids = { articleId: 'Essay', annotationId: 'discussed' }
+
+const tideTables = makePdf({
+  title: 'Tide tables',
+  pages: [
+    {
+      lines: [
+        { text: 'Tide tables', size: 24 },
+        { text: 'High water comes about fifty minutes later each day, since the moon' },
+        { text: 'moves on while the earth turns below her. Old pilots kept a table for' },
+        { text: 'each harbour, and a pencil for what the wind had made of it.' },
+      ],
+    },
+  ],
+})
 
 async function fillLibrary(app: Application, models: ModelServer): Promise<void> {
   const at = '2025-03-01T10:00:00.000Z'
@@ -50,7 +64,7 @@ async function fillLibrary(app: Application, models: ModelServer): Promise<void>
   const annotation = { ...highlightOn(html, paragraphOpening(1)), id: ids.annotationId, comments }
   await article.saveAnnotation({ articleId: ids.articleId, annotation })
   await article.ebook.importFile({ data: makeEpub({ title: 'Crossing' }).buffer, fileName: 'a.epub' })
-  await article.pdf.importFile({ data: makePdf({ title: 'Tide tables' }).buffer, fileName: 'a.pdf' })
+  await article.pdf.importFile({ data: tideTables.buffer, fileName: 'a.pdf' })
   await weRead.saveSettings({ apiKey: WEREAD_KEY })
   await weRead.sync()
   await appLock.setPin({ pin: PIN, confirmPin: PIN })
@@ -61,23 +75,33 @@ async function fillLibrary(app: Application, models: ModelServer): Promise<void>
   while ((await indexState()) !== 'available') await sleep(100)
 }
 
-async function atLeastSize(app: Application): Promise<void> {
-  await app.resize(980, 700)
-  await app.page.emulateMedia({ reducedMotion: 'reduce' })
-}
-
 /**
- * Starts a new application and leads through every screen and window at its least size, stopping at each.
- * Its environment must name a WeRead gateway.
+ * Starts a new application and leads through every screen and window, stopping at each; by default at the least
+ * size. Its environment must name WeRead's gateway and site.
  */
-export async function* tour(app: Application, uiLanguage: UiLanguage, themeId: ThemeId): Sights {
+export async function* tour(
+  app: Application,
+  uiLanguage: UiLanguage,
+  themeId: ThemeId,
+  size: readonly [width: number, height: number] = [980, 700],
+): Sights {
+  async function start(): Promise<void> {
+    await app.start()
+    await app.resize(...size)
+    await app.page.emulateMedia({ reducedMotion: 'reduce' })
+  }
+
   await using models = await startModelServer()
-  await app.start()
-  await atLeastSize(app)
+  await start()
   await app.desktop.store.saveSettings({ uiLanguage, themeId, developerModeEnabled: true })
+  await app.desktop.store.saveUser({ nickname: 'Wren' })
+  await app.desktop.weRead.saveSettings({ openMethod: 'in-app' })
   await app.page.reload()
   const guide = guideFor(app.page, uiLanguage)
   yield guide.sight('empty library', guide.text('Your library is empty'))
+  yield* emptyScreens(guide)
+  await app.desktop.assistant.openModelSettings()
+  yield* guide.glance('model settings')
 
   await fillLibrary(app, models)
   yield* library(guide)
@@ -96,7 +120,6 @@ export async function* tour(app: Application, uiLanguage: UiLanguage, themeId: T
 
   await app.quit()
   writeFileSync(join(app.userData, 'varelith.sqlite'), 'This was a library once. '.repeat(400))
-  await app.start()
-  await atLeastSize(app)
+  await start()
   yield guideFor(app.page, uiLanguage).sight('load error', app.page.getByRole('alert'))
 }

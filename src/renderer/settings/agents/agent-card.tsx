@@ -15,6 +15,8 @@ import { SettingsToggle } from '#renderer/settings/kit/settings-kit.tsx'
 import type { AgentProfile } from './agent-profiles.ts'
 import './agent-card.css'
 
+const innerQuotes: Record<string, string> = { '“': '‘', '”': '’', '「': '『', '」': '』' }
+
 export interface LineCue {
   id: string
   agentId: string
@@ -58,7 +60,7 @@ export function AgentProfileListCard({
         )}
       </AgentPortrait>
       <AgentNameplate profile={profile} />
-      <q>{profile.motto}</q>
+      <q>{profile.motto.replace(/[“”「」]/g, (mark) => innerQuotes[mark] ?? mark)}</q>
       <footer>
         <Button
           variant="ghost"

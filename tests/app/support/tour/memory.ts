@@ -6,6 +6,23 @@ async function openTab({ page, named }: Guide, tab: string) {
   await named('tab', tab).and(page.locator('[aria-selected="true"]')).waitFor()
 }
 
+/** What a reader finds before there is anything to remember or to count. */
+export async function* emptyScreens(guide: Guide): Sights {
+  const { text, press, sight } = guide
+
+  await press('Reading memory')
+  yield sight('no distillations', text('No published distillations yet'))
+  await openTab(guide, 'Ask library')
+  yield sight('no sources', text('This scope has no reading sources yet.'))
+  await openTab(guide, 'Reconsideration')
+  yield sight('no judgments', text('There are no judgments to reconsider in this queue.'))
+  await press('Stats')
+  yield sight('no stats', text('Reading activity trend'))
+  await openTab(guide, 'Assistant usage')
+  yield sight('no usage', text('Estimated cost'))
+  await press('Library')
+}
+
 export async function* memory(guide: Guide, models: ModelServer): Sights {
   const { page, named, text, press, sight, glance } = guide
 

@@ -1,15 +1,20 @@
 import type { ModelServer } from '#tests/fixtures/model-server.ts'
+import { bookBody } from '../ebook.ts'
 import { selectText } from '../reader.ts'
 import { REFUSAL, translator } from '../translation.ts'
 import type { Guide, Sights } from './guide.ts'
 import { openFromShelf } from './library.ts'
 
 export async function* readers(guide: Guide, models: ModelServer): Sights {
-  const { page, dialog, menu, named, text, press, sight, glance } = guide
+  const { page, dialog, menu, named, text, press, choose, sight, glance } = guide
   const select = () => selectText(page.locator('.reader-article-body'), 'Paragraph 0 opens')
 
   await openFromShelf(guide, 'Essay')
   yield sight('article', '.reader-note')
+  await press('Open highlight actions')
+  yield sight('note menu', menu)
+  await choose('Edit thought')
+  yield* glance('thought editor', page.locator('.reader-note textarea'))
   await select()
   yield sight('selection')
   await press('Find related')
@@ -44,16 +49,40 @@ export async function* readers(guide: Guide, models: ModelServer): Sights {
   yield sight('translation', text('View failed paragraph'))
   await named('button', 'Hide translation').press('Enter')
   yield* glance('translation menu', menu)
-  models.reset()
   await press('Back to library')
 
-  for (const [name, title, shown] of [
-    ['ebook', 'Crossing', '.ebook-page-stage.is-ready'],
-    ['PDF', 'Tide tables', '[data-pdfium-page-index] canvas'],
-    ['WeRead book', '河流的记忆', '.weread-book-body'],
-  ] as const) {
+  const books = [
+    {
+      name: 'ebook',
+      title: 'Crossing',
+      shown: '.ebook-page-stage.is-ready',
+      translate: 'Translate current chapter',
+      translation: bookBody(page).locator('.is-ready'),
+    },
+    {
+      name: 'PDF',
+      title: 'Tide tables',
+      shown: '[data-pdfium-page-index] canvas',
+      translate: 'Translate current page',
+      translation: page.locator('.pdfium-translation-block.is-ready'),
+    },
+  ]
+  for (const { name, title, shown, translate, translation } of books) {
     await openFromShelf(guide, title)
     yield sight(name, shown)
+    await press(translate)
+    await press('Start translation')
+    yield sight(`${name}, translated`, translation.last())
     await press('Back to library')
   }
+  models.reset()
+
+  await openFromShelf(guide, '河流的记忆')
+  yield sight('WeRead site, beside the notes', 'iframe.site-view')
+  await press('Expand')
+  yield sight('WeRead site', 'iframe.site-view')
+  await press('Back to highlights and thoughts')
+  await press('Close')
+  yield sight('WeRead book', '.weread-book-body')
+  await press('Back to library')
 }

@@ -44,7 +44,7 @@ function SedimentationReviewTimeline({ participants }: { participants: Participa
     return (
       <div className="annotation-sedimentation-review-empty">
         <MessageCircleQuestion size={22} />
-        <strong>{t('sedimentation.noReviewTitle')}</strong>
+        <h3>{t('sedimentation.noReviewTitle')}</h3>
         <p>{t('sedimentation.noReviewDescription')}</p>
       </div>
     )
