@@ -12,7 +12,7 @@ export const readingEvidence = {
   authors: {
     user: '我的判断',
     ai: '助手讨论',
-    aiAssisted: 'AI 参与的沉淀',
+    aiAssisted: 'AI 参与的提炼',
     source: '原文证据',
   },
   relations: {

@@ -16,7 +16,7 @@ export const readingMemory = {
   sentEvidence_other: '本次发送 {{count}} 条证据',
   tabs: {
     label: '阅读记忆视图',
-    distillations: '沉淀',
+    distillations: '提炼',
     library: '问书库',
     review: '重新审视',
   },
@@ -158,7 +158,7 @@ export const readingMemory = {
     historyLabel: '本次提问记录',
     sourcePicker: {
       title: '选择问书库资料',
-      description: '仅查询所选资料中的批注、讨论与已发布沉淀，不修改收藏夹。',
+      description: '仅查询所选资料中的批注、讨论与已发布提炼，不修改收藏夹。',
       searchLabel: '搜索资料',
       searchPlaceholder: '按标题或作者搜索',
       available: '可选资料',
