@@ -74,6 +74,7 @@ export function createReader(open: OpenArticle, article: Article, desktop: Deskt
   }
   /** As of its latest render. */
   let source: ReaderSource | undefined
+  let savePlace = () => Promise.resolve()
   let held: HeldDistillation | null = null
   let isClosed = false
 
@@ -132,11 +133,19 @@ export function createReader(open: OpenArticle, article: Article, desktop: Deskt
     mount: (mounted: ReaderSource) => {
       source = mounted
     },
+    /** Takes what saves the reader's place at once, for it usually waits for a pause. */
+    mountPlace: (save: () => Promise<void>) => {
+      savePlace = save
+    },
     relations,
     close: ports.close,
     openEvidence: ports.openEvidence,
     saveProgress: open.saveProgress,
-    saveChat: open.saveChat,
+    /** After the place: a companion that is asked is told what is on screen. */
+    saveChat: async (input: Parameters<typeof open.saveChat>[0]): Promise<void> => {
+      await savePlace()
+      await open.saveChat(input)
+    },
     receiveReply: open.receiveReply,
 
     ...notes,

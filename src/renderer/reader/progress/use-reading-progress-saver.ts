@@ -21,7 +21,7 @@ const DEBOUNCE_MS = 450
 
 /** Saves where the reader stands, at the latest when the reader or its window closes. */
 export function useReadingProgressSaver({ initialProgress, ...options }: ReadingProgressOptions) {
-  const { saveProgress } = useReader()
+  const { saveProgress, mountPlace } = useReader()
   const shouldSave = useStableCallback(options.shouldSave ?? shouldSaveSourceReadingProgress)
   const complete = useStableCallback(options.complete ?? ((progress) => progress))
   const [saver] = useState(() =>
@@ -32,13 +32,14 @@ export function useReadingProgressSaver({ initialProgress, ...options }: Reading
     }),
   )
   useEffect(() => {
+    mountPlace(saver.flush)
     const flush = () => void saver.flush()
     window.addEventListener('pagehide', flush)
     return () => {
       window.removeEventListener('pagehide', flush)
       flush()
     }
-  }, [saver])
+  }, [saver, mountPlace])
   const [scheduleSave] = useState(
     () => (progress: SourceReadingProgress) => saver.scheduleSave(progress, DEBOUNCE_MS),
   )
