@@ -109,12 +109,12 @@ const question = app.page.locator('.reader-chat-panel').getByRole('textbox')
 async function askInChat(): Promise<number> {
   await question.fill('说说看')
   await using shown = await app.page.evaluateHandle(() => {
-    const answers = document.getElementsByClassName('reader-chat-answer')
-    const before = answers.length
+    const finished = () => document.querySelectorAll(':not([aria-busy=true]) > div.reader-chat-answer').length
+    const before = finished()
     const { promise: ms, resolve } = Promise.withResolvers<number>()
     const watch = (sentAt: number) =>
       requestAnimationFrame(() => {
-        if (answers[before]?.matches('div')) resolve(performance.now() - sentAt)
+        if (finished() > before) resolve(performance.now() - sentAt)
         else watch(sentAt)
       })
     addEventListener('keydown', ({ timeStamp }) => watch(timeStamp), { capture: true, once: true })
