@@ -4,6 +4,7 @@ import {
   type ReadingContextTextRange,
 } from '#core/epub/text-ranges.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
+import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 
 /** A stretch of about paragraph size. Agents cite it by its id, which depends on the text alone. */
@@ -11,6 +12,8 @@ export interface ArticleTextBlock extends TextSpan {
   id: string
   text: string
 }
+
+type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts'>
 
 const SOFT_BLOCK_CHARS = 600
 const MAX_BLOCK_CHARS = 1200
@@ -28,11 +31,12 @@ export function splitArticleTextBlocks(text: string, lineStarts: readonly number
 export function visibleBlocks(
   text: string,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
-  lineStarts: readonly number[] = [],
+  { lineStarts = [], cellStarts = [] }: Layout = {},
 ): ArticleTextBlock[] {
   const blocks = splitArticleTextBlocks(text, lineStarts)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
-  return lineStarts.length > 0 ? visible.map((block) => withLineBreaks(block, lineStarts)) : visible
+  if (lineStarts.length === 0 && cellStarts.length === 0) return visible
+  return visible.map((block) => laidOut(text, block, { lineStarts, cellStarts }))
 }
 
 function cutToRanges(
@@ -68,14 +72,33 @@ export function trimmedBlock(text: string, id: string, from: number, to: number)
   return content ? { id, start, end: start + content.length, text: content } : null
 }
 
-function withLineBreaks(block: ArticleTextBlock, lineStarts: readonly number[]): ArticleTextBlock {
-  const { start, end, text } = block
-  const from = firstIndexWhere(lineStarts, (at) => at > start)
-  const until = firstIndexWhere(lineStarts, (at) => at >= end)
-  if (from === until) return block
-  const cuts = [start, ...lineStarts.slice(from, until), end]
-  const lines = cuts.slice(1).map((cut, index) => text.slice((cuts[index] ?? 0) - start, cut - start))
-  return { ...block, text: lines.join('\n') }
+/** A block with its lines, and the cells of a table's row side by side. */
+function laidOut(
+  text: string,
+  block: ArticleTextBlock,
+  { lineStarts, cellStarts }: Required<Layout>,
+): ArticleTextBlock {
+  const { start, end } = block
+  const within = (offsets: readonly number[], from: number) =>
+    offsets.slice(
+      firstIndexWhere(offsets, (at) => at > from),
+      firstIndexWhere(offsets, (at) => at >= end),
+    )
+  // An empty cell may end a block amid its row.
+  let textBefore = start
+  while (textBefore > 0 && !text.charAt(textBefore - 1).trim()) textBefore--
+  const cells = within(cellStarts, textBefore)
+  const lines = within(lineStarts, start).filter((at) => !cells.includes(at))
+  if (cells.length === 0 && lines.length === 0) return block
+
+  let shown = ''
+  let from = start
+  for (const at of [...cells, ...lines].toSorted((a, b) => a - b)) {
+    const piece = text.slice(from, at)
+    shown += cells.includes(at) ? `${piece.trimEnd()} | ` : `${piece}\n`
+    from = Math.max(from, at)
+  }
+  return { ...block, text: (shown + text.slice(from, end)).trim() }
 }
 
 function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {

@@ -30,6 +30,14 @@ test('lines that the text itself does not show are kept apart', () => {
   ])
 })
 
+test.for<[string, string, number[], number[], string[]]>([
+  ['cells that share a line', 'Head.abcd.', [5, 6, 7, 8], [6, 8], ['Head.', 'a | b\nc | d.']],
+  ['cells on lines of their own', 'a\nb\n\nc\nd', [], [2, 4, 5], ['a | b', '|  | c\nd']],
+])('shows %s as a row', ([, text, lineStarts, cellStarts, blocks]) => {
+  const index = createArticleTextIndex({ text, lineStarts, cellStarts, sections: [] })
+  expect(index.readBlocks('b1')?.blocks.map((block) => block.text)).toEqual(blocks)
+})
+
 test('visible ranges hide text but leave the ids', () => {
   const index = createArticleTextIndex({ text: 'One.\nTwo apples.\nThree apples.', sections: [] }, [
     { textStart: 5, textEnd: 9 },

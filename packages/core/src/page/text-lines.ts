@@ -39,6 +39,34 @@ export function hiddenLineStarts(root: Node, ignoredSelector?: string): number[]
   return starts
 }
 
+/**
+ * Where the cells of tables begin that follow another in their row; an empty one, where the next text does. Those
+ * that a row ends with, empty, are left out.
+ */
+export function cellStarts(root: ParentNode & Node, ignoredSelector?: string): number[] {
+  const cells = [...root.querySelectorAll(':is(td, th) + :is(td, th)')].filter(hasTextAhead)
+  if (cells.length === 0) return []
+  const accepts = acceptsTextOutside(ignoredSelector)
+  const starts: number[] = []
+  let offset = 0
+  for (const node of textNodes(root)) {
+    if (!accepts(node)) continue
+    for (let cell = cells[starts.length]; cell && !precedes(node, cell); cell = cells[starts.length])
+      starts.push(offset)
+    offset += node.data.length
+  }
+  return starts
+}
+
+function hasTextAhead(cell: Element): boolean {
+  let next: Element | null = cell
+  while (next && !next.textContent.trim()) next = next.nextElementSibling
+  return next !== null
+}
+
+const precedes = (node: Node, other: Node) =>
+  (other.compareDocumentPosition(node) & other.DOCUMENT_POSITION_PRECEDING) !== 0
+
 function followsLineBreak(text: Text): boolean {
   let node: Node | null = text
   while (node && !node.previousSibling) node = node.parentNode

@@ -47,6 +47,8 @@ export interface ArticleTextSnapshot {
   text: string
   /** In order: where a line begins though no line break stands before it. */
   lineStarts?: number[]
+  /** In order: where a table's cell begins that follows another in its row. */
+  cellStarts?: number[]
   sections: ArticleTextSection[]
 }
 

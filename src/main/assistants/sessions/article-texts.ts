@@ -28,6 +28,7 @@ const storedTextSchema = z.object({
   snapshot: z.object({
     text: z.string(),
     lineStarts: z.array(z.number()).optional(),
+    cellStarts: z.array(z.number()).optional(),
     sections: z.array(sectionSchema),
   }),
 })
