@@ -13,7 +13,7 @@ export interface ArticleTextBlock extends TextSpan {
   text: string
 }
 
-type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts'>
+type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings'>
 
 const SOFT_BLOCK_CHARS = 600
 const MAX_BLOCK_CHARS = 1200
@@ -31,12 +31,15 @@ export function splitArticleTextBlocks(text: string, lineStarts: readonly number
 export function visibleBlocks(
   text: string,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
-  { lineStarts = [], cellStarts = [] }: Layout = {},
+  { lineStarts = [], cellStarts = [], listings = [] }: Layout = {},
 ): ArticleTextBlock[] {
   const blocks = splitArticleTextBlocks(text, lineStarts)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
-  if (lineStarts.length === 0 && cellStarts.length === 0) return visible
-  return visible.map((block) => laidOut(text, block, { lineStarts, cellStarts }))
+  if (lineStarts.length + cellStarts.length + listings.length === 0) return visible
+  return visible.map((block) => {
+    const shown = laidOut(text, block, { lineStarts, cellStarts })
+    return { ...block, text: indentOf(text, block, listings) + shown }
+  })
 }
 
 function cutToRanges(
@@ -72,13 +75,21 @@ export function trimmedBlock(text: string, id: string, from: number, to: number)
   return content ? { id, start, end: start + content.length, text: content } : null
 }
 
-/** A block with its lines, and the cells of a table's row side by side. */
+/** Of a block that begins amid a listing: what its first line is indented by, on a line of its own. */
+function indentOf(text: string, { start }: ArticleTextBlock, listings: readonly TextSpan[]): string {
+  const listing = listings[firstIndexWhere(listings, ({ end }) => end > start)]
+  if (!listing || listing.start > start) return ''
+  const lineStart = Math.max(listing.start, text.lastIndexOf('\n', start - 1) + 1)
+  const indent = text.slice(lineStart, start)
+  return indent && !indent.trim() ? `\n${indent}` : ''
+}
+
+/** The text of a block with its lines, and the cells of a table's row side by side. */
 function laidOut(
   text: string,
-  block: ArticleTextBlock,
-  { lineStarts, cellStarts }: Required<Layout>,
-): ArticleTextBlock {
-  const { start, end } = block
+  { start, end, text: plain }: ArticleTextBlock,
+  { lineStarts, cellStarts }: { lineStarts: readonly number[]; cellStarts: readonly number[] },
+): string {
   const within = (offsets: readonly number[], from: number) =>
     offsets.slice(
       firstIndexWhere(offsets, (at) => at > from),
@@ -89,7 +100,7 @@ function laidOut(
   while (textBefore > 0 && !text.charAt(textBefore - 1).trim()) textBefore--
   const cells = within(cellStarts, textBefore)
   const lines = within(lineStarts, start).filter((at) => !cells.includes(at))
-  if (cells.length === 0 && lines.length === 0) return block
+  if (cells.length === 0 && lines.length === 0) return plain
 
   let shown = ''
   let from = start
@@ -98,7 +109,7 @@ function laidOut(
     shown += cells.includes(at) ? `${piece.trimEnd()} | ` : `${piece}\n`
     from = Math.max(from, at)
   }
-  return { ...block, text: (shown + text.slice(from, end)).trim() }
+  return (shown + text.slice(from, end)).trim()
 }
 
 function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {

@@ -38,6 +38,13 @@ test.for<[string, string, number[], number[], string[]]>([
   expect(index.readBlocks('b1')?.blocks.map((block) => block.text)).toEqual(blocks)
 })
 
+test('code that is cut keeps the indent of its first line', () => {
+  const text = ' One.\nfor x:\n  a\n\n  b\n  c\n\n Two.'
+  const index = createArticleTextIndex({ text, listings: [{ start: 6, end: 26 }], sections: [] })
+  const shown = index.readBlocks('b1')?.blocks.map((block) => block.text)
+  expect(shown).toEqual(['One.', 'for x:\n  a', '\n  b\n  c', 'Two.'])
+})
+
 test('visible ranges hide text but leave the ids', () => {
   const index = createArticleTextIndex({ text: 'One.\nTwo apples.\nThree apples.', sections: [] }, [
     { textStart: 5, textEnd: 9 },

@@ -1,5 +1,6 @@
 import { acceptsTextOutside } from './text-offsets.ts'
 import { textNodes } from './nodes.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
 
 const lineSelector =
   'p, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption, caption, div, section, article'
@@ -56,6 +57,25 @@ export function cellStarts(root: ParentNode & Node, ignoredSelector?: string): n
     offset += node.data.length
   }
   return starts
+}
+
+/** Where the preformatted texts stand. */
+export function listingSpans(root: Node, ignoredSelector?: string): TextSpan[] {
+  const accepts = acceptsTextOutside(ignoredSelector)
+  const spans: TextSpan[] = []
+  let last: Element | null | undefined
+  let offset = 0
+  for (const node of textNodes(root)) {
+    if (!accepts(node)) continue
+    const start = offset
+    offset += node.data.length
+    const listing = node.parentElement?.closest('pre')
+    const span = listing === last ? spans.at(-1) : undefined
+    if (listing && span) span.end = offset
+    else if (listing) spans.push({ start, end: offset })
+    last = listing
+  }
+  return spans
 }
 
 function hasTextAhead(cell: Element): boolean {

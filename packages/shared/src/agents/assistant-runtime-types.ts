@@ -1,3 +1,5 @@
+import type { TextSpan } from '#shared/text-anchor.ts'
+
 export const assistantRuntimeTaskTypes = [
   'thread_reply',
   'create_thought',
@@ -49,6 +51,8 @@ export interface ArticleTextSnapshot {
   lineStarts?: number[]
   /** In order: where a table's cell begins that follows another in its row. */
   cellStarts?: number[]
+  /** In order: the listings, where an indent means something. */
+  listings?: TextSpan[]
   sections: ArticleTextSection[]
 }
 

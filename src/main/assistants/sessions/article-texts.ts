@@ -29,6 +29,7 @@ const storedTextSchema = z.object({
     text: z.string(),
     lineStarts: z.array(z.number()).optional(),
     cellStarts: z.array(z.number()).optional(),
+    listings: z.array(z.object({ start: z.number(), end: z.number() })).optional(),
     sections: z.array(sectionSchema),
   }),
 })
