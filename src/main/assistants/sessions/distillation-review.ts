@@ -224,7 +224,7 @@ async function keepingLinksOf(
 ): Promise<string> {
   const isKept = (piece: string) =>
     SAVED_LINK.test(piece) && draft.includes(piece.slice(piece.lastIndexOf('](')))
-  const pieces = text.split(SAVED_LINK).map((piece) => (isKept(piece) ? piece : resolve(piece)))
+  const pieces = text.split(SAVED_LINK).map(async (piece) => (isKept(piece) ? piece : resolve(piece)))
   return (await Promise.all(pieces)).join('')
 }
 
