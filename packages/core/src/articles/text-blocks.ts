@@ -36,9 +36,19 @@ export function visibleBlocks(
   const blocks = splitArticleTextBlocks(text, lineStarts)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
   if (lineStarts.length + cellStarts.length + listings.length === 0) return visible
+  const written = listings.map(({ source }) => source && linesOfSource(source))
   return visible.map((block) => {
-    const shown = laidOut(text, block, { lineStarts, cellStarts })
-    return { ...block, text: indentOf(text, block, listings) + shown }
+    const at = firstIndexWhere(listings, ({ end }) => end > block.start)
+    const listing = listings[at]
+    if (!listing || listing.start > block.start)
+      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts }) }
+    const linesOf = written[at]
+    return {
+      ...block,
+      text: linesOf
+        ? linesOf(block.start - listing.start, block.end - listing.start)
+        : indentAt(text, listing.start, block.start) + laidOut(text, block, { lineStarts, cellStarts }),
+    }
   })
 }
 
@@ -75,13 +85,29 @@ export function trimmedBlock(text: string, id: string, from: number, to: number)
   return content ? { id, start, end: start + content.length, text: content } : null
 }
 
-/** Of a block that begins amid a listing: what its first line is indented by, on a line of its own. */
-function indentOf(text: string, { start }: ArticleTextBlock, listings: readonly TextSpan[]): string {
-  const listing = listings[firstIndexWhere(listings, ({ end }) => end > start)]
-  if (!listing || listing.start > start) return ''
-  const lineStart = Math.max(listing.start, text.lastIndexOf('\n', start - 1) + 1)
-  const indent = text.slice(lineStart, start)
+/** What the line at an offset is indented by, after a line break of its own, so that it lines up with those below. */
+function indentAt(text: string, listingStart: number, at: number): string {
+  const lineStart = Math.max(listingStart, at && text.lastIndexOf('\n', at - 1) + 1)
+  const indent = text.slice(lineStart, at)
   return indent && !indent.trim() ? `\n${indent}` : ''
+}
+
+/** Gives a stretch of a listing's text as the source has it. The two differ in nothing but blanks. */
+function linesOfSource(source: string): (start: number, end: number) => string {
+  const words: { at: number; written: number }[] = []
+  let at = 0
+  for (const { 0: word, index } of source.matchAll(/\S+/g)) {
+    words.push({ at, written: index })
+    at += word.length + 1
+  }
+  const placeOf = (offset: number) => {
+    const word = words[firstIndexWhere(words, (next) => next.at > offset) - 1]
+    return word ? word.written + offset - word.at : 0
+  }
+  return (start, end) => {
+    const first = placeOf(start)
+    return indentAt(source, 0, first) + source.slice(first, placeOf(end - 1) + 1)
+  }
 }
 
 /** The text of a block with its lines, and the cells of a table's row side by side. */

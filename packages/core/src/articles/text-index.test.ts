@@ -45,6 +45,15 @@ test('code that is cut keeps the indent of its first line', () => {
   expect(shown).toEqual(['One.', 'for x:\n  a', '\n  b\n  c', 'Two.'])
 })
 
+test('a listing whose lines the text runs together is shown as it was written', () => {
+  const source = `if a:\n  b(${'x'.repeat(1300)})\n  c\nd`
+  const flat = source.replace(/\s+/g, ' ')
+  const listings = [{ start: 6, end: 6 + flat.length, source }]
+  const index = createArticleTextIndex({ text: `One.\n\n${flat}\n\nTwo.`, listings, sections: [] })
+  const shown = index.readBlocks('b1')?.blocks.map((block) => block.text.replace(/x+/, 'x'))
+  expect(shown).toEqual(['One.', 'if a:\n  b(x', 'x)\n  c\nd', 'Two.'])
+})
+
 test('visible ranges hide text but leave the ids', () => {
   const index = createArticleTextIndex({ text: 'One.\nTwo apples.\nThree apples.', sections: [] }, [
     { textStart: 5, textEnd: 9 },

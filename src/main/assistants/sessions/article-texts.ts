@@ -29,7 +29,9 @@ const storedTextSchema = z.object({
     text: z.string(),
     lineStarts: z.array(z.number()).optional(),
     cellStarts: z.array(z.number()).optional(),
-    listings: z.array(z.object({ start: z.number(), end: z.number() })).optional(),
+    listings: z
+      .array(z.object({ start: z.number(), end: z.number(), source: z.string().optional() }))
+      .optional(),
     sections: z.array(sectionSchema),
   }),
 })

@@ -124,6 +124,19 @@ test('a question about a PDF file waits for the text that its window is still re
   expect(await read).toEqual(['[b1] Page one.'])
 })
 
+test('a listing in a book keeps its lines', async () => {
+  const code = 'if a &lt; b:\n    wait()\nelse:\n    go()'
+  const chapters = [{ title: 'Code', body: `<p>else: go()</p><pre>${code}</pre><p>Done.</p>` }]
+  const source = { bytes: makeEpub({ chapters }), fileName: 'a.epub', format: 'epub' } as const
+  const book = await readEbookRecord(source, () => {})
+  library.saveArticle(getDatabase(), { ...book, id: articleId })
+  const progress = { kind: 'chapter', chapterIndex: 0, chapterProgress: 1, bookProgress: 1 } as const
+  library.saveArticleReadingProgress(getDatabase(), articleId, { ...progress, updatedAt: minute(5) })
+  expect(await results([['read_article', { fromBlockId: 'b1' }]])).toEqual([
+    '[b1] else: go()\n\n[b2] if a < b:\n    wait()\nelse:\n    go()\n\n[b3] Done.',
+  ])
+})
+
 describe('in a long book with a cover page', () => {
   const lookAhead: Call[] = [
     ['article_outline'],
