@@ -38,7 +38,7 @@ const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
 const CODE = '```[^]*?(?:```|$)|`[^`\\n]+`'
 /** As models also write it: in wide brackets, with several targets or a title, or quoting a footnote's mark. */
 const LOOSE_LINK = new RegExp(
-  String.raw`${CODE}|\[((?:[^[\]\n]|\[[^[\]\n]*\])+)\][(（]\s*<?#(${CITED_ID})(?!\w)[^)）\n]*[)）]`,
+  String.raw`${CODE}|\[((?:[^[\]\n]|\[[^[\]\n]*\])+)\][(（]\s*<?#(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
   'gi',
 )
 /** Imitates the links of saved answers, or lacks its number sign. */
