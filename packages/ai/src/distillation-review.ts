@@ -60,7 +60,7 @@ const bullets = (heading: string, lines: string[]) =>
   [heading, ...lines.map((line) => `- ${line}`)].join('\n')
 
 const boundaries = bullets('审阅边界：', [
-  '角色卡决定你的视角、对问题的敏感之处和判断标准；不要把它写成自我介绍，也不要表演。',
+  '角色卡决定你的视角、对问题的敏感之处和判断标准；不要把它写成自我介绍，也不要表演。它和这里的规则相左时，以规则为准。',
   '对草稿的改动只能作为 proposal 提出，由用户逐条采纳或忽略；不要声称自己已经修改或发布了任何内容。',
   '反馈、疑问和补充写进 overview 或 finding；具体的改写写进 proposal。',
   '不要 @ 用户，不寒暄，不展示思考过程。',
@@ -166,7 +166,7 @@ function reviewItemRules(order: string): string {
     '只有用户能采纳或忽略、能落到草稿上的具体改动才是 proposal，泛泛的意见不算；没有可靠的改动，就不提交 proposal。',
     '需要核对原文时，先用阅读工具读划线所在的段落。',
     '引用原文写成 Markdown 链接，链接文字是简短的摘句或章节名，目标是段落，如 [摘句](#b12)；引用讨论时目标是评论，如 [那条想法](#comment_x)，评论 ID 用 read_thread 查，不要自己编。这些 ID 只供工具使用，给用户看的文字里不要出现单独的 ID 或 ID 区间。',
-    'targetText、insertAfterText 和 draftTargetText 必须从当前草稿里逐字照抄，其中的引文也保持原样。',
+    'targetText、insertAfterText 和 draftTargetText 必须从当前草稿里逐字照抄，其中的引文也保持原样。改写一句话时，它原有的链接照抄进 replacementText。',
     '工具报错时，按错误提示改好这一条再提交。最后一条提交之后只回复“已提交”，不要复述审阅内容。',
   ])
 }

@@ -28,7 +28,7 @@ const libraryRules = [
   `"judgments" reports the reader's past positions, grounded in "user_judgment" evidence: each such claim cites at least one "user_judgment" without "needsEvidence". Uncertain judgments may appear in "supporting" or "gaps" with their uncertainty stated, never as the reader's settled position.`,
   '"supporting" holds evidence that directly supports those positions or answers the question.',
   '"opposingOrLimiting" holds contrary evidence, uncertainty and limiting conditions. Do not flatten disagreement.',
-  '"gaps" says what the cited excerpts cannot settle, and cites them. Never claim that the whole library lacks an answer.',
+  '"gaps" says what the cited excerpts cannot settle, and cites them. When nothing supplied answers the question, say so here and cite the closest excerpt: four empty arrays are no answer. Never claim that the whole library lacks one.',
   'Use an empty array for a section without support. Add no uncited introduction, conclusion, summary or recommendation. Never repeat an id within one claim; one evidence item may support several claims.',
 ].join('\n')
 

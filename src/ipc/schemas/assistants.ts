@@ -79,6 +79,11 @@ export const assistantExecutionQuerySchema = z.object({
 export const articleTextSnapshotSchema = z.object({
   text: z.string().max(50_000_000),
   lineStarts: z.array(nonnegativeIntegerSchema).max(5_000_000).optional(),
+  cellStarts: z.array(nonnegativeIntegerSchema).max(5_000_000).optional(),
+  listings: z
+    .array(z.object({ start: nonnegativeIntegerSchema, end: nonnegativeIntegerSchema }))
+    .max(100_000)
+    .optional(),
   sections: z
     .array(
       z.object({

@@ -34,8 +34,9 @@ export interface JudgmentRound {
 }
 
 /**
- * The one road on which notes leave the machine. Consent, route and evidence are read anew before the key is
- * fetched, before the request, after the answer and at the end. A provider's failure gives a local judgment.
+ * The one road on which notes from the whole library leave the machine. Consent, route and evidence are read anew
+ * before the key is fetched, before the request, after the answer and at the end. A provider's failure gives a local
+ * judgment.
  */
 export async function judgeEvidence({
   input,

@@ -4,6 +4,7 @@ import {
   type ReadingContextTextRange,
 } from '#core/epub/text-ranges.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
+import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 
 /** A stretch of about paragraph size. Agents cite it by its id, which depends on the text alone. */
@@ -11,6 +12,8 @@ export interface ArticleTextBlock extends TextSpan {
   id: string
   text: string
 }
+
+type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings'>
 
 const SOFT_BLOCK_CHARS = 600
 const MAX_BLOCK_CHARS = 1200
@@ -28,11 +31,25 @@ export function splitArticleTextBlocks(text: string, lineStarts: readonly number
 export function visibleBlocks(
   text: string,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
-  lineStarts: readonly number[] = [],
+  { lineStarts = [], cellStarts = [], listings = [] }: Layout = {},
 ): ArticleTextBlock[] {
   const blocks = splitArticleTextBlocks(text, lineStarts)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
-  return lineStarts.length > 0 ? visible.map((block) => withLineBreaks(block, lineStarts)) : visible
+  if (lineStarts.length + cellStarts.length + listings.length === 0) return visible
+  const written = listings.map(({ source }) => source && linesOfSource(source))
+  return visible.map((block) => {
+    const at = firstIndexWhere(listings, ({ end }) => end > block.start)
+    const listing = listings[at]
+    if (!listing || listing.start > block.start)
+      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts }) }
+    const linesOf = written[at]
+    return {
+      ...block,
+      text: linesOf
+        ? linesOf(block.start - listing.start, block.end - listing.start)
+        : indentAt(text, listing.start, block.start) + laidOut(text, block, { lineStarts, cellStarts }),
+    }
+  })
 }
 
 function cutToRanges(
@@ -68,14 +85,57 @@ export function trimmedBlock(text: string, id: string, from: number, to: number)
   return content ? { id, start, end: start + content.length, text: content } : null
 }
 
-function withLineBreaks(block: ArticleTextBlock, lineStarts: readonly number[]): ArticleTextBlock {
-  const { start, end, text } = block
-  const from = firstIndexWhere(lineStarts, (at) => at > start)
-  const until = firstIndexWhere(lineStarts, (at) => at >= end)
-  if (from === until) return block
-  const cuts = [start, ...lineStarts.slice(from, until), end]
-  const lines = cuts.slice(1).map((cut, index) => text.slice((cuts[index] ?? 0) - start, cut - start))
-  return { ...block, text: lines.join('\n') }
+/** What the line at an offset is indented by, after a line break of its own, so that it lines up with those below. */
+function indentAt(text: string, listingStart: number, at: number): string {
+  const lineStart = Math.max(listingStart, at && text.lastIndexOf('\n', at - 1) + 1)
+  const indent = text.slice(lineStart, at)
+  return indent && !indent.trim() ? `\n${indent}` : ''
+}
+
+/** Gives a stretch of a listing's text as the source has it. The two differ in nothing but blanks. */
+function linesOfSource(source: string): (start: number, end: number) => string {
+  const words: { at: number; written: number }[] = []
+  let at = 0
+  for (const { 0: word, index } of source.matchAll(/\S+/g)) {
+    words.push({ at, written: index })
+    at += word.length + 1
+  }
+  const placeOf = (offset: number) => {
+    const word = words[firstIndexWhere(words, (next) => next.at > offset) - 1]
+    return word ? word.written + offset - word.at : 0
+  }
+  return (start, end) => {
+    const first = placeOf(start)
+    return indentAt(source, 0, first) + source.slice(first, placeOf(end - 1) + 1)
+  }
+}
+
+/** The text of a block with its lines, and the cells of a table's row side by side. */
+function laidOut(
+  text: string,
+  { start, end, text: plain }: ArticleTextBlock,
+  { lineStarts, cellStarts }: { lineStarts: readonly number[]; cellStarts: readonly number[] },
+): string {
+  const within = (offsets: readonly number[], from: number) =>
+    offsets.slice(
+      firstIndexWhere(offsets, (at) => at > from),
+      firstIndexWhere(offsets, (at) => at >= end),
+    )
+  // An empty cell may end a block amid its row.
+  let textBefore = start
+  while (textBefore > 0 && !text.charAt(textBefore - 1).trim()) textBefore--
+  const cells = within(cellStarts, textBefore)
+  const lines = within(lineStarts, start).filter((at) => !cells.includes(at))
+  if (cells.length === 0 && lines.length === 0) return plain
+
+  let shown = ''
+  let from = start
+  for (const at of [...cells, ...lines].toSorted((a, b) => a - b)) {
+    const piece = text.slice(from, at)
+    shown += cells.includes(at) ? `${piece.trimEnd()} | ` : `${piece}\n`
+    from = Math.max(from, at)
+  }
+  return (shown + text.slice(from, end)).trim()
 }
 
 function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {

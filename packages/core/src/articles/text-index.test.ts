@@ -30,6 +30,30 @@ test('lines that the text itself does not show are kept apart', () => {
   ])
 })
 
+test.for<[string, string, number[], number[], string[]]>([
+  ['cells that share a line', 'Head.abcd.', [5, 6, 7, 8], [6, 8], ['Head.', 'a | b\nc | d.']],
+  ['cells on lines of their own', 'a\nb\n\nc\nd', [], [2, 4, 5], ['a | b', '|  | c\nd']],
+])('shows %s as a row', ([, text, lineStarts, cellStarts, blocks]) => {
+  const index = createArticleTextIndex({ text, lineStarts, cellStarts, sections: [] })
+  expect(index.readBlocks('b1')?.blocks.map((block) => block.text)).toEqual(blocks)
+})
+
+test('code that is cut keeps the indent of its first line', () => {
+  const text = ' One.\nfor x:\n  a\n\n  b\n  c\n\n Two.'
+  const index = createArticleTextIndex({ text, listings: [{ start: 6, end: 26 }], sections: [] })
+  const shown = index.readBlocks('b1')?.blocks.map((block) => block.text)
+  expect(shown).toEqual(['One.', 'for x:\n  a', '\n  b\n  c', 'Two.'])
+})
+
+test('a listing whose lines the text runs together is shown as it was written', () => {
+  const source = `if a:\n  b(${'x'.repeat(1300)})\n  c\nd`
+  const flat = source.replace(/\s+/g, ' ')
+  const listings = [{ start: 6, end: 6 + flat.length, source }]
+  const index = createArticleTextIndex({ text: `One.\n\n${flat}\n\nTwo.`, listings, sections: [] })
+  const shown = index.readBlocks('b1')?.blocks.map((block) => block.text.replace(/x+/, 'x'))
+  expect(shown).toEqual(['One.', 'if a:\n  b(x', 'x)\n  c\nd', 'Two.'])
+})
+
 test('visible ranges hide text but leave the ids', () => {
   const index = createArticleTextIndex({ text: 'One.\nTwo apples.\nThree apples.', sections: [] }, [
     { textStart: 5, textEnd: 9 },

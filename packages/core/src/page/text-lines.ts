@@ -1,5 +1,6 @@
 import { acceptsTextOutside } from './text-offsets.ts'
 import { textNodes } from './nodes.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
 
 const lineSelector =
   'p, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption, caption, div, section, article'
@@ -38,6 +39,53 @@ export function hiddenLineStarts(root: Node, ignoredSelector?: string): number[]
   }
   return starts
 }
+
+/**
+ * Where the cells of tables begin that follow another in their row; an empty one, where the next text does. Those
+ * that a row ends with, empty, are left out.
+ */
+export function cellStarts(root: ParentNode & Node, ignoredSelector?: string): number[] {
+  const cells = [...root.querySelectorAll(':is(td, th) + :is(td, th)')].filter(hasTextAhead)
+  if (cells.length === 0) return []
+  const accepts = acceptsTextOutside(ignoredSelector)
+  const starts: number[] = []
+  let offset = 0
+  for (const node of textNodes(root)) {
+    if (!accepts(node)) continue
+    for (let cell = cells[starts.length]; cell && !precedes(node, cell); cell = cells[starts.length])
+      starts.push(offset)
+    offset += node.data.length
+  }
+  return starts
+}
+
+/** Where the preformatted texts stand. */
+export function listingSpans(root: Node, ignoredSelector?: string): TextSpan[] {
+  const accepts = acceptsTextOutside(ignoredSelector)
+  const spans: TextSpan[] = []
+  let last: Element | null | undefined
+  let offset = 0
+  for (const node of textNodes(root)) {
+    if (!accepts(node)) continue
+    const start = offset
+    offset += node.data.length
+    const listing = node.parentElement?.closest('pre')
+    const span = listing === last ? spans.at(-1) : undefined
+    if (listing && span) span.end = offset
+    else if (listing) spans.push({ start, end: offset })
+    last = listing
+  }
+  return spans
+}
+
+function hasTextAhead(cell: Element): boolean {
+  let next: Element | null = cell
+  while (next && !next.textContent.trim()) next = next.nextElementSibling
+  return next !== null
+}
+
+const precedes = (node: Node, other: Node) =>
+  (other.compareDocumentPosition(node) & other.DOCUMENT_POSITION_PRECEDING) !== 0
 
 function followsLineBreak(text: Text): boolean {
   let node: Node | null = text

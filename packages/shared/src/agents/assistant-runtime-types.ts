@@ -1,3 +1,5 @@
+import type { TextSpan } from '#shared/text-anchor.ts'
+
 export const assistantRuntimeTaskTypes = [
   'thread_reply',
   'create_thought',
@@ -47,6 +49,10 @@ export interface ArticleTextSnapshot {
   text: string
   /** In order: where a line begins though no line break stands before it. */
   lineStarts?: number[]
+  /** In order: where a table's cell begins that follows another in its row. */
+  cellStarts?: number[]
+  /** In order: the listings, where an indent means something. `source` is set where the text runs its lines together. */
+  listings?: (TextSpan & { source?: string })[]
   sections: ArticleTextSection[]
 }
 

@@ -1,11 +1,6 @@
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article, TextFormat } from './article-types.ts'
 
-export interface ArticleUrlImportRequest {
-  url: string
-  requestId?: string
-}
-
 export interface SourceFileImportInput {
   data: ArrayBuffer
   fileName: string

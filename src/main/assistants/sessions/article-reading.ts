@@ -9,7 +9,13 @@ import type { ArticleTexts, StoredArticleText } from './article-texts.ts'
 import { bookReads } from './book-reads.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import { queryText } from './query-text.ts'
-import { findCitedDiscussions, hasCitations, resolveReplyLinks, type Discussion } from './reply-links.ts'
+import {
+  findCitedDiscussions,
+  hasCitations,
+  resolveReplyLinks,
+  withPlainLinks,
+  type Discussion,
+} from './reply-links.ts'
 import type { RunContext } from './session-documents.ts'
 import type { Quote } from './text-places.ts'
 import type { VisibleRanges } from './text-queries.ts'
@@ -85,7 +91,8 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       return (stored && (await queryText(stored, null, { kind: 'shown-place', progress }))) || undefined
     },
 
-    async resolveLinks(articleId: string, text: string, visible: VisibleRanges): Promise<string> {
+    async resolveLinks(articleId: string, written: string, visible: VisibleRanges): Promise<string> {
+      const text = withPlainLinks(written)
       if (!hasCitations(text)) return text
       const discussions = await withDatabase((db) =>
         findCitedDiscussions(text, (id) => discussionOf(db, articleId, id)),

@@ -28,6 +28,10 @@ const storedTextSchema = z.object({
   snapshot: z.object({
     text: z.string(),
     lineStarts: z.array(z.number()).optional(),
+    cellStarts: z.array(z.number()).optional(),
+    listings: z
+      .array(z.object({ start: z.number(), end: z.number(), source: z.string().optional() }))
+      .optional(),
     sections: z.array(sectionSchema),
   }),
 })
@@ -82,11 +86,11 @@ export function createArticleTexts() {
       await inTurn(articleId, () => write(articleId, snapshot))
       saves.emit(`saved:${articleId}`)
     },
-    /** What `derive` gives for an article without a text is stored as its text. */
+    /** What `derive` gives for an article without a text, or with one from before listings were kept, is stored. */
     load: (articleId: string, derive?: () => Promise<ArticleTextSnapshot | undefined>) =>
       inTurn(articleId, async () => {
         const stored = await read(articleId)
-        const derived = stored ? undefined : await derive?.()
+        const derived = stored?.snapshot.listings ? undefined : await derive?.()
         return derived ? write(articleId, derived) : stored
       }),
     has: (articleId: string) => cache.has(articleId) || existsSync(sessionFile(articleId, 'text')),

@@ -100,12 +100,14 @@ export async function runDistillationReview(
   const { id: annotationId, anchor } = payload.annotation
   const items: DistillationReviewItem[] = []
   const refuseMisfit = createFitCheck(payload)
+  const resolveLinks = (text: string) =>
+    keepingLinksOf(reviewedDraft(payload), text, (piece) => reading.resolveLinks(articleId, piece, null))
   // The calls of one turn run side by side; the items keep the order they were written in.
   const inOrder = oneAtATime()
   const accept: ItemListener = (item) =>
     inOrder(async () => {
       refuseMisfit(item)
-      const linked = await resolveReviewItemLinks(item, (text) => reading.resolveLinks(articleId, text, null))
+      const linked = await resolveReviewItemLinks(item, resolveLinks)
       items.push(linked)
       onItem(linked)
     })
@@ -210,6 +212,20 @@ async function submitUnlessAborted(
   if (signal.aborted) abort()
   signal.addEventListener('abort', abort)
   return submission.wait().finally(() => signal.removeEventListener('abort', abort))
+}
+
+const SAVED_LINK = /(\[[^[\]\n]+\]\(#(?:passage|discussion):[^)\s]*\))/
+
+/** A sentence that is written anew keeps the links it has in the draft, which a model could not make itself. */
+async function keepingLinksOf(
+  draft: string,
+  text: string,
+  resolve: (text: string) => Promise<string>,
+): Promise<string> {
+  const isKept = (piece: string) =>
+    SAVED_LINK.test(piece) && draft.includes(piece.slice(piece.lastIndexOf('](')))
+  const pieces = text.split(SAVED_LINK).map(async (piece) => (isKept(piece) ? piece : resolve(piece)))
+  return (await Promise.all(pieces)).join('')
 }
 
 /** Not in the fields that quote the draft: those must still be found there. */

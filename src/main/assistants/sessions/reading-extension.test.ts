@@ -64,7 +64,7 @@ test('the tools read by section, block and word, and find the notes by their aut
       `[b2] ${long}\n\n（未读完，继续读取请用 fromBlockId=b3）`,
     ],
     [
-      ['read_article', { sectionId: '', aroundBlockId: 'b3', maxChars: 610 }],
+      ['read_article', { sectionId: '', aroundBlockId: '[b3]', maxChars: 610 }],
       `[b2] ${long}\n\n[b3] 灯塔熄灭了。`,
     ],
     [['read_article', { sectionId: 'h9' }], '没有找到章节 h9，先调用 article_outline。'],
@@ -85,7 +85,7 @@ test('the tools read by section, block and word, and find the notes by their aut
     ],
     [['search_reading_memory', { query: 'user' }], '没有找到与「user」相关的阅读记忆。'],
     [
-      ['search_reading_memory', { author: 'reader' }],
+      ['search_reading_memory', { query: '', author: 'reader' }],
       '- 读者（批注 a1，评论 c1）：告别的意象（针对「渡船」）',
     ],
     [
@@ -95,6 +95,10 @@ test('the tools read by section, block and word, and find the notes by their aut
     [
       ['read_thread', { annotationId: 'a1', threadId: 'c1' }],
       '批注 a1 的原文：「渡船」\n\n讨论串 c1：\n[c1] me（读者）：告别的意象\n[c2] 你（@self）：告别太轻',
+    ],
+    [
+      ['read_thread', { annotationId: 'c3', threadId: 'c2' }],
+      expect.stringMatching(/^批注 a1 .*[^]*\[c1\].*\n\[c2\].*$/),
     ],
   ]
   expect(await results(cases.map(([call]) => call))).toEqual(cases.map(([, result]) => result))
@@ -118,6 +122,19 @@ test('a question about a PDF file waits for the text that its window is still re
   await vi.waitUntil(() => rig.events.at(-1)?.steps.length, 20_000)
   await rig.assistants.texts.save(articleId, { text: 'Page one.', sections: [] })
   expect(await read).toEqual(['[b1] Page one.'])
+})
+
+test('a listing in a book keeps its lines', async () => {
+  const code = 'if a &lt; b:\n    wait()\nelse:\n    go()'
+  const chapters = [{ title: 'Code', body: `<p>else: go()</p><pre>${code}</pre><p>Done.</p>` }]
+  const source = { bytes: makeEpub({ chapters }), fileName: 'a.epub', format: 'epub' } as const
+  const book = await readEbookRecord(source, () => {})
+  library.saveArticle(getDatabase(), { ...book, id: articleId })
+  const progress = { kind: 'chapter', chapterIndex: 0, chapterProgress: 1, bookProgress: 1 } as const
+  library.saveArticleReadingProgress(getDatabase(), articleId, { ...progress, updatedAt: minute(5) })
+  expect(await results([['read_article', { fromBlockId: 'b1' }]])).toEqual([
+    '[b1] else: go()\n\n[b2] if a < b:\n    wait()\nelse:\n    go()\n\n[b3] Done.',
+  ])
 })
 
 describe('in a long book with a cover page', () => {

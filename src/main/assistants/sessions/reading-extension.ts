@@ -1,7 +1,8 @@
 import type { ReadableDatabase } from '#main/db/connection.ts'
 import { z } from 'zod'
 import { anchorTextRange, isTextRangeWithinVisibleRanges } from '#core/epub/text-ranges.ts'
-import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
+import { findDiscussion } from '#main/store/articles/assistant-channels.ts'
+import { isRecord } from '#shared/runtime-guards.ts'
 import type { ArticleReading } from './article-reading.ts'
 import { bookReads } from './book-reads.ts'
 import type { Extension, Tool, ToolCall } from './conversations.ts'
@@ -114,12 +115,23 @@ function readingTool<Args>(tool: {
   return {
     ...tool,
     parameters,
+    prepare: withPlainIds,
     async run(args, call) {
       const run = await countToolCall(call)
       if (run.toolCalls > MAX_TOOL_CALLS) throw new Error('工具调用次数已用完，请基于已获得的信息直接回复。')
       return tool.run(tool.parameters.parse(args), run)
     },
   }
+}
+
+/** Models fill in what they may leave out, and name a block as it was shown to them: "[b5]", or "#b5" in a link. */
+function withPlainIds(args: unknown): unknown {
+  if (!isRecord(args)) return args
+  const plain = Object.entries(args).map(([name, value]) => [
+    name,
+    name.endsWith('Id') && typeof value === 'string' ? value.replace(/^[[#\s]+|[\]\s]+$/g, '') : value,
+  ])
+  return Object.fromEntries(plain.filter(([, value]) => value !== ''))
 }
 
 function countToolCall({ conversationId, transact }: ToolCall): Promise<RunContext> {
@@ -130,14 +142,16 @@ function countToolCall({ conversationId, transact }: ToolCall): Promise<RunConte
   })
 }
 
+/** A comment's id serves as well: it names its annotation, and its thread. */
 function readThread(
   db: ReadableDatabase,
   annotationId: string,
   threadId: string | undefined,
   run: RunContext,
 ): string {
-  const annotation = readArticleAnnotation(db, run.articleId, annotationId)
+  const annotation = findDiscussion(db, run.articleId, annotationId)
   if (!annotation || !isTextRangeWithinVisibleRanges(anchorTextRange(annotation.anchor), run.visibleRanges))
     throw new Error(`批注 ${annotationId} 不存在或不在可读范围内。`)
-  return formatThread(annotation, threadId, run.agentId)
+  const rootId = annotation.comments.find(({ id }) => id === threadId)?.replyTo ?? threadId
+  return formatThread(annotation, rootId, run.agentId)
 }

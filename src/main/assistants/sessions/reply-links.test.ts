@@ -6,6 +6,7 @@ import {
   findCitedDiscussions,
   resolveAnnotationReplyLinks,
   resolveReplyLinks,
+  withPlainLinks,
 } from './reply-links.ts'
 
 const snapshot = { text: 'One.\nTwo.\nThree.', sections: [] }
@@ -22,8 +23,13 @@ test.for([
   ['[my words](#b9)', 'my words'],
   ['[a](#discussion:annotation_a), [b](#passage:0-4), [c](b1)', 'a, b, c'],
   ['b3-b1, b01, [b9], /comment_c, #comment_c', null],
+  ['`b1` and\n```r\nb1 <- lm(y ~ x)\nb2\n```', null],
+  [
+    '[a]（#b1）, [b](#b1, #b3), [c](#b1 "One"), [「T[2]wo」](#b2)',
+    '[a](#passage:0-4), [b](#passage:0-4), [c](#passage:0-4), [「Two」](#passage:5-9)',
+  ],
 ])('rewrites %j', ([written, rewritten]) => {
-  expect(resolveReplyLinks(written ?? '', snapshot, find)).toBe(rewritten ?? written)
+  expect(resolveReplyLinks(withPlainLinks(written ?? ''), snapshot, find)).toBe(rewritten ?? written)
 })
 
 test('nothing links beyond what may be read', () => {

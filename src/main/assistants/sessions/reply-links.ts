@@ -34,6 +34,13 @@ const BLOCK_ID = String.raw`b\d+(?:\s*[-–—]\s*b?\d+)?`
 const CITED_ID = String.raw`${BLOCK_ID}|(?:comment|annotation)_\w+`
 const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
+/** There b1 may be a variable. */
+const CODE = '```[^]*?(?:```|$)|`[^`\\n]+`'
+/** As models also write it: in wide brackets, with several targets or a title, or quoting a footnote's mark. */
+const LOOSE_LINK = new RegExp(
+  String.raw`${CODE}|\[((?:[^[\]\n]|\[[^[\]\n]*\])+)\][(（]\s*<?#(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
+  'gi',
+)
 /** Imitates the links of saved answers, or lacks its number sign. */
 const INVENTED_LINK = new RegExp(
   String.raw`\[([^[\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|${CITED_ID})\)`,
@@ -41,6 +48,7 @@ const INVENTED_LINK = new RegExp(
 )
 const CITATION = new RegExp(
   [
+    CODE,
     String.raw`\[([^[\]\n]+)\]\(#([\w:\-–—]+)\)`,
     String.raw`\[(${CITED_ID})\](?!\()`,
     String.raw`(?<![\w#:/.-])(${CITED_ID})(?!\w)`,
@@ -83,13 +91,20 @@ export function replyLinkResolver(
   return (text) =>
     text.replace(CITATION, (written, ...groups: (string | undefined)[]) => {
       const citation = citationOf(groups)
-      if (isSettled(citation, visible)) return written
+      if (!citation.id || isSettled(citation, visible)) return written
       const resolved = resolve(citation.id)
       if (!resolved) return isSavedLink(citation, visible) ? written : (citation.label ?? written)
       const label =
         citation.label && !ID_IN_LABEL.test(citation.label) ? citation.label : excerpt(resolved.quote)
       return `[${label}](${assistantReferenceHref(resolved.reference)})`
     })
+}
+
+/** Gives all links to one place the one form that is resolved. */
+export function withPlainLinks(text: string): string {
+  return text.replace(LOOSE_LINK, (written, label?: string, id?: string) =>
+    label && id ? `[${label.replace(/\[\d+\]|[[\]]/g, '')}](#${id})` : written,
+  )
 }
 
 /** For what a model has just written: it may link only to ids that it was given, and knows no other places. */
@@ -154,7 +169,7 @@ export function excerpt(text: string): string {
 }
 
 const citationsIn = (text: string) =>
-  Array.from(text.matchAll(CITATION), ([, ...groups]) => citationOf(groups))
+  Array.from(text.matchAll(CITATION), ([, ...groups]) => citationOf(groups)).filter(({ id }) => id)
 
 function citationOf([label, linked, bracketed, bare]: (string | undefined)[]): Citation {
   return { id: linked ?? bracketed ?? bare ?? '', label }

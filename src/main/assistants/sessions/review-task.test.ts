@@ -87,6 +87,18 @@ test('a proposal that does not fit the draft, or an earlier one, is told why', a
   for (const reason of ['找不到', '不止一处', '同一处']) expect(told).toContain(reason)
 })
 
+test('a rewritten sentence keeps the links of the draft, and gains no invented one', async () => {
+  const source = '[quote](#passage:0-5)'
+  const replacementText = `New ${source}, [odd](#passage:6-8) b1`
+  const rewrite = { type: 'proposal', kind: 'replace', title: 'Shorter', targetText: `Old ${source}` }
+  server.queue(submits({ ...rewrite, replacementText }), 'Done')
+  expect(await review({ distillationDraft: `Old ${source}.` })).toMatchObject([
+    {},
+    { item: { proposal: { replacementText: `New ${source}, odd [「quote of annotat…」](#passage:0-21)` } } },
+    {},
+  ])
+})
+
 test('organizing takes nothing but additions', async () => {
   const insert = { type: 'proposal', kind: 'insert', title: 'Add', content: 'New' }
   const cut = { type: 'proposal', kind: 'delete', title: 'Cut', targetText: 'Old' }

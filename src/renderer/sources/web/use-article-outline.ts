@@ -6,7 +6,7 @@ import {
   type TocOptions,
 } from '#core/page/article-toc.ts'
 import { createAnchorUpgrade } from '#core/page/reading-aids.ts'
-import { hiddenLineStarts } from '#core/page/text-lines.ts'
+import { cellStarts, hiddenLineStarts, listingSpans } from '#core/page/text-lines.ts'
 import {
   bilingualTranslationSelector,
   prepareTextOffsetRangeResolver,
@@ -15,13 +15,14 @@ import {
 import type { TocItem } from '#core/reader/toc.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { ReaderSurface } from '#renderer/reader/reader.ts'
+import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import { guessedTop } from './article-pieces.ts'
 
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {
-  /** Where lines begin in `text` without a line break. */
-  lineStarts: () => number[]
+  /** What `text`, a mere row of characters, does not show of its lines and tables. */
+  layout: () => Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings'>
   tocItems: readonly TocItem[]
   /** A stored anchor as one that counts in `text`. */
   upgradeAnchor: (anchor: TextAnchor) => TextAnchor
@@ -35,7 +36,7 @@ export const sourceTocOptions: TocOptions = {
 const noOutline: ArticleOutline = {
   text: '',
   range: () => null,
-  lineStarts: () => [],
+  layout: () => ({}),
   tocItems: [],
   upgradeAnchor: (anchor) => anchor,
 }
@@ -50,7 +51,11 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
     const resolver = prepareTextOffsetRangeResolver(body, bilingualTranslationSelector)
     return {
       ...resolver,
-      lineStarts: () => hiddenLineStarts(body, bilingualTranslationSelector),
+      layout: () => ({
+        lineStarts: hiddenLineStarts(body, bilingualTranslationSelector),
+        cellStarts: cellStarts(body, bilingualTranslationSelector),
+        listings: listingSpans(body, bilingualTranslationSelector),
+      }),
       upgradeAnchor: createAnchorUpgrade(body, resolver.text),
       tocItems: headings.length > 0 ? headings : articleTitleTocItems(body, title),
     }

@@ -36,17 +36,17 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
     sourceType: article.sourceType,
     title: article.title,
   }))
-  const { text, lineStarts, tocItems } = outline
+  const { text, layout, tocItems } = outline
   const isRead = ready && hasAgents
 
   useEffect(() => {
     if (!isRead) return
     saveAssistantArticleText(articleId, {
       text,
-      lineStarts: lineStarts(),
+      ...layout(),
       sections: sectionsFromHeadings(text.length, tocItems),
     })
-  }, [articleId, isRead, text, lineStarts, tocItems])
+  }, [articleId, isRead, text, layout, tocItems])
 
   const reveal = useCallback(
     (passage: ReaderSearchMatch) => revealSpan(passage, LONGEST_GLIDE_PX),

@@ -1,6 +1,5 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
-import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import type { PdfOpenTrace } from '#renderer/sources/pdf/open/open-trace.ts'
 import { pageHeaderOf } from './page-header.ts'
@@ -63,8 +62,10 @@ export function usePdfiumDocumentText(
     textDocument: extraction.phase === 'done' ? extraction.textDocument : null,
     preparing,
     failed: extraction.phase === 'failed',
-    ensureTextDocument: useStableCallback(() => {
-      if (extraction.phase !== 'done') setExtraction({ phase: 'preparing' })
-    }),
+    // Asked as the text arrives, it must not take it back.
+    ensureTextDocument: useCallback(
+      () => setExtraction((now) => (now.phase === 'done' ? now : { phase: 'preparing' })),
+      [],
+    ),
   }
 }
