@@ -1,4 +1,6 @@
 import type { ReadableDatabase } from './handle.ts'
+import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads'
+import { shareTurns } from '#main/app/share-turns.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { getDatabasePath } from './connection.ts'
 import type { ReadingAnswer, ReadingTask } from './reading-thread.ts'
@@ -32,8 +34,19 @@ export function inReadingWorker<Table extends Reads>(module: string, reads: Tabl
   return callsOf(reads, (name) => async (_db, ...args) => {
     const answer = await worker.run({ databasePath: getDatabasePath(), module, name, args })
     if ('failure' in answer) throw Object.assign(new Error(answer.failure), { code: answer.code })
-    return answer.result
+    return 'pieces' in answer ? joinInTurns(answer.pieces) : answer.result
   })
+}
+
+async function joinInTurns(pieces: MessagePort): Promise<unknown[]> {
+  const list: unknown[] = []
+  const giveWay = shareTurns()
+  for (let next = receiveMessageOnPort(pieces); next; next = receiveMessageOnPort(pieces)) {
+    list.push(...next.message)
+    await giveWay()
+  }
+  pieces.close()
+  return list
 }
 
 export function callsOf<Table extends Reads>(

@@ -6,7 +6,7 @@ const buffer = Buffer.allocUnsafe(1024 * 1024)
 
 function hashFile(path: string): string {
   const hash = createHash('sha256')
-  const file = openSync(path)
+  const file = openSync(path, 'r')
   try {
     for (let bytes = readSync(file, buffer); bytes > 0; bytes = readSync(file, buffer))
       hash.update(buffer.subarray(0, bytes))
