@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { encodedLists, type Frame } from './wire.ts'
 
-const CHARACTERS_PER_FRAME = 500_000
+const CHARACTERS_PER_FRAME = 120_000
 const MAX_ITEMS_PER_FRAME = 10_000
 
 /**

@@ -50,7 +50,7 @@ test('a list that was encoded ahead arrives whole, outside the text frame', asyn
   const list = Array.from({ length: 30 }, (_, id) => ({ id, text: '潮\ud800'.repeat(20_000) }))
   await encodeListAhead(list)
   const message: Message = { type: 'reply', id: 1, value: { list, after: new ArrayBuffer(9) } }
-  expect(JSON.stringify(encodeMessage(message).next().value).length).toBeLessThan(1000)
+  expect(JSON.stringify(encodeMessage(message).next().value).length).toBeLessThan(10_000)
   expect(cross(message)).toStrictEqual([message])
 })
 

@@ -1,4 +1,4 @@
-import { parentPort } from 'node:worker_threads'
+import { MessageChannel, type MessagePort, parentPort } from 'node:worker_threads'
 import { errorMessage, recordField } from '#shared/runtime-guards.ts'
 import { handleOf } from './handle.ts'
 import type { Reads } from './reading-worker.ts'
@@ -12,8 +12,10 @@ export interface ReadingTask {
   args: unknown[]
 }
 
-/** The driver's own errors would lose their message on the way to another thread. */
-export type ReadingAnswer = { result: unknown } | { failure: string; code: unknown }
+/** A long list waits at a port. The driver's own errors would lose their message on the way to another thread. */
+export type ReadingAnswer = { result: unknown } | { pieces: MessagePort } | { failure: string; code: unknown }
+
+const ENTRIES_PER_PIECE = 500
 
 async function answerTask({ databasePath, module, name, args }: ReadingTask): Promise<unknown> {
   const { reads }: { reads: Reads } = await import(module)
@@ -30,10 +32,22 @@ async function answerTask({ databasePath, module, name, args }: ReadingTask): Pr
   }
 }
 
-const answer = (message: ReadingAnswer) => parentPort?.postMessage(message)
+const answer = (message: ReadingAnswer, transfer: MessagePort[] = []) =>
+  parentPort?.postMessage(message, transfer)
+
+function answerWith(result: unknown): void {
+  if (!Array.isArray(result) || result.length <= ENTRIES_PER_PIECE) {
+    answer({ result })
+    return
+  }
+  const { port1, port2: pieces } = new MessageChannel()
+  for (let at = 0; at < result.length; at += ENTRIES_PER_PIECE)
+    port1.postMessage(result.slice(at, at + ENTRIES_PER_PIECE))
+  answer({ pieces }, [pieces])
+}
 
 parentPort?.on('message', (task: ReadingTask) => {
   answerTask(task)
-    .then((result) => answer({ result }))
+    .then(answerWith)
     .catch((error: unknown) => answer({ failure: errorMessage(error), code: recordField(error, 'code') }))
 })

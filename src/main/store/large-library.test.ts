@@ -20,9 +20,9 @@ test.for([
   { annotations: 100, isOnThisThread: true },
   { annotations: 21_000, isOnThisThread: false },
 ])('a library with $annotations notes is read alike wherever', { timeout: 60_000 }, async (size) => {
-  makeLargeLibrary(getDataDirectoryPath(), { items: 200, annotations: size.annotations })
+  makeLargeLibrary(getDataDirectoryPath(), { items: 600, annotations: size.annotations })
   const db = getDatabase()
-  expect((await readStore(getDatabase())).articles).toHaveLength(200)
+  expect((await readStore(getDatabase())).articles).toHaveLength(600)
   const expected = passes.map((request) => readLibraryCatalog(db, request))
 
   const reads = vi.spyOn(db, 'all')

@@ -1,5 +1,5 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
-import { callsOf, inReadingWorker, type Reads } from '#main/db/reading-worker.ts'
+import { callsOf, createReadingWorker, inReadingWorker, type Reads } from '#main/db/reading-worker.ts'
 
 /** The reads that pass over the whole library. */
 export const reads = {
@@ -23,6 +23,9 @@ export const reads = {
 
 export const readsInWorker = inReadingWorker(import.meta.url, reads)
 
+/** A worker of its own, for half of a read that takes seconds. */
+export const readsInSecondWorker = inReadingWorker(import.meta.url, reads, createReadingWorker())
+
 /** In the worker when the library is large, and else here, where a read is over before the worker could start. */
 export const libraryReads = callsOf(reads, (name) => async (db, ...args) => {
   const key = name as keyof typeof reads
@@ -41,6 +44,6 @@ const selectRowCount = `select 3 * (select coalesce(max(fts_key), 0) from articl
   + 3 * (select coalesce(max(fts_key), 0) from weread_books)
   + (select coalesce(max(fts_key), 0) from annotations) as count`
 
-function isLargeLibrary(db: ReadableDatabase): boolean {
+export function isLargeLibrary(db: ReadableDatabase): boolean {
   return (db.value<number>(selectRowCount) ?? 0) > LARGE_ROW_COUNT
 }

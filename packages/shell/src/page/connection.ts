@@ -3,7 +3,7 @@ import type { Frame, Message, Port } from '#shell/wire.ts'
 import { holdAuxiliaryKeys, muteBrowserShortcuts } from './browser-shortcuts.ts'
 import { keepPageInWindow, reportBackdrop, reportWindowState } from './window-manners.ts'
 
-const PIECE_LENGTH = 4 * 1024 * 1024
+const PIECE_LENGTH = 1024 * 1024
 
 type Listener = (...args: unknown[]) => void
 

@@ -32,11 +32,19 @@ it('finds the best 40 of one plain pass in every scope, ties included, and none 
     ],
     [{ kind: 'sources', sources: chosen.map((id) => ({ kind: 'article', id })) }, chosen],
   ]
-  for (const [scope, articleIds] of scopes) {
-    const expected = ranked.filter(({ articleId }) => articleIds.includes(articleId)).slice(0, 40)
-    expect(expected).toHaveLength(40)
-    expect(idsOf(await find(scope))).toEqual(idsOf(expected))
+  async function expectTheBest() {
+    for (const [scope, articleIds] of scopes) {
+      const expected = ranked.filter(({ articleId }) => articleIds.includes(articleId)).slice(0, 40)
+      expect(expected).toHaveLength(40)
+      expect(idsOf(await find(scope))).toEqual(idsOf(expected))
+    }
   }
+  await expectTheBest()
+  // As in a large library, whose pages two workers share.
+  getDatabase().exec(`
+    update annotations set fts_key = 1000000 where fts_key = (select max(fts_key) from annotations);
+    update reading_memory_evidence_vectors set rowid = rowid + 40000 where rowid % 2 = 0`)
+  await expectTheBest()
 
   const [best] = await find(libraryScope)
   assert(best)

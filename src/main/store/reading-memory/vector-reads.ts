@@ -126,6 +126,17 @@ export function selectVectorPages(
 /** Several look-ups for each entry: too slow for the event loop in all but the smallest libraries. */
 export const readReadingMemoryVectorCoverage = polledRead(readsInWorker.vectorCoverage)
 
+const isBefore = (a: ScoredEvidence, b: ScoredEvidence) =>
+  a.score > b.score || (a.score === b.score && a.id < b.id)
+
+/** The best of what was found in different pages. */
+export function joinNearestEntries(found: ScoredEvidence[][]): ScoredEvidence[] {
+  return found
+    .flat()
+    .sort((a, b) => (isBefore(a, b) ? -1 : 1))
+    .slice(0, nearestLimit)
+}
+
 /** The entries most like the vector, of a page and those found before; of equals, the one with the smaller id. */
 export function selectNearestEntries(
   db: ReadableDatabase,
@@ -135,9 +146,6 @@ export function selectNearestEntries(
   found: ScoredEvidence[],
 ): ScoredEvidence[] {
   const best = [...found]
-  const isBefore = (a: ScoredEvidence, b: ScoredEvidence) =>
-    a.score > b.score || (a.score === b.score && a.id < b.id)
-
   for (const { rowids, values } of vectorBatches(db, model, page)) {
     for (const [row, rowid] of rowids.entries()) {
       const score = dotProduct(vector, values, row * model.dimension)
