@@ -72,14 +72,15 @@ export async function startAllAtOnce() {
     /** Sets an answer, a translation and a sync going. Each waits in its midst for `release`, and goes on at `paceMs`. */
     async setGoing({ desktop }: Application, answer: string[], paceMs = 0) {
       const { promise: held, resolve: release } = Promise.withResolvers<void>()
-      const translate = translator(() => held.then(() => sleep(10 * paceMs)))
+      const goOn = () => held.then(() => sleep(10 * paceMs))
+      const translate = translator(goOn)
       server.reset()
       server.fallback = (request) =>
         request.toolNames.length > 0
           ? { text: answer, paceMs, interrupt: { after: 2, by: held } }
           : translate(request)
       gateway.requests.length = 0
-      gateway.intercept = () => (gateway.requests.length > 2 ? held : undefined)
+      gateway.intercept = () => (gateway.requests.length > 2 ? goOn() : undefined)
 
       const agentId = (await desktop.store.getState()).agents.find(({ enabled }) => enabled)?.id ?? ''
       const channel = { kind: 'thread', annotationId: 'asked', threadId: 'asked-thought' } as const
