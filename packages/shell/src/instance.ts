@@ -35,6 +35,8 @@ async function claim(address: string, onSecondStart: () => boolean): Promise<boo
     })
     try {
       await once(server.listen(address).unref(), 'listening')
+      // Which also removes the socket's file.
+      process.once('exit', () => server.close())
       return true
     } catch (error) {
       // Outside the folder, anyone may have taken the name.
