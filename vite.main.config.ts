@@ -20,7 +20,8 @@ const sourcesStayInPlace: Plugin = {
 /** The main process in few files: Node takes longer to find and link hundreds than to run them. */
 export default defineConfig({
   plugins: [sourcesStayInPlace],
-  ssr: { external: true, noExternal: ['zod'] },
+  // All but what brings a native library, and the server of `npm run dev`.
+  ssr: { noExternal: true, external: ['better-sqlite3', '@napi-rs/keyring', 'vite'] },
   build: {
     ssr: 'src/main/index.ts',
     outDir: 'dist/main',

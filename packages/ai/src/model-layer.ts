@@ -1,4 +1,5 @@
 // The only importer of the model-provider library.
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type {
   Api,
   AssistantMessageEvent,
@@ -7,11 +8,7 @@ import type {
   SimpleStreamOptions,
   Usage,
 } from '@earendil-works/pi-ai'
-import { anthropicMessagesApi } from '@earendil-works/pi-ai/api/anthropic-messages.lazy'
-import { googleGenerativeAIApi } from '@earendil-works/pi-ai/api/google-generative-ai.lazy'
 import { lazyStream } from '@earendil-works/pi-ai/api/lazy'
-import { openAICompletionsApi } from '@earendil-works/pi-ai/api/openai-completions.lazy'
-import { openAIResponsesApi } from '@earendil-works/pi-ai/api/openai-responses.lazy'
 import { createModels, createProvider, type MutableModels, type Provider } from '@earendil-works/pi-ai/models'
 import { ANTHROPIC_MODELS } from '@earendil-works/pi-ai/providers/anthropic.models'
 import { DEEPSEEK_MODELS } from '@earendil-works/pi-ai/providers/deepseek.models'
@@ -102,21 +99,21 @@ export function tokenUsageOf(usage: Usage): TokenUsage {
 }
 
 const wires = {
-  'anthropic-messages': guarded(anthropicMessagesApi()),
-  'google-generative-ai': guarded(googleGenerativeAIApi()),
-  'openai-completions': guarded(openAICompletionsApi()),
-  'openai-responses': guarded(openAIResponsesApi()),
+  'anthropic-messages': guarded(() => import('@earendil-works/pi-ai/api/anthropic-messages')),
+  'google-generative-ai': guarded(() => import('@earendil-works/pi-ai/api/google-generative-ai')),
+  'openai-completions': guarded(() => import('@earendil-works/pi-ai/api/openai-completions')),
+  'openai-responses': guarded(() => import('@earendil-works/pi-ai/api/openai-responses')),
 }
 
 /** The wire over our own transport, with failures that say what kind they are. */
-function guarded(wire: ProviderStreams): ProviderStreams {
+function guarded(load: () => Promise<ProviderStreams>): ProviderStreams {
   const guard =
     (method: 'stream' | 'streamSimple'): ProviderStreams['streamSimple'] =>
     (model, context, options?: SimpleStreamOptions) => {
       // All agents of a provider share its limits.
       const transport = createModelTransport(`${model.baseUrl} ${model.provider.replace(/~.*/, '')}`)
 
-      async function* events(): AsyncIterable<AssistantMessageEvent> {
+      async function* events(wire: ProviderStreams): AsyncIterable<AssistantMessageEvent> {
         for await (const event of wire[method](model, context, { ...options, fetch: transport.fetch })) {
           if (event.type === 'error' && event.reason === 'error') {
             const { errorMessage = '', rawStopReason } = event.error
@@ -128,7 +125,15 @@ function guarded(wire: ProviderStreams): ProviderStreams {
         }
       }
 
-      return lazyStream(model, async () => events(), undefined, options?.signal)
+      async function start(): Promise<AsyncIterable<AssistantMessageEvent>> {
+        // The first request loads the service's client, and gives that a turn of the event loop to itself.
+        await nextTurn()
+        const wire = await load()
+        await nextTurn()
+        return events(wire)
+      }
+
+      return lazyStream(model, start, undefined, options?.signal)
     }
   return { stream: guard('stream'), streamSimple: guard('streamSimple') }
 }

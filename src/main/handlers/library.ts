@@ -1,4 +1,5 @@
 import { libraryChannels } from '#ipc/library.ts'
+import { validateDesktopIpcInvokeArgs } from '#ipc/schemas/validate.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { lazy } from '#main/app/lazy.ts'
@@ -17,7 +18,10 @@ export function libraryHandlers({
   startupStoreInitialization()
     .then(async ({ ok }) => {
       const { listLibraryCatalog } = await storeCollections()
-      if (ok) await withDatabaseLease((db) => listLibraryCatalog(db, { scope: { kind: 'library' } }))
+      const [request] = await validateDesktopIpcInvokeArgs('library-catalog:list', [
+        { scope: { kind: 'library' } },
+      ])
+      if (ok) await withDatabaseLease((db) => listLibraryCatalog(db, request))
     })
     .catch(() => {})
 

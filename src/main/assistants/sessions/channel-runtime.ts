@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { logError } from '#main/app/logger.ts'
 import type {
   AssistantCancelRequest,
@@ -33,6 +34,8 @@ export function createAssistantChannelRuntime(
 
   async function awaitAnswer(session: ArticleSession, run: OpenRun): Promise<unknown> {
     const startedAt = performance.now()
+    // The window first hears that its question is on record.
+    await nextTurn()
     const settle = (work: () => Promise<unknown>) => inChannelQueue(session.articleId, run, work)
     const fork = await session.store.conversation(run.forkId)
     if (!fork) return settle(() => dropRun(session, run, 'fork_missing'))

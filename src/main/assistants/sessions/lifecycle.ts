@@ -1,5 +1,5 @@
 import type { ReadableDatabase } from '#main/db/connection.ts'
-import { lazy } from '#main/app/lazy.ts'
+import { inItsOwnTurn, lazy } from '#main/app/lazy.ts'
 import { logError } from '#main/app/logger.ts'
 import type { Subsystem } from '#main/app/subsystem.ts'
 import { getAiModule } from '#main/assistants/ai-module.ts'
@@ -15,7 +15,11 @@ import { listPendingArticles, removeSessionDirectory, removeSessionFiles } from 
 
 export type AssistantSessions = ReturnType<typeof createAssistantSessions>
 
-const facadeModule = lazy(() => getAiModule().then(() => import('./facade.ts')))
+const facadeModule = lazy(async () => {
+  await getAiModule()
+  await inItsOwnTurn(() => import('./conversations.ts'))
+  return await inItsOwnTurn(() => import('./facade.ts'))
+})
 const storedReplyLinks = lazy(() => import('./stored-reply-links.ts'))
 
 /** The way in to the agents. Their runtime is loaded when one is first asked, or has an answer to finish. */
