@@ -3,7 +3,7 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 
 /** Chinese and Japanese set a number apart from its unit. No line ends between the two. */
 export const keepCountsWhole = (text: string, show: (part: string) => ReactNode = String) =>
-  text.split(/(\d+ \p{Script=Han}+)/u).map((part, index) =>
+  text.split(/((?:\d+\/)?\d+ (?:\p{Script=Han}+|\p{Script=Hiragana}))/u).map((part, index) =>
     index % 2 ? (
       <span key={index} className="stats-count">
         {show(part)}
