@@ -28,7 +28,8 @@ export function signInHintScript(language: UiLanguage): string {
   const { text, close } = signInHints[language]
   const html = `<div role="status" lang="${language}" style="position: fixed; z-index: 2147483647; inset: auto 16px 16px;
     display: flex; gap: 12px; align-items: center; width: fit-content; margin: auto; padding: 10px 12px 10px 18px;
-    border-radius: 14px; background: #2b2723; color: #fff; font: 17px/1.4 system-ui, sans-serif">${text}
+    border-radius: 14px; background: #2b2723; color: #fff; font: 17px/1.4 system-ui, sans-serif;
+    word-break: auto-phrase; text-wrap: balance">${text}
     <button aria-label="${close}" style="padding: 0 8px; border: 0; background: none; color: inherit; font-size: 22px;
     cursor: pointer">×</button></div>`
   return `{

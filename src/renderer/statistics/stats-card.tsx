@@ -1,5 +1,17 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
+
+/** Chinese and Japanese set a number apart from its unit. No line ends between the two. */
+export const keepCountsWhole = (text: string, show: (part: string) => ReactNode = String) =>
+  text.split(/((?:\d+\/)?\d+ (?:\p{Script=Han}+|\p{Script=Hiragana}))/u).map((part, index) =>
+    index % 2 ? (
+      <span key={index} className="stats-count">
+        {show(part)}
+      </span>
+    ) : (
+      show(part)
+    ),
+  )
 
 interface StatsHeadingProps {
   title: string
@@ -10,7 +22,7 @@ export function StatsHeading({ title, description }: StatsHeadingProps) {
   return (
     <header className="stats-heading">
       <h3>{title}</h3>
-      <p>{description}</p>
+      <p>{keepCountsWhole(description)}</p>
     </header>
   )
 }

@@ -106,7 +106,11 @@ export function createTranslationNotice(
         'warning',
         t('readerTranslation.common.translationCompleteWithFailuresToast', stats),
         {
-          description: [outcome, knownCause(translation)].join(' ').trim(),
+          // A full-width stop brings its own space.
+          description: [outcome, knownCause(translation)]
+            .join(' ')
+            .trim()
+            .replace(/(?<=。)\s/g, ''),
           action: {
             label: t('readerTranslation.common.translationFailedToastAction'),
             doneLabel: t('readerTranslation.common.translationFailedToastActionDone'),

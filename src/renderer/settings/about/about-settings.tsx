@@ -135,7 +135,7 @@ function VersionRow({ version }: { version?: string }) {
       leading={<Tag />}
       title={`${t('about.desktop')} ${formatVersion(version)}`}
       // In the row, not in a tooltip: it is all that tells why a check failed or the button is off.
-      description={<span role="status">{sentence}</span>}
+      description={<p role="status">{sentence}</p>}
     >
       <Button
         variant="secondary"
@@ -182,7 +182,7 @@ function SimulationRow() {
   const simulate = (trigger: 'manual' | 'auto') => () =>
     void getDesktopApi().updates.simulateAvailable(trigger).catch(console.error)
   return (
-    <SettingsRow leading={<FlaskConical />} description={<span>{t('about.dev.hint')}</span>}>
+    <SettingsRow leading={<FlaskConical />} description={<p>{t('about.dev.hint')}</p>}>
       <div className="about-simulations">
         <Button variant="secondary" onClick={simulate('auto')}>
           {t('about.dev.simulateAuto')}

@@ -11,7 +11,7 @@ import { useDeferredValue } from 'react'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { StatsChartSkeleton, StatsChartSlot } from '#renderer/statistics/chart/chart-slot.tsx'
 import type { StatsLoadPhase } from '#renderer/statistics/load-phases.ts'
-import { PlaceholderBars, StatsCard } from '#renderer/statistics/stats-card.tsx'
+import { keepCountsWhole, PlaceholderBars, StatsCard } from '#renderer/statistics/stats-card.tsx'
 import { StatsActivityCard } from './activity-card.tsx'
 import { StatsFirstPaintOverview } from './overview.tsx'
 import type { ReadingStatsViewData } from './view-data.ts'
@@ -54,7 +54,7 @@ export function LocalReadingStats({ data, onPhase }: LocalReadingStatsProps) {
               {data.insights.map(({ id, text }) => (
                 <p key={id}>
                   {insightIcons[id]}
-                  {text}
+                  <span>{keepCountsWhole(text)}</span>
                 </p>
               ))}
             </div>

@@ -1,5 +1,5 @@
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { PlaceholderBars } from '#renderer/statistics/stats-card.tsx'
+import { keepCountsWhole, PlaceholderBars } from '#renderer/statistics/stats-card.tsx'
 import type { ReadingPeriodCounts } from '#shared/reading-activity.ts'
 import { countsInWords, moreDays, type ReadingStatsViewData } from './view-data.ts'
 
@@ -60,7 +60,11 @@ function WithFigures({ text }: { text: string }) {
     <p>
       {text.split(/(?<=· |・)/).map((item, position) => (
         <span key={position}>
-          {item.split(/(\d+(?:\/\d+)?)/).map((part, index) => (index % 2 ? <b key={index}>{part}</b> : part))}
+          {keepCountsWhole(item, (words) =>
+            words
+              .split(/(\d+(?:\/\d+)?)/)
+              .map((part, index) => (index % 2 ? <b key={index}>{part}</b> : part)),
+          )}
         </span>
       ))}
     </p>

@@ -60,7 +60,7 @@ export async function* statistics(guide: Guide): Sights {
 
   await press('Stats')
   yield sight('stats', text('Reading activity trend'))
-  await text('Reading insights').scrollIntoViewIfNeeded()
+  await text('Reading insights').evaluate((title) => title.scrollIntoView({ block: 'start' }))
   yield sight('stats, end')
   await openTab(guide, 'WeRead')
   yield sight('WeRead stats, empty', text('No query for {{period}} yet'))

@@ -28,7 +28,7 @@ export const discussion = {
   untitledArticle: '無題の記事',
   replyPlaceholder: 'この考えに返信します。@ を入力するとアシスタントを招待できます。',
   replyAgentPlaceholder:
-    'アシスタントの考えに返信します。@ がなければ {{name}} が答えます。ほかのアシスタントを @ で呼ぶこともできます。',
+    'アシスタントの考えに返信します。@ がなければ{{name}}が答えます。ほかのアシスタントを @ で呼ぶこともできます。',
   replying: '返信中',
   sending: '送信中',
   deleteReplyAria: 'この返信を削除',
@@ -90,7 +90,7 @@ export const discussion = {
     runSummaryDescription: '完成した考えは保存されます。終了後、失敗したアシスタントは生成を継続しません。',
     failed: '追加に失敗しました',
     assistantFailed: 'アシスタントが考えを追加できませんでした',
-    agentAdding: '{{name}} が考えを追加しています',
+    agentAdding: '{{name}}が考えを追加しています',
   },
   threadView: {
     noDiscussionTitle: 'まだ議論はありません',

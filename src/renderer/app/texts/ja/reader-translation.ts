@@ -87,7 +87,7 @@ export const readerTranslation = {
       '{{ready}}/{{total}} 段落を翻訳しました。{{failed}} 個の段落を翻訳できませんでした。',
     translationCompleteToast: 'バイリンガル翻訳が完了しました',
     translationCompleteToastDescription: '{{ready}}/{{total}} 段落を翻訳しました。',
-    translationCompleteWithFailuresToast: '対訳翻訳が完了しました（一部は失敗）',
+    translationCompleteWithFailuresToast: 'バイリンガル翻訳が完了しました（一部は失敗）',
     translationCompleteWithFailuresDescription:
       '{{ready}}/{{total}} 段落を翻訳しました。失敗した段落はリーダーで再試行できます。',
     translationFailedToastAction: '失敗した段落を見る',

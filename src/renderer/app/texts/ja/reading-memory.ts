@@ -46,7 +46,7 @@ export const readingMemory = {
     candidateWindow:
       '意味による選択では、最大 {{candidates}} 件の判断と、過去 {{days}} 日間の新しい証拠 {{evidence}} 件までを調べます。',
     sourceQuote: '元の抜粋',
-    kinds: { comment: '自分の考え', distillation: '蒸留', reply: '{{name}} の返信' },
+    kinds: { comment: '自分の考え', distillation: '蒸留', reply: '{{name}}の返信' },
     missingQuote: '元の抜粋は利用できません。',
     formedAt: '形成：{{date}}',
     lastReviewedAt: '前回の見直し：{{date}}',
