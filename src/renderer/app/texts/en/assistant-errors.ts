@@ -9,9 +9,9 @@ export const assistantErrors = {
   rateLimited: 'Rate limit reached (429). Wait a moment and try again.',
   networkError: 'Network error or request timed out. Check your connection and try again.',
   answerCut:
-    "The answer reached the model's output limit before it was complete. Choose a model with a higher limit, or ask for less.",
+    'The answer reached the model’s output limit before it was complete. Choose a model with a higher limit, or ask for less.',
   connectionLost: 'The connection broke off during the answer. Try again.',
-  contentFiltered: "The model service's content filter stopped this request or its answer.",
+  contentFiltered: 'The model service’s content filter stopped this request or its answer.',
   emptyAnswer: 'The model returned nothing. Try again.',
   noModelService: 'This address does not answer like a model service. Check the Base URL and any proxy.',
   notFound: 'The service has no such address or model. Check the Base URL and the model name.',
@@ -20,7 +20,7 @@ export const assistantErrors = {
   silentHost: 'Nothing answers at {{host}}. Is the Base URL typed correctly?',
   thinkingCut:
     'The model used up its output limit thinking, before it began to answer. Lower the thinking level in the model settings, or choose another model.',
-  usageLimit: "The model service's usage limit is reached. Try again when it has been reset.",
+  usageLimit: 'The model service’s usage limit is reached. Try again when it has been reset.',
   aborted: 'Generation stopped.',
   openModelSettings: 'Model settings',
 } satisfies Texts['assistantErrors']

@@ -10,7 +10,7 @@ export const assistantProgress = {
     read_thread: 'Read a thread',
   },
   fallback: {
-    answerCut: "Cut off at the model's output limit",
+    answerCut: 'Cut off at the model’s output limit',
     fastResponse: 'Deep exploration did not finish. Switched to a quick reply.',
   },
 } satisfies Texts['assistantProgress']
