@@ -43,6 +43,12 @@ export interface TextSpan {
   end: number
 }
 
+/** A text that may be too long to be put together for the little that an anchor asks of it. */
+export interface SlicedText {
+  readonly length: number
+  slice(start: number, end: number): string
+}
+
 export type WhitespaceMode = 'collapse-to-last-whitespace' | 'collapse-to-next-character' | 'remove'
 
 /** A text with its white space folded and, for each of its code units, the index that it had before. */
@@ -55,7 +61,7 @@ const CONTEXT_LENGTH = 48
 /** So many units away from the stored start cost as much as one unit of agreeing context. */
 const DISTANCE_PER_CONTEXT_UNIT = 100
 
-export function createTextAnchor(text: string, from: number, to: number): TextAnchor {
+export function createTextAnchor(text: SlicedText, from: number, to: number): TextAnchor {
   const start = clamp(from, 0, text.length)
   const end = clamp(to, start, text.length)
   const exact = text.slice(start, end)
