@@ -5,7 +5,12 @@ import type {
   ArticleUpsertPatch,
 } from '#shared/library.ts'
 import type { ReadingActivity } from '#shared/reading-activity.ts'
-import type { Article, ArticleLibraryPage, ArticleSummary } from '#shared/sources/article-types.ts'
+import type {
+  Article,
+  ArticleLibraryPage,
+  ArticleSummary,
+  PackedBook,
+} from '#shared/sources/article-types.ts'
 import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
 export const articleChannels = {
@@ -21,6 +26,13 @@ export const articleChannels = {
     roles: annotationAndMain,
     args: ({ idSchema }) => [idSchema],
     reply: reply<Article | null>(),
+  },
+  /** What the other left out, for whoever reads the book. */
+  'article:get-book-text': {
+    method: 'article.getBookText',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<PackedBook>(),
   },
   'article:get-cover': {
     method: 'article.getCover',

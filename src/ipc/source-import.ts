@@ -10,6 +10,14 @@ import { mainOnly, reply, type Channels } from './channel.ts'
 
 const request = { roles: mainOnly, databaseIndependent: true } as const
 
+interface ArchivePart {
+  filename: string
+  uncompressedSize: number
+  method: number
+  dataStart: number
+  dataEnd: number
+}
+
 export const sourceImportChannels = {
   'article:import-url': {
     method: 'article.importUrl',
@@ -41,6 +49,23 @@ export const sourceImportChannels = {
     method: 'article.ebook.readFile',
     roles: mainOnly,
     args: ({ idSchema }) => [idSchema],
+    reply: reply<ArrayBuffer>(),
+  },
+  /** The whole file, or the entries of a long one, to be read by `ebook:read-part`. */
+  'ebook:open-file': {
+    method: 'article.ebook.openFile',
+    roles: mainOnly,
+    args: ({ idSchema }) => [idSchema],
+    reply: reply<ArrayBuffer | ArchivePart[]>(),
+  },
+  'ebook:read-part': {
+    method: 'article.ebook.readPart',
+    roles: mainOnly,
+    args: ({ idSchema, nonnegativeIntegerSchema }) => [
+      idSchema,
+      nonnegativeIntegerSchema,
+      nonnegativeIntegerSchema,
+    ],
     reply: reply<ArrayBuffer>(),
   },
   'pdf:import-file': {

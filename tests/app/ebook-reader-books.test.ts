@@ -508,7 +508,7 @@ async function reopenWithoutText() {
     const send = Reflect.get(WebSocket.prototype, 'send')
     const { promise, resolve } = Promise.withResolvers<void>()
     WebSocket.prototype.send = function (frame) {
-      if (typeof frame !== 'string' || !frame.includes('"article:get"')) send.call(this, frame)
+      if (typeof frame !== 'string' || !frame.includes('"article:get-book-text"')) send.call(this, frame)
       else void promise.then(() => send.call(this, frame))
     }
     return resolve

@@ -143,6 +143,6 @@ it.each([
   ['remove', 'ab', [2, 6]],
 ] as const)('maps a text normalised by %s back to its source', (mode, text, map) => {
   const result = normalizeTextWithMap('  a \t b \ufeff', mode)
-  expect(result).toEqual({ text, map })
+  expect({ ...result, map: Array.from(result.map) }).toEqual({ text, map })
   expect(normalizeTextWithMap('  a \t b \ufeff', mode)).toBe(result)
 })

@@ -43,19 +43,25 @@ export interface TextSpan {
   end: number
 }
 
+/** A text that may be too long to be put together for the little that an anchor asks of it. */
+export interface SlicedText {
+  readonly length: number
+  slice(start: number, end: number): string
+}
+
 export type WhitespaceMode = 'collapse-to-last-whitespace' | 'collapse-to-next-character' | 'remove'
 
 /** A text with its white space folded and, for each of its code units, the index that it had before. */
 export interface NormalizedTextWithMap {
   readonly text: string
-  readonly map: readonly number[]
+  readonly map: ArrayLike<number>
 }
 
 const CONTEXT_LENGTH = 48
 /** So many units away from the stored start cost as much as one unit of agreeing context. */
 const DISTANCE_PER_CONTEXT_UNIT = 100
 
-export function createTextAnchor(text: string, from: number, to: number): TextAnchor {
+export function createTextAnchor(text: SlicedText, from: number, to: number): TextAnchor {
   const start = clamp(from, 0, text.length)
   const end = clamp(to, start, text.length)
   const exact = text.slice(start, end)
@@ -197,14 +203,14 @@ export function normalizeTextWithMap(
 
 function buildNormalizedTextWithMap(source: string, mode: WhitespaceMode): NormalizedTextWithMap {
   const text = mode === 'remove' ? source.replace(/\s+/g, '') : normalizeAnchorQuote(source)
-  const map: number[] = []
-  map.length = text.length
+  const map = new Uint32Array(text.length)
   const blankShift = mode === 'collapse-to-last-whitespace' ? 1 : 0
   let from = 0
   for (let i = 0; i < text.length; i++) {
     // All that the source holds before the next kept unit is white space.
-    const isBlank = text.charCodeAt(i) === 0x20
-    const nextKept = text.charCodeAt(isBlank ? i + 1 : i)
+    const unit = text.charCodeAt(i)
+    const isBlank = unit === 0x20
+    const nextKept = isBlank ? text.charCodeAt(i + 1) : unit
     while (source.charCodeAt(from) !== nextKept) from++
     map[i] = isBlank ? from - blankShift : from++
   }

@@ -1,7 +1,7 @@
 /** Below this many quotes, one `indexOf` scan for each is quicker than one shared scan. */
 const SHARED_SCAN_MIN_QUOTES = 24
 /** A shared scan knows a quote by its first units: the more of them, the fewer false starts. */
-const HEAD_LENGTHS = [32, 8, 2]
+const HEAD_LENGTHS = [16, 4, 2]
 const HASH_BASE = 0x01000193
 const FILTER_BITS = 17
 

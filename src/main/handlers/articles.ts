@@ -30,6 +30,7 @@ export function articleHandlers(
     },
     'article:get-for-reading': async ({ db }, id) =>
       assistants.withReplyLinks(db, await (await storeArticles()).readArticleForReading(db, id)),
+    'article:get-book-text': async (_request, id) => (await storeArticles()).readPackedBook(id),
     'article:get-cover': async ({ db }, id) => (await storeArticles()).readArticleCover(db, id),
     'article:get-site-icon': async (_request, id) =>
       (await storeArticles()).ensureArticleSiteIcon(id, async (url) =>

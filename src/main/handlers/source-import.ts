@@ -90,6 +90,12 @@ export function sourceImportHandlers({
     },
     'ebook:read-file': async (_request, id) =>
       sourceArrayBufferForIpc(await (await ebookFiles()).readEbookSourceFile(id)).data,
+    'ebook:open-file': async (_request, id) => {
+      const file = await (await ebookFiles()).openEbookSourceFile(id)
+      return Array.isArray(file) ? file : sourceArrayBufferForIpc(file).data
+    },
+    'ebook:read-part': async (_request, id, start, end) =>
+      (await ebookFiles()).readEbookSourcePart(id, start, end),
     'pdf:read-file': (_request, id) => readPdfForIpc(id),
     'pdf:get-thumbnail': async (_request, id) => (await pdfThumbnails()).ensurePdfThumbnail(id),
     'article:relink-source-file': ({ sender }, id) =>

@@ -12,6 +12,7 @@ export {
   updateArticleMetadata,
 } from './articles/article-fields.ts'
 export { deleteAnnotation, deleteArticle, deleteComment } from './articles/deletions.ts'
+export { readPackedBook } from './articles/long-book-text.ts'
 export { saveArticleReaderChatState, saveArticleReadingProgress } from './articles/reading-state.ts'
 export { ensureArticleSiteIcon } from './articles/site-icon.ts'
 export { readArticle, readArticleForReading } from './articles/stored-article.ts'

@@ -2,6 +2,9 @@ import { BookError, type BookSource, type Bytes } from './book-source.ts'
 import { type BookFile, bytesOf, hasMark } from './bytes.ts'
 import { openEpub } from './epub/open-epub.ts'
 import { openKindle } from './kindle/open-kindle.ts'
+import type { Eventually } from './zip/archive-reader.ts'
+import type { ZipEntry } from './zip/central-directory.ts'
+import { createZipReader } from './zip/in-memory-zip.ts'
 import { makeZipLoader } from './zip/zip-loader.ts'
 
 const HEAD_BYTES = 68
@@ -27,4 +30,13 @@ export function openBookFile(file: BookFile): Promise<BookSource> {
   const book = books.get(file) ?? open(file)
   books.set(file, book)
   return book
+}
+
+/** Opens an EPUB file of which only the entries that are asked for are read. */
+export async function openBookEntries(
+  entries: ZipEntry[],
+  dataOf: (entry: ZipEntry) => Eventually<Bytes>,
+): Promise<BookSource> {
+  const { inflateRawSync } = await import('./zip/inflate-sync.ts')
+  return openEpub(createZipReader(entries, dataOf, inflateRawSync))
 }

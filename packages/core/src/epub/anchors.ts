@@ -6,6 +6,7 @@ import {
   normalizeAnchorQuote,
   normalizeTextWithMap,
   sourceSpan,
+  type SlicedText,
   type TextAnchor,
   type TextSpan,
   type WhitespaceMode,
@@ -30,7 +31,7 @@ const MIN_CONTEXT_WINDOW = 120
 /** An anchor over the book text that also names the chapter, segment and paragraph of its start. */
 export function createEpubTextAnchor(
   index: EpubBookIndex,
-  text: string,
+  text: SlicedText,
   start: number,
   end: number,
 ): TextAnchor {
@@ -54,7 +55,7 @@ export function createEpubTextAnchor(
 /** Anchors a selection in a rendered book, which knows its text but not its offsets. */
 export function createEpubTextAnchorFromQuote(
   index: EpubBookIndex,
-  text: string,
+  text: SlicedText,
   quote: string,
   options: EpubQuoteOptions = {},
 ): TextAnchor | null {
@@ -64,7 +65,7 @@ export function createEpubTextAnchorFromQuote(
 
 /** The first of the occurrences whose surroundings agree best, with the number of characters that agree. */
 export function findEpubQuote(
-  text: string,
+  text: SlicedText,
   quote: string,
   context: Pick<EpubQuoteOptions, 'prefix' | 'suffix'>,
   within: ReadingContextTextRange | null = null,
@@ -86,7 +87,7 @@ function anchorSearchRange(index: EpubBookIndex, options: EpubQuoteOptions): Rea
 }
 
 function bestQuoteMatch(
-  text: string,
+  text: SlicedText,
   { textStart, textEnd }: ReadingContextTextRange,
   quote: string,
   mode: WhitespaceMode,
@@ -105,7 +106,12 @@ function bestQuoteMatch(
   return best
 }
 
-function anchorMatchScore(text: string, { start, end }: TextSpan, prefix: string, suffix: string): number {
+function anchorMatchScore(
+  text: SlicedText,
+  { start, end }: TextSpan,
+  prefix: string,
+  suffix: string,
+): number {
   const reach = (context: string) => Math.max(MIN_CONTEXT_WINDOW, 3 * context.length)
   const before = normalizeAnchorQuote(text.slice(Math.max(0, start - reach(prefix)), start))
   const after = normalizeAnchorQuote(text.slice(end, end + reach(suffix)))

@@ -67,6 +67,25 @@ export interface EbookChapter {
   html: string
 }
 
+/** The part of an e-book that can be long. */
+export interface BookText {
+  chapters: EbookChapter[]
+  index?: EpubBookIndex
+}
+
+export type ByteSpan = [start: number, end: number]
+
+/**
+ * A book's text and index as bytes, of which nothing is parsed before it is needed. As records, those of a long book
+ * would make a window stand still whenever it looks for memory to free.
+ */
+export interface PackedBook {
+  chapters: (Pick<EbookChapter, 'id' | 'href'> & { text: ByteSpan; textLength: number })[]
+  /** With the lists of each chapter. */
+  index?: Omit<EpubBookIndex, 'segments' | 'paragraphs'> & { lists: ByteSpan[] }
+  bytes: ArrayBuffer
+}
+
 export interface PdfMetadata {
   fileName: string
   fileSize: number
@@ -100,7 +119,7 @@ export interface ArticleBase extends ArticleIdentity {
 
 /** A library item of any source type, whole. */
 export interface Article extends ArticleBase {
-  ebook?: { metadata: EbookMetadata; chapters: EbookChapter[]; index?: EpubBookIndex }
+  ebook?: { metadata: EbookMetadata } & BookText
   siteIconUrl?: string
   leadImageUrl?: string
   contentHtml?: string

@@ -1,9 +1,13 @@
+import { open } from 'node:fs/promises'
+import { readCentralDirectory, type ZipEntry } from '#core/ebook/zip/central-directory.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import type { SourceBytes } from '#main/sources/intake/source-bytes.ts'
 import { readSourceAsset, type StagedAssets, stageSourceAssets } from '#main/sources/intake/staged-assets.ts'
 import { ebookSourcePath } from '#main/store/source-files/source-paths.ts'
 import type { EbookFormat } from '#shared/sources/article-types.ts'
 
+/** A shorter one crosses to the window sooner than several requests for its parts. */
+const LONG_FILE_BYTES = 512 * 1024
 const LOOKUP_ORDER = ['epub', 'azw3', 'mobi'] as const satisfies EbookFormat[]
 
 export async function stageEbookSourceFile(
@@ -21,4 +25,22 @@ export async function readEbookSourceFile(articleId: string): Promise<Buffer<Arr
     if (bytes) return bytes
   }
   throw new Error('EBOOK_SOURCE_FILE_MISSING')
+}
+
+/** A long EPUB file gives only its entries, whose data `readEbookSourcePart` reads. Any other file comes whole. */
+export async function openEbookSourceFile(articleId: string): Promise<Buffer<ArrayBuffer> | ZipEntry[]> {
+  const bytes = await readEbookSourceFile(articleId)
+  return (bytes.length > LONG_FILE_BYTES && readCentralDirectory(bytes)) || bytes
+}
+
+export async function readEbookSourcePart(
+  articleId: string,
+  start: number,
+  end: number,
+): Promise<ArrayBuffer> {
+  await using file = await open(ebookSourcePath(articleId, 'epub'))
+  const { size } = await file.stat()
+  const part = new Uint8Array(Math.max(0, Math.min(end, size) - start))
+  await file.read(part, 0, part.length, start)
+  return part.buffer
 }

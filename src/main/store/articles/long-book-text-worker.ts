@@ -1,4 +1,5 @@
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
+import { packBook } from '#core/epub/packed-book.ts'
 import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
 import { rowToBookText } from '#main/store/normalizers/article.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
@@ -7,7 +8,8 @@ import { sendLongLists } from './record-pieces.ts'
 export interface BookTextTask {
   databasePath: string
   articleId: string
-  pieces: MessagePort
+  /** For the book's records; without it they come packed. */
+  pieces?: MessagePort
 }
 
 const { databasePath, articleId, pieces }: BookTextTask = workerData
@@ -27,6 +29,9 @@ function readColumns(): string[] {
 }
 
 const [ebook_chapters, ebook_index] = readColumns()
-parentPort?.postMessage(
-  await sendLongLists({ ebook: rowToBookText({ ebook_chapters, ebook_index }) }, pieces),
-)
+const ebook = rowToBookText({ ebook_chapters, ebook_index })
+if (pieces) parentPort?.postMessage(await sendLongLists({ ebook }, pieces))
+else {
+  const packed = packBook(ebook)
+  parentPort?.postMessage(packed, [packed.bytes])
+}

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { MessageChannel, Worker } from 'node:worker_threads'
 import { workerResourceLimits } from '#main/app/task-worker.ts'
 import { getDatabasePath } from '#main/db/connection.ts'
-import type { BookText } from '#main/store/normalizers/article.ts'
+import type { BookText, PackedBook } from '#shared/sources/article-types.ts'
 import type { BookTextTask } from './long-book-text-worker.ts'
 import { receiveLongLists } from './record-pieces.ts'
 
@@ -26,19 +26,29 @@ export function hasLongBookText(db: ReadableDatabase, articleId: string): boolea
 export async function readLongBookText(articleId: string): Promise<BookText> {
   const { port1, port2: pieces } = new MessageChannel()
   try {
-    const worker = new Worker(WORKER_URL, {
-      workerData: { databasePath: getDatabasePath(), articleId, pieces } satisfies BookTextTask,
-      transferList: [pieces],
-      resourceLimits: workerResourceLimits,
-    })
-    let book: { ebook: BookText } | undefined
-    worker.on('message', (read: typeof book) => (book = read))
-    // What it throws fails this wait.
-    await Promise.race([once(worker, 'message'), once(worker, 'exit')])
-    if (!book) throw new Error('ARTICLE_READ_FAILED')
+    const book = await inWorker<{ ebook: BookText }>({ articleId, pieces })
     await receiveLongLists(book, port1)
     return book.ebook
   } finally {
     port1.close()
   }
+}
+
+/** The same as a reader takes it. */
+export function readPackedBook(articleId: string): Promise<PackedBook> {
+  return inWorker({ articleId })
+}
+
+async function inWorker<Answer>(task: Omit<BookTextTask, 'databasePath'>): Promise<Answer> {
+  const worker = new Worker(WORKER_URL, {
+    workerData: { databasePath: getDatabasePath(), ...task } satisfies BookTextTask,
+    transferList: task.pieces && [task.pieces],
+    resourceLimits: workerResourceLimits,
+  })
+  let answer: Answer | undefined
+  worker.on('message', (message: Answer) => (answer = message))
+  // What it throws fails this wait.
+  await Promise.race([once(worker, 'message'), once(worker, 'exit')])
+  if (!answer) throw new Error('ARTICLE_READ_FAILED')
+  return answer
 }

@@ -1,7 +1,6 @@
 import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads'
 import { shareTurns } from '#main/app/share-turns.ts'
-import type { BookText } from '#main/store/normalizers/article.ts'
-import type { EbookChapter } from '#shared/sources/article-types.ts'
+import type { BookText, EbookChapter } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 
 // Taking a large book out of one message would hold the main thread for half a second, so long lists and texts

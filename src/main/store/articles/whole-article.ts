@@ -5,12 +5,7 @@ import {
   queueStoredArticleAnnotationThreadProjections,
 } from '#main/store/reading-memory/projection-queue.ts'
 import { trySyncArticleAnnotationMemoryEntries } from './annotation-memory.ts'
-import {
-  articleSummaryColumns,
-  rowToArticle,
-  type ArticleRow,
-  type BookText,
-} from '#main/store/normalizers/article.ts'
+import { articleSummaryColumns, rowToArticle, type ArticleRow } from '#main/store/normalizers/article.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
@@ -19,6 +14,7 @@ import {
   normalizeArticleSourceType,
   type Article,
   type ArticleIdentity,
+  type BookText,
 } from '#shared/sources/article-types.ts'
 import { joinLongTexts, type LongTexts } from './long-text.ts'
 import {

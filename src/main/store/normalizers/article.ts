@@ -11,6 +11,7 @@ import {
   type ArticleCounts,
   type ArticleSourceType,
   type ArticleSummary,
+  type BookText,
   type EbookChapter,
   type EbookMetadata,
   type PdfMetadata,
@@ -90,9 +91,6 @@ export function rowToArticleSummary(row: ArticleSummaryRow, counts = emptyArticl
       return { ...summary, text: { format: textFormat(row) ?? 'plain' } }
   }
 }
-
-/** The part of an e-book that can be long. */
-export type BookText = Omit<NonNullable<Article['ebook']>, 'metadata'>
 
 export function rowToBookText(row: Partial<BookTextRow>): BookText {
   return {

@@ -1,7 +1,7 @@
 import type { TocItem } from '#core/reader/toc.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import type { ArticleTextSection, ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
+import type { SlicedText, TextSpan } from '#shared/text-anchor.ts'
 
 const NEARBY_LENGTH = 500
 const TITLE_MAX_LENGTH = 2000
@@ -36,6 +36,6 @@ export function sectionsFromHeadings(textLength: number, headings: readonly TocI
 }
 
 /** A quote with what stands around it. */
-export function textAround(text: string, { start, end }: TextSpan): string {
+export function textAround(text: SlicedText, { start, end }: TextSpan): string {
   return text.slice(Math.max(0, start - NEARBY_LENGTH), end + NEARBY_LENGTH)
 }

@@ -67,7 +67,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
   const stored = useStoredBook(article, state.status !== 'loading')
   const openSettled = state.status !== 'loading' && stored !== null
   const { activeTocIndex, pageStart, pageText, tocItems } = useOpenedBook(stored, page)
-  const bookText = useBookText(stored?.chapters, openSettled)
+  const bookText = useBookText(stored, openSettled)
   const translationControl = useEbookBilingualTranslation({ page, pageText })
 
   const locate = useAnchorLocator(page, pageText)

@@ -1,12 +1,12 @@
 import { textAround } from '#renderer/reader/passages/article-text.ts'
-import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import type { BookOutline } from '#core/epub/packed-book.ts'
 import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import type { BookText } from './anchoring/use-book-text.ts'
 
 export function ebookQuestionContext(
   anchor: TextAnchor,
-  book: { title: string; bookText: BookText; index: EpubBookIndex | undefined },
+  book: { title: string; bookText: BookText; index: BookOutline | undefined },
 ): ReaderQuestionContext {
   const { textStartInBook: start, textEndInBook: end } = anchor
   return {

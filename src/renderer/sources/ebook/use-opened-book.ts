@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
+import type { BookContents } from '#core/epub/packed-book.ts'
 import { createChapterMap } from './anchoring/chapter-map.ts'
 import { activeEbookTocIndex, ebookTocItemsForReader } from './anchoring/toc-items.ts'
 import type { ShownPage } from './driver/view-driver.ts'
 import { createPageText } from './highlights/page-text.ts'
-import type { StoredBook } from './use-stored-book.ts'
 
 /** Relates the opened file, and the page that it shows, to the book as it was stored. */
-export function useOpenedBook(stored: StoredBook | null, page: ShownPage | null) {
+export function useOpenedBook(stored: BookContents | null, page: ShownPage | null) {
   const view = page?.view
 
   const { pageText, tocItems } = useMemo(() => {

@@ -16,6 +16,7 @@ export const SYNC_INFLATE_MAX_BYTES = 96 * 1024
 const PRESET_OUTPUT_MAX_BYTES = 8 * 1024 * 1024
 const CACHE_BYTES = 24 * 1024 * 1024
 const STREAM_SLICE_BYTES = 64 * 1024
+const canStream = 'DecompressionStream' in globalThis
 
 function createDecodedCache() {
   const cached = new Map<ZipEntry, Bytes>()
@@ -72,9 +73,19 @@ export function tryParseInMemoryZip(
   inflateRawSync: InflateRawSync | null,
   options: ZipOptions = {},
 ): ArchiveReader<ZipEntry> | null {
-  const { maxEntryBytes = MAX_UNPACKED_BYTES, streaming = 'DecompressionStream' in globalThis } = options
-  const entries = inflateRawSync || streaming ? readCentralDirectory(bytes) : null
-  if (!entries) return null
+  const canInflate = inflateRawSync || (options.streaming ?? canStream)
+  const entries = canInflate ? readCentralDirectory(bytes) : null
+  const dataOf = ({ dataStart, dataEnd }: ZipEntry) => bytes.subarray(dataStart, dataEnd)
+  return entries && createZipReader(entries, dataOf, inflateRawSync, options)
+}
+
+/** Unpacks the entries of a ZIP archive that need not be at hand. */
+export function createZipReader(
+  entries: ZipEntry[],
+  dataOf: (entry: ZipEntry) => Eventually<Bytes>,
+  inflateRawSync: InflateRawSync | null,
+  { maxEntryBytes = MAX_UNPACKED_BYTES, streaming = canStream }: ZipOptions = {},
+): ArchiveReader<ZipEntry> {
   const cache = createDecodedCache()
   const inFlight = new Map<ZipEntry, Promise<Bytes>>()
 
@@ -88,13 +99,9 @@ export function tryParseInMemoryZip(
     return pending
   }
 
-  return createArchiveReader(entries, (entry): Eventually<Bytes> => {
-    const data = bytes.subarray(entry.dataStart, entry.dataEnd)
-    const declared = entry.method === STORED ? data.length : entry.uncompressedSize
-    if (declared > maxEntryBytes) return Promise.reject(new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE'))
+  function unpack(entry: ZipEntry, data: Bytes): Eventually<Bytes> {
     if (entry.method === STORED || data.length === 0) return data
-    const cached = cache.take(entry)
-    if (cached) return cached
+    const declared = entry.uncompressedSize
     if (inflateRawSync && (!streaming || (declared > 0 && declared <= SYNC_INFLATE_MAX_BYTES))) {
       try {
         return cache.remember(entry, inflateAtOnce(inflateRawSync, data, declared, maxEntryBytes))
@@ -103,5 +110,14 @@ export function tryParseInMemoryZip(
       }
     }
     return inflateLater(entry, data)
+  }
+
+  return createArchiveReader(entries, (entry): Eventually<Bytes> => {
+    const size = entry.method === STORED ? entry.dataEnd - entry.dataStart : entry.uncompressedSize
+    if (size > maxEntryBytes) return Promise.reject(new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE'))
+    const cached = cache.take(entry)
+    if (cached) return cached
+    const data = dataOf(entry)
+    return data instanceof Promise ? data.then((bytes) => unpack(entry, bytes)) : unpack(entry, data)
   })
 }

@@ -4,6 +4,7 @@ import { createLocator } from '#core/ebook/book-paths.ts'
 import { ebookArticleText, ebookChapterParagraphs } from '#core/ebook/book-text.ts'
 import { createEpubTextAnchor } from '#core/epub/anchors.ts'
 import { buildEpubBookIndex } from '#core/epub/book-index.ts'
+import { packBook, unpackBook } from '#core/epub/packed-book.ts'
 import { cleanChapterHtml } from '#main/sources/ebook/chapter-html.ts'
 import { awkwardChapters } from '#tests/fixtures/awkward-epub.ts'
 import { createChapterMap } from './chapter-map.ts'
@@ -30,7 +31,9 @@ function storeBook(bodies: string[]) {
     size: 1,
     layout: 'reflowable' as const,
   }))
-  return { index, text: ebookArticleText(chapters), sections, stored: { chapters, index } }
+  const stored = unpackBook(packBook({ chapters, index }))
+  if (!stored.index) throw new Error('The index is lost')
+  return { index: stored.index, text: ebookArticleText(chapters), sections, stored }
 }
 
 test.each(awkwardChapters.filter(({ body }) => body))(
@@ -68,7 +71,7 @@ describe('anchors', () => {
   })
   const anchorAt = (quote: string) => {
     const start = book.text.lastIndexOf(quote)
-    return createEpubTextAnchor(book.index, book.text, start, start + quote.length)
+    return createEpubTextAnchor(book.index.of(null), book.text, start, start + quote.length)
   }
 
   test('a repetition keeps its place, though its surroundings are alike', () => {

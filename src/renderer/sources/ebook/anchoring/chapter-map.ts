@@ -1,6 +1,6 @@
 import type { BookSource } from '#core/ebook/book-source.ts'
-import type { EbookChapter } from '#shared/sources/article-types.ts'
-import type { EpubBookIndex, EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import type { BookContents } from '#core/epub/packed-book.ts'
+import type { EpubChapterIndex } from '#shared/sources/epub-index.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
 
 /** Which stored chapter each section of the opened file shows. */
@@ -22,7 +22,7 @@ export function anchorSpanInBook(anchor: TextAnchor): TextSpan {
 
 export function createChapterMap(
   book: Pick<BookSource, 'sections'>,
-  stored: { chapters: readonly Pick<EbookChapter, 'id' | 'href'>[]; index?: EpubBookIndex } | null,
+  stored: Pick<BookContents, 'chapters' | 'index'> | null,
 ): ChapterMap {
   const { chapters = [], index: bookIndex } = stored ?? {}
   const indexed = bookIndex?.chapters ?? []

@@ -1,6 +1,12 @@
 import { createEpubTextAnchor, createEpubTextAnchorFromQuote, findEpubQuote } from '#core/epub/anchors.ts'
-import type { EpubBookIndex, EpubChapterIndex } from '#shared/sources/epub-index.ts'
-import { type TextAnchor, textAnchorQuoteMatches, type TextSpan } from '#shared/text-anchor.ts'
+import type { BookOutline } from '#core/epub/packed-book.ts'
+import type { EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import {
+  type SlicedText,
+  type TextAnchor,
+  textAnchorQuoteMatches,
+  type TextSpan,
+} from '#shared/text-anchor.ts'
 import { anchorSpanInBook } from './chapter-map.ts'
 
 /** The text of a section as it is shown, and the chapter under which that was stored. */
@@ -44,13 +50,15 @@ export function certainSpanForEbookAnchor(
 export function ebookAnchorForSpan(
   { text, chapter }: ShownText,
   { start, end }: TextSpan,
-  book: { index: EpubBookIndex; text: string },
+  book: { index: BookOutline; text: SlicedText },
 ): TextAnchor | null {
   const quote = text.slice(start, end)
-  if (chapter && end <= chapter.textLength && book.text.startsWith(quote, chapter.textStart + start)) {
-    return createEpubTextAnchor(book.index, book.text, chapter.textStart + start, chapter.textStart + end)
+  const index = book.index.of(chapter)
+  if (chapter && end <= chapter.textLength) {
+    const inBook = [chapter.textStart + start, chapter.textStart + end] as const
+    if (book.text.slice(...inBook) === quote) return createEpubTextAnchor(index, book.text, ...inBook)
   }
-  return createEpubTextAnchorFromQuote(book.index, book.text, quote, {
+  return createEpubTextAnchorFromQuote(index, book.text, quote, {
     chapterId: chapter?.id,
     prefix: text.slice(Math.max(0, start - CONTEXT_LENGTH), start),
     suffix: text.slice(end, end + CONTEXT_LENGTH),

@@ -1,7 +1,8 @@
 import type { BookSource, TocNode } from '#core/ebook/book-source.ts'
+import type { BookOutline } from '#core/epub/packed-book.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import { activeTocIndexForOffset, type TocItem } from '#core/reader/toc.ts'
-import type { EpubBookIndex, EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import type { EpubChapterIndex } from '#shared/sources/epub-index.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 import type { ChapterMap } from './chapter-map.ts'
 
@@ -25,7 +26,8 @@ export function flattenEbookToc(
 const letters = (text: string) => text.replace(/[\s\p{P}]/gu, '').toLowerCase()
 
 /** The stored text keeps no ids, so an entry inside a chapter is recognised by its heading. */
-function headingStart({ paragraphs }: EpubBookIndex, chapter: EpubChapterIndex, label: string, from: number) {
+function headingStart(index: BookOutline, chapter: EpubChapterIndex, label: string, from: number) {
+  const { paragraphs } = index.of(chapter)
   const wanted = letters(label)
   const unnumbered = (text: string) => text.replace(/^\d+/, '')
   let firstAlike: number | null = null
@@ -46,7 +48,7 @@ function headingStart({ paragraphs }: EpubBookIndex, chapter: EpubChapterIndex, 
 export function ebookTocItemsForReader(
   book: Pick<BookSource, 'toc' | 'locate'>,
   chapters: ChapterMap,
-  index: EpubBookIndex | undefined,
+  index: BookOutline | undefined,
 ): EbookTocItem[] {
   const textLength = index?.textLength ?? 0
   const reached = new Map<EpubChapterIndex, number>()

@@ -1,39 +1,40 @@
 import { useEffect, useMemo, useState } from 'react'
-import { ebookArticleText } from '#core/ebook/book-text.ts'
 import { PARAGRAPH_GAP } from '#core/epub/book-index.ts'
+import type { BookContents } from '#core/epub/packed-book.ts'
 import { waitForEbookIdle } from '#renderer/sources/ebook/view/waits.ts'
-import type { EbookChapter } from '#shared/sources/article-types.ts'
+import type { SlicedText } from '#shared/text-anchor.ts'
 
 export interface BookText {
   /** Null while it is being put together. */
   ready: string | null
-  /** Finishes it at once where that cannot wait. */
-  read: () => string
+  /** At once, where that cannot wait. */
+  read: () => SlicedText
 }
 
 const SLICE_MS = 6
 
-function createBookTextBuilder(chapters: readonly EbookChapter[]) {
-  let texts: string[] = []
-  let whole: string | null = null
+function createBookTextBuilder(book: BookContents | null) {
+  const count = book?.chapters.length ?? 0
+  let next = 0
+  let text = ''
   function work(ms: number): string | null {
-    for (const until = performance.now() + ms; whole === null && performance.now() <= until;) {
-      const chapter = chapters[texts.length]
-      if (chapter) texts.push(ebookArticleText([chapter]))
-      else [whole, texts] = [texts.filter(Boolean).join(PARAGRAPH_GAP), []]
+    for (const until = performance.now() + ms; next < count && performance.now() <= until; next++) {
+      const chapter = book?.textOf(next)
+      // Not a list to be joined, which for a large book would take a third of a second at its end.
+      if (chapter) text += (text && PARAGRAPH_GAP) + chapter
     }
-    return whole
+    return next < count ? null : text
   }
-  return { work, read: () => work(Infinity) ?? '' }
+  return { work, read: () => book?.text ?? work(Infinity) ?? '' }
 }
 
 /** The book text, put together in idle moments once `start` is true: for a large book that takes a second. */
-export function useBookText(chapters: readonly EbookChapter[] | undefined, start: boolean): BookText {
-  const builder = useMemo(() => createBookTextBuilder(chapters ?? []), [chapters])
+export function useBookText(book: BookContents | null, start: boolean): BookText {
+  const builder = useMemo(() => createBookTextBuilder(book), [book])
   const [ready, setReady] = useState<string | null>(null)
 
   useEffect(() => {
-    let stopped = !start || !chapters
+    let stopped = !start || !book
     void (async () => {
       let text: string | null = null
       while (text === null) {
@@ -46,7 +47,7 @@ export function useBookText(chapters: readonly EbookChapter[] | undefined, start
     return () => {
       stopped = true
     }
-  }, [builder, chapters, start])
+  }, [book, builder, start])
 
   return { ready, read: builder.read }
 }

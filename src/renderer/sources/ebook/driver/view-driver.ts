@@ -1,6 +1,5 @@
 import { createStore } from 'zustand'
 import type { BookSource } from '#core/ebook/book-source.ts'
-import { openBookFile } from '#core/ebook/open-book.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-keys.ts'
@@ -10,6 +9,7 @@ import { type EbookPageInfo, isLinear } from '#renderer/sources/ebook/view/book-
 import { createEbookView, type EbookView, type MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
+import { type OpenedBook, readBook } from './read-book.ts'
 import { createPageTurnTracer } from './page-turn-trace.ts'
 import { createEbookPosition, restoreEbookReadingProgress } from './reading-position.ts'
 
@@ -34,10 +34,6 @@ export interface ViewDriverInput {
   onProgress(progress: ArticleReadingProgress): void
 }
 
-async function readBook(articleId: string): Promise<BookSource> {
-  return openBookFile(new Uint8Array(await getDesktopApi().article.ebook.readFile(articleId)))
-}
-
 /** Opens a stored book in a view, at the place where it was left, and tells what that view shows. */
 export function createViewDriver(input: ViewDriverInput) {
   const { articleId } = input
@@ -46,7 +42,7 @@ export function createViewDriver(input: ViewDriverInput) {
   const store = createStore<EbookReaderState>(() => ({ status: 'loading' }))
   let view: EbookView | null = null
   // The file travels while the reader is first drawn. Whoever opens the book hears of a failure.
-  let readAhead: Promise<BookSource> | null = readBook(articleId)
+  let readAhead: Promise<OpenedBook> | null = readBook(articleId)
   readAhead.catch(() => {})
 
   const publish = (next: EbookReaderState) => store.setState(next, true)
@@ -106,10 +102,11 @@ export function createViewDriver(input: ViewDriverInput) {
       const reading = readAhead ?? readBook(articleId)
       readAhead = null
       reading
-        .then(async (book) => {
+        .then(async ({ book, readRest }) => {
           if (closed) return
           const opened = (view = showBook(book, host))
           if (!(await restoreEbookReadingProgress(opened, input.savedProgress()))) await opened.showNextPage()
+          if (!closed) await readRest()
         })
         .catch((error: unknown) => closed || publish({ status: 'error', error }))
       return () => {

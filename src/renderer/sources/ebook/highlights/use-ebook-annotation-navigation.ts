@@ -7,7 +7,7 @@ import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import { searchMark } from '#renderer/reader/search/use-search-reveal.ts'
 import type { BookText } from '#renderer/sources/ebook/anchoring/use-book-text.ts'
-import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import type { BookOutline } from '#core/epub/packed-book.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import { ebookAnnotationNavigationState } from './annotation-navigation.ts'
 import { goToEbookAnchor } from './go-to-anchor.ts'
@@ -17,7 +17,7 @@ import type { LocateAnchor } from './use-ebook-reader-boxes.ts'
 export interface EbookNavigationInput {
   bookText: BookText
   boxes: readonly HighlightBox[]
-  index: EpubBookIndex | undefined
+  index: BookOutline | undefined
   locate: LocateAnchor
   /** The book is open, or will not open, and its stored text is there. */
   openSettled: boolean
@@ -69,7 +69,8 @@ export function useEbookAnnotationNavigation(input: EbookNavigationInput) {
     onAnchored?: (anchor: TextAnchor) => void,
   ) {
     if (!index) return []
-    const anchor = createEpubTextAnchor(index, input.bookText.read(), start, end)
+    const chapter = index.chapters.findLast(({ textStart }) => textStart <= start)
+    const anchor = createEpubTextAnchor(index.of(chapter ?? null), input.bookText.read(), start, end)
     onAnchored?.(anchor)
     const canvas = (await goTo(anchor)) && surface.canvas.current
     return canvas && pageText ? markedBoxes(pageText.measure(canvas)(anchor), searchMark, id) : []

@@ -18,12 +18,12 @@ import { markedBoxes, type PageText } from '#renderer/sources/ebook/highlights/p
 import type { LocateAnchor } from '#renderer/sources/ebook/highlights/use-ebook-reader-boxes.ts'
 import type { SectionFrame } from '#renderer/sources/ebook/view/section-frame.ts'
 import { clamp } from '#shared/clamp.ts'
-import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import type { BookOutline } from '#core/epub/packed-book.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
 
 export interface EbookSelectionInput {
   bookText: BookText
-  index: EpubBookIndex | undefined
+  index: BookOutline | undefined
   locate: LocateAnchor
   pageText: PageText | null
 }

@@ -1,0 +1,136 @@
+import { ebookArticleText } from '#core/ebook/book-text.ts'
+import { joinBytes } from '#shared/bytes.ts'
+import { definedFields } from '#shared/defined-fields.ts'
+import type { BookText, ByteSpan, EbookChapter, PackedBook } from '#shared/sources/article-types.ts'
+import type { EpubBookIndex, EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import type { SlicedText } from '#shared/text-anchor.ts'
+import { PARAGRAPH_GAP } from './book-index.ts'
+import { overlappingSortedRanges } from './text-ranges.ts'
+
+type IndexLists = Pick<EpubBookIndex, 'segments' | 'paragraphs'>
+
+/** What a reader asks of a stored book. */
+export interface BookContents {
+  chapters: readonly Pick<EbookChapter, 'id' | 'href'>[]
+  /** The text of the chapter at that position. */
+  textOf(position: number): string
+  /** The book text, where it can be read in parts. */
+  text?: SlicedText
+  index?: BookOutline
+}
+
+export interface BookOutline extends Omit<EpubBookIndex, keyof IndexLists> {
+  /** The index of one chapter alone, or of the whole book. */
+  of(chapter: EpubChapterIndex | null): EpubBookIndex
+}
+
+/** Previews are only asked for headings. */
+const LONGEST_HEADING = 200
+const noPreviews = { previewStart: '', previewEnd: '' }
+
+export function packBook({ chapters, index }: BookText): PackedBook {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  function pack(text: string): ByteSpan {
+    const piece = new TextEncoder().encode(text)
+    pieces.push(piece)
+    return [length, (length += piece.length)]
+  }
+  return definedFields({
+    chapters: chapters.map(({ id, href, html }) => {
+      const text = ebookArticleText([{ html }])
+      return definedFields({ id, href, text: pack(text), textLength: text.length })
+    }),
+    index: index && packIndex(index, (lists) => pack(JSON.stringify(lists))),
+    bytes: joinBytes(pieces).buffer,
+  })
+}
+
+function packIndex(
+  { segments, paragraphs, ...index }: EpubBookIndex,
+  pack: (lists: IndexLists) => ByteSpan,
+): PackedBook['index'] {
+  const segmentsByChapter = Map.groupBy(segments, ({ chapterId }) => chapterId)
+  const paragraphsByChapter = Map.groupBy(paragraphs, ({ chapterId }) => chapterId)
+  const lists = index.chapters.map(({ id }) =>
+    pack({
+      segments: (segmentsByChapter.get(id) ?? []).map((one) => ({ ...one, ...noPreviews, paragraphIds: [] })),
+      paragraphs: (paragraphsByChapter.get(id) ?? []).map((one) => ({
+        ...one,
+        previewStart: '',
+        previewEnd: one.textLength > LONGEST_HEADING ? '' : one.previewEnd,
+      })),
+    }),
+  )
+  const chapters = index.chapters.map((one) => ({ ...one, ...noPreviews, segmentIds: [], paragraphIds: [] }))
+  return { ...index, chapters, lists }
+}
+
+export function unpackBook({ chapters, index, bytes }: PackedBook): BookContents {
+  const read = ([start, end]: ByteSpan) =>
+    new TextDecoder('utf-8', { ignoreBOM: true }).decode(new Uint8Array(bytes, start, end - start))
+  const texts = new Map<number, string>()
+  const textOf = (position: number) =>
+    texts.getOrInsertComputed(position, () => read(chapters[position]?.text ?? [0, 0]))
+  return {
+    chapters,
+    textOf,
+    text: sliceTexts(chapters, textOf),
+    ...(index && { index: unpackIndex(index, (span) => JSON.parse(read(span))) }),
+  }
+}
+
+/** The chapters' texts as one, of which only the chapters asked for are read. */
+function sliceTexts(chapters: PackedBook['chapters'], textOf: (position: number) => string): SlicedText {
+  let length = 0
+  const pieces = [...chapters.entries()]
+    .filter(([, { textLength }]) => textLength > 0)
+    .map(([position, { textLength }]) => {
+      const gap = length > 0 ? PARAGRAPH_GAP : ''
+      const textStart = length
+      length += gap.length + textLength
+      return { textStart, textEnd: length, read: () => gap + textOf(position) }
+    })
+  return {
+    length,
+    slice: (start, end) =>
+      overlappingSortedRanges(pieces, { textStart: start, textEnd: end })
+        .map(({ textStart, read }) => read().slice(Math.max(0, start - textStart), end - textStart))
+        .join(''),
+  }
+}
+
+function unpackIndex(
+  { lists, ...outline }: NonNullable<PackedBook['index']>,
+  read: (span: ByteSpan) => IndexLists,
+): BookOutline {
+  const parts = new Map<EpubChapterIndex | null, EpubBookIndex>()
+  const spans = new Map(outline.chapters.map((chapter, position) => [chapter, lists[position]]))
+  function listsOf(chapter: EpubChapterIndex): IndexLists {
+    const span = spans.get(chapter)
+    return span ? read(span) : { segments: [], paragraphs: [] }
+  }
+  function indexOf(chapters: EpubChapterIndex[]): EpubBookIndex {
+    const parts = chapters.map(listsOf)
+    return {
+      ...outline,
+      chapters,
+      segments: parts.flatMap(({ segments }) => segments),
+      paragraphs: parts.flatMap(({ paragraphs }) => paragraphs),
+    }
+  }
+  return {
+    ...outline,
+    of: (chapter) =>
+      parts.getOrInsertComputed(chapter, () => indexOf(chapter ? [chapter] : outline.chapters)),
+  }
+}
+
+/** The contents of a book whose text and index are at hand. */
+export function bookContents({ chapters, index }: BookText): BookContents {
+  return {
+    chapters,
+    textOf: (position) => ebookArticleText(chapters.slice(position, position + 1)),
+    ...(index && { index: { ...index, of: () => index } }),
+  }
+}

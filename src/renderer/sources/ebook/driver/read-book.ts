@@ -1,0 +1,36 @@
+import type { BookSource, Bytes } from '#core/ebook/book-source.ts'
+import { openBookEntries, openBookFile } from '#core/ebook/open-book.ts'
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { waitForEbookIdle } from '#renderer/sources/ebook/view/waits.ts'
+
+export interface OpenedBook {
+  book: BookSource
+  /** Fetches what a long file has kept back, so that the book no longer needs it. */
+  readRest: () => Promise<void>
+}
+
+export async function readBook(articleId: string): Promise<OpenedBook> {
+  const { ebook } = getDesktopApi().article
+  const file = await ebook.openFile(articleId)
+  if (file instanceof ArrayBuffer)
+    return { book: await openBookFile(new Uint8Array(file)), readRest: async () => {} }
+
+  let whole: Bytes | undefined
+  const book = await openBookEntries(
+    file,
+    ({ dataStart, dataEnd }) =>
+      whole?.subarray(dataStart, dataEnd) ??
+      ebook.readPart(articleId, dataStart, dataEnd).then((part) => new Uint8Array(part)),
+  )
+  return {
+    book,
+    async readRest() {
+      await waitForEbookIdle()
+      try {
+        whole = new Uint8Array(await ebook.readFile(articleId))
+      } catch (error) {
+        console.warn('[ebook] the book is read on in parts', error)
+      }
+    },
+  }
+}
