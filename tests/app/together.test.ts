@@ -50,14 +50,9 @@ type Library = Awaited<ReturnType<typeof startLibrary>>
 
 /** In the page, for a whole book takes long to come out of it. */
 const importLongBook = ({ page }: Application) =>
-  page.evaluate(
-    async (bytes) =>
-      void (await window.varelithDesktop?.article.ebook.importFile({
-        data: bytes.buffer,
-        fileName: 'long.epub',
-      })),
-    longBook,
-  )
+  page.evaluate(async (bytes) => {
+    await window.varelithDesktop?.article.ebook.importFile({ data: bytes.buffer, fileName: 'long.epub' })
+  }, longBook)
 
 async function setAllGoing({ app, backups }: Library) {
   const { article, data, readingMemory } = app.desktop
