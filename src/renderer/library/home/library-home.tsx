@@ -59,7 +59,11 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     activeCollectionId: collection?.id,
     showOverlay,
     openArticle,
-    openCollection: (opened) => openCollectionWithTransition(opened.id, () => openCollection(opened)),
+    openCollection(opened) {
+      // First, or this look at the shelves would lay out the transition's picture of them.
+      rememberPlace(contentRefKey({ kind: 'collection', id: opened.id }))
+      openCollectionWithTransition(opened.id, () => actions.openCollection(opened.id))
+    },
     openWeReadBook(book) {
       rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
       weRead.openBook(book)

@@ -13,7 +13,7 @@ import {
   type ReaderPaperTarget,
   type ReaderTransitionShape,
 } from './reader-shape.ts'
-import { createStage, type ReaderStage } from './reader-stage.ts'
+import { createStage, keepLibraryInSight, type ReaderStage } from './reader-stage.ts'
 import { createRun, type TransitionMode, type TransitionRun } from './run.ts'
 import './motion.css'
 
@@ -26,7 +26,7 @@ const READER_FAILURE = '.source-status.is-error, .library-bookcase-screen .ui-fa
 
 const motions = { book: bookMotion, card: cardMotion }
 
-let latestRun: TransitionRun | undefined
+let currentStage: ReaderStage | undefined
 let lastShape: ReaderTransitionShape | undefined
 
 /**
@@ -41,9 +41,8 @@ export function startReaderOpenTransition(key: string) {
   lastShape = shape
 
   let failed = false
-  const run = startRun('open')
-  hideCover(run, cover)
-  const stage = createStage(run, shape)
+  const stage = startStage('open', shape)
+  hideCover(stage.run, cover)
   void openOntoPaper(stage, motions[shape.kind].open(stage, cover), () => failed)
   return { settle: (opened: boolean) => void (failed = !opened) }
 }
@@ -55,7 +54,7 @@ export function startReaderCloseTransition(key: string, returnToLibrary: () => v
   const paper = shape && findPaper(shape.paperSelector)
   if (!shape || !paper) return returnToLibrary()
 
-  const stage = createStage(startRun('close'), shape)
+  const stage = startStage('close', shape)
   const land = motions[shape.kind].close(stage, paper)
   void sleep(RETURN_AFTER_MS)
     .then(returnToLibrary)
@@ -64,21 +63,28 @@ export function startReaderCloseTransition(key: string, returnToLibrary: () => v
 
 /** Takes the transition and the halo away at once. */
 export function stopReaderTransition(): void {
-  latestRun?.finish()
+  currentStage?.run.finish()
   stopReaderOpenHalo()
+}
+
+/** As the reader takes the library's place, before that is drawn. */
+export function coverReaderArrival(): void {
+  if (currentStage?.run.mode === 'open') keepLibraryInSight(currentStage)
 }
 
 /** For a reader that goes away without having been closed. */
 export function stopReaderOpenTransition(): void {
-  if (latestRun?.mode === 'open') stopReaderTransition()
+  if (currentStage?.run.mode === 'open') stopReaderTransition()
 }
 
 export async function readerTransitionIdle(): Promise<void> {
-  await latestRun?.finished
+  await currentStage?.run.finished
 }
 
-function startRun(mode: TransitionMode) {
-  return (latestRun = createRun('data-reader-transition', mode))
+function startStage(mode: TransitionMode, shape: ReaderTransitionShape) {
+  const run = createRun('data-reader-transition', mode)
+  run.onFinish(() => (currentStage = undefined))
+  return (currentStage = createStage(run, shape))
 }
 
 /** Its copy stands in for it. */
