@@ -14,7 +14,7 @@ import {
   type ReaderTransitionShape,
 } from './reader-shape.ts'
 import { createStage, keepLibraryInSight, type ReaderStage } from './reader-stage.ts'
-import { createRun, type TransitionMode, type TransitionRun } from './run.ts'
+import { animationsEnded, createRun, type TransitionMode, type TransitionRun } from './run.ts'
 import './motion.css'
 
 const WAITING_MARK_MS = 300
@@ -28,6 +28,7 @@ const motions = { book: bookMotion, card: cardMotion }
 
 let currentStage: ReaderStage | undefined
 let lastShape: ReaderTransitionShape | undefined
+let returning = false
 
 /**
  * Turns the cover of the item with this key into the paper of its reader, which the caller opens meanwhile.
@@ -47,8 +48,12 @@ export function startReaderOpenTransition(key: string) {
   return { settle: (opened: boolean) => void (failed = !opened) }
 }
 
-/** Turns the paper back into the cover that it was opened from. Calls `returnToLibrary` once, whatever happens. */
+/**
+ * Turns the paper back into the cover that it was opened from. Calls `returnToLibrary` once, whatever happens; a
+ * second click while that is to come changes nothing.
+ */
 export function startReaderCloseTransition(key: string, returnToLibrary: () => void): void {
+  if (returning) return
   stopReaderTransition()
   const shape = lastShape?.key === key && !prefersReducedMotion() ? lastShape : null
   const paper = shape && findPaper(shape.paperSelector)
@@ -56,7 +61,11 @@ export function startReaderCloseTransition(key: string, returnToLibrary: () => v
 
   const stage = startStage('close', shape)
   const land = motions[shape.kind].close(stage, paper)
-  void sleep(RETURN_AFTER_MS)
+  const covered = stage.run.play(stage.overlay, { opacity: [0, 1] }, 0, RETURN_AFTER_MS, FADE)
+  // A clock of its own would bring the shelves back before the overlay hides them, if the first frame comes late.
+  returning = true
+  void Promise.race([covered && animationsEnded([covered]), sleep(RETURN_TIMEOUT_MS)])
+    .then(() => (returning = false))
     .then(returnToLibrary)
     .then(() => landOnShelf(stage, land))
 }
