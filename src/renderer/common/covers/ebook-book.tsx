@@ -77,7 +77,7 @@ export function NativeBook({ imageUrl, className, fallback }: NativeBookProps) {
     <>
       {hidden && fallback}
       <BookCoverFrame
-        className={classNames('is-native-cover', className)}
+        className={classNames('is-native-cover', awaited && 'is-awaited', className)}
         style={{ '--cover-ratio': ratio, display: hidden ? 'none' : undefined }}
       >
         <img

@@ -48,6 +48,11 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
   const result = useShownResult(catalog.result, listId)
   const collection = library.collections.find(({ id }) => id === listId)
   const entities = result?.entities ?? []
+  // Without it the bottom bar would blink while a collection is read for the first time.
+  const awaitedCount =
+    catalog.status === 'loading'
+      ? library.collectionMembers.filter(({ collectionId }) => collectionId === listId).length
+      : 0
 
   const [overlay, showOverlay] = useState<LibraryOverlay | null>(null)
   const imports = useLibraryImportDialogs({ settings, actions: articleActions, onOpenArticle: openArticle })
@@ -59,7 +64,11 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     activeCollectionId: collection?.id,
     showOverlay,
     openArticle,
-    openCollection: (opened) => openCollectionWithTransition(opened.id, () => openCollection(opened)),
+    openCollection(opened) {
+      // First, or this look at the shelves would lay out the transition's picture of them.
+      rememberPlace(contentRefKey({ kind: 'collection', id: opened.id }))
+      openCollectionWithTransition(opened.id, () => actions.openCollection(opened.id))
+    },
     openWeReadBook(book) {
       rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
       weRead.openBook(book)
@@ -178,7 +187,7 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
       <LibraryBottomBar
         query={query}
         actions={actions}
-        totalCount={result?.totalCount ?? 0}
+        totalCount={result?.totalCount ?? awaitedCount}
         stale={catalog.status === 'error' && result !== null}
         collection={collection}
         collectionMembers={library.collectionMembers}

@@ -35,11 +35,10 @@ export const bookMotion: CoverMotion = {
   },
 
   close(stage, { box, color }) {
-    const { run, overlay, backdrop } = stage
+    const { run, backdrop } = stage
     const { target, wrapper, page, scene, front, inside, body } = buildBook(stage)
     const paper = relativeBox(box, target)
     Object.assign(page.style, boxStyle(paper), color && { backgroundColor: color })
-    run.play(overlay, { opacity: [0, 1] }, 0, 80, FADE)
     run.play(page, { transform: ['none', stretchTransform(sizeBox(target), paper)] }, 30, 150, MOVE)
     run.play(front, { opacity: [0, 1] }, 100, 70, FADE)
     run.play(front, { transform: [OPEN, SHUT] }, 100, 140, HINGE)

@@ -27,9 +27,8 @@ export const cardMotion: CoverMotion = {
   },
 
   close(stage, { box, color = CARD_COLOR }) {
-    const { run, overlay, backdrop, shape } = stage
+    const { run, backdrop, shape } = stage
     const sheet = buildSheet(stage, box, color)
-    run.play(overlay, { opacity: [0, 1] }, 0, 80, FADE)
 
     return (cover) => {
       const start = Math.max(80, run.elapsed())

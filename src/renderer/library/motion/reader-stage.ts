@@ -2,6 +2,8 @@ import { createLayer, snapshotOf } from './elements.ts'
 import { type ReaderPaperTarget, type ReaderTransitionShape } from './reader-shape.ts'
 import type { TransitionRun } from './run.ts'
 
+const OPAQUE = 0.98
+
 export type ReaderStage = ReturnType<typeof createStage>
 
 /** How one kind of cover becomes the reader's paper, and the paper a cover again. Each begins at once. */
@@ -16,11 +18,14 @@ export interface CoverMotion {
 export function createStage(run: TransitionRun, shape: ReaderTransitionShape) {
   const overlay = createLayer('reader-transition')
   const backdrop = createLayer('reader-transition-backdrop')
-  const shell = document.querySelector<HTMLElement>('.app-shell')
-  // The reader takes the library's place while the backdrop is still fading in.
-  if (run.mode === 'open' && shell) overlay.append(snapshotOf(shell))
   overlay.append(backdrop)
   document.body.append(overlay)
   run.onFinish(() => overlay.remove())
   return { run, shape, overlay, backdrop }
+}
+
+/** To be called as the reader takes the library's place, often while the backdrop is still fading in over that. */
+export function keepLibraryInSight({ overlay, backdrop }: ReaderStage): void {
+  const shell = document.querySelector<HTMLElement>('.app-shell')
+  if (shell && Number(getComputedStyle(backdrop).opacity) < OPAQUE) overlay.prepend(snapshotOf(shell))
 }

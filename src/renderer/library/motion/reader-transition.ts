@@ -13,8 +13,8 @@ import {
   type ReaderPaperTarget,
   type ReaderTransitionShape,
 } from './reader-shape.ts'
-import { createStage, type ReaderStage } from './reader-stage.ts'
-import { createRun, type TransitionMode, type TransitionRun } from './run.ts'
+import { createStage, keepLibraryInSight, type ReaderStage } from './reader-stage.ts'
+import { animationsEnded, createRun, type TransitionMode, type TransitionRun } from './run.ts'
 import './motion.css'
 
 const WAITING_MARK_MS = 300
@@ -26,8 +26,9 @@ const READER_FAILURE = '.source-status.is-error, .library-bookcase-screen .ui-fa
 
 const motions = { book: bookMotion, card: cardMotion }
 
-let latestRun: TransitionRun | undefined
+let currentStage: ReaderStage | undefined
 let lastShape: ReaderTransitionShape | undefined
+let returning = false
 
 /**
  * Turns the cover of the item with this key into the paper of its reader, which the caller opens meanwhile.
@@ -41,44 +42,58 @@ export function startReaderOpenTransition(key: string) {
   lastShape = shape
 
   let failed = false
-  const run = startRun('open')
-  hideCover(run, cover)
-  const stage = createStage(run, shape)
+  const stage = startStage('open', shape)
+  hideCover(stage.run, cover)
   void openOntoPaper(stage, motions[shape.kind].open(stage, cover), () => failed)
   return { settle: (opened: boolean) => void (failed = !opened) }
 }
 
-/** Turns the paper back into the cover that it was opened from. Calls `returnToLibrary` once, whatever happens. */
+/**
+ * Turns the paper back into the cover that it was opened from. Calls `returnToLibrary` once, whatever happens; a
+ * second click while that is to come changes nothing.
+ */
 export function startReaderCloseTransition(key: string, returnToLibrary: () => void): void {
+  if (returning) return
   stopReaderTransition()
   const shape = lastShape?.key === key && !prefersReducedMotion() ? lastShape : null
   const paper = shape && findPaper(shape.paperSelector)
   if (!shape || !paper) return returnToLibrary()
 
-  const stage = createStage(startRun('close'), shape)
+  const stage = startStage('close', shape)
   const land = motions[shape.kind].close(stage, paper)
-  void sleep(RETURN_AFTER_MS)
+  const covered = stage.run.play(stage.overlay, { opacity: [0, 1] }, 0, RETURN_AFTER_MS, FADE)
+  // A clock of its own would bring the shelves back before the overlay hides them, if the first frame comes late.
+  returning = true
+  void Promise.race([covered && animationsEnded([covered]), sleep(RETURN_TIMEOUT_MS)])
+    .then(() => (returning = false))
     .then(returnToLibrary)
     .then(() => landOnShelf(stage, land))
 }
 
 /** Takes the transition and the halo away at once. */
 export function stopReaderTransition(): void {
-  latestRun?.finish()
+  currentStage?.run.finish()
   stopReaderOpenHalo()
+}
+
+/** As the reader takes the library's place, before that is drawn. */
+export function coverReaderArrival(): void {
+  if (currentStage?.run.mode === 'open') keepLibraryInSight(currentStage)
 }
 
 /** For a reader that goes away without having been closed. */
 export function stopReaderOpenTransition(): void {
-  if (latestRun?.mode === 'open') stopReaderTransition()
+  if (currentStage?.run.mode === 'open') stopReaderTransition()
 }
 
 export async function readerTransitionIdle(): Promise<void> {
-  await latestRun?.finished
+  await currentStage?.run.finished
 }
 
-function startRun(mode: TransitionMode) {
-  return (latestRun = createRun('data-reader-transition', mode))
+function startStage(mode: TransitionMode, shape: ReaderTransitionShape) {
+  const run = createRun('data-reader-transition', mode)
+  run.onFinish(() => (currentStage = undefined))
+  return (currentStage = createStage(run, shape))
 }
 
 /** Its copy stands in for it. */

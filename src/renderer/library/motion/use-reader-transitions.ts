@@ -2,6 +2,7 @@ import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import type { LibraryNavigation } from '#renderer/library/navigation/library-navigation.ts'
 import { contentRefKey, type ContentRef } from '#shared/library.ts'
 import {
+  coverReaderArrival,
   startReaderCloseTransition,
   startReaderOpenTransition,
   stopReaderOpenTransition,
@@ -19,6 +20,7 @@ export function useReaderTransitions(navigation: LibraryNavigation): void {
   useMountEffect(() => {
     const unsubscribe = navigation.subscribe(({ route }) => {
       if (route.type === 'library') stopReaderOpenTransition()
+      else coverReaderArrival()
     })
     return () => {
       unsubscribe()
