@@ -100,9 +100,10 @@ export function BookCoverFrame(props: { className: string; style?: CSSProperties
     <span className={classNames('article-book', props.className)} style={props.style} aria-hidden>
       <span className="article-book-shadow" />
       <span className="article-book-scene">
-        <span className="article-book-pages" />
-        <span className="article-book-back" />
+        {/* First, or the browser would split it where the pages' plane meets it, and draw its edge beneath them. */}
         <span className="article-book-front">{props.children}</span>
+        <span className="article-book-back" />
+        <span className="article-book-pages" />
       </span>
     </span>
   )
