@@ -52,6 +52,15 @@ test('a large cover is reduced, and a broken one does not cost the book', async 
   )
   expect((await read(makeEpub({ cover: drawing }))).leadImageUrl).toBeUndefined()
   expect((await read(makeEpub({ cover: await hugePicture() }))).leadImageUrl).toBeUndefined()
+
+  const photo = await sharp(noise).jpeg({ quality: 30 }).toBuffer()
+  const small = await sharp(noise).resize(200).png().toBuffer()
+  for (const cutOff of [photo.subarray(0, 700), photo.subarray(0, photo.length / 3), small.subarray(0, 90)])
+    expect((await read(makeEpub({ cover: cutOff }))).leadImageUrl).toBeUndefined()
+  const withoutMarker = photo.subarray(0, -2)
+  expect((await read(makeEpub({ cover: withoutMarker }))).leadImageUrl).toMatch(
+    withoutMarker.toString('base64'),
+  )
 })
 
 test('a million paragraphs in a few kilobytes are refused', { timeout: 30_000 }, async () => {
