@@ -58,7 +58,7 @@ it('acts once on a double click', async () => {
   expect(await app.page.locator('.library-home').count()).toBe(1)
 })
 
-it('empties the search of the picker on Escape and keeps the choice', async () => {
+it('empties the search of the picker or ends a drag on Escape, and keeps the choice', async () => {
   await library.chooseFromMenu('Add content', 'New collection')
   await library.write('Collection name', 'Tides')
   await press('New collection')
@@ -69,6 +69,13 @@ it('empties the search of the picker on Escape and keeps the choice', async () =
   await app.page.keyboard.press('Escape')
   await shows('1 pending')
   expect(await picker.getByRole('searchbox').inputValue()).toBe('')
+  await picker.locator('.collection-picker-handle').first().hover()
+  await app.page.mouse.down()
+  await picker.getByText('1 pending').hover()
+  await app.page.locator('[data-dnd-overlay]').waitFor()
+  await app.page.keyboard.press('Escape')
+  await app.page.mouse.up()
+  await shows('1 pending')
   await app.page.keyboard.press('Escape')
   await picker.waitFor({ state: 'detached' })
 })
