@@ -226,6 +226,8 @@ it('hangs up on a silent reviewer when told to stop, and when the window closes'
     await stop()
     await expect.poll(() => server.requests[0]?.hungUp).toBe(true)
   }
+  // The second request tells of the first, and puts no empty answer into the reviewer's mouth.
+  expect(server.requests[0]?.messages.at(-1)?.text).toMatch(/^User: And now\?\n(?!Assistant:)/m)
 })
 
 it('says that it published when the main window shows no card', async () => {

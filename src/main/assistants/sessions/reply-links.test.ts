@@ -22,6 +22,7 @@ test.for([
   ['as in comment_c.', 'as in [「Three」](#discussion:annotation_a).'],
   ['[my words](#b9)', 'my words'],
   ['[a](#discussion:annotation_a), [b](#passage:0-4), [c](b1)', 'a, b, c'],
+  ['[a](#[b1]), [b]([b1])', '[a](#passage:0-4), b'],
   ['b3-b1, b01, [b9], /comment_c, #comment_c', null],
   ['`b1` and\n```r\nb1 <- lm(y ~ x)\nb2\n```', null],
   [

@@ -36,14 +36,14 @@ const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
 /** There b1 may be a variable. */
 const CODE = '```[^]*?(?:```|$)|`[^`\\n]+`'
-/** As models also write it: in wide brackets, with several targets or a title, or quoting a footnote's mark. */
+/** As models also write it: in wide brackets, with several targets or a title, or with the brackets of a shown id. */
 const LOOSE_LINK = new RegExp(
-  String.raw`${CODE}|\[((?:[^[\]\n]|\[[^[\]\n]*\])+)\][(（]\s*<?#(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
+  String.raw`${CODE}|\[((?:[^[\]\n]|\[[^[\]\n]*\])+)\][(（]\s*<?#\[?(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
   'gi',
 )
 /** Imitates the links of saved answers, or lacks its number sign. */
 const INVENTED_LINK = new RegExp(
-  String.raw`\[([^[\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|${CITED_ID})\)`,
+  String.raw`\[([^[\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|\[?(?:${CITED_ID})\]?)\)`,
   'gi',
 )
 const CITATION = new RegExp(

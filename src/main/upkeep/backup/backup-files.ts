@@ -35,10 +35,7 @@ const hasher = createTaskWorker<string, string>({
   exited: (_code, cause) => (cause instanceof Error ? cause : new Error('BACKUP_HASH_FAILED')),
 })
 
-export function hashFile(path: string, signal: AbortSignal): Promise<string> {
-  signal.throwIfAborted()
-  return hasher.run(path)
-}
+export const hashFile = (path: string, signal: AbortSignal): Promise<string> => hasher.run(path, { signal })
 
 /** Copies regular files from one root to another, and gives the digests of what was written, in the order given. */
 export async function copyFiles(

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { access, constants, mkdir, readdir, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { logError } from '#main/app/logger.ts'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
 import { getDataDirectoryPath, withDatabaseKept } from '#main/db/connection.ts'
 import { withSourceFilesKept } from '#main/store/source-files/source-cleanup.ts'
@@ -37,8 +38,9 @@ export async function writeFullBackup(
   const roots = { from: getDataDirectoryPath(), to: `${target}.incomplete-${randomUUID()}` }
   const database = join(roots.to, DATABASE_FILE)
   const copies = []
+  let assets: string[] = []
   try {
-    const assets = await listAssets(roots.from)
+    assets = await listAssets(roots.from)
     // By itself: made together with others, a read-only disk is reported as a missing one.
     await mkdir(roots.to, { mode: 0o700 })
     await makeAssetDirectories(roots.to)
@@ -57,8 +59,18 @@ export async function writeFullBackup(
   } catch (error) {
     await Promise.allSettled(copies)
     await rm(roots.to, { recursive: true, force: true })
+    await assertReadable(roots.from, assets)
     throw error
   }
+}
+
+/** Else the reader is told to choose another target, which would fail as well. */
+async function assertReadable(root: string, paths: string[]): Promise<void> {
+  for (const path of paths)
+    await access(join(root, path), constants.R_OK).catch((cause: unknown) => {
+      logError('store.backup_file_unreadable', cause)
+      throw new Error('DATA_MANAGEMENT_LIBRARY_FILE_UNREADABLE', { cause })
+    })
 }
 
 async function listAssets(root: string): Promise<string[]> {

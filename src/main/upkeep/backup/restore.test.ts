@@ -12,6 +12,7 @@ import fs, {
   rmSync,
   statSync,
   symlinkSync,
+  unlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
@@ -204,6 +205,16 @@ test('a complete backup goes neither into the data folder nor along a link, and 
   replaceByLink(inData('pdf/both.pdf'))
   await expect(startData().backUpEverything(outside)).rejects.toThrow('INVALID_FULL_BACKUP')
   expect(readdirSync(outside)).toEqual(['way-in'])
+})
+
+test('a complete backup says so when a file of the library goes away meanwhile', async () => {
+  becomeLibrary('old')
+  const lost = inData('pdf/both.pdf')
+  using _steps = watchFileSteps(() => {
+    if (readdirSync(outside).length > 0 && existsSync(lost)) unlinkSync(lost)
+  })
+  await expect(startData().backUpEverything(outside)).rejects.toThrow('LIBRARY_FILE_UNREADABLE')
+  expect(readdirSync(outside)).toEqual([])
 })
 
 test('the next start clears what a killed backup has left in any folder', async () => {

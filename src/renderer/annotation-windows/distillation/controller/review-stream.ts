@@ -115,6 +115,8 @@ function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationRe
 function distillationReviewTranscript({ messages }: DistillationReviewSession, draft: string): string {
   return messages
     .flatMap(({ author, content, proposals = [] }) => {
+      // A reply that was stopped before its first word.
+      if (!content && proposals.length === 0) return []
       const role = t(`sedimentation.reviewPrompt.${author.kind === 'user' ? 'userRole' : 'assistantRole'}`)
       return [
         t('sedimentation.reviewPrompt.transcriptLine', { role, content }),

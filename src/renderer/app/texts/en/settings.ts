@@ -181,6 +181,8 @@ export const settings = {
       backupInsideDataDirectory: 'Choose a backup location outside the app data directory.',
       invalidFullBackup: 'Choose a complete, unmodified Varelith backup folder.',
       backupChecksumFailed: 'A backup file is damaged or changed. Nothing was restored.',
+      libraryFileUnreadable:
+        'A file in your library is missing or can’t be read, so no backup was made. The log names the file.',
       databaseBusy: 'Data operations are still running. Try again shortly.',
       databaseReplacing: 'Data backup or restore is in progress. Try again shortly.',
       restoreRollbackFailed:

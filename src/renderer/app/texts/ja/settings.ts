@@ -183,6 +183,8 @@ export const settings = {
       backupInsideDataDirectory: 'アプリのデータフォルダ以外の保存先を選んでください。',
       invalidFullBackup: '変更されていない完全な Varelith バックアップフォルダを選んでください。',
       backupChecksumFailed: 'バックアップファイルが破損または変更されています。復元していません。',
+      libraryFileUnreadable:
+        'ライブラリのファイルが見つからないか、読み取れないため、バックアップを作成しませんでした。ファイル名はログにあります。',
       databaseBusy: 'データ処理が実行中です。しばらくしてから再試行してください。',
       databaseReplacing: 'バックアップまたは復元中です。しばらくしてから再試行してください。',
       restoreRollbackFailed:

@@ -171,6 +171,7 @@ export const settings = {
       backupInsideDataDirectory: '请选择应用数据目录之外的备份位置。',
       invalidFullBackup: '请选择完整且未修改的 Varelith 备份文件夹。',
       backupChecksumFailed: '备份中的文件已损坏或被修改，未进行恢复。',
+      libraryFileUnreadable: '阅读库中有文件丢失或无法读取，因此没有创建备份。日志中记有该文件的名称。',
       databaseBusy: '仍有数据操作未完成，请稍后再试。',
       databaseReplacing: '正在备份或恢复数据，请稍后再试。',
       restoreRollbackFailed: '恢复及自动回滚失败，请保留数据目录中的 backups 文件夹以便恢复。',
