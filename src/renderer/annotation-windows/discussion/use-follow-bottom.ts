@@ -28,8 +28,20 @@ export function useFollowBottom(threadId: string, hasReplies: boolean) {
       lastTop = scrollTop
       setIsAway(!following.current)
     }
+    const rows = scroller.getElementsByClassName('annotation-discussion-bubble-row')
+    let last = rows.item(rows.length - 1)
+    const lengthFromLast = () =>
+      last instanceof HTMLElement ? scroller.scrollHeight - scroller.clientHeight - last.offsetTop : 0
+    let length = lengthFromLast()
     const observer = new ResizeObserver(() => {
-      if (following.current) scroller.scrollTop = scroller.scrollHeight
+      // Earlier messages that are drawn above do not move the end, nor stop the wheel that leads to them.
+      const growth = lengthFromLast() - length
+      if (growth > 1 && following.current) scroller.scrollTop = scroller.scrollHeight
+      const newest = rows.item(rows.length - 1)
+      if (growth < 0 || growth > 1 || newest !== last) {
+        last = newest
+        length = lengthFromLast()
+      }
       onScroll()
     })
     for (const element of [scroller, ...scroller.children]) observer.observe(element)
