@@ -29,18 +29,18 @@ export function useFollowBottom(threadId: string, hasReplies: boolean) {
       setIsAway(!following.current)
     }
     const rows = scroller.getElementsByClassName('annotation-discussion-bubble-row')
-    let last = rows.item(rows.length - 1)
-    const lengthFromLast = () =>
-      last instanceof HTMLElement ? scroller.scrollHeight - scroller.clientHeight - last.offsetTop : 0
-    let length = lengthFromLast()
+    let first = rows.item(0)
+    const lengthFromFirst = () =>
+      first instanceof HTMLElement ? scroller.scrollHeight - scroller.clientHeight - first.offsetTop : 0
+    let length = lengthFromFirst()
     const observer = new ResizeObserver(() => {
       // Earlier messages that are drawn above do not move the end, nor stop the wheel that leads to them.
-      const growth = lengthFromLast() - length
+      const growth = lengthFromFirst() - length
       if (growth > 1 && following.current) scroller.scrollTop = scroller.scrollHeight
-      const newest = rows.item(rows.length - 1)
-      if (growth < 0 || growth > 1 || newest !== last) {
-        last = newest
-        length = lengthFromLast()
+      const topmost = rows.item(0)
+      if (growth < 0 || growth > 1 || topmost !== first) {
+        first = topmost
+        length = lengthFromFirst()
       }
       onScroll()
     })
