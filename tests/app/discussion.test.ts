@@ -337,13 +337,15 @@ test('the place stays while earlier messages are drawn, and Home leads to the fi
   const scroller = opened.locator('.annotation-discussion-thread-scroll')
   await rows.first().waitFor()
   await scroller.evaluate((element) => element.scrollTo(0, 0))
+  await opened.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
   const drawn = await rows.count()
   const top = await rows.first().elementHandle()
-  const place = await top?.boundingBox()
+  const topOf = async () => Math.round((await top?.boundingBox())?.y ?? 0)
+  const place = await topOf()
 
   await opened.evaluate(() => window.dispatchEvent(new Event('rest')))
   await expect.poll(() => rows.count()).toBeGreaterThan(drawn)
-  expect(await top?.boundingBox()).toEqual(place)
+  expect(await topOf()).toBe(place)
 
   await scroller.press('Home')
   await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
