@@ -315,3 +315,40 @@ test('what was being typed is still there when the highlight is deleted elsewher
   )
   expect(await page.title()).toBe('Annotation discussion')
 })
+
+test('the place stays while earlier messages are drawn, and Home leads to the first', async () => {
+  const replies = Array.from({ length: 60 }, (_, index) =>
+    makeComment(`talk_${index}`, { replyTo: 'first', createdAt: minute(3 + index) }),
+  )
+  const [talk = ids] = await importDiscussedText(app, 'Talk', [[makeComment('first'), ...replies]])
+  await using _held = await app.page.context().addInitScript(() => {
+    const held = new Map<number, IdleRequestCallback>()
+    let handle = 0
+    window.requestIdleCallback = (run) => (held.set(++handle, run), handle)
+    window.cancelIdleCallback = (given) => void held.delete(given)
+    window.addEventListener('rest', () => {
+      const runs = [...held.values()]
+      held.clear()
+      for (const run of runs) run({ didTimeout: false, timeRemaining: () => 10 })
+    })
+  })
+  const opened = await openDiscussion(app, talk)
+  const rows = opened.locator('.annotation-discussion-bubble-row')
+  const scroller = opened.locator('.annotation-discussion-thread-scroll')
+  await rows.first().waitFor()
+  await scroller.evaluate((element) => element.scrollTo(0, 0))
+  await opened.getByRole('button', { name: 'Scroll to bottom' }).waitFor()
+  const drawn = await rows.count()
+  const top = await rows.first().elementHandle()
+  const topOf = async () => Math.round((await top?.boundingBox())?.y ?? 0)
+  const place = await topOf()
+
+  await opened.evaluate(() => window.dispatchEvent(new Event('rest')))
+  await expect.poll(() => rows.count()).toBeGreaterThan(drawn)
+  expect(await topOf()).toBe(place)
+
+  await scroller.press('Home')
+  await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+  expect(await rows.first().textContent()).toContain('words of first')
+  await opened.close()
+})

@@ -27,10 +27,14 @@ export async function readEbookSourceFile(articleId: string): Promise<Buffer<Arr
   throw new Error('EBOOK_SOURCE_FILE_MISSING')
 }
 
-/** A long EPUB file gives only its entries, whose data `readEbookSourcePart` reads. Any other file comes whole. */
+/**
+ * A long EPUB file gives only its entries, whose data `readEbookSourcePart` reads. Any other file comes whole, also
+ * an EPUB that was long ago stored under the Kindle ending it had.
+ */
 export async function openEbookSourceFile(articleId: string): Promise<Buffer<ArrayBuffer> | ZipEntry[]> {
-  const bytes = await readEbookSourceFile(articleId)
-  return (bytes.length > LONG_FILE_BYTES && readCentralDirectory(bytes)) || bytes
+  const epub = await readSourceAsset(ebookSourcePath(articleId, 'epub'))
+  if (!epub) return readEbookSourceFile(articleId)
+  return (epub.length > LONG_FILE_BYTES && readCentralDirectory(epub)) || epub
 }
 
 export async function readEbookSourcePart(

@@ -25,7 +25,7 @@ export function DiscussionThreadView({
   const { root, replies } = thread
   const { scrollerRef, isAway, scrollToBottom } = useFollowBottom(root.id, replies.length > 0)
   const messages = [root, ...replies]
-  const firstShown = useFirstShown(root.id, messages.length)
+  const firstShown = useFirstShown(root.id, messages.length, scrollerRef)
 
   return (
     <div className="annotation-discussion-thread-body">

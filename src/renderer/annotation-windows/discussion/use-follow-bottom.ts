@@ -28,8 +28,20 @@ export function useFollowBottom(threadId: string, hasReplies: boolean) {
       lastTop = scrollTop
       setIsAway(!following.current)
     }
+    const rows = scroller.getElementsByClassName('annotation-discussion-bubble-row')
+    let first = rows.item(0)
+    const lengthFromFirst = () =>
+      first instanceof HTMLElement ? scroller.scrollHeight - scroller.clientHeight - first.offsetTop : 0
+    let length = lengthFromFirst()
     const observer = new ResizeObserver(() => {
-      if (following.current) scroller.scrollTop = scroller.scrollHeight
+      // Earlier messages that are drawn above do not move the end, nor stop the wheel that leads to them.
+      const growth = lengthFromFirst() - length
+      if (growth > 1 && following.current) scroller.scrollTop = scroller.scrollHeight
+      const topmost = rows.item(0)
+      if (growth < 0 || growth > 1 || topmost !== first) {
+        first = topmost
+        length = lengthFromFirst()
+      }
       onScroll()
     })
     for (const element of [scroller, ...scroller.children]) observer.observe(element)

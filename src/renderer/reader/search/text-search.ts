@@ -25,55 +25,75 @@ const MAX_PATTERN_QUERY = 500
 const UNSEEN = /[\s\u00ad]/
 const SPACE = 32
 const SOFT_HYPHEN = 0xad
-const UNITS_PER_CALL = 8192
+const UNITS_PER_STEP = 4096
 
-/** A search over one text, which is folded when it is first needed. */
-export function createReaderSearch(text: string, pattern?: (query: string) => RegExp) {
-  let folded: FoldedText | undefined
-  return (query: string): ReaderSearchResult => {
-    const foldedQuery = normalizeSearchText(query).text
+export interface ReaderSearcher {
+  (query: string): ReaderSearchResult
+  /** Folds the text for so long, and tells whether a query can now be answered at once. */
+  prepare(ms: number): boolean
+}
+
+/** A search over one text, which is folded when it is first needed unless that was done ahead. */
+export function createReaderSearch(text: string, pattern?: (query: string) => RegExp): ReaderSearcher {
+  const folding = foldSearchText(text)
+  let folded: FoldedText | null = null
+  const fold = (ms: number) => (folded ??= advance(folding, ms))
+
+  function find(query: string): ReaderSearchResult {
+    const foldedQuery = advance(foldSearchText(query), Infinity)?.text
     if (!text || !foldedQuery) return { limited: false, matches: [] }
     if (pattern && query.length <= MAX_PATTERN_QUERY) return patternMatches(text, pattern(query))
-    folded ??= normalizeSearchText(text)
-    return searchMatches(folded, foldedQuery)
+    const whole = fold(Infinity)
+    return whole ? searchMatches(whole, foldedQuery) : { limited: false, matches: [] }
   }
+  return Object.assign(find, { prepare: (ms: number) => !text || !!pattern || fold(ms) !== null })
+}
+
+/** Takes steps for so long; null unless they came to their end. */
+function advance<Result>(steps: Iterator<void, Result>, ms: number): Result | null {
+  for (const until = performance.now() + ms; performance.now() <= until;) {
+    const step = steps.next()
+    if (step.done) return step.value
+  }
+  return null
 }
 
 /** Collapses white space, letter case and kinds of quotes. Books run to millions of units, hence the typed arrays. */
-function normalizeSearchText(source: string): FoldedText {
+function* foldSearchText(source: string): Generator<void, FoldedText> {
   // "İ" is the one letter whose lower case takes two units.
-  const capacity = source.length + source.split('İ').length
-  const units = new Uint16Array(capacity)
-  const map = new Uint32Array(capacity)
+  const map = new Uint32Array(source.length + source.split('İ').length)
+  const units = new Uint16Array(2 * Math.min(source.length, UNITS_PER_STEP) + 1)
   const foldedUnits = new Map<number, string>()
-  let length = 0
+  let text = ''
   let spaceDue = false
 
-  for (let index = 0; index < source.length; index++) {
-    const code = source.charCodeAt(index)
-    let folded = foldedUnits.get(code)
-    if (folded === undefined) foldedUnits.set(code, (folded = foldUnit(source.charAt(index))))
-    if (!folded) {
-      // Books that were stored long ago still hold soft hyphens.
-      if (code !== SOFT_HYPHEN) spaceDue = length > 0
-      continue
+  for (let start = 0; start < source.length; start += UNITS_PER_STEP) {
+    const before = text.length
+    const end = Math.min(source.length, start + UNITS_PER_STEP)
+    let length = 0
+    for (let index = start; index < end; index++) {
+      const code = source.charCodeAt(index)
+      let folded = foldedUnits.get(code)
+      if (folded === undefined) foldedUnits.set(code, (folded = foldUnit(source.charAt(index))))
+      if (!folded) {
+        // Books that were stored long ago still hold soft hyphens.
+        if (code !== SOFT_HYPHEN) spaceDue = before + length > 0
+        continue
+      }
+      if (spaceDue) {
+        units[length] = SPACE
+        map[before + length++] = index
+        spaceDue = false
+      }
+      for (let part = 0; part < folded.length; part++) {
+        units[length] = folded.charCodeAt(part)
+        map[before + length++] = index
+      }
     }
-    if (spaceDue) {
-      units[length] = SPACE
-      map[length++] = index
-      spaceDue = false
-    }
-    for (let part = 0; part < folded.length; part++) {
-      units[length] = folded.charCodeAt(part)
-      map[length++] = index
-    }
+    text += String.fromCharCode(...units.subarray(0, length))
+    yield
   }
-
-  let text = ''
-  for (let start = 0; start < length; start += UNITS_PER_CALL) {
-    text += String.fromCharCode(...units.subarray(start, Math.min(length, start + UNITS_PER_CALL)))
-  }
-  return { text, map: map.subarray(0, length) }
+  return { text, map: map.subarray(0, text.length) }
 }
 
 /** The occurrences of a folded, non-empty query, with offsets in the source text. */
