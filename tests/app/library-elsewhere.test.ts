@@ -23,7 +23,7 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   ids = (await fillLibrary(app, 25)).map(({ id }) => id)
-}, 60_000)
+})
 
 it('shows what another window changes and keeps search, page, scroll position and focus', async () => {
   await library.search('Note')

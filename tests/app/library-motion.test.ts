@@ -21,7 +21,7 @@ beforeAll(async () => {
   ids = (await fillLibrary(app, 6)).map(({ id }) => id)
   await app.desktop.article.ebook.importFile({ fileName: 's.epub', data: makeEpub({ title: 'Salt' }).buffer })
   await app.desktop.library.collections.create({ name: 'Tides' })
-}, 60_000)
+})
 
 beforeEach(async () => {
   await app.page.emulateMedia({ reducedMotion: 'no-preference' })

@@ -13,7 +13,7 @@ let ids: string[]
 
 beforeEach(async () => {
   ids = (await fillLibrary(app, 13)).map(({ id }) => id)
-}, 60_000)
+})
 
 /** Slowly enough for the screen to have changed before the second click. */
 async function doubleClick(control: Locator, changed: Locator) {

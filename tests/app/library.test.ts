@@ -8,12 +8,12 @@ const app = useApplication()
 
 const notes = (...numbers: number[]) => numbers.map(noteTitle)
 
-describe.each([mouse, keyboard])('by $name', { timeout: 90_000 }, (hand) => {
+describe.each([mouse, keyboard])('by $name', (hand) => {
   const library = libraryScreen(() => app.page, hand)
   const { press, titles, focusedName, shows } = library
   const sortedTitles = async () => (await titles()).toSorted()
 
-  beforeEach(() => fillLibrary(app, 12), 60_000)
+  beforeEach(() => fillLibrary(app, 12))
 
   it('searches, filters, sorts and pages', async () => {
     await library.search('note 07')

@@ -167,7 +167,7 @@ it('keeps every mark on its words after a restart, at other zooms', async () => 
       await expectMarked(index + 1, zoom)
     }
   }
-}, 120_000)
+})
 
 describe('on a plain page', () => {
   // In its first line the words start at 40, 63 and 85 points and end at 113; the second line lies at 100.

@@ -27,4 +27,4 @@ it('with the local model, a whole question finds a thought that does not contain
   await app.page.getByText('Keyword and semantic candidates').waitFor()
   expect(await app.page.getByRole('article').first().textContent()).toContain('Haste harms the reader')
   expect(await app.button('Download local model').count()).toBe(0)
-}, 90_000)
+})

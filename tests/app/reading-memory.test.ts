@@ -93,4 +93,4 @@ test('a library is projected at the start, and asked, related and reviewed throu
   library.answer(ref).catch(() => {})
   await expect.poll(() => server.requests.length, { timeout: 30_000 }).toBe(4)
   expect(await application.quit()).toBe(0)
-}, 90_000)
+})

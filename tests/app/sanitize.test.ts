@@ -51,7 +51,7 @@ let core: CorePage
 
 beforeAll(async () => {
   core = await openCorePage()
-}, 60_000)
+})
 beforeEach(async () => {
   await core.page.goto(core.origin)
   core.requests.length = 0

@@ -20,7 +20,7 @@ beforeAll(async () => {
   bare.shell.handle('who', (from) => from.id)
   bare.shell.on('link', (url) => links.push(url))
   port = (await (await bare.page.reload())?.serverAddr())?.port ?? 0
-}, 60_000)
+})
 
 afterAll(async () => {
   await bare[Symbol.asyncDispose]()
@@ -60,7 +60,7 @@ describe('messages', () => {
     await second.close()
 
     expect(digests).toEqual([digestInMain, digestInMain])
-  }, 90_000)
+  })
 
   test('a small request is answered while a long reply is still on its way', async () => {
     bare.shell.handle('long', () => new ArrayBuffer(100 * 1024 * 1024))
@@ -75,7 +75,7 @@ describe('messages', () => {
     await second.close()
 
     expect(answered).toEqual(['echo', 'long'])
-  }, 90_000)
+  })
 
   test('a request that nobody takes fails instead of waiting', async () => {
     await expect(bare.page.evaluate(() => connection.invoke('unknown'))).rejects.toThrow('No handler')

@@ -102,7 +102,7 @@ it('lights seven days of reading one book, and follows the clock over midnight',
   app.main.child.send({ type: 'clock', aheadMs: 0 })
   await app.page.reload()
   await button('Stats').click()
-}, 120_000)
+})
 
 it('asks WeRead for the chosen period only when told to, and keeps the answers', async () => {
   await tab('WeRead').click()

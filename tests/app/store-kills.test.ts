@@ -3,4 +3,4 @@ import { killDuringWrites } from '#tests/durability/kill-rounds.ts'
 
 test('killed during writes, the library stays intact and holds every answered one', async () => {
   expect(await killDuringWrites(6)).toBeGreaterThan(0)
-}, 120_000)
+})

@@ -135,4 +135,4 @@ test('two windows write to one thread: every reply stays, one distillation wins,
     { counts: { annotationCount: 1, discussionCommentCount: 0, distillationCount: 0 } },
   ])
   expect((await article.deleteAnnotation(ids))?.article.counts.annotationCount).toBe(0)
-}, 90_000)
+})

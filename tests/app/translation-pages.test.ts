@@ -81,7 +81,7 @@ beforeAll(async () => {
   )
   await connectModelServer(app, server)
   await showLibraryInEnglish(app)
-}, 60_000)
+})
 beforeEach(() => server.reset())
 afterAll(() => server.close())
 

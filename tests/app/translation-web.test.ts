@@ -60,13 +60,13 @@ beforeAll(async () => {
   ])
   await app.start()
   await showLibraryInEnglish(app)
-}, 60_000)
+})
 beforeEach(() => server.reset())
 afterAll(async () => {
   await app.dispose()
   await server.close()
   expect(app.pageErrors).toEqual([])
-}, 60_000)
+})
 
 it('says that no model is chosen, and stores nothing', async () => {
   await openItem(app.page, 'Awkward')

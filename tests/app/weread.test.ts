@@ -194,4 +194,4 @@ test('the red line of a failed opening goes with its notice', async () => {
   const line = app.page.locator('.weread-open-message')
   await expect.poll(() => line.innerText(), { timeout: 20_000 }).toContain('WeRead could not be reached')
   await expect.poll(() => line.innerText(), { timeout: 60_000 }).toBe('')
-}, 90_000)
+})

@@ -2,15 +2,13 @@ import { afterAll, beforeAll, expect } from 'vitest'
 import { createApplication } from './application.ts'
 import type { Application, ApplicationOptions } from './application.ts'
 
-const START_TIMEOUT_MS = 60_000
-
 /** One application for all tests of a file. An uncaught error in one of its pages fails the file. */
 export function useApplication(options?: ApplicationOptions): Application {
   const application = createApplication(options)
-  beforeAll(() => application.start(), START_TIMEOUT_MS)
+  beforeAll(() => application.start())
   afterAll(async () => {
     await application.dispose()
     expect(application.pageErrors).toEqual([])
-  }, START_TIMEOUT_MS)
+  })
   return application
 }
