@@ -4,7 +4,7 @@ export function clamp(value: number, min: number, max: number): number {
 }
 
 export function clampNumber(value: unknown, min: number, max: number, fallback: number): number {
-  return typeof value === 'number' && !Number.isNaN(value) ? Math.min(max, Math.max(min, value)) : fallback
+  return typeof value === 'number' && !Number.isNaN(value) ? clamp(value, min, max) : fallback
 }
 
 /** From 0 to 1; what is not finite, such as a share of nothing, is 0. */

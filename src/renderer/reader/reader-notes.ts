@@ -92,11 +92,11 @@ export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'get
       await told(open.deleteAnnotation(annotationId))
     },
     changeColor: async (annotationId: string, chosen: string): Promise<void> => {
-      const { user, agents } = getState()
+      const { user, authors } = getState()
       const annotation = find(annotationId)
       // A colour that is only the author's is worth saving again: it then becomes the highlight's own.
       const isKept = !annotation?.author.annotationColor
-      if (!annotation || (isKept && annotationColor(annotation, user, agents) === chosen)) return
+      if (!annotation || (isKept && annotationColor(annotation, user, authors) === chosen)) return
       await told(open.saveColor(annotationId, chosen).then(stored))
     },
   }

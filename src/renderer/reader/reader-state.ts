@@ -39,7 +39,7 @@ export interface ReaderPeople {
   agents: readonly AgentPublicIdentity[]
   /** All, since one that rests now may have answered before. */
   personas: readonly AgentPublicIdentity[]
-  /** Both, for the notes: whoever may be asked goes before one that rests and has the same name. */
+  /** Both, for the notes and their colours: whoever may be asked goes before one that rests and has the same name. */
   authors: readonly AgentPublicIdentity[]
 }
 

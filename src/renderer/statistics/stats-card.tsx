@@ -1,5 +1,4 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { classNames } from '#renderer/app/kit/class-names.ts'
 
 /** Chinese and Japanese set a number apart from its unit. No line ends between the two. */
 export const keepCountsWhole = (text: string, show: (part: string) => ReactNode = String) =>
@@ -30,12 +29,11 @@ export function StatsHeading({ title, description }: StatsHeadingProps) {
 export function StatsCard({
   title,
   description,
-  className,
   children,
   ...props
 }: StatsHeadingProps & ComponentProps<'section'>) {
   return (
-    <section className={classNames('stats-card', className)} {...props}>
+    <section className="stats-card" {...props}>
       <StatsHeading title={title} description={description} />
       {children}
     </section>

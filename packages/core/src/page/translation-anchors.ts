@@ -1,8 +1,7 @@
 import { resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { nearestElement } from './nodes.ts'
 import { bilingualTranslationSelector, rangeFromOffsets } from './text-offsets.ts'
-
-const BLOCK_ID = 'data-reader-translation-block-id'
+import { translationBlockIdOf } from './translation-markup.ts'
 
 /** Its offsets count in a translated block. An anchor in a book names a segment too, but counts in the source. */
 export function isTranslationAnchor(anchor: TextAnchor): boolean {
@@ -41,5 +40,5 @@ export function translationAround(node: Node): HTMLElement | null {
 export function translationOf(root: Element, { segmentId }: Pick<TextAnchor, 'segmentId'>): Element | null {
   if (!segmentId) return null
   const translations = [...root.querySelectorAll(bilingualTranslationSelector)]
-  return translations.find((element) => element.getAttribute(BLOCK_ID) === segmentId) ?? null
+  return translations.find((element) => translationBlockIdOf(element) === segmentId) ?? null
 }

@@ -55,7 +55,8 @@ export function translationBlockEntries(root: Element): TranslationBlockEntry[] 
   if (root.closest(PARAGRAPHS)) return []
   let others = 0
   const passages = [...passagesIn(root, blocksAndHolders(root))]
-  const verses = versesAmong(passages)
+  // The root is no line of a verse, and another element here than in a window.
+  const verses = versesAmong(passages.filter(({ element }) => element !== root))
   return passages.flatMap((passage, order) => {
     const number = passage.last ? undefined : numbers.get(passage.element)
     const name = number ? `block_${number}` : `passage_${++others}`
@@ -90,7 +91,7 @@ function* passagesIn(parent: Element, blocks: ReadonlySet<Element>): Generator<P
   let run: ChildNode[] = []
   let lineLength = 0
   function* endRun(): Generator<Passage> {
-    const last = run.findLast((node) => node.textContent?.trim())
+    const last = run.findLast((node) => textWithoutReadingAids(node).trim())
     if (last) yield { element: parent, last, ...readText(run) }
     run = []
     lineLength = 0
@@ -110,7 +111,7 @@ function* passagesIn(parent: Element, blocks: ReadonlySet<Element>): Generator<P
       lineLength = 0
     } else if (isElement(node) || isText(node)) {
       run.push(node)
-      lineLength += node.textContent?.trim().length ?? 0
+      lineLength += textWithoutReadingAids(node).trim().length
     }
   }
   yield* endRun()
@@ -134,8 +135,10 @@ function textInLines(node: Node): string {
 }
 
 function textOutsideCode(node: Node): string {
-  if (!isElement(node)) return isText(node) ? node.data : ''
-  return node.matches(CODE) ? ' ' : [...node.childNodes].map(textOutsideCode).join('')
+  if (isElement(node) && node.matches(CODE)) return ' '
+  return isElement(node) && node.querySelector(CODE)
+    ? [...node.childNodes].map(textOutsideCode).join('')
+    : textWithoutReadingAids(node)
 }
 
 function shouldTranslate({ element, prose, text }: Passage, isNumbered: boolean): boolean {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { hashText } from '#shared/ids.ts'
 import { createTextAnchor } from '#shared/text-anchor.ts'
+import { setReadingAidsApart } from './reading-aids.ts'
 import { articleOf, pageDocument } from './test-page.ts'
 import { rangeFromOffsets } from './text-offsets.ts'
 import {
@@ -43,6 +44,17 @@ it('numbers all top-level blocks and takes those worth translating', () => {
     `block_5_${hashText('Hi')}`,
     `block_6_${hashText('Nested andlong')}`,
   ])
+})
+
+it('cuts the same blocks in a window, which sets the reading aids apart', () => {
+  const line = '<ruby>道<rt>みち</rt></ruby>'.repeat(40)
+  const stored = `${line}<br>行く<br><br>Short<hr>\u00ad<hr>And a second passage`
+  const shown = pageDocument.createElement('div')
+  shown.innerHTML = stored
+  setReadingAidsApart(shown)
+  const blocks = extractBilingualTranslationBlocks(articleOf(stored))
+  expect(blocks.map(({ text }) => text)).toEqual([`${'道'.repeat(40)} 行く`, 'And a second passage'])
+  expect(extractBilingualTranslationBlocks(shown)).toEqual(blocks)
 })
 
 it('takes running text wherever it stands, and leaves the ids of other blocks as they are', () => {

@@ -34,10 +34,10 @@ import './ebook-reader.css'
 export function EbookSource({ children }: { children?: ReactNode }) {
   const reader = useReader()
   const { articleId, surface } = reader
-  const { agents, annotations, article, user } = useReaderState((state) => ({
-    agents: state.agents,
+  const { annotations, article, authors, user } = useReaderState((state) => ({
     annotations: state.annotations,
     article: state.article,
+    authors: state.authors,
     user: state.user,
   }))
   const { readerTheme } = useReaderThemeController()
@@ -77,8 +77,8 @@ export function EbookSource({ children }: { children?: ReactNode }) {
   const openHighlights = useEbookInput({ boxes, page, select, turn })
   const ways = useEbookAnnotationNavigation({ ...text, boxes, openSettled, pageStart })
   const annotationStats = useMemo(
-    () => buildTocAnnotationStats(tocItems, annotations, user, agents),
-    [agents, annotations, tocItems, user],
+    () => buildTocAnnotationStats(tocItems, annotations, user, authors),
+    [annotations, authors, tocItems, user],
   )
   const onPage = useMemo(() => {
     const ids = new Set(boxes.map(({ annotationId }) => annotationId))

@@ -28,7 +28,7 @@ interface MeasuredLines {
 export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly HighlightBox[] {
   const { annotations, layoutVersion, outline, placeOf } = input
   const { articleId, surface } = useReader()
-  const { agents, user } = useReaderState((state) => ({ agents: state.agents, user: state.user }))
+  const { authors, user } = useReaderState((state) => ({ authors: state.authors, user: state.user }))
   const [boxes, setBoxes] = useState<readonly HighlightBox[]>([])
   const published = useRef(boxes)
   const measured = useRef<MeasuredLines>(null)
@@ -77,7 +77,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       const mark = {
         annotationId: annotation.id,
         contributorId: annotationContributorId(annotation),
-        color: annotationColor(annotation, user, agents),
+        color: annotationColor(annotation, user, authors),
       }
       return lines.map((box) => ({ ...box, ...mark }))
     })
@@ -94,7 +94,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       textChars: outline.text.length,
       tocItemCount: outline.tocItems.length,
     })
-  }, [agents, annotations, articleId, layoutVersion, outline, placeOf, surface, user])
+  }, [annotations, articleId, authors, layoutVersion, outline, placeOf, surface, user])
 
   return boxes
 }

@@ -32,9 +32,9 @@ import './web-reader.css'
 export function WebSource({ children }: { children?: ReactNode }) {
   const reader = useReader()
   const { surface } = reader
-  const { agents, article, focusId, sorted, user } = useReaderState((state) => ({
-    agents: state.agents,
+  const { article, authors, focusId, sorted, user } = useReaderState((state) => ({
     article: state.article,
+    authors: state.authors,
     focusId: state.focusId,
     sorted: state.annotations,
     user: state.user,
@@ -66,8 +66,8 @@ export function WebSource({ children }: { children?: ReactNode }) {
   })
   const activeIndex = useWebActiveTocIndex(surface, outline.tocItems, layoutVersion)
   const annotationStats = useMemo(
-    () => buildTocAnnotationStats(outline.tocItems, placedInSource(order), user, agents),
-    [agents, order, outline, user],
+    () => buildTocAnnotationStats(outline.tocItems, placedInSource(order), user, authors),
+    [authors, order, outline, user],
   )
   useWebAnnotationFocus(translation.settled, ways.scrollToAnnotation)
 

@@ -48,9 +48,9 @@ export function useEbookReaderBoxes(input: {
 }): readonly HighlightBox[] {
   const { locate, page, tracer } = input
   const { articleId } = useReader()
-  const { agents, annotations, user } = useReaderState((state) => ({
-    agents: state.agents,
+  const { annotations, authors, user } = useReaderState((state) => ({
     annotations: state.annotations,
+    authors: state.authors,
     user: state.user,
   }))
 
@@ -61,11 +61,11 @@ export function useEbookReaderBoxes(input: {
       return markedBoxes(lines, {
         annotationId: annotation.id,
         contributorId: annotationContributorId(annotation),
-        color: annotationColor(annotation, user, agents),
+        color: annotationColor(annotation, user, authors),
       })
     }
     return timed(() => annotations.flatMap(boxesOf))
-  }, [agents, annotations, locate, user])
+  }, [annotations, authors, locate, user])
 
   useEffect(() => {
     if (!page) return

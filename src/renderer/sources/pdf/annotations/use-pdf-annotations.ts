@@ -21,10 +21,10 @@ export function usePdfAnnotations(
   texts: PdfPageTexts,
 ) {
   const { articleId, focused, openNote } = useReader()
-  const { activeId, agents, all, focusId, user } = useReaderState((state) => ({
+  const { activeId, all, authors, focusId, user } = useReaderState((state) => ({
     activeId: state.activeId,
-    agents: state.agents,
     all: state.annotations,
+    authors: state.authors,
     focusId: state.focusId,
     user: state.user,
   }))
@@ -34,8 +34,8 @@ export function usePdfAnnotations(
 
   const awaitedId = scroll && isUnderWay(scroll) ? activeId : null
   const boxes = useMemo(
-    () => pdfiumAnnotationBoxes(annotations, locatePage, { userProfile: user, agents }, awaitedId),
-    [agents, annotations, awaitedId, locatePage, user],
+    () => pdfiumAnnotationBoxes(annotations, locatePage, { userProfile: user, agents: authors }, awaitedId),
+    [annotations, authors, awaitedId, locatePage, user],
   )
   // The boxes are new with every scrolled pixel; the list of their owners seldom is.
   const [shownIds, setShownIds] = useState('')

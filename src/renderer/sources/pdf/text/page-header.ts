@@ -11,6 +11,10 @@ export const hasKeptPageHeader = (articleId: string) => localStorage.getItem(key
  */
 export function pageHeaderOf(articleId: string): (page: number) => string {
   const header = localStorage.getItem(keyOf(articleId)) ?? t('pdfReader.pageLabel', { page: NUMBER })
-  localStorage.setItem(keyOf(articleId), header)
+  try {
+    localStorage.setItem(keyOf(articleId), header)
+  } catch (error) {
+    console.warn('[pdf] the page header could not be kept', error)
+  }
   return (page) => header.replace(NUMBER, String(page))
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createUserAnnotation } from '#core/reader/annotations.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { createReaderSearch } from '#renderer/reader/search/text-search.ts'
@@ -6,6 +6,7 @@ import type { PdfBookmark } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { createPdfTextAnchor } from '#shared/text-anchor.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
 import { pdfiumBookmarkTocItems, pdfiumTocAnnotationStats } from './bookmark-toc.ts'
+import { pageHeaderOf } from './page-header.ts'
 import { createPageTexts } from './page-texts.ts'
 import { pdfReaderReadingSections } from './reading-sections.ts'
 import { printedTextPattern } from './search-pattern.ts'
@@ -22,6 +23,16 @@ it('finds a span of the whole text on its page, unless it reaches into a header 
   expect(textDocument.text).toBe('Page 1\nOne, begun\n\nPage 2\n\n\nPage 3\nstill one. Two, begun')
   expect(spanOf('Two')).toEqual({ pageIndex: 2, start: 11, end: 14 })
   expect(spanOf('3\nstill')).toBeNull()
+})
+
+it('names the pages also when there is no room to keep their header', () => {
+  const full = () => {
+    throw new DOMException('', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: full })
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect(pageHeaderOf('a')(3)).toBe(t('pdfReader.pageLabel', { page: 3 }))
 })
 
 it.each([

@@ -8,9 +8,9 @@ import type { PdfTextDocument } from './text-document.ts'
 
 /** `file` is null until the first page is shown: a large outline must not hold that up. */
 export function usePdfToc(file: PdfFile | null, textDocument: PdfTextDocument | null) {
-  const { agents, annotations, user } = useReaderState((state) => ({
-    agents: state.agents,
+  const { annotations, authors, user } = useReaderState((state) => ({
     annotations: state.annotations,
+    authors: state.authors,
     user: state.user,
   }))
   const [items, setItems] = useState<readonly TocItem[]>([])
@@ -27,10 +27,10 @@ export function usePdfToc(file: PdfFile | null, textDocument: PdfTextDocument | 
       pdfiumTocAnnotationStats(
         items,
         annotations,
-        (annotation) => annotationColor(annotation, user, agents),
+        (annotation) => annotationColor(annotation, user, authors),
         textDocument,
       ),
-    [agents, annotations, items, textDocument, user],
+    [annotations, authors, items, textDocument, user],
   )
   return { items, annotationStats }
 }
