@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { annotationIdsSchema } from './annotations.ts'
 import { boundedStringSchema } from './scalars.ts'
 
-export const rectSchema = z.object({
+const rectSchema = z.object({
   x: z.number(),
   y: z.number(),
   width: z.number().min(0),

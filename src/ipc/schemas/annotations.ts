@@ -52,21 +52,26 @@ export const textAnchorShapeSchema = recordOf<TextAnchor>()({
 
 const pageLengthSchema = z.number().positive().max(Number.MAX_SAFE_INTEGER)
 
+export const pdfRectShapeSchema = recordOf<PdfRect>()({
+  x: ratioSchema,
+  y: ratioSchema,
+  width: ratioSchema,
+  height: ratioSchema,
+})
+
+export const pdfAnchorShapeSchema = recordOf<PdfTextAnchor>()({
+  ...textAnchorShapeSchema.shape,
+  kind: z.literal('pdf-text'),
+  pageIndex: nonnegativeIntegerSchema,
+  pageWidth: pageLengthSchema,
+  pageHeight: pageLengthSchema,
+  rects: z.array(pdfRectShapeSchema).max(4096),
+})
+
 const annotationAnchorSchema = z
   .discriminatedUnion('kind', [
     textAnchorShapeSchema.extend({ kind: z.undefined().optional() }),
-    recordOf<PdfTextAnchor>()({
-      ...textAnchorShapeSchema.shape,
-      kind: z.literal('pdf-text'),
-      pageIndex: nonnegativeIntegerSchema,
-      pageWidth: pageLengthSchema,
-      pageHeight: pageLengthSchema,
-      rects: z
-        .array(
-          recordOf<PdfRect>()({ x: ratioSchema, y: ratioSchema, width: ratioSchema, height: ratioSchema }),
-        )
-        .max(4096),
-    }),
+    pdfAnchorShapeSchema,
   ])
   .refine((anchor) => anchor.end >= anchor.start, {
     path: ['end'],

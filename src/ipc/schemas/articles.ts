@@ -51,7 +51,7 @@ export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
   }),
 ])
 
-export const readerChatMessageSchema = recordOf<ReaderChatMessage>()({
+const readerChatMessageSchema = recordOf<ReaderChatMessage>()({
   id: idSchema,
   role: z.enum(['user', 'assistant']),
   content: boundedStringSchema,
@@ -61,7 +61,7 @@ export const readerChatMessageSchema = recordOf<ReaderChatMessage>()({
   createdAt: timestampSchema,
 })
 
-export const readerChatSessionSchema = recordOf<ReaderChatSession>()({
+const readerChatSessionSchema = recordOf<ReaderChatSession>()({
   id: idSchema,
   articleId: idSchema,
   title: z.string().max(10_000).optional(),

@@ -1,30 +1,18 @@
 import { z } from 'zod'
 import { readingScopeSourceLimit } from '#shared/reading-memory-requests.ts'
 import { ARTICLE_SOURCE_TYPES } from '#shared/sources/source-type.ts'
-import { textAnchorShapeSchema } from './annotations.ts'
-import {
-  boundedStringSchema,
-  idSchema,
-  nonnegativeIntegerSchema,
-  ratioSchema,
-  requestIdSchema,
-} from './scalars.ts'
+import { pdfAnchorShapeSchema, pdfRectShapeSchema, textAnchorShapeSchema } from './annotations.ts'
+import { boundedStringSchema, idSchema, requestIdSchema } from './scalars.ts'
 
 // What may go to a provider is named in full: every object here refuses keys that it does not know.
 
-export const textAnchorSchema = z.strictObject(textAnchorShapeSchema.shape)
-export const pageLengthSchema = z.number().positive().max(Number.MAX_SAFE_INTEGER)
-export const pdfAnchorSchema = textAnchorSchema.extend({
-  kind: z.literal('pdf-text'),
-  pageIndex: nonnegativeIntegerSchema,
-  pageWidth: pageLengthSchema,
-  pageHeight: pageLengthSchema,
-  rects: z
-    .array(z.strictObject({ x: ratioSchema, y: ratioSchema, width: ratioSchema, height: ratioSchema }))
-    .max(4096),
+const textAnchorSchema = z.strictObject(textAnchorShapeSchema.shape)
+const pdfAnchorSchema = z.strictObject({
+  ...pdfAnchorShapeSchema.shape,
+  rects: z.array(z.strictObject(pdfRectShapeSchema.shape)).max(4096),
 })
 
-export const isOrdered = (start = 0, end = Infinity) => start <= end
+const isOrdered = (start = 0, end = Infinity) => start <= end
 export const hasOrderedTextRanges = (anchor: z.output<typeof textAnchorSchema>) =>
   isOrdered(anchor.start, anchor.end) &&
   isOrdered(anchor.textStartInParagraph, anchor.textEndInParagraph) &&

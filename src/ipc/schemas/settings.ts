@@ -12,7 +12,7 @@ import {
 import type { UserProfile } from '#shared/user-profile.ts'
 import { avatarSchema, colorSchema, idSchema, ratioSchema, recordOf, timestampSchema } from './scalars.ts'
 
-export const shortcutSchema = z.string().max(80)
+const shortcutSchema = z.string().max(80)
 
 export const settingsSchema = recordOf<Required<AppSettingsPatch>>()({
   uiLanguage: z.enum(uiLanguages),

@@ -25,7 +25,7 @@ export const mimeTypeSchema = z
 export const sourceFileSchema = (maxBytes: number) =>
   z.object({ data: arrayBufferSchema(maxBytes), fileName: fileNameSchema, mimeType: mimeTypeSchema })
 
-export const textFilesSchema = z
+const textFilesSchema = z
   .array(z.object({ fileName: fileNameSchema, data: arrayBufferSchema(MAX_TEXT_IMPORT_BYTES) }))
   .min(1)
   .max(MAX_TEXT_IMPORT_BATCH_FILES)
@@ -43,7 +43,7 @@ export const textPrepareInputSchema = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('files'), files: textFilesSchema }),
 ])
 
-export const textCommitItemSchema = z.object({
+const textCommitItemSchema = z.object({
   title: z.string().trim().min(1).max(MAX_TEXT_IMPORT_FIELD_CHARS),
   author: z.string().max(MAX_TEXT_IMPORT_FIELD_CHARS).optional(),
   format: textFormatSchema,

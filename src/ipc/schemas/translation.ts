@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { MAX_TRANSLATION_REQUEST_BLOCKS } from '#shared/sources/translation.ts'
 import { idSchema } from './scalars.ts'
 
-export const blockIdSchema = z.string().min(1).max(160)
+const blockIdSchema = z.string().min(1).max(160)
 
 export const translationScopeSchema = z.object({
   articleId: idSchema,

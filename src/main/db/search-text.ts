@@ -1,6 +1,6 @@
 /** What a query is searched as. U+0000 is dropped: it would end a full-text phrase early. */
-export function searchText(query: string): string {
-  return query.replaceAll('\0', '').trim().toLocaleLowerCase('zh-CN')
+function searchText(query: string): string {
+  return query.replaceAll('\0', '').trim()
 }
 
 /** The query as one full-text phrase; nothing when it is too short for a trigram index. */
@@ -9,11 +9,21 @@ export function ftsMatchExpression(query: string): string | undefined {
   return /^.{3}/su.test(text) ? `"${text.replaceAll('"', '""')}"` : undefined
 }
 
-/** A pattern for `like … escape '\'` that finds the text as it stands. */
-export function substringPattern(text: string): string {
-  return `%${text.replaceAll(/[\\%_]/g, '\\$&')}%`
+/** What stands behind a column that is to hold the query, in any case. It reads the parameter `@search`. */
+export interface SubstringTest {
+  sql: string
+  search: string
 }
 
-export function likePattern(query: string): string {
-  return substringPattern(searchText(query))
+export function substringTest(query: string): SubstringTest | undefined {
+  const text = searchText(query)
+  if (!text) return undefined
+  // `like` is ten times as fast with letters, but ignores the case of ASCII ones only.
+  if (/^[\0-\x7f]+$/.test(text))
+    return { sql: `like @search escape '\\'`, search: `%${text.replaceAll(/[\\%_]/g, '\\$&')}%` }
+  const pattern = text.replaceAll(/[*?[]|\p{LC}/gu, (sign) => {
+    const forms = [sign, sign.toLowerCase(), sign.toUpperCase()]
+    return `[${forms.filter(({ length }) => length === sign.length).join('')}]`
+  })
+  return { sql: 'glob @search', search: `*${pattern}*` }
 }

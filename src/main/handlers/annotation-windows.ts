@@ -7,7 +7,7 @@ import type { Handlers } from '#main/ipc/requests.ts'
 import type { AnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 
-const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
+const threadReads = lazy(() => import('#main/store/articles/thread-reads.ts'))
 
 export function annotationWindowHandlers(
   windows: AnnotationWindows,
@@ -39,7 +39,6 @@ async function assertAnnotationExists(
   db: WritableDatabase,
   { articleId, annotationId }: AnnotationIds,
 ): Promise<void> {
-  const article = await (await storeArticles()).readArticleForReading(db, articleId)
-  if (!article?.annotations.some(({ id }) => id === annotationId))
-    throw new Error('Reading source is unavailable')
+  const { readArticleAnnotation } = await threadReads()
+  if (!readArticleAnnotation(db, articleId, annotationId)) throw new Error('Reading source is unavailable')
 }

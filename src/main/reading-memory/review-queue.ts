@@ -14,6 +14,7 @@ import {
   readReadingReviewAssetPage,
   readReadingReviewAssets,
 } from '#main/store/store-reading-memory.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { readingMemoryModelVectorDimension as dimension } from '#shared/reading-memory-model.ts'
 import type { ReadingReviewQueueItem, ReadingReviewQueueResult } from '#shared/reading-memory-requests.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'
@@ -87,7 +88,7 @@ export function readingReviewQueueItem({
   return {
     asset: { articleId, annotationId, assetType, assetId },
     source,
-    quote: location.anchor.exact.trim().slice(0, quoteLimit),
+    quote: cutText(location.anchor.exact.trim(), quoteLimit),
     // A reply that the reader has replaced by a view of their own is theirs.
     ...(current.authorKind === 'ai' && { agentName }),
     formedAt,

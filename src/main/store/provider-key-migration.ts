@@ -1,6 +1,6 @@
 import type { WritableDatabase } from '#main/db/handle.ts'
 import { logError } from '#main/app/logger.ts'
-import { saveProviderApiKey } from '#main/app/secrets.ts'
+import { deleteStoredSecret, saveProviderApiKey } from '#main/app/secrets.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { emptyWriteAheadLog } from '#main/db/files.ts'
 import { connectionOf } from '#main/db/handle.ts'
@@ -24,9 +24,11 @@ async function moveKeys(): Promise<void> {
   for (const { id, api_key: apiKey } of rows) {
     try {
       const apiKeyRef = await saveProviderApiKey(id, apiKey.trim())
-      const sql = `update providers set api_key = '', api_key_ref = ? where id = ?`
-      await withDatabaseLease((db) => db.run(sql, apiKeyRef, id), generation)
-      moved++
+      // A locked keychain may have waited for long, and the reader have changed or removed the key since.
+      const sql = `update providers set api_key = '', api_key_ref = ? where id = ? and api_key = ?`
+      const { changes } = await withDatabaseLease((db) => db.run(sql, apiKeyRef, id, apiKey), generation)
+      if (changes > 0) moved++
+      else await deleteStoredSecret(apiKeyRef)
     } catch (error) {
       logError('provider.migrate_api_key_failed', error, { providerId: id, legacySecretRetained: true })
     }

@@ -131,7 +131,7 @@ test('counts and dates tell the note of a highlight from its discussion', async 
 
 test('the list of one source type pages, and searches literally', async () => {
   store.saveArticle(getDatabase(), makeArticle('a', { title: '100% Wool' }))
-  store.saveArticle(getDatabase(), makeArticle('b', { title: '1000 ships', createdAt: minute(1) }))
+  store.saveArticle(getDatabase(), makeArticle('b', { title: '1000 Écoles', createdAt: minute(1) }))
   store.saveArticle(getDatabase(), makeArticle('c', { ...pdf, title: 'Wool' }))
   const list = (request: object) =>
     store.libraryReads.libraryPage(getDatabase(), { source: 'web', ...request })
@@ -143,6 +143,7 @@ test('the list of one source type pages, and searches literally', async () => {
     totalCount: 1,
     sourceCounts: { web: 2, ebook: 0, pdf: 1, text: 0 },
   })
+  expect(await list({ query: 'éCOLE' })).toMatchObject({ articles: [{ id: 'b' }] })
   expect(await list({ page: 2, pageSize: 1 })).toMatchObject({ articles: [{ id: 'a' }], totalCount: 2 })
 })
 

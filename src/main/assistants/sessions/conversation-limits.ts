@@ -65,7 +65,7 @@ export function messageContent({ content }: Message): string {
 }
 
 /** One huge message, or a model with a smaller window than the last one's, would otherwise refuse every request. */
-export function fitMessages(messages: readonly Message[], tokens: number): readonly Message[] {
+function fitMessages(messages: readonly Message[], tokens: number): readonly Message[] {
   const texts = messages.map(messageContent)
   const fitting = fitTexts(texts, tokens)
   return messages.map((message, at) => {

@@ -8,6 +8,7 @@ import type { ReadableDatabase } from '#main/db/connection.ts'
 import { readAgentNames } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotations } from '#main/store/articles/thread-reads.ts'
 import { searchReadingMemoryEntries } from '#main/store/reading-memory/entry-search.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { oneLine } from '#shared/one-line.ts'
 import type { RunContext } from './session-documents.ts'
 
@@ -149,5 +150,5 @@ function formatEntries(db: ReadableDatabase, selfAgentId: string): (entries: Rea
 
 function cut(text: string, length: number): string {
   const line = oneLine(text)
-  return line.length > length ? `${line.slice(0, length).toWellFormed()}……` : line
+  return line.length > length ? `${cutText(line, length)}……` : line
 }

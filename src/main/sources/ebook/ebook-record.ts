@@ -8,6 +8,7 @@ import {
 } from '#core/ebook/book-source.ts'
 import { ebookChapterParagraphs } from '#core/ebook/book-text.ts'
 import { buildEpubBookIndex, epubIndexText } from '#core/epub/book-index.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { hashText } from '#shared/ids.ts'
 import type { Article, EbookChapter, EbookFormat } from '#shared/sources/article-types.ts'
 import { cleanEpubDisplayTitle } from '#shared/sources/ebook-title.ts'
@@ -40,7 +41,7 @@ const NO_CREATOR = /^(unknown|未知)$/i
 /** Each takes some kilobytes of memory on its way into the index. Those of a true book don't pack to ten bytes. */
 const maxParagraphs = (fileSize: number) => Math.min(600_000, 100_000 + fileSize / 10)
 
-const cut = (text: string, length: number) => text.slice(0, length).toWellFormed() || undefined
+const cut = (text: string, length: number) => cutText(text, length) || undefined
 
 /** The label of the first contents entry that leads to each section. */
 function contentsLabels(book: BookSource): Map<number | undefined, string> {

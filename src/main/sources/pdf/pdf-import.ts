@@ -5,6 +5,7 @@ import {
   type SourceBytes,
   type SourceFile,
 } from '#main/sources/intake/source-bytes.ts'
+import { cutText } from '#shared/cut-text.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { createPdfReader } from './pdf-reader.ts'
 import type { PdfOutcome, PdfReading } from './pdf-worker.ts'
@@ -19,13 +20,7 @@ const MAX_INFO_LENGTH = 1000
 const readPdf = createPdfReader()
 
 function infoText(text: string): string | undefined {
-  return (
-    text
-      .replace(/[\s\p{Cc}]+/gu, ' ')
-      .trim()
-      .slice(0, MAX_INFO_LENGTH)
-      .toWellFormed() || undefined
-  )
+  return cutText(text.replace(/[\s\p{Cc}]+/gu, ' ').trim(), MAX_INFO_LENGTH) || undefined
 }
 
 function pdfArticle(reading: PdfReading, fileName: string, fileSize: number): Article {

@@ -1,3 +1,5 @@
+import { cutText } from '#shared/cut-text.ts'
+
 export interface MarkdownParts {
   frontMatter?: Record<string, string>
   body: string
@@ -9,11 +11,6 @@ const MAX_VALUE_LENGTH = 2000
 const fenced = /^---[ \t]*\r?\n((?:[^\n]*\n)*?)(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
 const pair = /^([^\s:#-][^:]*):(?:\s+(.*))?$/s
 const MAX_FRONT_MATTER_LENGTH = 100_000
-
-/** Cuts at a whole character. */
-export function cutText(text: string, length: number): string {
-  return text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, '') : text
-}
 
 const unquote = (value: string) => value.trim().replace(/^(["'])(.*)\1$/, '$2')
 

@@ -1,7 +1,8 @@
 import { asBytes, decodeInTurns, displayFileName } from '#main/sources/intake/source-bytes.ts'
+import { cutText } from '#shared/cut-text.ts'
 import type { TextFormat } from '#shared/sources/article-types.ts'
 import type { TextImportPreparedItem, TextImportPrepareRequest } from '#shared/sources/import-types.ts'
-import { cutText, type MarkdownParts, splitFrontMatter } from './front-matter.ts'
+import { type MarkdownParts, splitFrontMatter } from './front-matter.ts'
 
 const MAX_NAME_LENGTH = 1000
 const BINARY_PROBE_BYTES = 4096

@@ -23,6 +23,8 @@ export async function openCheckedTunnel(access: Omit<WebAccess, 'signal'>): Prom
   const clients = new Set<Socket>()
   const server = createServer((client) => {
     clients.add(client.once('close', () => clients.delete(client)))
+    // Unheard, a reset while the name is looked up would count as an error of the application.
+    client.on('error', () => {})
     serve(client, access).catch((error: unknown) => {
       client.destroy()
       logInfo('article_import.connection_refused', { reason: errorMessage(error) })

@@ -39,12 +39,19 @@ interface RunRow {
   reasoningTokens: number | null
   cachedInputTokens: number | null
   cacheWriteTokens: number | null
-  totalTokens: number | null
+  totalTokens: number
   estimatedCostMicros: number | null
   currency: string | null
   durationMs: number | null
   stepCount: number
 }
+
+const billedTokens = ['input_tokens', 'output_tokens', 'reasoning_tokens', 'cache_write_tokens']
+  .map((column) => `coalesce(${column}, 0)`)
+  .join(' + ')
+
+/** What a run comes to in all, whether or not its provider told that. */
+export const totalTokens = `coalesce(nullif(total_tokens, 0), ${billedTokens})`
 
 const exactFilters = {
   agentId: 'agent_id',
@@ -75,7 +82,7 @@ export function listAssistantExecutionRuns(
        effective_mode as effectiveMode, provider_id as providerId, provider_name as providerName,
        model_name as modelName, status, fallback_reason as fallbackReason, input_tokens as inputTokens,
        output_tokens as outputTokens, reasoning_tokens as reasoningTokens, cached_input_tokens as cachedInputTokens,
-       cache_write_tokens as cacheWriteTokens, total_tokens as totalTokens,
+       cache_write_tokens as cacheWriteTokens, ${totalTokens} as totalTokens,
        estimated_cost_micros as estimatedCostMicros, currency, duration_ms as durationMs, step_count as stepCount
      from assistant_execution_runs ${assistantExecutionWhere(query)} order by created_at desc limit @limit`,
     { ...query, limit: Math.min(query.limit ?? 200, 500) },
@@ -109,10 +116,6 @@ function safeTraceStep(step: Record<string, unknown>): AssistantExecutionTraceSt
 }
 
 function rowToListItem(row: RunRow): AssistantExecutionRunListItem {
-  const inputTokens = row.inputTokens ?? 0
-  const outputTokens = row.outputTokens ?? 0
-  const reasoningTokens = row.reasoningTokens ?? 0
-  const cacheWriteTokens = row.cacheWriteTokens ?? 0
   return definedFields<AssistantExecutionRunListItem>({
     id: row.id,
     createdAt: row.createdAt,
@@ -128,12 +131,12 @@ function rowToListItem(row: RunRow): AssistantExecutionRunListItem {
     status: memberOf(assistantExecutionStatuses, row.status) ?? 'success',
     fallbackReason: row.fallbackReason || undefined,
     usage: {
-      inputTokens,
-      outputTokens,
-      reasoningTokens,
+      inputTokens: row.inputTokens ?? 0,
+      outputTokens: row.outputTokens ?? 0,
+      reasoningTokens: row.reasoningTokens ?? 0,
       cachedInputTokens: row.cachedInputTokens ?? 0,
-      cacheWriteTokens,
-      totalTokens: row.totalTokens || inputTokens + outputTokens + reasoningTokens + cacheWriteTokens,
+      cacheWriteTokens: row.cacheWriteTokens ?? 0,
+      totalTokens: row.totalTokens,
     },
     estimatedCostMicros: row.estimatedCostMicros ?? undefined,
     currency: row.currency || undefined,

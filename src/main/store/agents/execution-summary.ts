@@ -7,7 +7,7 @@ import type {
 } from '#shared/agents/assistant-executions.ts'
 import { assistantExecutionTaskTypes } from '#shared/agents/assistant-runtime-types.ts'
 import { assistantExecutionModes } from '#shared/settings-types.ts'
-import { assistantExecutionWhere } from './execution-queries.ts'
+import { assistantExecutionWhere, totalTokens } from './execution-queries.ts'
 
 type TotalsRow = Omit<AssistantExecutionTotals, 'usage' | 'averageDurationMs'> &
   AssistantExecutionTotals['usage'] & { averageDurationMs: number | null }
@@ -15,10 +15,6 @@ type TotalsRow = Omit<AssistantExecutionTotals, 'usage' | 'averageDurationMs'> &
 const sum = (value: string) => `coalesce(sum(${value}), 0)`
 const knownOrUnknown = (column: string, known: readonly string[]) =>
   `iif(${column} in (${known.map((value) => `'${value}'`).join()}), ${column}, 'unknown')`
-
-const billedTokens = ['input_tokens', 'output_tokens', 'reasoning_tokens', 'cache_write_tokens']
-  .map((column) => `coalesce(${column}, 0)`)
-  .join(' + ')
 
 const aggregates = `
   count(*) as runCount,
@@ -30,7 +26,7 @@ const aggregates = `
   ${sum('reasoning_tokens')} as reasoningTokens,
   ${sum('cached_input_tokens')} as cachedInputTokens,
   ${sum('cache_write_tokens')} as cacheWriteTokens,
-  ${sum(`coalesce(total_tokens, ${billedTokens})`)} as totalTokens,
+  ${sum(totalTokens)} as totalTokens,
   ${sum('estimated_cost_micros')} as estimatedCostMicros,
   ${sum('estimated_cost_micros is null')} as missingCostCount,
   round(avg(duration_ms)) as averageDurationMs`

@@ -1,4 +1,5 @@
 import type { WritableDatabase } from '#main/db/handle.ts'
+import { insertRow, updateRow } from '#main/db/rows.ts'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { queueStoredAnnotationThreadProjection } from '#main/store/reading-memory/projection-queue.ts'
 import {
@@ -23,13 +24,7 @@ import {
   readCommentRow,
   readThreadCommentRows,
 } from './thread-reads.ts'
-import {
-  annotationToRow,
-  commentToRow,
-  distillationToRow,
-  insertThreadRow,
-  updateThreadRow,
-} from './thread-rows.ts'
+import { annotationToRow, commentToRow, distillationToRow } from './thread-rows.ts'
 
 // Each write answers null, having written nothing, when the annotation is not one of the named item.
 
@@ -41,11 +36,12 @@ export function saveAnnotation(db: WritableDatabase, input: AnnotationSaveInput)
     if (stored && stored.article_id !== articleId) return null
     const storedComments = new Map(stored && readThreadCommentRows(db, stored.id).map((row) => [row.id, row]))
 
-    const write = stored ? updateThreadRow : insertThreadRow
-    write(db, 'annotations', annotationToRow(articleId, annotation, stored))
-    if (stored) db.run('delete from comments where annotation_id = ?', annotation.id)
+    const row = annotationToRow(articleId, annotation, stored)
+    if (stored) updateRow(db, 'annotations', annotation.id, row)
+    else insertRow(db, 'annotations', row)
+    db.run('delete from comments where annotation_id = ?', annotation.id)
     for (const comment of annotation.comments) {
-      insertThreadRow(db, 'comments', commentToRow(annotation.id, comment, storedComments.get(comment.id)))
+      insertRow(db, 'comments', commentToRow(annotation.id, comment, storedComments.get(comment.id)))
     }
 
     const keptIds = new Set(annotation.comments.map(({ id }) => id))
@@ -73,8 +69,9 @@ export function saveComment(db: WritableDatabase, input: CommentSaveInput): Arti
     const stored = readCommentRow(db, comment.id)
     if (stored && stored.annotation_id !== annotationId) throw new DesktopIpcError('IPC_INVALID_ARGS')
 
-    const write = stored ? updateThreadRow : insertThreadRow
-    write(db, 'comments', commentToRow(annotationId, comment, stored))
+    const row = commentToRow(annotationId, comment, stored)
+    if (stored) updateRow(db, 'comments', comment.id, row)
+    else insertRow(db, 'comments', row)
     trySyncStoredAnnotationMemoryEntries(db, articleId, annotationId)
     return finishThreadWrite(db, input, input.updatedAt ?? comment.createdAt, ({ comments }) => {
       const saved = comments.find(({ id }) => id === comment.id)
@@ -90,8 +87,7 @@ export function saveAnnotationColor(
   return db.transaction(() => {
     if (readAnnotationRow(db, input.annotationId)?.article_id !== input.articleId) return null
     // Without an author's colour beside it, the colour counts as chosen even when the two are equal.
-    updateThreadRow(db, 'annotations', {
-      id: input.annotationId,
+    updateRow(db, 'annotations', input.annotationId, {
       color: input.color,
       user_annotation_color: null,
       agent_annotation_color: null,
@@ -117,8 +113,7 @@ export function saveAnnotationDistillation(
       throw new DesktopIpcError('ANNOTATION_DISTILLATION_CONFLICT', undefined, { detail })
     }
 
-    updateThreadRow(db, 'annotations', {
-      id: annotationId,
+    updateRow(db, 'annotations', annotationId, {
       ...distillationToRow(distillation, stored),
       updated_at: updatedAt,
     })

@@ -1,6 +1,6 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
-import { likePattern } from '#main/db/search-text.ts'
+import { substringTest } from '#main/db/search-text.ts'
 import {
   articleSummaryColumns,
   rowToArticleSummary,
@@ -13,10 +13,7 @@ import {
 } from '#shared/sources/article-types.ts'
 import { readArticleSourceCounts, readArticleSummaryCountsForArticles } from './counts.ts'
 
-// `like` ignores the case of ASCII letters, and of no others.
-const searchCondition = ['title', 'byline', 'site_name', 'excerpt', 'web_addresses', 'metadata_text']
-  .map((column) => `${column} like @pattern escape '\\'`)
-  .join(' or ')
+const searchColumns = ['title', 'byline', 'site_name', 'excerpt', 'web_addresses', 'metadata_text']
 
 /** One page of the items of a source type, newest first. */
 export function readArticleLibraryPage(
@@ -27,10 +24,12 @@ export function readArticleLibraryPage(
   const { page, pageSize, offset } = normalizePaging(request)
   const query = request.query?.trim() ?? ''
 
+  const test = substringTest(query)
+  const found = searchColumns.map((column) => `${column} ${test?.sql}`).join(' or ')
   // Left to itself the planner takes `articles_recent` and sorts the whole source type.
   const matching = `articles indexed by articles_source
-    where source_type = @source ${query && `and (${searchCondition})`}`
-  const filter = { source, pattern: likePattern(query) }
+    where source_type = @source ${test ? `and (${found})` : ''}`
+  const filter = { source, search: test?.search }
   const rows = db.all<ArticleSummaryRow>(
     `select ${articleSummaryColumns.join()} from ${matching}
      order by created_at desc, updated_at desc, title ${pageClause}`,

@@ -82,7 +82,10 @@ async function writeTextsInWorker(item: Article): Promise<number> {
     let textsId: number | undefined
     worker.on('message', (id: number) => (textsId = id))
     // What it throws fails this wait. Only at its end is its connection surely closed.
-    await once(worker, 'exit').finally(end)
+    await once(worker, 'exit').finally(() => {
+      recalled.removeEventListener('abort', end)
+      return end()
+    })
     if (textsId === undefined) throw new Error('ARTICLE_SAVE_FAILED')
     return textsId
   } finally {

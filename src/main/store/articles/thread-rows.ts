@@ -1,14 +1,11 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
 import { randomUUID } from 'node:crypto'
+import { storedJson, type WrittenRow } from '#main/db/rows.ts'
 import type { AnnotationRow, AuthorRow, CommentRow } from '#main/store/normalizers/annotation.ts'
 import { serializeAnnotationDistillationReviewSessions } from '#main/store/normalizers/review-sessions.ts'
 import type { Annotation, AnnotationAuthorRef, AnnotationDistillation, Comment } from '#shared/annotations.ts'
 
-/** A row to write. Null clears a column; a column without a value is not written and keeps what it holds. */
-type Written<Row> = { [Column in keyof Row]: Row[Column] | undefined }
-
-const jsonOf = (value: unknown) => (value === undefined ? undefined : JSON.stringify(value))
-const flagOf = (value: boolean | undefined) => (value === undefined ? undefined : Number(value))
+/** Names every column, so that none is forgotten. */
+type Written<Row> = Record<keyof Row, WrittenRow[string]>
 
 export function annotationToRow(
   articleId: string,
@@ -24,9 +21,9 @@ export function annotationToRow(
     reading_intent: annotation.readingIntent,
     move_type: annotation.moveType,
     why_here: annotation.whyHere,
-    evidence_used: jsonOf(annotation.evidenceUsed),
+    evidence_used: storedJson(annotation.evidenceUsed),
     confidence: annotation.confidence,
-    should_show: flagOf(annotation.shouldShow),
+    should_show: annotation.shouldShow,
     color: annotation.color,
     ...distillationToRow(annotation.distillation, stored),
     created_at: annotation.createdAt,
@@ -77,13 +74,13 @@ export function commentToRow(
     reply_to: comment.replyTo,
     reading_intent: comment.readingIntent,
     review_label: comment.reviewLabel,
-    assistant_progress: jsonOf(comment.assistantProgress),
-    pending: flagOf(comment.pending) ?? null,
+    assistant_progress: storedJson(comment.assistantProgress),
+    pending: comment.pending ?? null,
   }
 }
 
-/** Avatars are never stored: windows take them from the agents and the profile. */
-function annotationAuthorToRow(author: AnnotationAuthorRef): Written<AuthorRow> {
+/** Avatars are never stored: windows take them from the agents and the profile. A nickname that lacks is kept. */
+function annotationAuthorToRow(author: AnnotationAuthorRef) {
   const agent = author.kind === 'agent' ? author : undefined
   const user = author.kind === 'user' ? author : undefined
   return {
@@ -101,27 +98,8 @@ function annotationAuthorToRow(author: AnnotationAuthorRef): Written<AuthorRow> 
   }
 }
 
-function authorIdentity(row: Written<AuthorRow>): string {
+function authorIdentity(row: Pick<AuthorRow, 'author' | `${'agent' | 'user'}_${'id' | 'username'}`>): string {
   const [id, username] =
     row.author === 'ai' ? [row.agent_id, row.agent_username] : [row.user_id, row.user_username]
   return id ? `id:${id}` : `username:${username ?? ''}`
-}
-
-type ThreadTable = 'annotations' | 'comments'
-type ThreadRow = Partial<AnnotationRow> | Partial<CommentRow>
-
-/** Fails when the id is taken, so that a write never moves a row out of another thread or item. */
-export function insertThreadRow(db: WritableDatabase, table: ThreadTable, row: ThreadRow): void {
-  const { columns, values } = writtenColumns(row)
-  db.run(`insert into ${table} (${columns.join()}) values (${columns.map(() => '?').join()})`, ...values)
-}
-
-export function updateThreadRow(db: WritableDatabase, table: ThreadTable, { id, ...row }: ThreadRow): void {
-  const { columns, values } = writtenColumns(row)
-  db.run(`update ${table} set ${columns.map((column) => `${column} = ?`).join()} where id = ?`, ...values, id)
-}
-
-function writtenColumns(row: ThreadRow) {
-  const written = Object.entries(row).filter(([, value]) => value !== undefined)
-  return { columns: written.map(([column]) => column), values: written.map(([, value]) => value) }
 }

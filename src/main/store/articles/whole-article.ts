@@ -24,7 +24,7 @@ import {
 } from './memory-lifecycle.ts'
 import { readArticleUpsertPatch } from './summaries.ts'
 import { readArticleAnnotations, readArticleThreadRows } from './thread-reads.ts'
-import { annotationToRow, commentToRow, insertThreadRow } from './thread-rows.ts'
+import { annotationToRow, commentToRow } from './thread-rows.ts'
 
 const noTexts: LongTexts = { content_html: null, ebook_chapters: null, ebook_index: null }
 
@@ -134,13 +134,13 @@ function replaceThreads(db: WritableDatabase, article: Article, stored: StoredTh
   const storedComments = new Map(stored.comments.map((row) => [row.id, row]))
   db.run('delete from annotations where article_id = ?', article.id)
   for (const annotation of article.annotations) {
-    insertThreadRow(
+    insertRow(
       db,
       'annotations',
       annotationToRow(article.id, annotation, storedAnnotations.get(annotation.id)),
     )
     for (const comment of annotation.comments) {
-      insertThreadRow(db, 'comments', commentToRow(annotation.id, comment, storedComments.get(comment.id)))
+      insertRow(db, 'comments', commentToRow(annotation.id, comment, storedComments.get(comment.id)))
     }
   }
 }

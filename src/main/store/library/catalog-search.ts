@@ -1,4 +1,4 @@
-import { ftsMatchExpression, likePattern, searchText } from '#main/db/search-text.ts'
+import { ftsMatchExpression, substringTest, type SubstringTest } from '#main/db/search-text.ts'
 import { itemKinds, type CatalogKind } from './catalog-kinds.ts'
 
 /** A search as SQL. It reads the parameter `@search`. */
@@ -14,7 +14,8 @@ export interface CatalogSearch {
 export function createCatalogSearch(query: string): CatalogSearch | undefined {
   const phrase = ftsMatchExpression(query)
   if (phrase) return fullTextSearch(phrase)
-  return searchText(query) ? createTextMatcher(query) : undefined
+  const substring = substringTest(query)
+  return substring && columnSearch(substring)
 }
 
 /** A collection is also found by its members, whatever types the request asks for. */
@@ -41,14 +42,10 @@ function fullTextSearch(phrase: string): CatalogSearch {
 }
 
 /** One or two characters are no trigram: the columns themselves are searched. */
-function createTextMatcher(query: string): CatalogSearch {
-  const text = searchText(query)
-  const caseless = text.toUpperCase() === text
-  const holdsText = (column: string) =>
-    caseless ? `instr(${column}, @search) > 0` : `${column} like @search escape '\\'`
+function columnSearch({ sql, search }: SubstringTest): CatalogSearch {
   return {
-    value: caseless ? text : likePattern(query),
+    value: search,
     matches: ({ table, searchColumns }) =>
-      `(${searchColumns.map((column) => holdsText(`${table}.${column}`)).join(' or ')})`,
+      `(${searchColumns.map((column) => `${table}.${column} ${sql}`).join(' or ')})`,
   }
 }

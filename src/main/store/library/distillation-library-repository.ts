@@ -1,7 +1,7 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
-import { ftsMatchExpression, likePattern } from '#main/db/search-text.ts'
+import { ftsMatchExpression, substringTest } from '#main/db/search-text.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import type {
   DistillationLibraryItem,
@@ -26,7 +26,6 @@ interface DistillationRow {
 }
 
 const listed = 'distillation_listed = 1'
-const holdsText = `${listed} and distillation_content like @search escape '\\'`
 // The full-text table holds the listed distillations only.
 const holdsPhrase = `annotations.fts_key in (
   select rowid from distillation_library_fts where distillation_library_fts match @search)`
@@ -39,8 +38,10 @@ export function listDistillationLibrary(
   const { page, pageSize, offset } = normalizePaging(request)
   const query = request.query?.trim() ?? ''
   const phrase = ftsMatchExpression(query)
-  const matching = phrase ? holdsPhrase : query ? holdsText : listed
-  const parameters = { search: phrase ?? likePattern(query), pageSize, offset }
+  const substring = substringTest(query)
+  const holdsText = substring ? `${listed} and distillation_content ${substring.sql}` : listed
+  const matching = phrase ? holdsPhrase : holdsText
+  const parameters = { search: phrase ?? substring?.search, pageSize, offset }
 
   const count = (condition: string) =>
     db.get<{ count: number }>(`select count(*) as count from annotations where ${condition}`, parameters)

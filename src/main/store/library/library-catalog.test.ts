@@ -241,6 +241,12 @@ test.for(['say "so"', '"', '" OR "', 'a\0bc', "'); --", '\\', 'NEAR(a b)*'])(
   },
 )
 
+test.for(['É', 'éC', 'мО', 'école', 'İz'])('%s is found in whatever case it was typed', (query) => {
+  add.article('hit', { title: 'École в Москве, İzmir' })
+  add.article('other', { title: 'Ecole' })
+  expect(listed({ query })).toEqual(['hit'])
+})
+
 test('each kind of position counts for the status', () => {
   const pdf = (id: string, readingProgress: object) =>
     add.article(id, {

@@ -1,8 +1,9 @@
 import { agentKinds, annotationDensities, type Agent } from '#shared/agents/agents.ts'
 import { clamp } from '#shared/clamp.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
-import { cutHandle } from './user.ts'
+import { maxHandleLength } from './user.ts'
 
 export interface AgentRow {
   id: string
@@ -27,7 +28,7 @@ export const normalizeAgentKind = (value: unknown) => memberOf(agentKinds, value
 export const normalizeAnnotationDensity = (value: unknown) => memberOf(annotationDensities, value)
 
 export function normalizeAgentUsername(value: string, fallback = 'agent'): string {
-  return cutHandle(value.trim().replace(/^@/, '').replaceAll(/\s/g, '')) || fallback
+  return cutText(value.trim().replace(/^@/, '').replaceAll(/\s/g, ''), maxHandleLength) || fallback
 }
 
 export function normalizeTemperature(value: unknown): number {

@@ -12,6 +12,7 @@ import {
   type DistillationReviewMessage,
   type DistillationReviewSession,
 } from '#shared/annotations.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, stringField } from '#shared/runtime-guards.ts'
 import { optionalList, optionalText, validRecords } from '#shared/stored-fields.ts'
@@ -161,5 +162,5 @@ function normalizeProposal(proposal: Stored): DistillationProposal | undefined {
 function fallbackTitle(verb: string, text: string): string {
   const preview = text.trim()
   if (!preview) return `${verb}内容`
-  return `${verb}：${preview.slice(0, titlePreviewLength)}${preview.length > titlePreviewLength ? '...' : ''}`
+  return `${verb}：${cutText(preview, titlePreviewLength)}${preview.length > titlePreviewLength ? '...' : ''}`
 }

@@ -1,5 +1,8 @@
 import type { WrittenRow } from '#main/db/rows.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { normalizeUserProfile, type UserProfile } from '#shared/user-profile.ts'
+
+export const maxHandleLength = 32
 
 /** The select list of a profile. */
 export const userColumns =
@@ -11,10 +14,5 @@ export function userToRow(user: UserProfile): WrittenRow {
 }
 
 export function normalizeUsername(value: string, fallback = 'me'): string {
-  return cutHandle(value.replaceAll(/[^\p{L}\p{N}_-]/gu, '')) || fallback
-}
-
-/** At most 32 code units, and never half a character, which SQLite could not store. */
-export function cutHandle(handle: string): string {
-  return handle.slice(0, 32).replace(/[\ud800-\udbff]$/, '')
+  return cutText(value.replaceAll(/[^\p{L}\p{N}_-]/gu, ''), maxHandleLength) || fallback
 }

@@ -1,7 +1,7 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import { mergeReadingContextTextRanges, type ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import { applySupersededEntryFilter, type ReadingMemoryEntry } from '#core/reading-memory/entries.ts'
-import { substringPattern } from '#main/db/search-text.ts'
+import { substringTest } from '#main/db/search-text.ts'
 import { clamp } from '#shared/clamp.ts'
 import {
   readingMemoryEntryColumns,
@@ -43,9 +43,9 @@ const selectByWords = `select entry_id as id from reading_memory_entry_fts
     and +rowid in (select e.fts_key from reading_memory_entries e where ${admitted})
   order by bm25(reading_memory_entry_fts) limit @limit`
 // From the item's entries to their full-text rows; the other way round would read the text of the whole library.
-const selectBySubstring = `select e.id from reading_memory_entries e
+const selectBySubstring = (test: string) => `select e.id from reading_memory_entries e
   cross join reading_memory_entry_fts f on f.rowid = e.fts_key
-  where ${admitted} and f.search_text like @pattern escape '\\' order by e.fts_key limit @limit`
+  where ${admitted} and f.search_text ${test} order by e.fts_key limit @limit`
 const selectEntries = `select ${readingMemoryEntryColumns.join()} from reading_memory_entries e where ${admitted}
   and (e.id in (select value from json_each(@ids)) or e.supersedes_entry_id in (select value from json_each(@ids)))
   order by e.created_at, e.id`
@@ -73,8 +73,8 @@ export function searchReadingMemoryEntries(
     const entries = new Map(readEntries(ranked).map((entry) => [entry.id, entry]))
     return ranked.flatMap((id) => entries.get(id) ?? [])
   }
-  if (!search.fallbackToSubstring) return []
-  return readEntries(findIds(selectBySubstring, { pattern: substringPattern(search.query.trim()) }))
+  const substring = search.fallbackToSubstring && substringTest(search.query)
+  return substring ? readEntries(findIds(selectBySubstring(substring.sql), { search: substring.search })) : []
 }
 
 function readingMemoryFtsQuery(query: string): string {

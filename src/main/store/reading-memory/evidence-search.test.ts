@@ -33,6 +33,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     '用AI润色可以，替我思考不行',
     'Said again in the rain',
     '田舎の思い出は雨の匂い。「憂鬱」がどうしても書けなかった',
+    'İzmir in spring',
   ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
   const cases: [query: string, ...found: number[]][] = [
@@ -54,6 +55,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['どんな思い出がある？', 9],
     ['What do I think of ai?', 7],
     ['润色', 7],
+    ['İzmir', 10],
     ['What is a lighthouse?'],
     [' '],
   ]

@@ -27,7 +27,7 @@ export interface ReadingEvidenceCandidate {
 const defaultResultLimit = 12
 const maximumResultLimit = 24
 
-export function evidenceResultLimit(limit: number | undefined): number {
+function evidenceResultLimit(limit: number | undefined): number {
   return limit !== undefined && Number.isSafeInteger(limit) && limit >= 1
     ? Math.min(limit, maximumResultLimit)
     : defaultResultLimit

@@ -126,7 +126,8 @@ function weightOf({ text }: QueryWord, share: number): number {
 
 function selectKeys(db: ReadableDatabase, { text, stem }: QueryWord): number[] {
   const beginning = (stem ?? text).replace(/(?<=..)y$/, '')
-  const forms = new Set([beginning, fullWidth(beginning)])
+  // The index folds neither full width nor the dotted capital of Turkish, whose small form is two characters.
+  const forms = new Set([beginning, fullWidth(beginning), beginning.replaceAll('i\u0307', 'İ')])
   if (Array.from(beginning).length >= trigramLength) {
     const phrases = [...forms].map(
       (form) => `"${Array.from(form).slice(0, longestIndexedPhrase).join('').replaceAll('"', '""')}"`,

@@ -42,9 +42,10 @@ export async function writeSyncInWorker(
     await Promise.race([exited, ready])
     const wasLent = await lendDatabase((recalled) => {
       signal?.throwIfAborted()
-      recalled.addEventListener('abort', () => void worker.terminate())
+      const end = () => void worker.terminate()
+      recalled.addEventListener('abort', end)
       worker.postMessage('write')
-      return exited
+      return exited.finally(() => recalled.removeEventListener('abort', end))
     })
     if (!wasLent) return false
     // A worker may be ended just after its commit.

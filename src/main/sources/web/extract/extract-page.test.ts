@@ -138,6 +138,7 @@ test.each([
   ['<meta name="author" content="Ludwig von Sand">', { byline: 'Ludwig von Sand' }],
   ['<link rel="canonical" href="/tides#top">', { canonicalUrl: `${SITE}/tides` }],
   ['<link rel="canonical" href="/">', { canonicalUrl: `${SITE}/2024/tides` }],
+  [`<article><p>${'潮'.repeat(199)}𠮷</p></article>`, { excerpt: '潮'.repeat(199) }],
 ])('reads the facts of %s', (markup, facts) => {
   expect(extract(markup).facts).toMatchObject(facts)
 })

@@ -6,6 +6,7 @@ import { SOFT_HYPHEN } from '#core/page/reading-aids.ts'
 import { sanitizeArticleContentHtml } from '#core/page/sanitize.ts'
 import { withLineFeeds } from '#main/sources/intake/line-feeds.ts'
 import { isChallengePage, isScriptPlaceholder, textWeight } from '#main/sources/web/page-signs.ts'
+import { cutText } from '#shared/cut-text.ts'
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
 import { TITLE_MARK } from './article-start.ts'
@@ -95,7 +96,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
     url,
   )
   return {
-    facts: { ...facts, excerpt: facts.excerpt ?? text.slice(0, EXCERPT_LENGTH).toWellFormed() },
+    facts: { ...facts, excerpt: facts.excerpt ?? cutText(text, EXCERPT_LENGTH) },
     contentHtml: withLineFeeds(contentHtml),
     contentHash: hash('sha256', text),
     weight,
