@@ -22,12 +22,3 @@ export function useReadingMemoryStatus(enabled = true) {
     enabled,
   })
 }
-
-export function formatMegabytes(bytes: number, language: string): string {
-  const format = new Intl.NumberFormat(language, {
-    style: 'unit',
-    unit: 'megabyte',
-    maximumFractionDigits: 1,
-  })
-  return format.format(bytes / 1_000_000)
-}

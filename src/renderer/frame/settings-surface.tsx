@@ -19,7 +19,6 @@ export function SettingsSurface({ store, session }: { store: DesktopStore; sessi
         {({ ProviderSettings }) => <ProviderSettings providers={store.providers} />}
       </LazyScreen>
     ),
-
     dataSources: <DataSourcesPanel />,
     shortcuts: <ShortcutSettings />,
     data: <DataManagementSettings />,

@@ -2,7 +2,7 @@ import { Database, ExternalLink, RefreshCw } from 'lucide-react'
 import { useId } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
-import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { openInBrowser } from '#renderer/app/kit/open-in-browser.ts'
 import { useAppInfo } from '#renderer/app/state/app-info.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -73,7 +73,7 @@ export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenPro
             {t('storeLoadError.retry')}
           </Button>
           {repository && (
-            <Button onClick={() => openLatestRelease(repository)}>
+            <Button onClick={() => openInBrowser(`${repository}/releases/latest`)}>
               <ExternalLink size={16} aria-hidden />
               {t('storeLoadError.openLatest')}
             </Button>
@@ -82,8 +82,4 @@ export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenPro
       </div>
     </main>
   )
-}
-
-function openLatestRelease(repository: string) {
-  getDesktopApi().app.openUrl(`${repository}/releases/latest`).catch(console.error)
 }

@@ -1,10 +1,6 @@
 import { MessageCircle } from 'lucide-react'
 import { measureDiscussionWindowTransition } from '#renderer/annotation-windows/capsules/measure.ts'
-import {
-  bindAnnotationWindowTheme,
-  bindAnnotationWindowTitle,
-  restCaret,
-} from '#renderer/annotation-windows/window/appearance.ts'
+import { bindAnnotationWindow } from '#renderer/annotation-windows/window/appearance.ts'
 import { followAnnotation } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { readAnnotationWindowRoute } from '#renderer/annotation-windows/window/route.ts'
 import {
@@ -13,12 +9,11 @@ import {
 } from '#renderer/annotation-windows/window/window-frame.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { followReaderNews } from '#renderer/app/state/reader-news.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import { followCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { bindAssistantRuns } from '#renderer/common/assistant/runs-client.ts'
 import { oneLine } from '#shared/one-line.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { createDiscussion, DiscussionContext, useDiscussionWindow } from './discussion-context.ts'
 import { AnnotationDiscussionShell } from './shell.tsx'
 import { bindUnsentDrafts } from './unsent-drafts.ts'
@@ -37,10 +32,7 @@ export function createAnnotationDiscussionWindow() {
   const { params, ...ids } = readAnnotationWindowRoute()
   const store = createDiscussionWindowStore(ids)
 
-  bindAnnotationWindowTitle(store, () => discussionWindowTitle(store.ready()))
-  bindAnnotationWindowTheme()
-  restCaret()
-  followCachedUiLanguage()
+  bindAnnotationWindow(store, () => discussionWindowTitle(store.ready()))
   followReaderNews(store.readerChanged)
   const open = followAnnotation(bridge, ids, {
     loaded(found, snapshot) {
@@ -51,7 +43,7 @@ export function createAnnotationDiscussionWindow() {
     changed: store.changed,
     missing: () => store.ended({ type: 'missing' }),
     failed: (error) =>
-      store.ended({ type: 'error', message: errorMessageOrFallback(error, t('discussion.loadFailed')) }),
+      store.ended({ type: 'error', message: failureText(error, t('discussion.loadFailed')) }),
   })
   const runsRead = Promise.withResolvers<void>()
   if (ids.articleId && ids.annotationId)

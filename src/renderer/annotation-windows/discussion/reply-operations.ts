@@ -34,8 +34,9 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
         triggerId,
         // An agent reads the whole of a longer reply in the thread.
         instruction:
-          agentInstructionFromNote(source.content, targetAgents).slice(0, MAX_INSTRUCTION_LENGTH) ||
-          undefined,
+          agentInstructionFromNote(source.content, targetAgents)
+            .slice(0, MAX_INSTRUCTION_LENGTH)
+            .toWellFormed() || undefined,
         allowDisabledAgentForRule,
       })
       void delivery?.settled.then((run) => noteRunEnd(target, run))

@@ -4,12 +4,11 @@ import { annotationUserProfile } from '#renderer/annotation-windows/window/user-
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { publicPersonaAgents, publicReviewAgents } from '#renderer/app/state/agents/public-agents.ts'
 import { followReaderNews, type ReaderNews } from '#renderer/app/state/reader-news.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AnnotationIds } from '#shared/annotations.ts'
 import { oneLine } from '#shared/one-line.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
-import { normalizeUiLanguage } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import { createDistillationController, type DistillationController } from './controller/controller.ts'
 import { unsavedRequests } from './controller/state.ts'
@@ -38,10 +37,9 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
   const show = (status: SedimentationWindowStatus) => store.setState({ status })
 
   const open = followAnnotation(bridge, ids, {
-    loaded(found, { agents, settings, user }) {
-      const uiLanguage = normalizeUiLanguage(settings.uiLanguage)
+    loaded(found, reader) {
       const controller = createDistillationController(
-        { ...found, uiLanguage, reviewers: publicReviewAgents(agents, uiLanguage) },
+        { ...found, ...reviewersOf(reader) },
         {
           save: open.saveDistillation,
           reread: open.read,
@@ -49,23 +47,25 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
           requestReview: bridge.agent.requestDistillationReviewStream,
         },
       )
-      const participantsOf = (reader: ReaderNews) => ({
-        agents: publicPersonaAgents(reader.agents, normalizeUiLanguage(reader.settings.uiLanguage)),
-        user: annotationUserProfile(found.annotation, found.article, reader.user),
-      })
-      show({ type: 'ready', controller, participants: participantsOf({ agents, settings, user }) })
+      const showAmong = ({ agents, settings, user }: ReaderNews) =>
+        show({
+          type: 'ready',
+          controller,
+          participants: {
+            agents: publicPersonaAgents(agents, settings.uiLanguage),
+            user: annotationUserProfile(found.annotation, found.article, user),
+          },
+        })
+      showAmong(reader)
 
-      // Personas have another name and portrait in each language.
-      followReaderNews(({ agents, settings, user }) => {
+      followReaderNews((news) => {
         if (store.getState().status.type !== 'ready') return
-        const language = normalizeUiLanguage(settings.uiLanguage)
-        const reviewers = publicReviewAgents(agents, language)
+        const next = reviewersOf(news)
         controller.store.setState(({ reviewer }) => ({
-          uiLanguage: language,
-          reviewers,
-          reviewer: reviewers.find(({ id }) => id === reviewer?.id) ?? reviewers[0],
+          ...next,
+          reviewer: next.reviewers.find(({ id }) => id === reviewer?.id) ?? next.reviewers[0],
         }))
-        show({ type: 'ready', controller, participants: participantsOf({ agents, settings, user }) })
+        showAmong(news)
       })
     },
     changed(found) {
@@ -77,10 +77,14 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
       if (status.type === 'missing') return
       show({ type: 'missing', unsaved: status.type === 'ready' ? writtenText(status.controller) : '' })
     },
-    failed: (error) =>
-      show({ type: 'error', message: errorMessageOrFallback(error, t('sedimentation.loadFailed')) }),
+    failed: (error) => show({ type: 'error', message: failureText(error, t('sedimentation.loadFailed')) }),
   })
   return store
+}
+
+/** Their names and portraits are those of the language. */
+function reviewersOf({ agents, settings: { uiLanguage } }: ReaderNews) {
+  return { uiLanguage, reviewers: publicReviewAgents(agents, uiLanguage) }
 }
 
 export function sedimentationWindowTitle(status: SedimentationWindowStatus): string {

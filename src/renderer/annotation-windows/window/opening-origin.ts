@@ -1,31 +1,19 @@
+import { sourceAwareDialogStyle } from '#renderer/app/state/session/dialog-origin.ts'
 import { animationSourceFields } from '#shared/annotation-windows.ts'
-import { clamp } from '#shared/clamp.ts'
 
-const SHIFT_SHARE = 0.08
-const MAX_SHIFT = 42
-
-/** Where the window's content grows from: towards what was pressed, or else its own middle. */
-export function openingOrigin(params: URLSearchParams, viewport: { width: number; height: number }) {
+/** The window's content grows as a dialog does: out of what was pressed, or else out of its own middle. */
+export function openingOrigin(
+  params: URLSearchParams,
+  viewport?: { innerWidth: number; innerHeight: number },
+) {
   const [x = NaN, y = NaN, width = NaN, height = NaN] = Object.values(animationSourceFields).map((field) =>
     Number(params.get(field) ?? NaN),
   )
-  const hasSource = [x, y, width, height].every(Number.isFinite)
-
-  function along(centre: number, extent: number) {
-    const length = Math.max(1, extent)
-    const point = hasSource ? centre : length / 2
-    return {
-      origin: `${(clamp(point, 0, length) / length) * 100}%`,
-      shift: `${clamp((point - length / 2) * SHIFT_SHARE, -MAX_SHIFT, MAX_SHIFT)}px`,
-    }
-  }
-
-  const across = along(x + width / 2, viewport.width)
-  const down = along(y + height / 2, viewport.height)
+  const dialog = sourceAwareDialogStyle({ x, y, width, height }, viewport)
   return {
-    '--annotation-window-origin-x': across.origin,
-    '--annotation-window-origin-y': down.origin,
-    '--annotation-window-shift-x': across.shift,
-    '--annotation-window-shift-y': down.shift,
+    '--annotation-window-origin-x': dialog['--dialog-source-origin-x'],
+    '--annotation-window-origin-y': dialog['--dialog-source-origin-y'],
+    '--annotation-window-shift-x': dialog['--dialog-source-shift-x'],
+    '--annotation-window-shift-y': dialog['--dialog-source-shift-y'],
   }
 }

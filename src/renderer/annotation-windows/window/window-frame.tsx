@@ -16,7 +16,7 @@ interface AnnotationWindowFrameProps {
 /** The root of an annotation window: it grows out of what was pressed, and shrinks back when it closes. */
 export function AnnotationWindowFrame({ className, params, children }: AnnotationWindowFrameProps) {
   const { annotations, platform } = getDesktopApi()
-  const [style] = useState(() => openingOrigin(params, { width: innerWidth, height: innerHeight }))
+  const [style] = useState(() => openingOrigin(params))
   const [closing, setClosing] = useState(false)
   useDesktopEvent(annotations.onWindowClosing, () => setClosing(true))
 

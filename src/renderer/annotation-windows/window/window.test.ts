@@ -45,9 +45,9 @@ it.each([
   ],
   ['', ['50%', '50%', '0px', '0px']],
 ])('grows from %j', (search, expected) => {
-  expect(Object.values(openingOrigin(new URLSearchParams(search), { width: 800, height: 600 }))).toEqual(
-    expected,
-  )
+  expect(
+    Object.values(openingOrigin(new URLSearchParams(search), { innerWidth: 800, innerHeight: 600 })),
+  ).toEqual(expected)
 })
 
 it('follows its annotation, and says when that is gone', async () => {

@@ -3,15 +3,7 @@ import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { articleExternalUrl, type ArticleAddresses } from './article-text.ts'
 import { buttonVariants } from './button.tsx'
 import { classNames } from './class-names.ts'
-import { getDesktopApi } from './desktop-api.ts'
-
-async function openInBrowser(url: string) {
-  try {
-    await getDesktopApi().app.openUrl(url)
-  } catch {
-    window.open(url, '_blank', 'noopener,noreferrer')
-  }
-}
+import { openInBrowser } from './open-in-browser.ts'
 
 export function OpenArticleButton({
   article,

@@ -42,6 +42,22 @@ it('is read again when a change was missed, and keeps what comes meanwhile', asy
   expect(bridge.article.getForReading).toHaveBeenCalledTimes(2)
 })
 
+it('is read again after a lost connection, unless its first read waited for the new one', async () => {
+  const { bridge, changeUnheard } = bridgeTo(article)
+  let reconnect = () => {}
+  const onReconnected = (listener: () => void) => {
+    reconnect = listener
+    return () => {}
+  }
+  const window = followArticle({ ...bridge, app: { onReconnected } }, 'a')
+  const first = window.read()
+  reconnect()
+  expect(await first).toMatchObject({ id: 'a' })
+  changeUnheard({ type: 'annotation-deleted', annotationId: 'n' })
+  reconnect()
+  await vi.waitFor(() => expect(window.getState().article?.annotations).toEqual([]))
+})
+
 it('shows nothing of a save that fails or whose note is gone', async () => {
   const { comments, library, window } = await open()
   library.failure = new Error('disk full')

@@ -93,7 +93,13 @@ export function followArticle(
     return patch
   }
 
-  const subscriptions = [bridge.onPatched(receive), app.onReconnected(reread)]
+  const subscriptions = [
+    bridge.onPatched(receive),
+    // A read under way was asked for after the loss, which failed the earlier ones.
+    app.onReconnected(() => {
+      if (!news) reread()
+    }),
+  ]
   return {
     ...store,
     articleId,

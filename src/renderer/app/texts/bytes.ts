@@ -5,3 +5,12 @@ export function formatBytes(bytes: number, locale: string): string {
   const power = Math.min(units.length - 1, Math.floor(Math.log2(Math.max(1, bytes)) / 10))
   return `${(bytes / 1024 ** power).toLocaleString(locale, { maximumFractionDigits: 1 })} ${units[power]}`
 }
+
+/** Always in megabytes of a million bytes, as model hubs count. */
+export function formatMegabytes(bytes: number, locale: string): string {
+  return (bytes / 1_000_000).toLocaleString(locale, {
+    style: 'unit',
+    unit: 'megabyte',
+    maximumFractionDigits: 1,
+  })
+}

@@ -27,7 +27,10 @@ const runtime = createTextRuntime({
 })
 
 /** Each language gets a `t` of its own, so that what was memoized with it is made again. */
-const textsNow = () => ({ language: runtime.language(), t: ((key, values) => t(key, values)) as Translate })
+const textsNow = (): { language: UiLanguage; t: Translate } => ({
+  language: runtime.language(),
+  t: (key, values) => t(key, values),
+})
 
 /** The texts in the language that the window shows. */
 export const shownTexts = createStore(textsNow)

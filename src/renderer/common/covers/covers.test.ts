@@ -58,3 +58,12 @@ it('asks once for an image, also for a missing one, until it is the longest unus
   expect(['a', 'b'].map(cache.peek)).toEqual(['data:image/a', undefined])
   expect(request).toHaveBeenCalledTimes(3)
 })
+
+it('asks again for an image that could not be read', async () => {
+  using _ = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const request = vi
+    .fn(async () => 'data:image/a')
+    .mockRejectedValueOnce(new Error('The library is replaced'))
+  const cache = createArticleImageCache(2, request)
+  expect([await cache.load('a'), await cache.load('a')]).toEqual([null, 'data:image/a'])
+})

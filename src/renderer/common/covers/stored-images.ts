@@ -6,7 +6,7 @@ export type StoredImage = string | null | undefined
 
 export interface ArticleImageCache {
   peek: (articleId: string) => StoredImage
-  /** Asks the main process once for each item, however many covers show it. Never fails. */
+  /** Asks the main process once for each item, and again after a failure. Never fails itself. */
   load: (articleId: string) => Promise<string | null>
 }
 
@@ -18,13 +18,16 @@ export function createArticleImageCache(
   const entries = new Map<string, { answer: Promise<string | null>; image?: StoredImage }>()
 
   async function ask(articleId: string) {
-    const address = await request(articleId)?.catch((error: unknown) => {
+    try {
+      const image = (await request(articleId)) || null
+      const entry = entries.get(articleId)
+      if (entry) entry.image = image
+      return image
+    } catch (error) {
       console.warn('Could not read the image of a cover', error)
-    })
-    const image = address || null
-    const entry = entries.get(articleId)
-    if (entry) entry.image = image
-    return image
+      entries.delete(articleId)
+      return null
+    }
   }
 
   return {

@@ -1,6 +1,7 @@
 import { LoaderCircle } from 'lucide-react'
+import { formatMegabytes } from '#renderer/app/texts/bytes.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { formatMegabytes, useReadingMemoryStatus } from '#renderer/common/reading-memory-status.ts'
+import { useReadingMemoryStatus } from '#renderer/common/reading-memory-status.ts'
 import { readingMemoryActiveProgress } from './active-progress.ts'
 import './memory-kit.css'
 

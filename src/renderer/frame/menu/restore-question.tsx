@@ -25,7 +25,6 @@ export function RestoreQuestion() {
       title={t('settings.data.restoreDatabaseConfirmTitle')}
       description={t('settings.data.restoreDatabaseConfirmDescription')}
       confirmLabel={t('settings.data.restoreDatabaseConfirm')}
-      cancelLabel={t('settings.confirm.cancel')}
       onCancel={() => setOpen(false)}
       onConfirm={() => {
         setOpen(false)

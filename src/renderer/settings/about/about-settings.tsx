@@ -19,9 +19,11 @@ import thirdPartyPackages from 'virtual:third-party-notices'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { openInBrowser } from '#renderer/app/kit/open-in-browser.ts'
 import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
-import { useAppInfo } from '#renderer/app/state/app-info.ts'
+import { useAppInfo, useWebSite } from '#renderer/app/state/app-info.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { applyAppUpdateState, useAppUpdateState } from '#renderer/app/state/updates/update-state.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import {
@@ -32,10 +34,8 @@ import {
   SettingsRowDescriptionTooltip,
   SettingsToggle,
 } from '#renderer/settings/kit/settings-kit.tsx'
-import { errorMessage } from '#shared/runtime-guards.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 import { OpenSourceLicensesDialog } from './licenses-dialog.tsx'
-import { openInBrowser } from './open-in-browser.ts'
 import { formatVersion, updateStateCopy } from './update-copy.ts'
 import './about.css'
 
@@ -52,7 +52,7 @@ export function AboutSettings({
   const [saving, setSaving] = useState(false)
   const [licensesOpen, setLicensesOpen] = useState(false)
 
-  const site = info?.site && `${info.site}${settings.uiLanguage === 'zh-CN' ? '' : `/${settings.uiLanguage}`}`
+  const site = useWebSite()
   const webResources = [
     ['releaseNotes', FileText, site && `${site}/changelogs/`],
     ['docs', BookOpen, site && `${site}/docs/`],
@@ -65,7 +65,9 @@ export function AboutSettings({
     if (saving) return
     setSaving(true)
     saveSettings({ developerModeEnabled })
-      .catch((error: unknown) => appToast.error(t('common.saveFailed'), { description: errorMessage(error) }))
+      .catch((error: unknown) =>
+        appToast.error(t('common.saveFailed'), { description: failureText(error, '') }),
+      )
       .finally(() => setSaving(false))
   }
 

@@ -11,10 +11,10 @@ import {
   DialogTitle,
 } from '#renderer/app/kit/dialog.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { openInBrowser } from '#renderer/app/kit/open-in-browser.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsSearch } from '#renderer/settings/kit/settings-search.tsx'
 import type { LicensePackage } from '#shared/app.ts'
-import { openInBrowser } from './open-in-browser.ts'
 
 export function OpenSourceLicensesDialog({ version, onClose }: { version?: string; onClose: () => void }) {
   const { t } = useTexts()

@@ -171,7 +171,6 @@ export function DataManagementSettings() {
           title={t(`settings.data.${confirmations[confirmAction].question}Title`)}
           description={t(`settings.data.${confirmations[confirmAction].question}Description`)}
           confirmLabel={t(`settings.data.${confirmations[confirmAction].confirm}`)}
-          cancelLabel={t('settings.confirm.cancel')}
           onCancel={() => setConfirmAction(undefined)}
           onConfirm={() => void run(confirmAction)}
         />

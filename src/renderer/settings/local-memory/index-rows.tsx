@@ -86,7 +86,6 @@ export function ActionRow({ snapshot: { model, semantic }, pending, error, run }
         title={t('settings.models.localMemory.removeTitle')}
         description={t('settings.models.localMemory.removeDescription')}
         confirmLabel={t('settings.models.localMemory.remove')}
-        cancelLabel={t('settings.confirm.cancel')}
         onConfirm={remove}
         onCancel={() => setConfirming(false)}
       />

@@ -3,11 +3,11 @@ import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-context.tsx'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { useSettingsDraft } from '#renderer/app/state/settings/draft-context.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsGroup, SettingsPage } from '#renderer/settings/kit/settings-kit.tsx'
 import { ReadingMemoryModelSettings } from '#renderer/settings/local-memory/local-memory-settings.tsx'
 import type { Provider } from '#shared/providers.ts'
-import { errorMessage } from '#shared/runtime-guards.ts'
 import { ProviderEditor, type ProviderEditorOpening } from './editor/provider-editor.tsx'
 import { cloneProviderDraft } from './provider-draft.ts'
 import { ProviderList } from './provider-list.tsx'
@@ -24,7 +24,7 @@ export function ProviderSettings({ providers }: { providers: readonly Provider[]
     try {
       routes.update(applySettingsPatch(await getDesktopApi().provider.delete(id)).settings)
     } catch (error) {
-      appToast.error(t('settings.models.saveFailed'), { description: errorMessage(error) })
+      appToast.error(t('settings.models.saveFailed'), { description: failureText(error, '') })
     }
   }
 

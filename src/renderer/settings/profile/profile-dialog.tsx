@@ -24,6 +24,7 @@ import { useProfileDraft } from '#renderer/app/state/settings/draft-context.ts'
 import { sanitizeUsernameInput } from '#renderer/app/state/settings/draft-rules.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SaveButton } from '#renderer/settings/kit/save-button.tsx'
+import { createLatest } from '#shared/latest.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 import '#renderer/settings/kit/settings-kit.css'
 import './profile-dialog.css'
@@ -139,6 +140,7 @@ export function UserProfileSettingsDialog(props: {
 function ProfileAvatarEditor({ onChange }: { onChange: (avatar: string) => void }) {
   const { t } = useTexts()
   const chooser = useRef<HTMLInputElement>(null)
+  const [choices] = useState(createLatest)
   return (
     <>
       <Button variant="secondary" size="sm" onClick={() => chooser.current?.click()}>
@@ -153,8 +155,12 @@ function ProfileAvatarEditor({ onChange }: { onChange: (avatar: string) => void 
         onChange={({ target }) => {
           const file = target.files?.[0]
           target.value = ''
-          if (file)
-            readAvatarFile(file).then(onChange, () => appToast.error(t('settings.profile.avatarUnreadable')))
+          if (!file) return
+          const isLatest = choices.begin()
+          readAvatarFile(file).then(
+            (picture) => isLatest() && onChange(picture),
+            () => appToast.error(t('settings.profile.avatarUnreadable')),
+          )
         }}
       />
     </>

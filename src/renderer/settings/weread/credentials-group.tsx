@@ -3,7 +3,7 @@ import { useId, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
-import { useAppInfo } from '#renderer/app/state/app-info.ts'
+import { useWebSite } from '#renderer/app/state/app-info.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { SaveButton } from '#renderer/settings/kit/save-button.tsx'
@@ -14,8 +14,6 @@ import { useWeReadKey } from './use-weread-key.ts'
 /** Where WeRead gives out keys; a build with a web site has a page of its own about it. */
 const WEREAD_KEY_PAGE = 'https://weread.qq.com/r/weread-skills'
 
-const sitePrefixes = { 'zh-CN': '', en: '/en', ja: '/ja' }
-
 const testLooks = {
   idle: { Icon: RefreshCw, label: 'test' },
   testing: { Icon: RefreshCw, label: 'testing' },
@@ -24,9 +22,9 @@ const testLooks = {
 } as const
 
 export function CredentialsGroup({ settings }: { settings: PanelSettings }) {
-  const { t, language } = useTexts()
+  const { t } = useTexts()
   const fieldId = useId()
-  const site = useAppInfo()?.site
+  const site = useWebSite()
   const key = useWeReadKey(settings)
   const [confirming, setConfirming] = useState(false)
   const { configured } = settings
@@ -90,7 +88,7 @@ export function CredentialsGroup({ settings }: { settings: PanelSettings }) {
           <Button variant="secondary" disabled={isSaving || !configured} onClick={() => setConfirming(true)}>
             {t('settings.weread.remove')}
           </Button>
-          <a href={site ? `${site}${sitePrefixes[language]}/docs/weread-api-key/` : WEREAD_KEY_PAGE}>
+          <a href={site ? `${site}/docs/weread-api-key/` : WEREAD_KEY_PAGE}>
             <Info size={13} />
             {t('settings.weread.help')}
             <ExternalLink size={13} />

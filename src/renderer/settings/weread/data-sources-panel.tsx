@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { settingsSaveErrorMessage } from '#renderer/app/state/settings/draft-rules.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { AutoSaveStatus } from '#renderer/settings/kit/auto-save-status.tsx'
@@ -15,7 +16,6 @@ import { useSaveStatus } from '#renderer/settings/kit/use-save-status.ts'
 import { CredentialsGroup } from './credentials-group.tsx'
 import {
   defaultWeReadSettings,
-  saveErrorMessage,
   weReadSettingsQuery,
   weReadWebLoginQuery,
   type PanelSettings,
@@ -62,7 +62,7 @@ export function DataSourcesPanel() {
 function ChoiceGroup({ field, settings }: { field: keyof typeof choices; settings: PanelSettings }) {
   const { t } = useTexts()
   const queryClient = useQueryClient()
-  const saving = useSaveStatus({ errorMessage: saveErrorMessage })
+  const saving = useSaveStatus({ errorMessage: settingsSaveErrorMessage })
   const shown = settings[field]
   const lastChosen = useRef(shown)
 
@@ -78,7 +78,11 @@ function ChoiceGroup({ field, settings }: { field: keyof typeof choices; setting
     show({ [field]: value })
     void saving.run(() => getDesktopApi().weRead.saveSettings({ [field]: value }), {
       onSaved: (state) => show(state.settings),
-      onError: () => show({ [field]: shown }),
+      onError() {
+        show({ [field]: shown })
+        // That choice may have failed as well.
+        void queryClient.invalidateQueries(weReadSettingsQuery)
+      },
     })
   }
 

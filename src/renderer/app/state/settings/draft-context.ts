@@ -15,7 +15,7 @@ const { Provider, useSelection } = createStoreContext<SettingsDraftState>('Setti
 
 export const SettingsDraftStoreProvider = Provider
 
-export function draftView<Value, Result>(
+function draftView<Value, Result>(
   value: Value,
   { update, save, canSave }: DraftSaver<Value, Result>,
   status: DraftSaveStatus,

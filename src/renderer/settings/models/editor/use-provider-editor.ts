@@ -30,7 +30,7 @@ export function useProviderEditor(initial: ProviderDraft) {
   return { ...useStore(store), ...actions, canSave: actions.canSave() }
 }
 
-export function createProviderEditor(
+function createProviderEditor(
   initial: ProviderDraft,
   desktop: Desktop,
   bridge: Pick<VarelithDesktopApi['provider'], 'save' | 'test'>,
