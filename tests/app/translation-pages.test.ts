@@ -25,6 +25,7 @@ import {
   retryButtons,
   startTranslation,
   translator,
+  viewFailedParagraph,
 } from './support/translation.ts'
 import { useApplication } from './support/use-application.ts'
 
@@ -155,7 +156,7 @@ it('leads to a failed paragraph of a chapter, and retries it without turning the
   const { page } = app
   server.fallback = REFUSAL
   await chooseInTranslationMenu(page, /^Retry failed/)
-  await page.getByRole('button', { name: 'View failed paragraph' }).click()
+  await viewFailedParagraph(page)
   await expect.poll(() => bookBody(page).locator('button:focus').count()).toBe(1)
 
   server.reset()

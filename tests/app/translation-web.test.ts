@@ -32,6 +32,7 @@ import {
   retryButtons,
   startTranslation,
   translator,
+  viewFailedParagraph,
 } from './support/translation.ts'
 
 const AWKWARD = `<h2>First part</h2>
@@ -245,7 +246,7 @@ it('keeps what was translated through failures and a kill, and asks only for the
 
   await retryButtons(page).last().click()
   await notice(page, /Translated 6\/10 paragraphs.*overloaded/i).waitFor()
-  await page.getByRole('button', { name: 'View failed paragraph' }).click()
+  await viewFailedParagraph(page)
   await expect.poll(app.focusedName).toBe('Retry this paragraph')
 
   server.reset()

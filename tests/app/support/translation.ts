@@ -49,3 +49,7 @@ export const retryButtons = (root: Page | Locator) =>
   root.getByRole('button', { name: 'Retry this paragraph' })
 export const notice = (page: Page, text: string | RegExp) =>
   page.locator('.app-island').getByText(text).first()
+
+/** At once: the notice that offers it shrinks by its own clock. */
+export const viewFailedParagraph = (page: Page) =>
+  page.getByRole('button', { name: 'View failed paragraph' }).dispatchEvent('click')
