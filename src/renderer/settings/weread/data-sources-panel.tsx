@@ -2,7 +2,6 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import { settingsSaveErrorMessage } from '#renderer/app/state/settings/draft-rules.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { AutoSaveStatus } from '#renderer/settings/kit/auto-save-status.tsx'
@@ -16,6 +15,7 @@ import { useSaveStatus } from '#renderer/settings/kit/use-save-status.ts'
 import { CredentialsGroup } from './credentials-group.tsx'
 import {
   defaultWeReadSettings,
+  saveErrorMessage,
   weReadSettingsQuery,
   weReadWebLoginQuery,
   type PanelSettings,
@@ -62,7 +62,7 @@ export function DataSourcesPanel() {
 function ChoiceGroup({ field, settings }: { field: keyof typeof choices; settings: PanelSettings }) {
   const { t } = useTexts()
   const queryClient = useQueryClient()
-  const saving = useSaveStatus({ errorMessage: settingsSaveErrorMessage })
+  const saving = useSaveStatus({ errorMessage: saveErrorMessage })
   const shown = settings[field]
   const lastChosen = useRef(shown)
 

@@ -104,9 +104,9 @@ export function sanitizeUsernameInput(value: string): string {
   return value.replace(/[^\p{L}\p{N}_-]/gu, '').slice(0, USERNAME_LENGTH)
 }
 
-export function settingsSaveErrorMessage(error: unknown): string {
+export function settingsSaveErrorMessage(error: unknown, page: 'models' | 'weread' = 'models'): string {
   if (error instanceof Error && error.message.startsWith(KEYCHAIN_UNAVAILABLE_MESSAGE))
     return t('settings.models.keychainUnavailable')
   const message = systemFailureText(error) ?? (error instanceof Error && error.message)
-  return message ? t('settings.models.saveFailedWithMessage', { message }) : t('settings.models.saveFailed')
+  return message ? t(`settings.${page}.saveFailedWithMessage`, { message }) : t(`settings.${page}.saveFailed`)
 }
