@@ -15,23 +15,22 @@ export interface ReaderSearch extends ReaderSearchResult {
 }
 
 const TYPING_PAUSE_MS = 220
-const SLICE_MS = 8
-const IDLE_TIMEOUT_MS = 100
+const SLICE_MS = 12
 const nothingFound: ReaderSearchResult = { limited: false, matches: [] }
 
-/** The search's result, or null until it is there. A long text is searched in idle moments. */
+/** The search's result, or null until it is there. A long text is searched in slices, between which the window works on. */
 function useSearchRun(run: ReaderSearchRun): ReaderSearchResult | null {
   const [found, setFound] = useState<{ by: ReaderSearchRun; result: ReaderSearchResult }>()
   // A short text is searched before the next paint.
   useLayoutEffect(() => {
-    let idle = 0
+    let timer = 0
     function work() {
       const result = run(SLICE_MS)
       if (result) setFound({ by: run, result })
-      else idle = requestIdleCallback(work, { timeout: IDLE_TIMEOUT_MS })
+      else timer = window.setTimeout(work)
     }
     work()
-    return () => cancelIdleCallback(idle)
+    return () => clearTimeout(timer)
   }, [run])
   return found?.by === run ? found.result : null
 }

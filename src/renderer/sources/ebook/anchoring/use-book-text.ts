@@ -28,7 +28,7 @@ function createBookTextBuilder(book: BookContents | null) {
   return { work, read: () => book?.text ?? work(Infinity) ?? '' }
 }
 
-/** The book text, put together in idle moments once `start` is true: for a large book that takes a second. */
+/** The book text, put together in idle moments once `start` is true, unless it can be read in parts. */
 export function useBookText(book: BookContents | null, start: boolean): BookText {
   const builder = useMemo(() => createBookTextBuilder(book), [book])
   const [built, setBuilt] = useState<string | null>(null)
