@@ -3,7 +3,7 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import type { TocAnnotationStats, TocItem } from '#core/reader/toc.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
-import type { AnnotationAnchor } from '#shared/text-anchor.ts'
+import type { AnnotationAnchor, SlicedText } from '#shared/text-anchor.ts'
 import type { AnnotationNavigation } from './navigation/annotation-navigation.ts'
 import type { AnnotationRailLayout } from './rail/rail-layout.ts'
 import type { ReaderSearchMatch } from './search/text-search.ts'
@@ -98,7 +98,7 @@ export type RevealMatch = (
 ) => readonly HighlightBox[] | Promise<readonly HighlightBox[]>
 
 export interface SourceText {
-  text: string
+  text: SlicedText
   /** True while `text` is still being built. */
   preparing?: boolean
   /** For a text in which more than white space and case may differ from the query: a global expression for it. */

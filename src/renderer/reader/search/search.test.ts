@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { initialSearchState, readerSearchReducer, type ReaderSearchEvent } from './search-state.ts'
-import { createReaderSearch } from './text-search.ts'
+import { searchText } from './text-search.ts'
 
 it.each([
   ['Hello   World', 'hello world', ['Hello   World']],
@@ -11,18 +11,21 @@ it.each([
   ['a b', ' ', []],
   ['“It’s” "it\'s"', `"it's”`, ['“It’s”', `"it's"`]],
   ['an opin\u00adion', 'opinion', ['opin\u00adion']],
-  [`${'filler '.repeat(5000)}Needle`, 'needle', ['Needle']],
+  [`${'filler '.repeat(14_285)}Two  needles`, 'two needles', ['Two  needles']],
+  [`${'aa'.repeat(50_000)}b`, 'ab', ['ab']],
+  [`One ${'word\n'.repeat(300)}two`, `one ${'word '.repeat(300)}two`, [`One ${'word\n'.repeat(300)}two`]],
+  ['a word', `a ${'word '.repeat(300)}`, []],
 ])('finds the source of what was typed, whatever its case and spacing (%#)', (text, query, found) => {
-  const { matches } = createReaderSearch(text)(query)
-  expect(matches.map(({ start, end }) => text.slice(start, end))).toEqual(found)
+  const { matches } = searchText(text, query)() ?? {}
+  expect(matches?.map(({ start, end }) => text.slice(start, end))).toEqual(found)
 })
 
 it.each([
   [500, false],
   [501, true],
 ])('lists 500 of %i matches and tells whether there are more', (count, limited) => {
-  const result = createReaderSearch('x '.repeat(count))('x')
-  expect([result.matches.length, result.limited]).toEqual([500, limited])
+  const result = searchText('x '.repeat(count), 'x')()
+  expect([result?.matches.length, result?.limited]).toEqual([500, limited])
 })
 
 const typed: ReaderSearchEvent[] = [

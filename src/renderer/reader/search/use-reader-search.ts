@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState }
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ReaderSource, SourceText } from '#renderer/reader/source.ts'
-import { createReaderSearch, type ReaderSearcher, type ReaderSearchResult } from './text-search.ts'
+import { searchText, type ReaderSearchResult, type ReaderSearchRun } from './text-search.ts'
 import { useSearchReveal } from './use-search-reveal.ts'
 
 export interface ReaderSearch extends ReaderSearchResult {
@@ -15,25 +15,24 @@ export interface ReaderSearch extends ReaderSearchResult {
 }
 
 const TYPING_PAUSE_MS = 220
-const SLICE_MS = 8
-const IDLE_TIMEOUT_MS = 100
+const SLICE_MS = 12
 const nothingFound: ReaderSearchResult = { limited: false, matches: [] }
 
-/** Whether a search can answer at once. From when it is wanted, a long text is prepared in idle moments. */
-function usePrepared(search: ReaderSearcher, wanted: boolean): boolean {
-  const [prepared, setPrepared] = useState<ReaderSearcher | null>(null)
-  // A short text is ready before the next paint.
+/** The search's result, or null until it is there. A long text is searched in slices, between which the window works on. */
+function useSearchRun(run: ReaderSearchRun): ReaderSearchResult | null {
+  const [found, setFound] = useState<{ by: ReaderSearchRun; result: ReaderSearchResult }>()
+  // A short text is searched before the next paint.
   useLayoutEffect(() => {
-    if (!wanted) return undefined
-    let idle = 0
+    let timer = 0
     function work() {
-      if (search.prepare(SLICE_MS)) setPrepared(() => search)
-      else idle = requestIdleCallback(work, { timeout: IDLE_TIMEOUT_MS })
+      const result = run(SLICE_MS)
+      if (result) setFound({ by: run, result })
+      else timer = window.setTimeout(work)
     }
     work()
-    return () => cancelIdleCallback(idle)
-  }, [search, wanted])
-  return prepared === search
+    return () => clearTimeout(timer)
+  }, [run])
+  return found?.by === run ? found.result : null
 }
 
 /** What the open search has found in the text. */
@@ -49,10 +48,10 @@ export function useReaderSearch(
     return () => clearTimeout(timer)
   }, [query, reader])
 
-  const find = useMemo(() => createReaderSearch(text, pattern), [pattern, text])
-  const prepared = usePrepared(find, open || matchedQuery !== '')
-  const result = useMemo(() => (prepared ? find(matchedQuery) : nothingFound), [find, matchedQuery, prepared])
-  const isPreparing = query.trim() !== '' && (preparing || !prepared || matchedQuery !== query)
+  const run = useMemo(() => searchText(text, matchedQuery, pattern), [matchedQuery, pattern, text])
+  const found = useSearchRun(run)
+  const result = found ?? nothingFound
+  const isPreparing = query.trim() !== '' && (preparing || !found || matchedQuery !== query)
   const active = result.matches[Math.min(activeMatchIndex, result.matches.length - 1)] ?? null
   const boxes = useSearchReveal(open && leads && !isPreparing ? active : null, reveal)
   const wayBack = useRef(() => {})

@@ -6,7 +6,7 @@ import type { SlicedText } from '#shared/text-anchor.ts'
 
 export interface BookText {
   /** Null while it is being put together. */
-  ready: string | null
+  ready: SlicedText | null
   /** At once, where that cannot wait. */
   read: () => SlicedText
 }
@@ -28,13 +28,13 @@ function createBookTextBuilder(book: BookContents | null) {
   return { work, read: () => book?.text ?? work(Infinity) ?? '' }
 }
 
-/** The book text, put together in idle moments once `start` is true: for a large book that takes a second. */
+/** The book text, put together in idle moments once `start` is true, unless it can be read in parts. */
 export function useBookText(book: BookContents | null, start: boolean): BookText {
   const builder = useMemo(() => createBookTextBuilder(book), [book])
-  const [ready, setReady] = useState<string | null>(null)
+  const [built, setBuilt] = useState<string | null>(null)
 
   useEffect(() => {
-    let stopped = !start || !book
+    let stopped = !start || !book || !!book.text
     void (async () => {
       let text: string | null = null
       while (text === null) {
@@ -42,12 +42,12 @@ export function useBookText(book: BookContents | null, start: boolean): BookText
         if (stopped) return
         text = builder.work(SLICE_MS)
       }
-      setReady(text)
+      setBuilt(text)
     })()
     return () => {
       stopped = true
     }
   }, [book, builder, start])
 
-  return { ready, read: builder.read }
+  return { ready: book?.text ?? built, read: builder.read }
 }

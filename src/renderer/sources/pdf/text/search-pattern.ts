@@ -1,4 +1,4 @@
-import { QUOTE_FAMILIES } from '#renderer/reader/search/text-search.ts'
+import { signPattern } from '#renderer/reader/search/text-search.ts'
 import { UNSPACED } from '#renderer/sources/pdf/engine/flowed-text.ts'
 
 const LETTER = /\p{L}/u
@@ -33,11 +33,6 @@ function wordPattern(word: string): string {
       return jointBetween(before, sign) + signPattern(sign)
     })
     .join('')
-}
-
-function signPattern(sign: string): string {
-  const family = QUOTE_FAMILIES.find((quotes) => quotes.includes(sign))
-  return family ? `[${family}]` : sign.replace(/[$()*+.?[-^{-}]/, '\\$&')
 }
 
 function jointBetween(before: string, after: string): string {

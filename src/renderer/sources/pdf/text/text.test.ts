@@ -1,7 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createUserAnnotation } from '#core/reader/annotations.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import { createReaderSearch } from '#renderer/reader/search/text-search.ts'
+import { searchText } from '#renderer/reader/search/text-search.ts'
 import type { PdfBookmark } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { createPdfTextAnchor } from '#shared/text-anchor.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
@@ -53,14 +53,14 @@ it.each([
   [`"it's”`, '“it’s” "it\'s"', ['“it’s”', `"it's"`]],
   [String.raw`^a.[b]\(c|$)*{1}+?`, String.raw`a ^a.[b]\(c|$)*{1}+?`, [String.raw`^a.[b]\(c|$)*{1}+?`]],
 ])('finds %j wherever the lines end', (query, text, quotes) => {
-  const { matches } = createReaderSearch(text, printedTextPattern)(query)
-  expect(matches.map(({ start, end }) => text.slice(start, end))).toEqual(quotes)
+  const { matches } = searchText(text, query, printedTextPattern)() ?? {}
+  expect(matches?.map(({ start, end }) => text.slice(start, end))).toEqual(quotes)
 })
 
 it('searches for a pasted page, and stops at the limit', () => {
-  const search = createReaderSearch('word '.repeat(9000), printedTextPattern)
-  expect(search('word '.repeat(100)).matches).toHaveLength(90)
-  expect(search('word '.repeat(9000)).matches).toHaveLength(1)
+  const search = (query: string) => searchText('word '.repeat(9000), query, printedTextPattern)()
+  expect(search('word '.repeat(100))?.matches).toHaveLength(90)
+  expect(search('word '.repeat(9000))?.matches).toHaveLength(1)
   expect(search('word')).toMatchObject({ limited: true, matches: { length: 500 } })
 })
 
