@@ -9,6 +9,7 @@ const MAX_ITEMS_PER_FRAME = 10_000
  * must not change afterwards, and what JSON cannot say is lost from it.
  */
 export async function encodeListAhead(list: unknown[]): Promise<void> {
+  if (encodedLists.has(list)) return
   const frames: Frame[] = []
   let items: string[] = []
   let length = 0
@@ -18,10 +19,18 @@ export async function encodeListAhead(list: unknown[]): Promise<void> {
     length += text.length
     if (length < CHARACTERS_PER_FRAME && items.length < MAX_ITEMS_PER_FRAME && index < list.length - 1)
       continue
-    frames.push(new TextEncoder().encode(`[${items.join(',')}]`))
+    frames.push(sharedBytes(`[${items.join(',')}]`))
     items = []
     length = 0
     await nextTurn()
   }
   encodedLists.set(list, frames)
+}
+
+/** Another thread that is given them need not copy them. */
+function sharedBytes(text: string): Frame {
+  const bytes = Buffer.from(new SharedArrayBuffer(Buffer.byteLength(text)))
+  bytes.write(text)
+  // Sockets and decoders take shared memory too.
+  return bytes as Uint8Array as Uint8Array<ArrayBuffer>
 }

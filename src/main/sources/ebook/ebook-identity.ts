@@ -1,5 +1,6 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
 import { readArticle } from '#main/store/articles/stored-article.ts'
+import { parseLongLists } from '#main/store/articles/record-pieces.ts'
 import { findArticleByIdentity } from '#main/store/articles/whole-article.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import { type Article, type EbookFormat, ebookFormats } from '#shared/sources/article-types.ts'
@@ -21,9 +22,10 @@ export function ebookFormatOf(fileName: string, mimeType = ''): EbookFormat | nu
   return memberOf(ebookFormats, extension) ?? formatsByMimeType.get(mimeType.toLowerCase()) ?? null
 }
 
-/** Whether two items are e-books of one format with the same chapters. */
-export function isSameEbook({ ebook: one }: Article, { ebook: other }: Article): boolean {
+/** Whether a stored item and an imported one are e-books of one format with the same chapters. */
+export async function isSameEbook({ ebook: one }: Article, { ebook: other }: Article): Promise<boolean> {
   if (!one || one.metadata.format !== other?.metadata.format) return false
+  await parseLongLists(other)
   return (
     one.chapters.length === other.chapters.length &&
     one.chapters.every((chapter, index) => chapter.html === other.chapters[index]?.html)
@@ -35,5 +37,5 @@ export async function resolveEbookImportRecord(db: WritableDatabase, parsed: Par
   const { legacyId, ...record } = parsed
   if (findArticleByIdentity(db, record)) return record
   const legacy = await readArticle(db, legacyId)
-  return legacy && isSameEbook(legacy, record) ? legacy : record
+  return legacy && (await isSameEbook(legacy, record)) ? legacy : record
 }

@@ -57,7 +57,7 @@ async function readInWorker(file: EbookFile, options: EbookImportOptions): Promi
   try {
     worker.postMessage({ file, pieces: port2 } satisfies EbookTask, [file.bytes.buffer, port2])
     const record = await promise
-    await receiveLongLists(record, pieces)
+    receiveLongLists(record.ebook, pieces)
     return record
   } finally {
     clearTimeout(timer)
@@ -66,7 +66,10 @@ async function readInWorker(file: EbookFile, options: EbookImportOptions): Promi
   }
 }
 
-/** Reads an EPUB, MOBI or AZW3 file into a new library item, in a worker of its own. Stores nothing. */
+/**
+ * Reads an EPUB, MOBI or AZW3 file into a new library item, in a worker of its own. Stores nothing. The lists of a long
+ * book stay JSON.
+ */
 export async function importEbookInWorker(
   { data, ...source }: SourceFile,
   options: EbookImportOptions = {},

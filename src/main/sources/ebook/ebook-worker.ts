@@ -1,7 +1,7 @@
 import { type MessagePort, parentPort } from 'node:worker_threads'
 import { BookError, type BookErrorCode } from '#core/ebook/book-source.ts'
 import { type EbookFile, type EbookRecord, readEbookRecord } from './ebook-record.ts'
-import { sendLongLists } from '#main/store/articles/record-pieces.ts'
+import { isLongItem, sendLongLists } from '#main/store/articles/record-pieces.ts'
 
 export interface EbookTask {
   file: EbookFile
@@ -18,7 +18,7 @@ const post = (message: EbookWorkerMessage) => parentPort?.postMessage(message)
 parentPort?.on('message', async ({ file, pieces }: EbookTask) => {
   try {
     const record = await readEbookRecord(file, (event, data) => post({ type: 'timing', event, data }))
-    post({ type: 'record', record: await sendLongLists(record, pieces) })
+    post({ type: 'record', record: isLongItem(record) ? await sendLongLists(record, pieces) : record })
   } catch (error) {
     const known = error instanceof BookError ? error : undefined
     post({

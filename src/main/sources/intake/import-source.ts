@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { logError } from '#main/app/logger.ts'
 import { withArticleSourceOperation } from '#main/store/source-files/source-operations.ts'
 import type { ImportLibrary } from '#main/store/articles/long-item.ts'
-import { readArticle } from '#main/store/articles/stored-article.ts'
+import { readArticleForReply } from '#main/store/articles/stored-article.ts'
 import { findArticleByIdentity } from '#main/store/articles/whole-article.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
@@ -30,7 +30,7 @@ export async function importArticleSource(source: ArticleSourceImport): Promise<
   return withArticleSourceOperation(queuedId, async (): Promise<SourceImportResult> => {
     // Asked again: an operation ahead in the queue may have saved this very item.
     const identity = findArticleByIdentity(db, record)
-    const stored = identity && (await readArticle(db, identity.id))
+    const stored = identity && (await readArticleForReply(db, identity.id))
     if (stored && (isDuplicate?.(stored) ?? true)) {
       return withFiles(stored, async () => ({ status: 'duplicate', article: stored }))
     }

@@ -26,7 +26,8 @@ async function inTurns(data: SourceBytes, take: (slice: Uint8Array, offset: numb
 
 /** A copy to give away to a worker, made without holding the event loop. */
 export async function copyInTurns(data: SourceBytes): Promise<Uint8Array<ArrayBuffer>> {
-  const copy = new Uint8Array(data.byteLength)
+  // Any other may be filled with zeros first, all at once.
+  const copy = Buffer.allocUnsafeSlow(data.byteLength)
   await inTurns(data, (slice, offset) => copy.set(slice, offset))
   return copy
 }

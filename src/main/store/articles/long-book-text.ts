@@ -5,7 +5,7 @@ import { workerResourceLimits } from '#main/app/task-worker.ts'
 import { getDatabasePath } from '#main/db/connection.ts'
 import type { BookText, PackedBook } from '#shared/sources/article-types.ts'
 import type { BookTextTask } from './long-book-text-worker.ts'
-import { receiveLongLists } from './record-pieces.ts'
+import { parseLongLists, receiveLongLists } from './record-pieces.ts'
 
 /** Reading this much takes about as long as a turn of the event loop may. */
 const LONG_STORED_BYTES = 6_000_000
@@ -24,11 +24,18 @@ export function hasLongBookText(db: ReadableDatabase, articleId: string): boolea
 
 /** Reads a book's chapters and index in a worker, on a connection of its own. The caller holds a lease. */
 export async function readLongBookText(articleId: string): Promise<BookText> {
+  const book = await readUnparsedBookText(articleId)
+  await parseLongLists(book)
+  return book
+}
+
+/** The same with its lists left as JSON, for a reply. */
+export async function readUnparsedBookText(articleId: string): Promise<BookText> {
   const { port1, port2: pieces } = new MessageChannel()
   try {
-    const book = await inWorker<{ ebook: BookText }>({ articleId, pieces })
-    await receiveLongLists(book, port1)
-    return book.ebook
+    const { ebook } = await inWorker<{ ebook: BookText }>({ articleId, pieces })
+    receiveLongLists(ebook, port1)
+    return ebook
   } finally {
     port1.close()
   }

@@ -4,7 +4,7 @@ import { openDatabaseFile } from '#main/db/open.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { dropUnjoinedTexts, writeLongTexts } from './long-text.ts'
-import { receiveLongLists, receiveLongText } from './record-pieces.ts'
+import { parseLongLists, receiveLongLists, receiveLongText } from './record-pieces.ts'
 import { bodyTexts } from './whole-article.ts'
 
 export interface LongItemTask {
@@ -17,8 +17,10 @@ export interface LongItemTask {
 const LOCK_WAIT_MS = 60_000
 
 const { databasePath, item, pieces }: LongItemTask = workerData
-if (item.ebook) await receiveLongLists(item, pieces)
-else item.contentHtml = await receiveLongText(pieces)
+if (item.ebook) {
+  receiveLongLists(item.ebook, pieces)
+  await parseLongLists(item.ebook)
+} else item.contentHtml = await receiveLongText(pieces)
 const texts = bodyTexts(item)
 
 async function write(): Promise<number> {

@@ -10,7 +10,7 @@ import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeEpub, proseParagraphs } from '#tests/fixtures/epub.ts'
 import { readEbookSourceFile } from '#main/sources/ebook/ebook-source-file.ts'
 import { hasLongBookText } from './long-book-text.ts'
-import { isLongItem } from './long-item.ts'
+import { isLongItem, parseLongLists } from './record-pieces.ts'
 
 freshLibraryPerTest()
 
@@ -33,6 +33,7 @@ test('a long book is saved whole, or not at all', { timeout: 60_000 }, async () 
   const result = await importBook()
   const { id, ebook } = result.article
   expect(isLongItem(result.article)).toBe(true)
+  if (ebook) await parseLongLists(ebook)
   expect(result).toMatchObject({ status: 'imported', patch: { article: { id } } })
   expect(await countBooks()).toBe(1)
   await recoverLibrary()

@@ -6,27 +6,17 @@ import { saveArticle } from './whole-article.ts'
 import { writeInBulk } from '#main/db/checkpoint.ts'
 import { databaseRecall, getDatabasePath, withDatabaseLease } from '#main/db/connection.ts'
 import { dropUnjoinedTexts } from './long-text.ts'
-import { sendLongLists, sendLongText } from './record-pieces.ts'
+import { isLongItem, sendLongLists, sendLongText } from './record-pieces.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { LongItemTask } from './long-item-worker.ts'
 import { workerResourceLimits } from '#main/app/task-worker.ts'
 import { oneAtATime } from '#shared/queues.ts'
 
-/** Saving this many characters can take as long as a turn of the event loop may. */
-const LONG_TEXT_LENGTH = 1_000_000
-/** A paragraph's entry in a book's index costs as much as so many characters. */
-const PARAGRAPH_LENGTH = 250
 const WORKER_URL = new URL('./long-item-worker.ts', import.meta.url)
 
 /** What an unfinished save has left is removed before the next one, so there is never a second. */
 const inTurn = oneAtATime()
-
-export function isLongItem({ ebook, contentHtml = '' }: Pick<Article, 'ebook' | 'contentHtml'>): boolean {
-  const index = ebook?.index
-  const length = index ? index.textLength + index.paragraphs.length * PARAGRAPH_LENGTH : contentHtml.length
-  return length > LONG_TEXT_LENGTH
-}
 
 /** The library as an import needs it. */
 export interface ImportLibrary {

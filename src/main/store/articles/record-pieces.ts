@@ -1,54 +1,68 @@
 import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads'
 import { shareTurns } from '#main/app/share-turns.ts'
-import type { BookText, EbookChapter } from '#shared/sources/article-types.ts'
-import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
+import type { Article, BookText } from '#shared/sources/article-types.ts'
+import { encodeListAhead } from '#shell/encode-ahead.ts'
+import { encodedLists, type Frame } from '#shell/wire.ts'
 
-// Taking a large book out of one message would hold the main thread for half a second, so long lists and texts
-// cross in pieces, a few each turn.
+// One long message would hold the main thread for half a second, so long lists and texts cross in pieces. Lists cross
+// as JSON: as records, those of a large book would hold it again whenever it collects its memory.
 
-type Piece = { stored?: EbookChapter[] } & Partial<
-  Pick<EpubBookIndex, 'chapters' | 'segments' | 'paragraphs'>
->
+type ListPiece = [list: number, json: Frame]
 
-const ENTRIES_PER_PIECE = 500
 const CHARACTERS_PER_PIECE = 128 * 1024
+/** Saving this many characters can take as long as a turn of the event loop may. */
+const LONG_TEXT_LENGTH = 1_000_000
+/** A paragraph's entry in a book's index costs as much as so many characters. */
+const PARAGRAPH_LENGTH = 250
+
+export function isLongItem({ ebook, contentHtml = '' }: Pick<Article, 'ebook' | 'contentHtml'>): boolean {
+  if (ebook && hasUnparsedLists(ebook)) return true
+  const index = ebook?.index
+  const length = index ? index.textLength + index.paragraphs.length * PARAGRAPH_LENGTH : contentHtml.length
+  return length > LONG_TEXT_LENGTH
+}
+
+const listsOf = ({ chapters, index }: BookText): unknown[][] =>
+  index ? [chapters, index.chapters, index.segments, index.paragraphs] : [chapters]
 
 /** Posts the record's long lists and returns the record without them. */
 export async function sendLongLists<Book extends { ebook?: BookText }>(
   record: Book,
   port: MessagePort,
 ): Promise<Book> {
-  if (!record.ebook?.index) return record
-  const { chapters, index } = record.ebook
-  const giveWay = shareTurns()
-  async function send<Key extends keyof Piece>(key: Key, list: Required<Piece>[Key], size: number) {
-    for (let at = 0; at < list.length; at += size) {
-      port.postMessage({ [key]: list.slice(at, at + size) })
-      await giveWay()
-    }
+  if (!record.ebook) return record
+  const { index } = record.ebook
+  for (const [number, list] of listsOf(record.ebook).entries()) {
+    await encodeListAhead(list)
+    for (const json of encodedLists.get(list) ?? []) port.postMessage([number, json] satisfies ListPiece)
   }
-  await send('stored', chapters, 1)
-  await send('chapters', index.chapters, 1)
-  await send('segments', index.segments, ENTRIES_PER_PIECE)
-  await send('paragraphs', index.paragraphs, ENTRIES_PER_PIECE)
-  return {
-    ...record,
-    ebook: { ...record.ebook, chapters: [], index: { ...index, chapters: [], segments: [], paragraphs: [] } },
+  const outline = index && { index: { ...index, chapters: [], segments: [], paragraphs: [] } }
+  return { ...record, ebook: { ...record.ebook, chapters: [], ...outline } }
+}
+
+/** Gives the book its long lists from what waits at the port. Until `parseLongLists`, only a reply can hold them. */
+export function receiveLongLists(book: BookText, port: MessagePort): void {
+  const lists = listsOf(book)
+  for (let next = receiveMessageOnPort(port); next; next = receiveMessageOnPort(port)) {
+    const [number, json]: ListPiece = next.message
+    const list = lists[number]
+    if (list) encodedLists.getOrInsertComputed(list, () => []).push(json)
   }
 }
 
-/** Fills the record's long lists from what waits at the port. */
-export async function receiveLongLists(record: { ebook?: BookText }, port: MessagePort): Promise<void> {
-  if (!record.ebook?.index) return
-  const { chapters, index } = record.ebook
+/** Whether the book's lists are still JSON. */
+export const hasUnparsedLists = ({ chapters }: BookText): boolean =>
+  chapters.length === 0 && encodedLists.has(chapters)
+
+export async function parseLongLists(book: BookText): Promise<void> {
   const giveWay = shareTurns()
-  for (let next = receiveMessageOnPort(port); next; next = receiveMessageOnPort(port)) {
-    const piece: Piece = next.message
-    chapters.push(...(piece.stored ?? []))
-    index.chapters.push(...(piece.chapters ?? []))
-    index.segments.push(...(piece.segments ?? []))
-    index.paragraphs.push(...(piece.paragraphs ?? []))
-    await giveWay()
+  for (const list of hasUnparsedLists(book) ? listsOf(book) : []) {
+    const pieces = encodedLists.get(list) ?? []
+    encodedLists.delete(list)
+    for (const json of pieces) {
+      list.push(...JSON.parse(typeof json === 'string' ? json : new TextDecoder().decode(json)))
+      await giveWay()
+    }
   }
 }
 

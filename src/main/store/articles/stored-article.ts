@@ -3,7 +3,7 @@ import { logError } from '#main/app/logger.ts'
 import { ArticleSourcePayloadError } from '#main/store/normalizers/article.ts'
 import type { Article, BookText } from '#shared/sources/article-types.ts'
 import { backfillArticleAnnotationMemory } from './annotation-memory.ts'
-import { hasLongBookText, readLongBookText } from './long-book-text.ts'
+import { hasLongBookText, readLongBookText, readUnparsedBookText } from './long-book-text.ts'
 import { readWholeArticle } from './whole-article.ts'
 
 export function readArticle(db: WritableDatabase, articleId: string): Promise<Article | null> {
@@ -13,6 +13,13 @@ export function readArticle(db: WritableDatabase, articleId: string): Promise<Ar
 /** A long book comes without its chapters and index. */
 export function readArticleForReading(db: WritableDatabase, articleId: string): Promise<Article | null> {
   return readArticleWith(db, articleId, async () => null)
+}
+
+/** A long book's lists stay JSON. */
+export async function readArticleForReply(db: WritableDatabase, articleId: string): Promise<Article | null> {
+  const article = await readArticleForReading(db, articleId)
+  if (!article?.ebook || article.ebook.chapters.length > 0) return article
+  return { ...article, ebook: { ...article.ebook, ...(await readUnparsedBookText(articleId)) } }
 }
 
 async function readArticleWith(
