@@ -17,9 +17,12 @@ const MAX_FACT_LENGTH = 1000
 const MAX_EMBEDDED_ICON_LENGTH = 100_000
 const colour = /^(#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})|(rgb|hsl)a?\([\d\s.,%/]+\))$/i
 
-/** Sites escape these texts twice as often as once. */
+/** A headline's markup, of which a lone tag is no part. */
+const markedText = /<(em|i|b|strong|span|cite|sup|sub)(?: [^<>]*)?>([^<>]*)<\/\1>/gi
+
+/** Sites escape these texts twice as often as once, and some leave markup in them. */
 const tidy = (text: unknown) =>
-  oneLine(decodeHTML(stringField(text)))
+  oneLine(decodeHTML(stringField(text)).replace(markedText, '$2'))
     .slice(0, MAX_FACT_LENGTH)
     .toWellFormed()
 
