@@ -5,6 +5,7 @@ import type {
   WeReadBookDetail,
   WeReadSettings,
   WeReadState,
+  WeReadSyncProgress,
   WeReadSyncResult,
   WeReadTestResult,
 } from '#shared/sources/weread.ts'
@@ -54,6 +55,12 @@ export const weReadChannels = {
     method: 'weRead.sync',
     ...request,
     reply: reply<WeReadSyncResult>(),
+  },
+  /** Null when no sync of the library runs. */
+  'weread:get-sync-progress': {
+    method: 'weRead.getSyncProgress',
+    ...request,
+    reply: reply<WeReadSyncProgress | null>(),
   },
   /** Null when the book has no notes left and is gone. */
   'weread:sync-book': {

@@ -13,6 +13,7 @@ import {
   xhtmlPage,
 } from '#tests/fixtures/epub.ts'
 import { hugePicture } from '#tests/fixtures/huge-picture.ts'
+import { storeArticles } from '#tests/fixtures/web-articles.ts'
 import {
   addBook,
   bookBody,
@@ -562,4 +563,17 @@ test('a stored file that was damaged says so', async () => {
   await app.page.getByRole('button', { name: /^Open.*Trial/ }).click()
   await app.page.getByRole('status').getByText('Failed to open ebook').waitFor()
   expect(await app.page.locator('.source-status-detail').textContent()).toMatch(/corrupt|damaged/i)
+})
+
+test('a cover that was stored cut off gives way to the titled one', async () => {
+  const id = await read({})
+  await closeReader(app.page)
+  const whole = makePng(200, 300)
+  const cover = Buffer.from(whole.subarray(0, whole.length / 2)).toString('base64')
+  const book = await app.desktop.article.get(id)
+  if (book) storeArticles(app.userData, [{ ...book, leadImageUrl: `data:image/png;base64,${cover}` }])
+  await app.page.reload()
+  await app.page.locator('.library-shelf-item .is-generated-cover').getByText(TITLE).waitFor()
+  await openBook(app.page, TITLE)
+  await app.page.locator('.reader-toolbar-article .is-generated-cover').getByText(TITLE).waitFor()
 })

@@ -86,3 +86,26 @@ it('lays a title out in the direction of its script', async () => {
   const title = library.shelves().getByRole('heading', { name: 'מהי ספרייה?' })
   expect(await title.evaluate((element) => getComputedStyle(element).direction)).toBe('rtl')
 })
+
+it('gives the focus to the next card when several items go at once', async () => {
+  await library.select('Sort by', 'Title')
+  await app.page.evaluate(() => {
+    const { article } = window.varelithDesktop ?? {}
+    const remove = article?.delete
+    const all = Promise.withResolvers<void>()
+    let asked = 0
+    Object.assign(article ?? {}, {
+      async delete(id: string) {
+        if (++asked === 3) all.resolve()
+        await all.promise
+        return remove?.(id)
+      },
+    })
+  })
+  for (const title of ['Note 02', 'Note 03', 'Note 04']) {
+    await library.cardAction(title, /^Delete/)
+    await press('Delete item')
+  }
+  await expect.poll(titles).not.toContain('Note 04')
+  await expect.poll(library.focusedName).toBe('Open article: Note 05')
+})

@@ -151,3 +151,21 @@ it('finishes a drag that ends over the toolbar, and takes a double click for no 
   await app.page.mouse.up({ clickCount: 3 })
   await selectionMenu(app.page).waitFor()
 })
+
+it('keeps its menu and the composer beside the button of the chat', async () => {
+  const quote = 'a reader there is'
+  await app.resize(980, 1000)
+  await settled(app.page)
+  const { to } = await locateText(body(), quote)
+  await app.resize(980, Math.round(to.y) + 20)
+  await settled(app.page)
+
+  const rightOf = (selector: string) =>
+    app.page.locator(selector).evaluate((element) => element.getBoundingClientRect().right)
+  const button = await app.page.locator('.reader-chat-launcher').boundingBox()
+  await selectText(body(), quote)
+  expect(await rightOf('.reader-selection-menu')).toBeLessThan(button?.x ?? 0)
+  await app.page.keyboard.press('a')
+  await app.page.locator('.reader-composer').waitFor()
+  expect(await rightOf('.reader-composer')).toBeLessThan(button?.x ?? 0)
+})

@@ -28,6 +28,7 @@ export function weReadHandlers(
     },
     'weread:test': async (_request, apiKey) => (await queries()).testWeReadConnection(apiKey, signal),
     'weread:sync': () => weRead.syncLibrary('manual'),
+    'weread:get-sync-progress': () => weRead.syncProgress(),
     'weread:sync-book': async (_request, bookId) => (await sync()).syncWeReadBook(bookId, { signal }),
     'weread:get-book': async (_request, bookId) => (await store()).readWeReadBookDetail(bookId),
     'weread:open': async ({ sender }, target) => {

@@ -1,3 +1,4 @@
+import { guessEncoding } from '#main/sources/intake/guess-encoding.ts'
 import { asBytes, decodeInTurns, displayFileName } from '#main/sources/intake/source-bytes.ts'
 import { cutText } from '#shared/cut-text.ts'
 import type { TextFormat } from '#shared/sources/article-types.ts'
@@ -6,6 +7,7 @@ import { type MarkdownParts, splitFrontMatter } from './front-matter.ts'
 
 const MAX_NAME_LENGTH = 1000
 const BINARY_PROBE_BYTES = 4096
+const ENCODING_PROBE_BYTES = 16_384
 const MARKDOWN_ENDING = /\.(md|markdown)$/i
 const TEXT_ENDING = /\.(txt|text|md|markdown)$/i
 
@@ -26,10 +28,16 @@ async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImp
   if (!utf16 && bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) return { ok: false, reason: 'binary' }
   const text = utf16
     ? await decodeInTurns(bytes, utf16)
-    : ((await decodeInTurns(bytes, 'utf-8')) ?? (await decodeInTurns(bytes, 'gb18030')))
+    : ((await decodeInTurns(bytes, 'utf-8')) ?? (await decodeUndeclared(bytes)))
   if (text === null) return { ok: false, reason: 'undecodable' }
   const format = MARKDOWN_ENDING.test(fileName) ? 'markdown' : 'plain'
   return prepareText(text, format, fileName.replace(TEXT_ENDING, '').trim())
+}
+
+/** Bytes of one East Asian encoding mostly make some text in the others too. */
+async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
+  const likely = guessEncoding(bytes.subarray(0, ENCODING_PROBE_BYTES)) ?? 'gb18030'
+  return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
 }
 
 function utf16EncodingOf([first, second]: Uint8Array): string | null {

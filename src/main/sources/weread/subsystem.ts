@@ -10,6 +10,8 @@ export interface WeReadSubsystem extends Subsystem {
   configureAutoSync(reason: 'startup' | 'settings-saved' | 'database-restored'): Promise<void>
   /** Tells the window how far it is. */
   syncLibrary(reason: string, signal?: AbortSignal): Promise<WeReadSyncResult>
+  /** What the window was last told of a running sync. */
+  syncProgress(): WeReadSyncProgress | null
   /** Aborts at the quit. */
   signal: AbortSignal
 }
@@ -27,6 +29,7 @@ export function createWeReadSubsystem(
 ): WeReadSubsystem {
   const ended = new AbortController()
   let isStarted = false
+  let progress: WeReadSyncProgress | null = null
   const configurations = createLatest()
   let cancelSchedule: (() => void) | undefined
 
@@ -47,7 +50,14 @@ export function createWeReadSubsystem(
 
   async function syncLibrary(reason: string, signal = ended.signal): Promise<WeReadSyncResult> {
     const { syncWeReadLibrary } = await import('./sync.ts')
-    return syncWeReadLibrary({ reason, signal, onProgress: sendProgress })
+    return syncWeReadLibrary({
+      reason,
+      signal,
+      onProgress(next) {
+        progress = next
+        sendProgress(next)
+      },
+    })
   }
 
   async function run(reason: RecurringReason, signal: AbortSignal): Promise<void> {
@@ -74,6 +84,7 @@ export function createWeReadSubsystem(
   return {
     configureAutoSync,
     syncLibrary,
+    syncProgress: () => progress,
     signal: ended.signal,
     start() {
       isStarted = true

@@ -12,7 +12,11 @@ import { bindLibraryQueryEvents } from './library/query-events.ts'
 import { tellReaderNews } from './reader-news.ts'
 import type { AppSessionStoreApi, PassageReveal } from './session/session-state.ts'
 import { applyAppUpdateState, bindUpdateDialogEvents } from './updates/update-state.ts'
-import { applyWeReadLibraryState, setWeReadSyncProgress } from './weread/library-state.ts'
+import {
+  applyWeReadLibraryState,
+  refreshWeReadLibrary,
+  setWeReadSyncProgress,
+} from './weread/library-state.ts'
 
 type Unsubscribe = () => void
 type Subscribe<Payload> = (listener: (payload: Payload) => void) => Unsubscribe
@@ -68,7 +72,11 @@ export function bindMainWindowEvents(stores: MainWindowStores, events: MainWindo
     events.onRevealPassage(unlessLocked(actions.revealPassage)),
     events.onUpdateStatus((state) => applyAppUpdateState(queryClient, state)),
     events.onWeReadState((state) => void applyWeReadLibraryState(queryClient, state, isLocked)),
-    events.onWeReadSyncProgress((progress) => setWeReadSyncProgress(queryClient, progress)),
+    events.onWeReadSyncProgress((progress) => {
+      setWeReadSyncProgress(queryClient, progress)
+      const isAwaited = sessionStore.getState().weReadLibrarySyncing
+      if (!progress && !isAwaited && !isLocked()) refreshWeReadLibrary(queryClient)
+    }),
   ])
 }
 

@@ -2,6 +2,7 @@ import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { normalizeLabel, textLanguage } from '#renderer/common/item-display.ts'
 import { coverTitle, generatedCoverStyle, safeHttpUrl, type CoverArticle } from './cover-rules.ts'
+import { isCutOffPicture } from './cut-off-picture.ts'
 import { ebookCovers, useStoredArticleImage } from './stored-images.ts'
 
 /** A picture that comes sooner is not preceded by another cover. */
@@ -69,7 +70,9 @@ export function NativeBook({ imageUrl, className, fallback }: NativeBookProps) {
   }, [awaited])
 
   function measure(image: HTMLImageElement | null) {
-    if (image?.naturalWidth && image.naturalHeight) setRatio(image.naturalWidth / image.naturalHeight)
+    if (!awaited || !image?.naturalWidth || !image.naturalHeight) return
+    if (isCutOffPicture(image)) setFailed(true)
+    else setRatio(image.naturalWidth / image.naturalHeight)
   }
 
   if (failed) return fallback

@@ -11,6 +11,13 @@ interface ShelfPlace {
 /** Where the reader left each list: the library, or a collection by its id. */
 export type ShelfPlaces = Map<string, ShelfPlace>
 
+interface FocusedCard {
+  element: Element
+  slot: number
+  /** The keys of the cards after it, as long as it was there. */
+  following: (string | undefined)[]
+}
+
 interface ShelfPlaceInputs {
   places: ShelfPlaces
   listId: string
@@ -25,7 +32,7 @@ interface ShelfPlaceInputs {
  */
 export function useShelfPlace({ places, listId, result, dialogOpen }: ShelfPlaceInputs) {
   const bodyRef = useRef<HTMLDivElement>(null)
-  const focused = useRef<{ element: Element; slot: number }>(null)
+  const focused = useRef<FocusedCard>(null)
   const shownListId = useRef<string>(null)
 
   useLayoutEffect(() => {
@@ -43,11 +50,13 @@ export function useShelfPlace({ places, listId, result, dialogOpen }: ShelfPlace
     if (arrived) places.delete(listId)
 
     if (place?.page === result.page) scroller?.scrollTo(0, place.scrollTop)
-    const focusLost = place || focused.current?.element.isConnected === false
+    const held = focused.current
+    if (held?.element.isConnected) focused.current = focusedCard(held.element, slots)
+    const focusLost = place || held?.element.isConnected === false
     if (!focusLost || dialogOpen || document.activeElement !== document.body) return
     const slot = arrived
       ? (slots.find(({ dataset }) => dataset.libraryItem === place?.itemKey) ?? slots[0])
-      : (slots[focused.current?.slot ?? 0] ?? slots.at(-1))
+      : (firstOf(held?.following ?? [], slots) ?? slots[held?.slot ?? 0] ?? slots.at(-1))
     const target = slot?.querySelector('button') ?? body
     // After a closing dialog's own try, which falls back on whatever had the focus long ago.
     queueMicrotask(() => target.focus({ preventScroll: true }))
@@ -61,11 +70,25 @@ export function useShelfPlace({ places, listId, result, dialogOpen }: ShelfPlace
   function onFocus({ target, currentTarget }: FocusEvent) {
     // Menus and dialogs stand outside the home, and give the focus back to where they were opened.
     if (!currentTarget.contains(target)) return
-    const slot = shelves(bodyRef.current).slots.findIndex((element) => element.contains(target))
-    focused.current = { element: target, slot: Math.max(0, slot) }
+    focused.current = focusedCard(target, shelves(bodyRef.current).slots)
   }
 
   return { bodyRef, onFocus, rememberPlace }
+}
+
+function focusedCard(element: Element, slots: HTMLElement[]): FocusedCard {
+  const slot = slots.findIndex((each) => each.contains(element))
+  return {
+    element,
+    slot: Math.max(0, slot),
+    following: slot < 0 ? [] : slots.slice(slot + 1).map(({ dataset }) => dataset.libraryItem),
+  }
+}
+
+/** Several cards may go at once, and what follows may have moved up. */
+function firstOf(keys: readonly (string | undefined)[], slots: HTMLElement[]): HTMLElement | undefined {
+  const left = new Map(slots.map((slot) => [slot.dataset.libraryItem, slot]))
+  return left.get(keys.find((key) => left.has(key)))
 }
 
 function shelves(body: HTMLElement | null) {

@@ -23,7 +23,7 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     onOpenBook: navigation.openWeReadBook,
   })
   const [reader, onReaderEvent] = useReducer(weReadReaderState, null)
-  const progress = useWeReadSyncProgress()
+  const progress = useWeReadSyncProgress(getDesktopApi().weRead.getSyncProgress)
   const inAppReader = session.settings.openMethod === 'in-app'
 
   /** In the app, the browser or the in-app reader, as the settings say. */

@@ -7,7 +7,7 @@ import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ComposerRequest } from '#renderer/reader/selection/selection-state.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
-import { visibleCanvasArea } from '#renderer/reader/view/visible-area.ts'
+import { placeFloat, visibleCanvasArea } from '#renderer/reader/view/visible-area.ts'
 import { composerPoint, composerPosition } from './composer-position.ts'
 import './composer.css'
 
@@ -47,9 +47,9 @@ function ComposerCard({
     const card = cardRef.current
     if (!card) return
     const size = { width: card.offsetWidth, height: card.offsetHeight }
-    const { left, top, placement } = composerPosition(point.current, size, visibleCanvasArea(card))
-    Object.assign(card.style, { left: `${left}px`, top: `${top}px` })
-    card.dataset.placement = placement
+    const position = composerPosition(point.current, size, visibleCanvasArea(card))
+    placeFloat(card, position)
+    card.dataset.placement = position.placement
   })
   useLayoutEffect(() => {
     const lastLine = boxes.at(-1)

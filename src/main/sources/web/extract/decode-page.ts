@@ -1,21 +1,12 @@
 import { isUtf8 } from 'node:buffer'
 import sniffEncoding from 'html-encoding-sniffer'
+import { guessEncoding } from '#main/sources/intake/guess-encoding.ts'
 
 /** Browsers also honour a declaration that comes late in a long head. */
 const DECLARATION_BYTES = 65_536
 const UNDECLARED = 'x-user-defined'
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
-
-/** Letters of these encodings' own languages, which a wrong decoding hardly ever yields. */
-const guesses: [encoding: string, commonLetters: RegExp][] = [
-  ['gb18030', /[的一是不了在有这为们个来说时会对发国，。]/g],
-  ['big5', /[的一是不了在有這為們個來說時會對發國，。]/g],
-  ['shift_jis', /[のにはをたがでてとしれい、。]/g],
-  ['euc-jp', /[のにはをたがでてとしれい、。]/g],
-  ['euc-kr', /[이다는의에을를하고가한지]/g],
-  ['windows-1251', /[оеаинтср]{3}/g],
-]
 
 /** A page's text: by its mark, its header or its own declaration, else by what its bytes look like. */
 export function decodePage(bytes: Uint8Array, headerCharset?: string): string {
@@ -36,16 +27,5 @@ export function decodePage(bytes: Uint8Array, headerCharset?: string): string {
     const text = new TextDecoder(encoding).decode(bytes)
     if (count(text, /\ufffd/g) <= count(text, /[^\0-\x7f]/g) / 10) return text
   }
-  return guessText(bytes)
-}
-
-function guessText(bytes: Uint8Array): string {
-  const readings = guesses.map(([encoding, commonLetters]) => {
-    const text = new TextDecoder(encoding).decode(bytes)
-    return { text, score: count(text, commonLetters) - count(text, /\ufffd/g) }
-  })
-  const [best] = readings.toSorted((one, other) => other.score - one.score)
-  return best && best.score >= 0 && (best.score > 0 || /[\u4e00-\u9fff]{4}/.test(best.text))
-    ? best.text
-    : new TextDecoder('windows-1252').decode(bytes)
+  return new TextDecoder(guessEncoding(bytes) ?? 'windows-1252').decode(bytes)
 }

@@ -119,6 +119,11 @@ test.each([
     { title: 'Ebb & flow' },
   ],
   [
+    '<title>The <em>Ebb</em> of <span class="x">tides</span></title><h1>The <em>Ebb</em> of tides</h1>',
+    { title: 'The Ebb of tides' },
+  ],
+  ['<title>When to use the <b> tag</title>', { title: 'When to use the <b> tag' }],
+  [
     '<script type="application/ld+json">{"@graph":[{"@type":["NewsArticle"],"author":[{"name":"A"},"B"]}]}</script>',
     { byline: 'A, B' },
   ],

@@ -18,8 +18,12 @@ const MAX_FACT_LENGTH = 1000
 const MAX_EMBEDDED_ICON_LENGTH = 100_000
 const colour = /^(#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})|(rgb|hsl)a?\([\d\s.,%/]+\))$/i
 
-/** Sites escape these texts twice as often as once. */
-const tidy = (text: unknown) => cutText(oneLine(decodeHTML(stringField(text))), MAX_FACT_LENGTH)
+/** A headline's markup, of which a lone tag is no part. */
+const markedText = /<(em|i|b|strong|span|cite|sup|sub)(?: [^<>]*)?>([^<>]*)<\/\1>/gi
+
+/** Sites escape these texts twice as often as once, and some leave markup in them. */
+const tidy = (text: unknown) =>
+  cutText(oneLine(decodeHTML(stringField(text)).replace(markedText, '$2')), MAX_FACT_LENGTH)
 
 /** What a page says about itself, or about the part of it that the address names. */
 export function readPageFacts(page: Document, url: string, part?: AddressedPart): PageFacts {

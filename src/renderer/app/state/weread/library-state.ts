@@ -1,4 +1,4 @@
-import { skipToken, useQuery, type QueryClient } from '@tanstack/react-query'
+import { useQuery, type QueryClient } from '@tanstack/react-query'
 import { invalidateLibraryCatalog } from '#renderer/app/state/library/catalog-cache.ts'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import { ARTICLE_SOURCE_TYPES } from '#shared/sources/article-types.ts'
@@ -15,9 +15,22 @@ export function useWeReadLibraryState(getState: () => Promise<WeReadState>) {
   return useQuery({ queryKey: WEREAD_STATE_KEY, queryFn: () => getState() }).data
 }
 
-/** How far a running sync of the library is; null when none runs. */
-export function useWeReadSyncProgress(): WeReadSyncProgress | null {
-  return useQuery<WeReadSyncProgress | null>({ queryKey: SYNC_PROGRESS_KEY, queryFn: skipToken }).data ?? null
+/** How far a running sync of the library is; null when none runs. It may have begun before this page. */
+export function useWeReadSyncProgress(
+  getSyncProgress: () => Promise<WeReadSyncProgress | null>,
+): WeReadSyncProgress | null {
+  const { data } = useQuery({
+    queryKey: SYNC_PROGRESS_KEY,
+    async queryFn({ client }) {
+      const told = () => client.getQueryState<WeReadSyncProgress | null>(SYNC_PROGRESS_KEY)
+      const toldBefore = told()?.dataUpdateCount
+      const progress = await getSyncProgress()
+      // What the main process has told meanwhile is newer.
+      return told()?.dataUpdateCount === toldBefore ? progress : (told()?.data ?? null)
+    },
+    staleTime: Infinity,
+  })
+  return data ?? null
 }
 
 export function setWeReadSyncProgress(queryClient: QueryClient, progress: WeReadSyncProgress | null) {
@@ -38,6 +51,12 @@ export function libraryCatalogTypes(
 ): readonly LibraryContentSourceId[] | null {
   if (!state) return null
   return weReadAvailable(state) ? SOURCE_TYPES_WITH_WEREAD : ARTICLE_SOURCE_TYPES
+}
+
+/** Reads again what a sync has stored that nobody here waits for. */
+export function refreshWeReadLibrary(queryClient: QueryClient) {
+  void queryClient.invalidateQueries({ queryKey: WEREAD_STATE_KEY })
+  void invalidateLibraryCatalog(queryClient)
 }
 
 export async function applyWeReadLibraryState(

@@ -29,6 +29,8 @@ export interface EbookSelectionInput {
 }
 
 const FAILURE_MESSAGE_MS = 1800
+/** Vertical text has the handle of its end beneath it, where the menu opens. */
+const VERTICAL_HANDLE_ROOM = 20
 
 /** Turns what is selected in a section, and what its handles make of that, into the reader's selection. */
 export function useEbookSelection({ bookText, index, locate, pageText }: EbookSelectionInput) {
@@ -72,14 +74,13 @@ export function useEbookSelection({ bookText, index, locate, pageText }: EbookSe
     const boxes = boxesOf(anchor)
     const last = boxes.at(-1)
     if (!last) return false
+    const writing = writingOf(anchor)
+    const bottom = last.top + last.height + (writing.vertical ? VERTICAL_HANDLE_ROOM : 0)
     const position = selectionActionPosition(
-      { right: last.left + last.width, bottom: last.top + last.height },
+      { right: last.left + last.width, bottom },
       { left: 0, top: 0, width: surface.canvas.current?.clientWidth ?? 0 },
     )
-    reader.openSelection(
-      { ...position, anchor, adjustable: true, draggingHandle, ...writingOf(anchor) },
-      boxes,
-    )
+    reader.openSelection({ ...position, anchor, adjustable: true, draggingHandle, ...writing }, boxes)
     return true
   }
 

@@ -1,0 +1,23 @@
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+
+/** Letters of these encodings' own languages, which a wrong decoding hardly ever yields. */
+const guesses: [encoding: string, commonLetters: RegExp][] = [
+  ['gb18030', /[的一是不了在有这为们个来说时会对发国，。]/g],
+  ['big5', /[的一是不了在有這為們個來說時會對發國，。]/g],
+  ['shift_jis', /[のにはをたがでてとしれい、。]/g],
+  ['euc-jp', /[のにはをたがでてとしれい、。]/g],
+  ['euc-kr', /[이다는의에을를하고가한지]/g],
+  ['windows-1251', /[оеаинтср]{3}/g],
+]
+
+/** The encoding that an undeclared text looks like, unless it could be any. */
+export function guessEncoding(bytes: Uint8Array): string | undefined {
+  const readings = guesses.map(([encoding, commonLetters]) => {
+    const text = new TextDecoder(encoding).decode(bytes)
+    return { encoding, text, score: count(text, commonLetters) - count(text, /\ufffd/g) }
+  })
+  const [best] = readings.toSorted((one, other) => other.score - one.score)
+  return best && best.score >= 0 && (best.score > 0 || /[\u4e00-\u9fff]{4}/.test(best.text))
+    ? best.encoding
+    : undefined
+}
