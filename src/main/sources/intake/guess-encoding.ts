@@ -10,11 +10,14 @@ const guesses: [encoding: string, commonLetters: RegExp][] = [
   ['windows-1251', /[оеаинтср]{3}/g],
 ]
 
-/** The encoding that an undeclared text looks like, unless it could be any. */
-export function guessEncoding(bytes: Uint8Array): string | undefined {
+const HEAD_START = 2
+
+/** The encoding that an undeclared text looks like, unless it could be any. A few letters don't speak against `usual`. */
+export function guessEncoding(bytes: Uint8Array, usual?: string): string | undefined {
   const readings = guesses.map(([encoding, commonLetters]) => {
     const text = new TextDecoder(encoding).decode(bytes)
-    return { encoding, text, score: count(text, commonLetters) - count(text, /\ufffd/g) }
+    const score = count(text, commonLetters) - count(text, /\ufffd/g)
+    return { encoding, text, score: encoding === usual ? score + HEAD_START : score }
   })
   const [best] = readings.toSorted((one, other) => other.score - one.score)
   return best && best.score >= 0 && (best.score > 0 || /[\u4e00-\u9fff]{4}/.test(best.text))

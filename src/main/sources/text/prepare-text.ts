@@ -36,7 +36,7 @@ async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImp
 
 /** Bytes of one East Asian encoding mostly make some text in the others too. */
 async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
-  const likely = guessEncoding(bytes.subarray(0, ENCODING_PROBE_BYTES)) ?? 'gb18030'
+  const likely = guessEncoding(bytes.subarray(0, ENCODING_PROBE_BYTES), 'gb18030') ?? 'gb18030'
   return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
 }
 

@@ -20,7 +20,12 @@ test.each([
   ['a.txt', Buffer.from('b3b1cfab', 'hex'), { body: '潮汐' }],
   ['a.txt', Buffer.from('8ce1947982cd944c82c582a082e98142', 'hex'), { body: '吾輩は猫である。' }],
   ['a.txt', Buffer.from('b36fac4fb4e4a466aababf4fa143', 'hex'), { body: '這是港口的燈。' }],
-  ['a.txt', Buffer.from('b5eeb4ebb4c220b8d6b4d92e', 'hex'), { body: '등대는 멀다.' }],
+  [
+    'a.txt',
+    Buffer.from('b5eeb4ebb4c220b9d9b4d9bfa1bcad20b8d6b4d92e', 'hex'),
+    { body: '등대는 바다에서 멀다.' },
+  ],
+  ['a.txt', Buffer.from('d3a2bfa1', 'hex'), { body: '英俊' }],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],
