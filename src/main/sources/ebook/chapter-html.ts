@@ -15,16 +15,26 @@ export interface CleanChapter {
 /** They mean nothing outside their list or table. */
 const STORED_AS_PARAGRAPH = new Set(['li', 'td', 'th'])
 
+/** A table's row, by the blocks with which it and each of its cells begin. */
+interface Row {
+  start: number
+  cellStarts: number[]
+  holdsRow: boolean
+}
+
 /** XHTML and SVG may write any element with a prefix. */
 const localName = (name: string) => name.slice(name.indexOf(':') + 1)
 
 /**
  * Reduces a chapter file to a flat row of text blocks without attributes, so nothing of a stranger's markup is
  * stored. In that shape the book text neither loses text that stood loose nor counts nested blocks twice.
+ * Only the blocks of a table's row stay together, in its cells.
  */
 export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanChapter {
   const blocks: string[] = []
   const openBlocks: string[] = []
+  const openRows: Row[] = []
+  let blockCount = 0
   let heading = ''
   let run = ''
   let unshownDepth = 0
@@ -32,7 +42,7 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
   function endRun() {
     const text = normalizeAnchorQuote(run)
     if (text) {
-      if (blocks.length >= maxBlocks) throw new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE')
+      if (++blockCount > maxBlocks) throw new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE')
       const block = openBlocks.at(-1) ?? 'p'
       const tag = STORED_AS_PARAGRAPH.has(block) ? 'p' : block
       blocks.push(`<${tag}>${escapeText(tag === 'pre' ? run : text)}</${tag}>`)
@@ -41,16 +51,33 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
     run = ''
   }
 
+  function startRow() {
+    const outer = openRows.at(-1)
+    if (outer) outer.holdsRow = true
+    openRows.push({ start: blocks.length, cellStarts: [], holdsRow: false })
+  }
+
+  function endRow() {
+    const row = openRows.pop()
+    if (!row || row.holdsRow || row.cellStarts.length < 2 || row.start === blocks.length) return
+    const [, ...others] = row.cellStarts
+    const cells = [row.start, ...others].map((start, index) => blocks.slice(start, others[index]).join(''))
+    blocks.splice(row.start, Infinity, `<tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
+  }
+
   new Parser(
     {
       onopentagname(fullName) {
         const name = localName(fullName)
         if (unshownDepth > 0 || EBOOK_UNSHOWN_ELEMENTS.has(name) || READING_ELEMENTS.has(name)) unshownDepth++
         else if (name === 'br' && openBlocks.length > 0) run += '\n'
-        else if (name === 'br' || EBOOK_PARAGRAPH_BREAKS.has(name)) endRun()
-        else if (EBOOK_TEXT_BLOCKS.has(name)) {
+        else if (name === 'br' || EBOOK_PARAGRAPH_BREAKS.has(name)) {
+          endRun()
+          if (name === 'tr') startRow()
+        } else if (EBOOK_TEXT_BLOCKS.has(name)) {
           endRun()
           openBlocks.push(name)
+          if (name === 'td' || name === 'th') openRows.at(-1)?.cellStarts.push(blocks.length)
         }
       },
       ontext(text) {
@@ -59,8 +86,10 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
       onclosetag(fullName) {
         const name = localName(fullName)
         if (unshownDepth > 0) unshownDepth--
-        else if (EBOOK_PARAGRAPH_BREAKS.has(name)) endRun()
-        else if (EBOOK_TEXT_BLOCKS.has(name)) {
+        else if (EBOOK_PARAGRAPH_BREAKS.has(name)) {
+          endRun()
+          if (name === 'tr') endRow()
+        } else if (EBOOK_TEXT_BLOCKS.has(name)) {
           endRun()
           openBlocks.pop()
         }
@@ -70,7 +99,7 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
   ).end(withoutDoctypeSubset(source))
   endRun()
 
-  return { html: blocks.join('\n'), heading, blockCount: blocks.length }
+  return { html: blocks.join('\n'), heading, blockCount }
 }
 
 /** An HTML parser takes the end of a doctype's own declarations for text. */
