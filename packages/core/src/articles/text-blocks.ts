@@ -13,7 +13,7 @@ export interface ArticleTextBlock extends TextSpan {
   text: string
 }
 
-type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'rows' | 'listings'>
+type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'rows' | 'listings' | 'formulas'>
 
 const SOFT_BLOCK_CHARS = 600
 export const MAX_BLOCK_CHARS = 1200
@@ -36,24 +36,26 @@ export function visibleBlocks(
   visibleRanges?: readonly ReadingContextTextRange[] | null,
   layout: Layout = {},
 ): ArticleTextBlock[] {
-  const { lineStarts = [], cellStarts = [], rows = [], listings = [] } = layout
+  const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = layout
   const blocks = splitArticleTextBlocks(text, layout)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
-  if (lineStarts.length + cellStarts.length + rows.length + listings.length === 0) return visible
+  const laidOutBy = [lineStarts, cellStarts, rows, listings, formulas]
+  if (laidOutBy.every(({ length }) => length === 0)) return visible
   const written = listings.map(({ source }) => source && linesOfSource(source))
   return visible.map((block) => {
-    const shownRows = rowsWithin(rows, block)
+    const shownRows = spansWithin(rows, block)
     if (shownRows.length > 0) return { ...block, text: rowsShown(text, block, shownRows) }
     const at = firstIndexWhere(listings, ({ end }) => end > block.start)
     const listing = listings[at]
     if (!listing || listing.start > block.start)
-      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts }) }
+      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts, formulas }) }
     const linesOf = written[at]
     return {
       ...block,
       text: linesOf
         ? linesOf(block.start - listing.start, block.end - listing.start)
-        : indentAt(text, listing.start, block.start) + laidOut(text, block, { lineStarts, cellStarts }),
+        : indentAt(text, listing.start, block.start) +
+          laidOut(text, block, { lineStarts, cellStarts, formulas }),
     }
   })
 }
@@ -119,8 +121,8 @@ function linesOfSource(source: string): (start: number, end: number) => string {
 /** The text of a block with its lines, and the cells of a table's row side by side. */
 function laidOut(
   text: string,
-  { start, end, text: plain }: ArticleTextBlock,
-  { lineStarts, cellStarts }: { lineStarts: readonly number[]; cellStarts: readonly number[] },
+  { start, end }: TextSpan,
+  { lineStarts, cellStarts, formulas }: Required<Pick<Layout, 'lineStarts' | 'cellStarts' | 'formulas'>>,
 ): string {
   const within = (offsets: readonly number[], from: number) =>
     offsets.slice(
@@ -132,23 +134,40 @@ function laidOut(
   while (textBefore > 0 && !text.charAt(textBefore - 1).trim()) textBefore--
   const cells = within(cellStarts, textBefore)
   const lines = within(lineStarts, start).filter((at) => !cells.includes(at))
-  if (cells.length === 0 && lines.length === 0) return plain
+  const formulasHere = spansWithin(formulas, { start, end })
+  const wordsOf = (from: number, to: number) => withFormulas(text, { start: from, end: to }, formulasHere)
 
   let shown = ''
   let from = start
   for (const at of [...cells, ...lines].toSorted((a, b) => a - b)) {
-    const piece = text.slice(from, at)
+    const piece = wordsOf(from, at)
     shown += cells.includes(at) ? `${piece.trimEnd()} | ` : `${piece}\n`
     from = Math.max(from, at)
   }
-  return (shown + text.slice(from, end)).trim()
+  return (shown + wordsOf(from, end)).trim()
 }
 
-function rowsWithin(rows: NonNullable<Layout['rows']>, { start, end }: TextSpan) {
-  return rows.slice(
-    firstIndexWhere(rows, (row) => row.end > start),
-    firstIndexWhere(rows, (row) => row.start >= end),
+function spansWithin<Span extends TextSpan>(spans: readonly Span[], { start, end }: TextSpan): Span[] {
+  return spans.slice(
+    firstIndexWhere(spans, (span) => span.end > start),
+    firstIndexWhere(spans, (span) => span.start >= end),
   )
+}
+
+/** A stretch of the text with what its formulas say in place of their characters. */
+function withFormulas(
+  text: string,
+  { start, end }: TextSpan,
+  formulas: NonNullable<Layout['formulas']>,
+): string {
+  let shown = ''
+  let from = start
+  for (const formula of formulas) {
+    if (formula.start < from || formula.end > end) continue
+    shown += text.slice(from, formula.start) + formula.source
+    from = formula.end
+  }
+  return shown + text.slice(from, end)
 }
 
 function rowsShown(text: string, block: TextSpan, rows: NonNullable<Layout['rows']>): string {

@@ -54,6 +54,16 @@ test('a row whose cells are paragraphs is shown in one line, beside the next', (
   expect(shown(19)).toEqual(['| e | f', 'After'])
 })
 
+test('a formula is shown as it reads', () => {
+  const text = 'Force\nF=mr3 falls.x2'
+  const formulas = [
+    { start: 6, end: 11, source: 'F=m/r^3' },
+    { start: 18, end: 20, source: 'x^2' },
+  ]
+  const index = createArticleTextIndex({ text, lineStarts: [18], formulas, sections: [] })
+  expect(index.readBlocks('b1')?.blocks.map((block) => block.text)).toEqual(['Force\nF=m/r^3 falls.', 'x^2'])
+})
+
 test('code that is cut keeps the indent of its first line', () => {
   const text = ' One.\nfor x:\n  a\n\n  b\n  c\n\n Two.'
   const index = createArticleTextIndex({ text, listings: [{ start: 6, end: 26 }], sections: [] })

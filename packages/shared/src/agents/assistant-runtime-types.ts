@@ -55,6 +55,8 @@ export interface ArticleTextSnapshot {
   rows?: (TextSpan & { cells: TextSpan[] })[]
   /** In order: the listings, where an indent means something. `source` is set where the text runs its lines together. */
   listings?: (TextSpan & { source?: string })[]
+  /** In order: the formulas, and what they say in one line. */
+  formulas?: (TextSpan & { source: string })[]
   sections: ArticleTextSection[]
 }
 
