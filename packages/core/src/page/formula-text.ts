@@ -1,8 +1,12 @@
 /** A formula in one line, as one would type it: F=m/r^3. */
 export function formulaText(element: Element): string {
-  const parts = [...element.children].map(formulaText)
+  return formulaPart(element.localName, [...element.children].map(formulaText), element.textContent)
+}
+
+/** An element of a formula, from what its children say or else its own text. */
+export function formulaPart(name: string, parts: readonly string[], text: string): string {
   const [base = '', second = '', third = ''] = parts
-  switch (element.localName) {
+  switch (name) {
     case 'mfrac':
       return `${grouped(base)}/${grouped(second)}`
     case 'msup':
@@ -28,7 +32,7 @@ export function formulaText(element: Element): string {
     case 'mphantom':
       return ''
     default:
-      return parts.length > 0 ? parts.join('') : wordsOf(element)
+      return parts.length > 0 ? parts.join('') : wordsOf(name, text)
   }
 }
 
@@ -40,7 +44,7 @@ const lowered = (text: string) => (text ? `_${grouped(text)}` : '')
 const raised = (text: string) => (/^[′″‴'*]*$/.test(text) ? text : `^${grouped(text)}`)
 
 /** Without the operators that are there to be heard only. */
-function wordsOf({ localName, textContent }: Element): string {
-  const text = textContent.replace(/[\u2061-\u2064]/g, '')
-  return localName === 'mtext' ? text : text.trim()
+function wordsOf(name: string, text: string): string {
+  const words = text.replace(/[\u2061-\u2064]/g, '')
+  return name === 'mtext' ? words : words.trim()
 }

@@ -28,7 +28,13 @@ export function readBookSnapshot(db: ReadableDatabase, articleId: string): Artic
     }),
   )
   if (!text.trim()) return undefined
-  return { text, rows: findRows(texts, chapters), listings: findListings(text, chapters), sections }
+  return {
+    text,
+    rows: findRows(texts, chapters),
+    listings: findListings(text, chapters),
+    formulas: findFormulas(text, chapters),
+    sections,
+  }
 }
 
 function findRows(
@@ -56,6 +62,19 @@ function findRows(
     }
   }
   return rows
+}
+
+function findFormulas(text: string, chapters: readonly { html: string }[]): ArticleTextSnapshot['formulas'] {
+  let from = 0
+  return chapters
+    .flatMap(({ html }) => Array.from(html.matchAll(/<template>([^<\n]*)\n([^<]*)<\/template>/g)))
+    .flatMap(([, shown = '', said = '']) => {
+      const formula = decodeHTML(shown)
+      const start = text.indexOf(formula, from)
+      if (start < 0) return []
+      from = start + formula.length
+      return [{ start, end: from, source: decodeHTML(said) }]
+    })
 }
 
 function findListings(text: string, chapters: readonly { html: string }[]): ArticleTextSnapshot['listings'] {

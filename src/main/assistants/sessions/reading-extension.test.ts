@@ -124,13 +124,15 @@ test('a question about a PDF file waits for the text that its window is still re
   expect(await read).toEqual(['[b1] Page one.'])
 })
 
-test('a listing in a book keeps its lines, and a table its rows', async () => {
+test('a listing in a book keeps its lines, a table its rows and a formula its sense', async () => {
   const code = 'if a &lt; b:\n    wait()\nelse:\n    go()'
   const table = `<table><tr><th/><th>Spring</th><th>Neap</th></tr>
     <tr><td>Brest</td><td><p>6.1 m</p><p>mean</p></td><td>2.8 m</td></tr></table>`
+  const formula =
+    '<p>So <m:math><m:mi>x</m:mi><m:msup><m:mi>r</m:mi><m:mn>3</m:mn></m:msup></m:math> &lt; 1.</p>'
   const chapters = [
     { title: 'Before', body: '<p>One.</p>' },
-    { title: 'Code', body: `<p>else: go()</p><pre>${code}</pre>${table}<p>Done.</p>` },
+    { title: 'Code', body: `<p>else: go()</p><pre>${code}</pre>${table}${formula}` },
   ]
   const source = { bytes: makeEpub({ chapters }), fileName: 'a.epub', format: 'epub' } as const
   const book = await readEbookRecord(source, () => {})
@@ -142,7 +144,7 @@ test('a listing in a book keeps its lines, and a table its rows', async () => {
     '[b2] else: go()',
     '[b3] if a < b:\n    wait()\nelse:\n    go()',
     '[b4] | Spring | Neap\nBrest | 6.1 m mean | 2.8 m',
-    '[b5] Done.',
+    '[b5] So xr^3 < 1.',
   ])
 })
 
