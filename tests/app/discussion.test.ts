@@ -109,6 +109,13 @@ test('a failed answer keeps the reply, and can be asked for again', async () => 
     .poll(async () => (await storedTexts())?.slice(-2))
     .toEqual(['@GideonFrost and you?', 'Now I can.'])
   expect(await page.getByRole('alert').count()).toBe(0)
+
+  server.queue(refusal)
+  await reply('@GideonFrost never mind')
+  await page.getByRole('alert').waitFor()
+  await bubble('never mind').getByRole('button', { name: 'Delete this reply' }).click()
+  await button('Delete reply').click()
+  await page.getByRole('alert').waitFor({ state: 'detached' })
 })
 
 test.each([

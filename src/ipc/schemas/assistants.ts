@@ -84,6 +84,16 @@ export const articleTextSnapshotSchema = z.object({
     .array(z.object({ start: nonnegativeIntegerSchema, end: nonnegativeIntegerSchema }))
     .max(100_000)
     .optional(),
+  formulas: z
+    .array(
+      z.object({
+        start: nonnegativeIntegerSchema,
+        end: nonnegativeIntegerSchema,
+        source: z.string().max(100_000),
+      }),
+    )
+    .max(100_000)
+    .optional(),
   sections: z
     .array(
       z.object({

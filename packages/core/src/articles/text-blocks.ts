@@ -5,7 +5,7 @@ import {
 } from '#core/epub/text-ranges.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
+import { normalizeAnchorQuote, type TextSpan } from '#shared/text-anchor.ts'
 
 /** A stretch of about paragraph size. Agents cite it by its id, which depends on the text alone. */
 export interface ArticleTextBlock extends TextSpan {
@@ -13,16 +13,19 @@ export interface ArticleTextBlock extends TextSpan {
   text: string
 }
 
-type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings'>
+type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'rows' | 'listings' | 'formulas'>
 
 const SOFT_BLOCK_CHARS = 600
-const MAX_BLOCK_CHARS = 1200
+export const MAX_BLOCK_CHARS = 1200
 const SENTENCE_END = '。！？!?.…;；"”’」』)）'
 /** Never inside a decimal number or a run of full stops. */
 const CUT_MARK = /[。！？!?.…](?![.0-9])/g
 
-export function splitArticleTextBlocks(text: string, lineStarts: readonly number[] = []): ArticleTextBlock[] {
-  return paragraphSpans(text, lineStarts)
+export function splitArticleTextBlocks(
+  text: string,
+  { lineStarts = [], rows = [] }: Layout = {},
+): ArticleTextBlock[] {
+  return paragraphSpans(text, withRowsAsLines(lineSpans(text, lineStarts), rows))
     .flatMap(({ start, end }) => splitLongSpan(text, start, end))
     .flatMap(({ start, end }, index) => trimmedBlock(text, `b${index + 1}`, start, end) ?? [])
 }
@@ -31,23 +34,28 @@ export function splitArticleTextBlocks(text: string, lineStarts: readonly number
 export function visibleBlocks(
   text: string,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
-  { lineStarts = [], cellStarts = [], listings = [] }: Layout = {},
+  layout: Layout = {},
 ): ArticleTextBlock[] {
-  const blocks = splitArticleTextBlocks(text, lineStarts)
+  const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = layout
+  const blocks = splitArticleTextBlocks(text, layout)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
-  if (lineStarts.length + cellStarts.length + listings.length === 0) return visible
+  const laidOutBy = [lineStarts, cellStarts, rows, listings, formulas]
+  if (laidOutBy.every(({ length }) => length === 0)) return visible
   const written = listings.map(({ source }) => source && linesOfSource(source))
   return visible.map((block) => {
+    const shownRows = spansWithin(rows, block)
+    if (shownRows.length > 0) return { ...block, text: rowsShown(text, block, shownRows) }
     const at = firstIndexWhere(listings, ({ end }) => end > block.start)
     const listing = listings[at]
     if (!listing || listing.start > block.start)
-      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts }) }
+      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts, formulas }) }
     const linesOf = written[at]
     return {
       ...block,
       text: linesOf
         ? linesOf(block.start - listing.start, block.end - listing.start)
-        : indentAt(text, listing.start, block.start) + laidOut(text, block, { lineStarts, cellStarts }),
+        : indentAt(text, listing.start, block.start) +
+          laidOut(text, block, { lineStarts, cellStarts, formulas }),
     }
   })
 }
@@ -113,8 +121,8 @@ function linesOfSource(source: string): (start: number, end: number) => string {
 /** The text of a block with its lines, and the cells of a table's row side by side. */
 function laidOut(
   text: string,
-  { start, end, text: plain }: ArticleTextBlock,
-  { lineStarts, cellStarts }: { lineStarts: readonly number[]; cellStarts: readonly number[] },
+  { start, end }: TextSpan,
+  { lineStarts, cellStarts, formulas }: Required<Pick<Layout, 'lineStarts' | 'cellStarts' | 'formulas'>>,
 ): string {
   const within = (offsets: readonly number[], from: number) =>
     offsets.slice(
@@ -126,16 +134,59 @@ function laidOut(
   while (textBefore > 0 && !text.charAt(textBefore - 1).trim()) textBefore--
   const cells = within(cellStarts, textBefore)
   const lines = within(lineStarts, start).filter((at) => !cells.includes(at))
-  if (cells.length === 0 && lines.length === 0) return plain
+  const formulasHere = spansWithin(formulas, { start, end })
+  const wordsOf = (from: number, to: number) => withFormulas(text, { start: from, end: to }, formulasHere)
 
   let shown = ''
   let from = start
   for (const at of [...cells, ...lines].toSorted((a, b) => a - b)) {
-    const piece = text.slice(from, at)
+    const piece = wordsOf(from, at)
     shown += cells.includes(at) ? `${piece.trimEnd()} | ` : `${piece}\n`
     from = Math.max(from, at)
   }
-  return (shown + text.slice(from, end)).trim()
+  return (shown + wordsOf(from, end)).trim()
+}
+
+function spansWithin<Span extends TextSpan>(spans: readonly Span[], { start, end }: TextSpan): Span[] {
+  return spans.slice(
+    firstIndexWhere(spans, (span) => span.end > start),
+    firstIndexWhere(spans, (span) => span.start >= end),
+  )
+}
+
+/** A stretch of the text with what its formulas say in place of their characters. */
+function withFormulas(
+  text: string,
+  { start, end }: TextSpan,
+  formulas: NonNullable<Layout['formulas']>,
+): string {
+  let shown = ''
+  let from = start
+  for (const formula of formulas) {
+    if (formula.start < from || formula.end > end) continue
+    shown += text.slice(from, formula.start) + formula.source
+    from = formula.end
+  }
+  return shown + text.slice(from, end)
+}
+
+function rowsShown(text: string, block: TextSpan, rows: NonNullable<Layout['rows']>): string {
+  const cellText = ({ start, end }: TextSpan) =>
+    normalizeAnchorQuote(text.slice(Math.max(start, block.start), Math.min(end, block.end)))
+  return rows.map(({ cells }) => cells.map(cellText).join(' | ').trim()).join('\n')
+}
+
+/** Each row as one line, and no empty one between it and the next. */
+function withRowsAsLines(lines: TextSpan[], rows: NonNullable<Layout['rows']>): TextSpan[] {
+  if (rows.length === 0) return lines
+  let next = 0
+  return lines.flatMap((line) => {
+    while ((rows[next]?.end ?? Infinity) < line.start) next++
+    const [last, row] = [rows[next - 1], rows[next]]
+    if (!row || (line.end < row.start && (last?.end !== line.start - 1 || row.start !== line.end + 1)))
+      return line
+    return line.start === row.start ? { start: row.start, end: row.end } : []
+  })
 }
 
 function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {
@@ -156,10 +207,10 @@ function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {
 }
 
 /** Runs of lines, each ended by a blank line, the end of a sentence or its own length. */
-function paragraphSpans(text: string, lineStarts: readonly number[]): TextSpan[] {
+function paragraphSpans(text: string, lines: readonly TextSpan[]): TextSpan[] {
   const spans: TextSpan[] = []
   let open: TextSpan | undefined
-  for (const { start, end } of lineSpans(text, lineStarts)) {
+  for (const { start, end } of lines) {
     const lastCharacter = text.slice(start, end).trimEnd().at(-1)
     if (lastCharacter) {
       if (!open) spans.push((open = { start, end: start }))

@@ -38,6 +38,32 @@ test.for<[string, string, number[], number[], string[]]>([
   expect(index.readBlocks('b1')?.blocks.map((block) => block.text)).toEqual(blocks)
 })
 
+test('a row whose cells are paragraphs is shown in one line, beside the next', () => {
+  const text = 'Before\n\na b\n\nc\n\nd\n\ne\n\nf\n\nAfter'
+  const cells = (...spans: [number, number][]) => ({
+    start: spans[0]?.[0] ?? 0,
+    end: spans.at(-1)?.[1] ?? 0,
+    cells: spans.map(([start, end]) => ({ start, end })),
+  })
+  const rows = [cells([8, 11], [13, 14]), cells([16, 16], [16, 20], [22, 23])]
+  const shown = (from: number) =>
+    createArticleTextIndex({ text, rows, sections: [] }, [{ textStart: from, textEnd: 99 }])
+      .readBlocks(from > 8 ? 'b2' : 'b1')
+      ?.blocks.map((block) => block.text)
+  expect(shown(0)).toEqual(['Before', 'a b | c\n| d e | f', 'After'])
+  expect(shown(19)).toEqual(['| e | f', 'After'])
+})
+
+test('a formula is shown as it reads', () => {
+  const text = 'Force\nF=mr3 falls.x2'
+  const formulas = [
+    { start: 6, end: 11, source: 'F=m/r^3' },
+    { start: 18, end: 20, source: 'x^2' },
+  ]
+  const index = createArticleTextIndex({ text, lineStarts: [18], formulas, sections: [] })
+  expect(index.readBlocks('b1')?.blocks.map((block) => block.text)).toEqual(['Force\nF=m/r^3 falls.', 'x^2'])
+})
+
 test('code that is cut keeps the indent of its first line', () => {
   const text = ' One.\nfor x:\n  a\n\n  b\n  c\n\n Two.'
   const index = createArticleTextIndex({ text, listings: [{ start: 6, end: 26 }], sections: [] })

@@ -1,4 +1,5 @@
 import { acceptsTextOutside } from './text-offsets.ts'
+import { formulaText } from './formula-text.ts'
 import { textNodes } from './nodes.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 
@@ -61,19 +62,32 @@ export function cellStarts(root: ParentNode & Node, ignoredSelector?: string): n
 
 /** Where the preformatted texts stand. */
 export function listingSpans(root: Node, ignoredSelector?: string): TextSpan[] {
+  return elementSpans(root, 'pre', ignoredSelector).map(({ start, end }) => ({ start, end }))
+}
+
+/** The formulas whose characters, one after the other, do not tell what they say. */
+export function formulaSpans(root: Node, ignoredSelector?: string): (TextSpan & { source: string })[] {
+  return elementSpans(root, 'math', ignoredSelector).flatMap(({ element, start, end }) => {
+    const source = formulaText(element)
+    const isPlain = source.replace(/\s/g, '') === element.textContent.replace(/\s/g, '')
+    return isPlain ? [] : { start, end, source }
+  })
+}
+
+function elementSpans(root: Node, selector: string, ignoredSelector?: string) {
   const accepts = acceptsTextOutside(ignoredSelector)
-  const spans: TextSpan[] = []
+  const spans: (TextSpan & { element: Element })[] = []
   let last: Element | null | undefined
   let offset = 0
   for (const node of textNodes(root)) {
     if (!accepts(node)) continue
     const start = offset
     offset += node.data.length
-    const listing = node.parentElement?.closest('pre')
-    const span = listing === last ? spans.at(-1) : undefined
-    if (listing && span) span.end = offset
-    else if (listing) spans.push({ start, end: offset })
-    last = listing
+    const element = node.parentElement?.closest(selector)
+    const span = element === last ? spans.at(-1) : undefined
+    if (element && span) span.end = offset
+    else if (element) spans.push({ element, start, end: offset })
+    last = element
   }
   return spans
 }

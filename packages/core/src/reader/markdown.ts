@@ -67,6 +67,11 @@ export function markdownLine(content: string): string {
   return oneLine(text.replace(/&(?:amp|lt|gt|quot|#39);/g, (entity) => characters[entity] ?? entity))
 }
 
+/** The same with the lines that the text has. */
+export function markdownLines(content: string): string {
+  return content.split('\n').map(markdownLine).join('\n')
+}
+
 /** Blank lines between its items cut a list into several, each of which must go on counting. */
 function renderNumberedList(lines: string[], firstLine: string): string {
   const start = Number.parseInt(firstLine)

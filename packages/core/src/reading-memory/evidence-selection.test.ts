@@ -72,7 +72,7 @@ describe('a model’s answer', () => {
   const sent = new Map(Object.entries({ mine, theirs, edited, doubted }))
   const validate = (kind: string, answer: unknown) =>
     validateReadingJudgment(kind, answer, sent, [mine, theirs, doubted, { ...edited, sourceVersion: '2' }])
-  const claim = (...evidenceIds: string[]) => ({ text: ' so ', evidenceIds })
+  const claim = (...evidenceIds: string[]) => ({ text: ' **so** ', evidenceIds })
   const empty = { judgments: [], supporting: [], opposingOrLimiting: [], gaps: [] }
   const relation = (evidenceId: string, explanation = 'why') => ({
     evidenceId,

@@ -6,6 +6,7 @@ import {
 } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 import { isRecord, memberOf, recordField } from '#shared/runtime-guards.ts'
+import { markdownLines } from '#core/reader/markdown.ts'
 import { isUserJudgment, needsEvidence } from './evidence-ranking.ts'
 
 /** Evidence by the reference under which a model was shown it. */
@@ -99,6 +100,7 @@ function isBoundedArray(value: unknown): value is unknown[] {
   return Array.isArray(value) && value.length <= maximumSectionItems
 }
 
+/** Models also emphasise words where they are asked for plain text. */
 function boundedText(value: unknown): string {
-  return typeof value === 'string' && value.length <= maximumTextLength ? value.trim() : ''
+  return typeof value === 'string' && value.length <= maximumTextLength ? markdownLines(value).trim() : ''
 }

@@ -51,8 +51,12 @@ export interface ArticleTextSnapshot {
   lineStarts?: number[]
   /** In order: where a table's cell begins that follows another in its row. */
   cellStarts?: number[]
+  /** In order: the rows of tables whose cells are paragraphs of their own. */
+  rows?: (TextSpan & { cells: TextSpan[] })[]
   /** In order: the listings, where an indent means something. `source` is set where the text runs its lines together. */
   listings?: (TextSpan & { source?: string })[]
+  /** In order: the formulas, and what they say in one line. */
+  formulas?: (TextSpan & { source: string })[]
   sections: ArticleTextSection[]
 }
 

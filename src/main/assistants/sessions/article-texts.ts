@@ -32,6 +32,7 @@ const storedTextSchema = z.object({
     listings: z
       .array(z.object({ start: z.number(), end: z.number(), source: z.string().optional() }))
       .optional(),
+    formulas: z.array(z.object({ start: z.number(), end: z.number(), source: z.string() })).optional(),
     sections: z.array(sectionSchema),
   }),
 })

@@ -124,16 +124,27 @@ test('a question about a PDF file waits for the text that its window is still re
   expect(await read).toEqual(['[b1] Page one.'])
 })
 
-test('a listing in a book keeps its lines', async () => {
+test('a listing in a book keeps its lines, a table its rows and a formula its sense', async () => {
   const code = 'if a &lt; b:\n    wait()\nelse:\n    go()'
-  const chapters = [{ title: 'Code', body: `<p>else: go()</p><pre>${code}</pre><p>Done.</p>` }]
+  const table = `<table><tr><th/><th>Spring</th><th>Neap</th></tr>
+    <tr><td>Brest</td><td><p>6.1 m</p><p>mean</p></td><td>2.8 m</td></tr></table>`
+  const formula =
+    '<p>So <m:math><m:mi>x</m:mi><m:msup><m:mi>r</m:mi><m:mn>3</m:mn></m:msup></m:math> &lt; 1.</p>'
+  const chapters = [
+    { title: 'Before', body: '<p>One.</p>' },
+    { title: 'Code', body: `<p>else: go()</p><pre>${code}</pre>${table}${formula}` },
+  ]
   const source = { bytes: makeEpub({ chapters }), fileName: 'a.epub', format: 'epub' } as const
   const book = await readEbookRecord(source, () => {})
   library.saveArticle(getDatabase(), { ...book, id: articleId })
-  const progress = { kind: 'chapter', chapterIndex: 0, chapterProgress: 1, bookProgress: 1 } as const
+  const progress = { kind: 'chapter', chapterIndex: 1, chapterProgress: 1, bookProgress: 1 } as const
   library.saveArticleReadingProgress(getDatabase(), articleId, { ...progress, updatedAt: minute(5) })
-  expect(await results([['read_article', { fromBlockId: 'b1' }]])).toEqual([
-    '[b1] else: go()\n\n[b2] if a < b:\n    wait()\nelse:\n    go()\n\n[b3] Done.',
+  const [read] = await results([['read_article', { fromBlockId: 'b2' }]])
+  expect(read?.split('\n\n')).toEqual([
+    '[b2] else: go()',
+    '[b3] if a < b:\n    wait()\nelse:\n    go()',
+    '[b4] | Spring | Neap\nBrest | 6.1 m mean | 2.8 m',
+    '[b5] So xr^3 < 1.',
   ])
 })
 

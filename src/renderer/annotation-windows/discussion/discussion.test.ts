@@ -15,18 +15,19 @@ const agents = ['on', 'off', 'author'].map(
   (id) => ({ id, username: id, nickname: id, enabled: id === 'on' }) as AgentPublicIdentity,
 )
 
-it('lists pinned threads first, then those last written in', () => {
+it('lists pinned threads first, then those last written in, and what is being written last', () => {
   const comments = [
     makeComment('old', { createdAt: minute(1) }),
     makeComment('new', { createdAt: minute(5) }),
     makeComment('pinned', { createdAt: minute(0) }),
+    makeComment('writing', { createdAt: minute(3), replyTo: 'old', pending: true }),
     makeComment('late', { createdAt: minute(9), replyTo: 'early' }),
     makeComment('early', { createdAt: minute(2), replyTo: 'old' }),
   ]
   const threads = discussionThreads(comments, ['pinned'])
   expect(threads.map(({ root, replies }) => [root, ...replies].map(({ id }) => id))).toEqual([
     ['pinned'],
-    ['old', 'early', 'late'],
+    ['old', 'early', 'late', 'writing'],
     ['new'],
   ])
 })

@@ -14,7 +14,7 @@ import { agentOfThought } from './threads.ts'
 import type { ReadyDiscussion } from './window-store.ts'
 
 export const ReplyBox = memo(function ReplyBox({
-  discussion: { agents, settings },
+  discussion: { agents, annotation, settings },
   root,
 }: {
   discussion: ReadyDiscussion
@@ -38,9 +38,12 @@ export const ReplyBox = memo(function ReplyBox({
     if (!store.getState().newThoughtOpen) focus()
   })
 
+  const isThere = (commentId: string) => annotation.comments.some(({ id }) => id === commentId)
   const failures: FailureLineProps[] = [
     ...(replyError && (replyError.threadId ?? root.id) === root.id ? [{ failure: replyError.failure }] : []),
-    ...deliveryErrors.filter(({ delivery }) => delivery.threadId === root.id),
+    ...deliveryErrors.filter(
+      ({ delivery }) => delivery.threadId === root.id && isThere(delivery.sourceCommentId),
+    ),
   ]
   const lines = failures.map((line) => (
     <FailureLine

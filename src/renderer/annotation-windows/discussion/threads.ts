@@ -5,7 +5,7 @@ import type { LiveAssistantRun } from '#renderer/common/assistant/live-runs.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 
-/** A thought with its replies, oldest first. */
+/** A thought with its replies, oldest first; those that are still being written stand last, as they will once saved. */
 export interface DiscussionThread {
   root: Comment
   replies: Comment[]
@@ -23,7 +23,9 @@ export function discussionThreads(
   return annotationCommentThreads(comments)
     .map(({ root, replies }) => ({
       root,
-      replies: replies.toSorted(compareCommentsOldestFirst),
+      replies: replies.toSorted(
+        (a, b) => Number(a.pending ?? false) - Number(b.pending ?? false) || compareCommentsOldestFirst(a, b),
+      ),
       latest: replies.reduce((a, b) => (compareCommentsOldestFirst(a, b) < 0 ? b : a), root),
       isPinned: pinnedIds.includes(root.id),
       pending: [root, ...replies].some(({ pending }) => pending),

@@ -6,7 +6,7 @@ import {
   type TocOptions,
 } from '#core/page/article-toc.ts'
 import { createAnchorUpgrade } from '#core/page/reading-aids.ts'
-import { cellStarts, hiddenLineStarts, listingSpans } from '#core/page/text-lines.ts'
+import { cellStarts, formulaSpans, hiddenLineStarts, listingSpans } from '#core/page/text-lines.ts'
 import {
   bilingualTranslationSelector,
   prepareTextOffsetRangeResolver,
@@ -22,7 +22,7 @@ import { guessedTop } from './article-pieces.ts'
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {
   /** What `text`, a mere row of characters, does not show of its lines and tables. */
-  layout: () => Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings'>
+  layout: () => Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings' | 'formulas'>
   tocItems: readonly TocItem[]
   /** A stored anchor as one that counts in `text`. */
   upgradeAnchor: (anchor: TextAnchor) => TextAnchor
@@ -55,6 +55,7 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
         lineStarts: hiddenLineStarts(body, bilingualTranslationSelector),
         cellStarts: cellStarts(body, bilingualTranslationSelector),
         listings: listingSpans(body, bilingualTranslationSelector),
+        formulas: formulaSpans(body, bilingualTranslationSelector),
       }),
       upgradeAnchor: createAnchorUpgrade(body, resolver.text),
       tocItems: headings.length > 0 ? headings : articleTitleTocItems(body, title),

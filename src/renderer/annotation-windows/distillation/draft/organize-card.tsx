@@ -36,7 +36,9 @@ export function OrganizeDiscussionCard({ organize }: { organize: OrganizeState }
   const { organize: actions, stopReviewer } = useDistillationController()
   const minimized = useDistillation(({ preview }) => preview?.source === 'organize')
   const mayRetry = useDistillation(canAskReviewer)
-  const { agent, message } = organize
+  const { message } = organize
+  const known = useDistillation(({ reviewers }) => reviewers.find(({ id }) => id === organize.agent.id))
+  const agent = known ?? organize.agent
   const running = message.status === 'pending'
   const status = minimized ? t('sedimentation.previewingProposal') : statusLine(organize, t)
 
