@@ -69,7 +69,7 @@ it('empties the search of the picker or ends a drag on Escape, and keeps the cho
   await app.page.keyboard.press('Escape')
   await shows('1 pending')
   expect(await picker.getByRole('searchbox').inputValue()).toBe('')
-  await picker.locator('.collection-picker-handle').first().hover()
+  await picker.getByRole('button', { name: /^Drag “Note 11”/ }).hover()
   await app.page.mouse.down()
   await picker.getByText('1 pending').hover()
   await app.page.locator('[data-dnd-overlay]').waitFor()
