@@ -63,6 +63,8 @@ export function LibraryDndProvider({ children }: { children: ReactNode }) {
       if (event.key !== 'Escape') return
       event.preventDefault()
       pointerDrag?.actions.stop({ event, canceled: true })
+      // The next one is the dialog's, also before the drag has come to its end.
+      setPointerDrag(null)
     },
     { capture: true },
   )
