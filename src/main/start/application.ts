@@ -13,7 +13,7 @@ import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
 import { installProxy } from '#main/app/proxy.ts'
 import { createBeforeQuitHandler } from '#main/app/quit.ts'
 import type { Services } from './services.ts'
-import { noBrowserText, tellStartFailure, windowFailureText } from './start-failure.ts'
+import { hungInstanceText, noBrowserText, tellStartFailure, windowFailureText } from './start-failure.ts'
 import type { Substitutes } from './subsystems.ts'
 import { connectTestDriver } from './test-driver.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
@@ -73,7 +73,9 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
   }
 
   closeUserDataToOthers()
-  if (!(await claimInstance(getUserDataPath(), onSecondStart))) process.exit(0)
+  const claim = await claimInstance(getUserDataPath(), onSecondStart)
+  if (claim === 'unanswered') await tellStartFailure(desktop, hungInstanceText())
+  if (claim !== 'ours') process.exit(claim === 'taken' ? 0 : 1)
   const browser = findBrowser()
   if (!browser) {
     await tellStartFailure(desktop, noBrowserText())

@@ -15,6 +15,14 @@ export function noBrowserText(): string {
   })
 }
 
+export function hungInstanceText(): string {
+  return inSystemLanguage({
+    zh: 'Varelith 已在运行，但没有响应。请在系统监视器中结束它，或重新登录，然后再打开 Varelith。',
+    ja: 'Varelith はすでに起動していますが、応答しません。システムモニターで終了するか、ログインし直してから、Varelith をもう一度開いてください。',
+    en: 'Varelith is already running but doesn’t answer. End it in the system monitor, or log in again, and then open Varelith.',
+  })
+}
+
 export function windowFailureText(): string {
   return inSystemLanguage({
     zh: `Varelith 无法打开窗口。详情见日志：${getLogPath()}`,
