@@ -21,7 +21,9 @@ const THUMBNAIL_WIDTH = 480
 const MAX_THUMBNAIL_HEIGHT = 1440
 
 export async function startPdfium(wasmPath: string): Promise<WrappedPdfiumModule> {
-  const pdfium = await init({ wasmBinary: (await readFile(wasmPath)).buffer })
+  const wasmBinary = (await readFile(wasmPath)).buffer
+  // By itself it takes the path of our script, and fails on letters above U+00FF.
+  const pdfium = await init({ wasmBinary, thisProgram: 'varelith' })
   pdfium.PDFiumExt_Init()
   installFallbackFonts(pdfium, (font) => readFileSync(pdfFallbackFontPath(font)))
   return pdfium

@@ -1,8 +1,10 @@
 import { hash } from 'node:crypto'
 import sharp from 'sharp'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { MAX_PDF_IMPORT_BYTES } from '#ipc/article-import-boundary.ts'
+import { pdfiumWasmPath } from '#main/app/paths.ts'
 import { makePdf, type PdfPage } from '#tests/fixtures/pdf.ts'
+import { readPdfFacts, startPdfium } from './pdf-engine.ts'
 import { articleRecordFromPdfFile, renderPdfThumbnailFromBuffer } from './pdf-import.ts'
 import { createPdfReader } from './pdf-reader.ts'
 
@@ -81,6 +83,13 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
     const [one, other] = await Promise.all([makePdf(), makePdf()].map(renderPdfThumbnailFromBuffer))
     expect(one).toBe(other)
     expect(await renderPdfThumbnailFromBuffer(new Uint8Array(9))).toBeNull()
+  })
+
+  test('starts where the program lies in a folder with a Chinese name', async () => {
+    const { argv } = process
+    onTestFinished(() => void (process.argv = argv))
+    process.argv = ['node', '/home/张三/worker.js']
+    expect(readPdfFacts(await startPdfium(pdfiumWasmPath()), makePdf())).toMatchObject({ pageCount: 1 })
   })
 
   test('goes on with a new worker after one that exits or hangs', async () => {
