@@ -37,7 +37,7 @@ function dialogs(): DialogCommands {
 
 function showDialog({ program, args, env }: Command): Promise<string> {
   return new Promise((answer, fail) => {
-    const options = { env: { ...process.env, ...env }, windowsHide: true }
+    const options = { env: { ...process.env, ...unicodeLocale(process.env), ...env }, windowsHide: true }
     const dialog = execFile(program, args, options, (error, output) => {
       process.off('exit', dismiss)
       // 1 is how they all say "cancelled".
@@ -47,6 +47,13 @@ function showDialog({ program, args, env }: Command): Promise<string> {
     const dismiss = () => dialog.kill()
     process.once('exit', dismiss)
   })
+}
+
+/** In a locale of few letters, as a bare terminal has it, no dialog takes a Chinese title or path. */
+function unicodeLocale({ LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv) {
+  return process.platform === 'linux' && !/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')
+    ? { LC_ALL: 'C.UTF-8' }
+    : undefined
 }
 
 function openWithSystem(target: string): Promise<void> {
