@@ -16,6 +16,7 @@ import { CredentialsGroup } from './credentials-group.tsx'
 import {
   defaultWeReadSettings,
   saveErrorMessage,
+  showWeReadSettings,
   weReadSettingsQuery,
   weReadWebLoginQuery,
   type PanelSettings,
@@ -66,11 +67,7 @@ function ChoiceGroup({ field, settings }: { field: keyof typeof choices; setting
   const shown = settings[field]
   const lastChosen = useRef(shown)
 
-  const show = (change: Partial<PanelSettings>) =>
-    void queryClient.setQueryData(weReadSettingsQuery.queryKey, (cached = defaultWeReadSettings) => ({
-      ...cached,
-      ...change,
-    }))
+  const show = (change: Partial<PanelSettings>) => showWeReadSettings(queryClient, change)
 
   function choose(value: typeof shown) {
     if (value === shown) return
