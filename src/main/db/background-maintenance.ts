@@ -10,12 +10,7 @@ interface BackgroundMaintenanceOptions {
   delayMs?: number
 }
 
-const fullTextTables = [
-  'library_catalog_fts',
-  'distillation_library_fts',
-  'reading_memory_entry_fts',
-  'reading_memory_evidence_fts',
-]
+const fullTextTables = ['library_catalog_fts', 'distillation_library_fts', 'reading_memory_evidence_fts']
 
 /** Tidies the indexes and the log once, a while after the start. Gives the function that calls it off. */
 export function scheduleBackgroundSqliteMaintenance({

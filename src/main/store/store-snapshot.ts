@@ -9,7 +9,6 @@ import { readProviderRows } from './agents/provider-repository.ts'
 import { recoverPendingSecretDeletions } from './agents/secret-deletions.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import { encodeListAhead } from '#shell/encode-ahead.ts'
-import { backfillAnnotationMemoryOnce } from './articles/annotation-memory.ts'
 import { recoverLongItems } from './articles/long-item.ts'
 import { rowToAgent } from './normalizers/agent.ts'
 import { rowToProvider } from './normalizers/provider.ts'
@@ -73,6 +72,5 @@ function readShellRows(db: WritableDatabase, profile?: StoreReadProfile): Deskto
       pinCount: pins.length,
     },
   )
-  backfillAnnotationMemoryOnce(db, profile)
   return { user, settings, providers, agents, articles: [], collections, collectionMembers, pins }
 }

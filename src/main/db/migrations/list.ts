@@ -8,7 +8,7 @@ export interface Migration {
   readerLevel?: number
 }
 
-export const supportedReaderLevel = 4
+export const supportedReaderLevel = 5
 
 function migration(id: string, readerLevel?: number): Migration {
   return { id, readerLevel, sql: () => readFileSync(join(import.meta.dirname, `${id}.sql`), 'utf8') }
@@ -35,4 +35,5 @@ export const migrations: readonly Migration[] = [
   migration('0084_search_by_words'),
   migration('0085_reading_dates'),
   migration('0090_long_texts'),
+  migration('0091_drop_reading_memory_entries', 5),
 ]
