@@ -1,9 +1,8 @@
 import { parentPort } from 'node:worker_threads'
-import { loadSQLiteDatabase } from './sqlite.ts'
+import { SqliteConnection } from './sqlite.ts'
 
 parentPort?.on('message', (databasePath: string) => {
-  const Database = loadSQLiteDatabase()
-  const connection = new Database(databasePath, { fileMustExist: true })
+  const connection = new SqliteConnection(databasePath, { mustExist: true })
   try {
     connection.pragma('synchronous = normal')
     // Passive: it holds up no reader and no writer.

@@ -30,18 +30,18 @@ export async function writeInBulk<Result>(write: () => Result | Promise<Result>)
   try {
     const result = await write()
     // Waited for: the log starts anew only when nothing was added to it meanwhile.
-    if (connection.open && hasLongLog(connection))
+    if (connection.isOpen && hasLongLog(connection))
       await worker
         .run(getDatabasePath())
         .catch((error: unknown) => logError('sqlite.checkpoint_failed', error))
     return result
   } finally {
-    if (--writes.running === 0 && connection.open)
+    if (--writes.running === 0 && connection.isOpen)
       connection.pragma(`wal_autocheckpoint = ${AUTOMATIC_PAGES}`)
   }
 }
 
 function hasLongLog(connection: SqliteConnection): boolean {
-  const [pages] = connection.pragma('wal_checkpoint(noop)') as [{ log: number; checkpointed: number }]
-  return pages.log >= EARLY_PAGES && pages.checkpointed < pages.log
+  const [, pages, written] = connection.pragma('wal_checkpoint(noop)').map(Number)
+  return pages !== undefined && written !== undefined && pages >= EARLY_PAGES && written < pages
 }

@@ -159,7 +159,7 @@ export async function lendDatabase(
     await write(recalled)
     return true
   } finally {
-    if (connection.open) connection.pragma('query_only = off')
+    if (connection.isOpen) connection.pragma('query_only = off')
     loan = undefined
     returned.resolve()
   }

@@ -1,6 +1,6 @@
 import { rmSync, statSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { loadSQLiteDatabase, type SqliteConnection } from './sqlite.ts'
+import { SqliteConnection } from './sqlite.ts'
 
 /** A new path in the `backups` folder beside the library file. */
 export function safetyCopyPath(databasePath: string, before: 'migration' | 'restore'): string {
@@ -19,16 +19,15 @@ export function removeDatabaseFiles(databasePath: string): void {
 
 /** Moves the whole log into the main file. Fails when pages stay behind: the file alone would lack them. */
 export function emptyWriteAheadLog(connection: SqliteConnection): void {
-  const busy = connection.pragma('wal_checkpoint(truncate)', { simple: true })
+  const [busy] = connection.pragma('wal_checkpoint(truncate)')
   if (busy !== 0) throw new Error('DATA_MANAGEMENT_DATABASE_BUSY')
 }
 
 /** A provider key that has not reached the keychain yet must not leave in a copy. */
 export function blankPlaintextKeys(copyPath: string): void {
-  const Database = loadSQLiteDatabase()
-  const copy = new Database(copyPath, { fileMustExist: true })
+  const copy = new SqliteConnection(copyPath, { mustExist: true })
   try {
-    if (!copy.prepare(`select 1 from providers where api_key <> ''`).get()) return
+    if (!copy.get(`select 1 from providers where api_key <> ''`)) return
     copy.pragma('secure_delete = on')
     copy.exec(`update providers set api_key = ''; vacuum`)
   } finally {

@@ -13,7 +13,7 @@ const raiseReaderLevel = `
 
 export function hasTable(connection: SqliteConnection, name: string, schema = 'main'): boolean {
   const find = `select 1 from ${schema}.sqlite_master where type = 'table' and name = ?`
-  return connection.prepare(find).get(name) !== undefined
+  return connection.get(find, name) !== undefined
 }
 
 /** Nothing when the file is not one of ours. */
@@ -22,15 +22,14 @@ export function readAppliedDatabaseMigrationIds(
   schema = 'main',
 ): string[] | undefined {
   if (!hasTable(connection, '__varelith_migrations', schema)) return undefined
-  return connection.prepare<[], string>(`select id from ${schema}.__varelith_migrations`).pluck().all()
+  return connection.values(`select id from ${schema}.__varelith_migrations`)
 }
 
 export function readDatabaseReaderLevelIfPresent(connection: SqliteConnection): number | undefined {
   if (!hasTable(connection, '__varelith_metadata')) return undefined
-  const stored = connection
-    .prepare<[], string>(`select value from __varelith_metadata where key = 'database_reader_level'`)
-    .pluck()
-    .get()
+  const stored = connection.value<string>(
+    `select value from __varelith_metadata where key = 'database_reader_level'`,
+  )
   const level = Number.parseInt(stored ?? '', 10)
   return Number.isNaN(level) ? undefined : level
 }
@@ -45,13 +44,16 @@ export function assertDatabaseReaderCompatible(appliedIds: string[], readerLevel
 
 /** Each migration commits together with its bookkeeping, so an interrupted one leaves no trace. */
 export function applyMigrations(connection: SqliteConnection, pending: readonly Migration[]): void {
-  const apply = connection.transaction((migration: Migration) => {
-    connection.exec(bookkeepingTables)
-    connection.exec(migration.sql())
-    connection
-      .prepare('insert into __varelith_migrations (id, applied_at) values (?, ?)')
-      .run(migration.id, new Date().toISOString())
-    if (migration.readerLevel) connection.prepare(raiseReaderLevel).run(String(migration.readerLevel))
-  })
-  for (const migration of pending) apply.immediate(migration)
+  for (const migration of pending)
+    connection.transaction(() => {
+      connection.exec(bookkeepingTables)
+      connection.exec(migration.sql())
+      const appliedAt = new Date().toISOString()
+      connection.run(
+        'insert into __varelith_migrations (id, applied_at) values (?, ?)',
+        migration.id,
+        appliedAt,
+      )
+      if (migration.readerLevel) connection.run(raiseReaderLevel, String(migration.readerLevel))
+    })
 }

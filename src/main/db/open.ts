@@ -1,10 +1,9 @@
 import type { WritableDatabase } from './handle.ts'
 import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { loadSQLiteDatabase, type SqliteConnection } from './sqlite.ts'
+import { SqliteConnection } from './sqlite.ts'
 import { ensureDefaultStoreRows } from './default-rows.ts'
 import { blankPlaintextKeys, emptyWriteAheadLog, removeDatabaseFiles, safetyCopyPath } from './files.ts'
-import { handleOf } from './handle.ts'
 import {
   applyMigrations,
   assertDatabaseReaderCompatible,
@@ -13,7 +12,13 @@ import {
 } from './migrate.ts'
 import { migrations } from './migrations/list.ts'
 
-const pragmas = ['journal_mode = wal', 'foreign_keys = on', 'synchronous = normal', 'cache_size = -65536']
+const pragmas = [
+  'journal_mode = wal',
+  'foreign_keys = on',
+  'synchronous = normal',
+  'cache_size = -65536',
+  'secure_delete = fast',
+]
 
 /** Opens or creates a library and brings it up to date. A file that cannot be used is left as it is. */
 export function openDatabaseFile(path: string): WritableDatabase {
@@ -22,8 +27,7 @@ export function openDatabaseFile(path: string): WritableDatabase {
   accessSync(dirname(path), constants.W_OK)
   if (existsSync(path)) accessSync(path, constants.W_OK)
 
-  const Database = loadSQLiteDatabase()
-  const connection = new Database(path, { timeout: 5000 })
+  const connection = new SqliteConnection(path)
   try {
     const appliedIds = readAppliedDatabaseMigrationIds(connection) ?? []
     assertDatabaseReaderCompatible(appliedIds, readDatabaseReaderLevelIfPresent(connection))
@@ -33,9 +37,8 @@ export function openDatabaseFile(path: string): WritableDatabase {
     if (pending.length > 0 && appliedIds.length > 0) copyBeforeMigrating(connection, path)
     applyMigrations(connection, pending)
 
-    const db = handleOf(connection)
-    ensureDefaultStoreRows(db)
-    return db
+    ensureDefaultStoreRows(connection)
+    return connection
   } catch (error) {
     connection.close()
     throw error
@@ -43,8 +46,7 @@ export function openDatabaseFile(path: string): WritableDatabase {
 }
 
 export function assertSqliteLoads(): void {
-  const Database = loadSQLiteDatabase()
-  new Database(':memory:').close()
+  new SqliteConnection(':memory:').close()
 }
 
 function copyBeforeMigrating(connection: SqliteConnection, path: string): void {

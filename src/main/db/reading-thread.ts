@@ -1,8 +1,7 @@
 import { MessageChannel, type MessagePort, parentPort } from 'node:worker_threads'
 import { errorMessage, recordField } from '#shared/runtime-guards.ts'
-import { handleOf } from './handle.ts'
 import type { Reads } from './reading-worker.ts'
-import { loadSQLiteDatabase } from './sqlite.ts'
+import { SqliteConnection } from './sqlite.ts'
 
 export interface ReadingTask {
   databasePath: string
@@ -21,12 +20,11 @@ async function answerTask({ databasePath, module, name, args }: ReadingTask): Pr
   const { reads }: { reads: Reads } = await import(module)
   const read = (await reads[name]?.()) as ((...given: unknown[]) => unknown) | undefined
   if (!read) throw new Error(`There is no read ${name}`)
-  const Database = loadSQLiteDatabase()
-  const connection = new Database(databasePath, { readonly: true, fileMustExist: true })
+  const connection = new SqliteConnection(databasePath, { readonly: true })
   try {
     // One snapshot for all statements of a task, while the main thread goes on writing.
     connection.exec('begin')
-    return await read(handleOf(connection), ...args)
+    return await read(connection, ...args)
   } finally {
     connection.close()
   }

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { chmod, copyFile, mkdir, open, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { logError } from '#main/app/logger.ts'
+import { type Accounts, connectAccounts, readAccounts } from './accounts.ts'
 import { backupDatabaseFile } from './backup.ts'
 import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
 import type { WritableDatabase } from './handle.ts'
@@ -19,14 +20,11 @@ import { connectionOf } from './handle.ts'
 import { withDatabaseMaintenance } from './maintenance.ts'
 import { beginReplacement, undoInterruptedReplacement, type Replacement } from './replace-journal.ts'
 
-interface ProviderAddress {
-  id: string
-  base_url: string
-}
-
 export interface ReplacementOptions {
   /** Runs once the new database has passed its checks, while the old library is still in place. */
   prepare?: (safetyCopy: string | undefined) => void | Promise<void>
+  /** Leaves the accounts of this library in place: a backup may have been altered, and send their keys elsewhere. */
+  keepsAccounts?: boolean
   /** Folders below `root` that take the place of their namesakes in the data folder, together with the database. */
   folders?: { root: string; names: string[] }
   /** Entries of the data folder that go with the old library. */
@@ -120,11 +118,11 @@ async function stageCandidate(source: string, candidate: string): Promise<void> 
 function swap(
   live: string,
   candidate: string,
-  { folders, obsolete = [], settle }: ReplacementOptions,
+  { keepsAccounts, folders, obsolete = [], settle }: ReplacementOptions,
   discarded: string[],
 ): void {
   const wasOpen = opens()
-  const addresses = wasOpen ? readProviderAddresses() : []
+  const accounts = keepsAccounts && wasOpen ? readAccountsOfLibrary() : undefined
   if (wasOpen) emptyWriteAheadLog(connectionOf(getDatabase()))
   const replacement = beginReplacement(live)
   try {
@@ -138,7 +136,7 @@ function swap(
     removeSidecars(live)
     renameSync(candidate, live)
     reopen()
-    withholdMovedKeys(getDatabase(), addresses)
+    if (accounts) connectAccounts(getDatabase(), accounts)
     settle?.(getDatabase())
     discarded.push(replacement.commit())
   } catch (cause) {
@@ -153,19 +151,13 @@ function swap(
   }
 }
 
-function readProviderAddresses(): ProviderAddress[] {
+function readAccountsOfLibrary(): Accounts | undefined {
   try {
-    return getDatabase().all('select id, base_url from providers')
+    return readAccounts(getDatabase())
   } catch (error) {
     logError('store.database_restore_unreadable_library', error)
-    return []
+    return undefined
   }
-}
-
-/** The key of a provider stays with the address that the reader gave it to: a backup may have been altered. */
-function withholdMovedKeys(db: WritableDatabase, addresses: ProviderAddress[]): void {
-  for (const { id, base_url: address } of addresses)
-    db.run('update providers set api_key_ref = null where id = ? and base_url <> ?', id, address)
 }
 
 function moveFoldersIn(

@@ -77,7 +77,6 @@ test('a deleted item leaves nothing but the task to remove its file', () => {
       select article_id from article_bodies union select id from annotations union select id from comments
       union select member_id from collection_members union select target_id from library_pins
       union select id from library_catalog_fts where kind = 'article'
-      union select article_id from reading_memory_entries union select article_id from reading_memory_entry_fts
       union select article_id from reading_memory_projection_jobs`),
   ).toEqual(['kept'])
   expect(selectValues('select article_id from article_source_cleanup_tasks')).toEqual(['gone'])
@@ -174,7 +173,6 @@ test('a damaged row spoils neither its list nor its neighbours', async () => {
     comment: makeComment('new'),
   })
   expect(saved?.article.counts.thoughtCount).toBe(3)
-  expect(selectValues(`select id from reading_memory_entries where source_id = 'new'`)).toHaveLength(1)
 })
 
 describe('the site icon', () => {

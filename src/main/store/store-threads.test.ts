@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { getDatabase } from '#main/db/connection.ts'
-import { searchReadingMemoryEntries } from './reading-memory/entry-search.ts'
 import { readStoredAnnotationThreadSources } from './reading-memory/thread-sources.ts'
 import { patchArticle } from '#core/reader/article-changes.ts'
 import type { Annotation, AnnotationDistillation, Comment } from '#shared/annotations.ts'
@@ -49,12 +48,8 @@ const jobs = () =>
   getDatabase().all(
     'select target_id as id, operation, source_version as version from reading_memory_projection_jobs',
   )
-const remembered = (query: string) =>
-  searchReadingMemoryEntries(getDatabase(), { articleId: 'a', query })
-    .map(({ sourceId }) => sourceId ?? '')
-    .sort()
 
-test('a highlight comes back as it was saved, counted and known to the agents', async () => {
+test('a highlight comes back as it was saved, and counted', async () => {
   const session = { id: 's', agentId: 'agent_1', createdAt: minute(4), updatedAt: minute(4) }
   const message = { id: 'm', author: agent, content: 'Sound', createdAt: minute(4) }
   const annotation = makeAnnotation('new', {
@@ -77,7 +72,6 @@ test('a highlight comes back as it was saved, counted and known to the agents', 
   const patch = store.saveAnnotation(getDatabase(), { articleId: 'a', annotation, updatedAt: minute(9) })
   expect(patch?.article).toMatchObject({ updatedAt: minute(9), counts: { annotationCount: 2 } })
   expect(await threads()).toStrictEqual([thread, annotation])
-  expect(remembered('lighthouse')).toEqual(['z'])
 })
 
 test('a stored review message without a name takes its reviewer’s, or else says what wrote it', async () => {
@@ -152,10 +146,6 @@ describe('a stale window', () => {
     saveComment(makeComment('thought', { content: 'Edited' }))
     store.deleteComment(getDatabase(), { ...ids, commentId: 'aside' })
     expect((await threads())?.[0]?.comments).toContainEqual(meanwhile)
-    expect([remembered('edited'), remembered('words of thought')]).toEqual([
-      ['thought'],
-      ['meanwhile', 'reply'],
-    ])
   })
 
   test('cannot reply to what is gone', async () => {
@@ -184,7 +174,7 @@ test.for<[string, () => unknown, string[]]>([
   expect(fresh.map((revision) => String(revision).split(' ')[0])).toEqual(changed)
 })
 
-describe('what is removed takes its reviews and its memory along', () => {
+describe('what is removed takes its reviews along', () => {
   test.for<[string, () => unknown]>([
     ['deleted', () => store.deleteComment(getDatabase(), { ...ids, commentId: 'reply' })],
     ['left out of its item', () => saveWhole({ ...thread, comments: comments.toSpliced(1, 2) })],
@@ -192,7 +182,6 @@ describe('what is removed takes its reviews and its memory along', () => {
     remove()
     expect(await threads()).toMatchObject([{ comments: [{ id: 'thought' }, { id: 'aside' }] }])
     expect(reviewed()).toEqual(['aside', 'n', 'thought'])
-    expect(remembered('quote')).toEqual(['aside', 'n', 'thought'])
   })
 
   test.for<[string, () => unknown]>([
@@ -200,14 +189,10 @@ describe('what is removed takes its reviews and its memory along', () => {
     ['left out of its item', () => saveWhole()],
   ])('a highlight, %s', ([, remove]) => {
     remove()
-    expect([reviewed(), remembered('quote')]).toEqual([[], []])
-    expect(
-      selectValues(`select distinct deletion_reason from reading_memory_entries where article_id = 'a'`),
-    ).toEqual(['annotation_deleted'])
+    expect(reviewed()).toEqual([])
     expect(jobs()).toMatchObject([{ id: 'n', operation: 'delete' }])
 
     store.saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeAnnotation('n') })
-    expect(remembered('quote')).toEqual(['n'])
     expect(jobs()).toMatchObject([{ operation: 'upsert' }])
   })
 

@@ -1,7 +1,7 @@
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
 import { packBook } from '#core/epub/packed-book.ts'
-import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
-import { rowToBookText } from '#main/store/normalizers/article.ts'
+import { SqliteConnection } from '#main/db/sqlite.ts'
+import { type BookTextRow, rowToBookText } from '#main/store/normalizers/article.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { sendLongLists } from './record-pieces.ts'
 
@@ -14,12 +14,11 @@ export interface BookTextTask {
 
 const { databasePath, articleId, pieces }: BookTextTask = workerData
 
-function readColumns(): string[] {
-  const Database = loadSQLiteDatabase()
-  const connection = new Database(databasePath, { readonly: true })
+function readColumns(): Partial<BookTextRow> {
+  const connection = new SqliteConnection(databasePath, { readonly: true })
   try {
     const sql = 'select ebook_chapters, ebook_index from article_bodies where article_id = ?'
-    return connection.prepare<[string], string[]>(sql).raw().get(articleId) ?? []
+    return connection.get<Partial<BookTextRow>>(sql, articleId) ?? {}
   } catch (error) {
     // The driver's own errors lose their message on the way to another thread.
     throw new Error(errorMessage(error), { cause: error })
@@ -28,8 +27,7 @@ function readColumns(): string[] {
   }
 }
 
-const [ebook_chapters, ebook_index] = readColumns()
-const ebook = rowToBookText({ ebook_chapters, ebook_index })
+const ebook = rowToBookText(readColumns())
 if (pieces) parentPort?.postMessage(await sendLongLists({ ebook }, pieces))
 else {
   const packed = packBook(ebook)

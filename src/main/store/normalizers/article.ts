@@ -41,7 +41,7 @@ export const articleSummaryColumns = [
 ] as const
 
 type Row<Column extends string> = Record<Column, string | null>
-type BookTextRow = Row<'ebook_chapters' | 'ebook_index'>
+export type BookTextRow = Row<'ebook_chapters' | 'ebook_index'>
 
 export type ArticleSummaryRow = Row<(typeof articleSummaryColumns)[number]> & { id: string }
 export type ArticleRow = ArticleSummaryRow &

@@ -29,13 +29,17 @@ import {
   getDataDirectoryPath,
   withDatabaseLease,
 } from '#main/db/connection.ts'
-import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
 import { readSettings } from '#main/store/settings-repository.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import { setLocked } from '#main/upkeep/lock/app-lock.ts'
 import { lockSwitchedOff } from '#main/upkeep/lock/lock-rules.ts'
 import { saveAppLockPin } from '#main/upkeep/lock/pin.ts'
-import { addProviderRow, freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
+import {
+  changeDatabaseFile,
+  addProviderRow,
+  freshLibraryPerTest,
+  selectValues,
+} from '#tests/fixtures/database.ts'
 import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
 import { assetDirectories } from './backup-format.ts'
 import { createDataManagement } from './data-management.ts'
@@ -108,7 +112,7 @@ function editManifest(
 /** Changes the backup's database and gives the manifest the new digest. */
 function editDatabase(folder: string, sql: string) {
   const path = join(folder, 'varelith.sqlite')
-  new (loadSQLiteDatabase())(path).exec(sql).close()
+  changeDatabaseFile(path, sql)
   const sha256 = createHash('sha256').update(readFileSync(path)).digest('hex')
   editManifest(folder, ({ files }) => files.splice(0, 1, { path: 'varelith.sqlite', sha256 }))
 }

@@ -46,7 +46,7 @@ export async function restoreDatabase(file: string, { subsystems, signal }: Rest
   await validateDatabaseBackupFile(file)
   return runRestore(subsystems, async () => {
     await subsystems.run('beforeDatabaseRestore')
-    return (await replaceLibrary(file, { prepare: () => signal.throwIfAborted() })) ?? ''
+    return (await replaceLibrary(file, { keepsAccounts: true, prepare: () => signal.throwIfAborted() })) ?? ''
   })
 }
 
