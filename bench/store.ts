@@ -14,9 +14,8 @@ import {
   readRecentCatalogPageFast,
 } from '#main/store/library/catalog-recent-page.ts'
 import { normalizeCatalogRequest } from '#main/store/library/catalog-request.ts'
-import { searchReadingMemoryEntries } from '#main/store/reading-memory/entry-search.ts'
 import { readReadingReviewAssetPage } from '#main/store/reading-memory/review-assets.ts'
-import { backfillAnnotationMemoryOnce } from '#main/store/articles/annotation-memory.ts'
+import { findNotes } from '#main/assistants/sessions/notes-search.ts'
 import { deleteArticle, findArticleByIdentity, saveAnnotation } from '#main/store/store-articles.ts'
 import { listDistillationLibrary, listLibraryCatalog } from '#main/store/store-collections.ts'
 import type { LibraryCatalogRequest } from '#shared/library.ts'
@@ -43,8 +42,6 @@ console.log(`Making a library of ${items} items and ${items * 10} annotations`)
 makeLargeLibrary(folder.path, { items })
 process.env['VARELITH_USER_DATA_DIR'] = folder.path
 const db = getDatabase()
-db.run('update app_settings set annotation_memory_backfill_version = null')
-backfillAnnotationMemoryOnce(db)
 
 const ids = Array.from({ length: items }, (_, index) => largeLibraryItemId((index * 7919) % items))
 let turnsOfIds = 0
@@ -75,8 +72,12 @@ function afterWrite(read: () => unknown) {
   }
 }
 
-const search = (query: string, fallbackToSubstring: boolean) => () =>
-  searchReadingMemoryEntries(getDatabase(), { articleId, query, fallbackToSubstring })
+const search = (query: string) => () =>
+  findNotes(
+    db,
+    { query, author: 'all', limit: 20, offset: 0 },
+    { articleId, agentId: '', visibleRanges: null },
+  )
 const address = 'https://site1.example/1'
 let highlights = 0
 const saveHighlight = () =>
@@ -140,13 +141,11 @@ const queries: Query[] = [
   },
   {
     name: 'Agent search in an item, words',
-    run: search('garden', false),
-    by: ['reading_memory_entries_article'],
+    run: search('garden'),
   },
   {
     name: 'Agent search in an item, substring',
-    run: search('花园', true),
-    by: ['reading_memory_entries_article'],
+    run: search('花园'),
   },
   { name: 'Review walk, one page of assets', run: () => readReadingReviewAssetPage(db) },
   { name: 'Saving a highlight', run: saveHighlight, aim: 60 },

@@ -12,9 +12,9 @@ const LOAD_FAILED = ['请先保留数据文件', '本地数据库加载失败', 
 const libraryPath = (app: Application) => join(app.userData, 'varelith.sqlite')
 
 function createLibrary(app: Application, sql = '') {
-  connectionOf(openDatabaseFile(libraryPath(app)))
-    .exec(sql)
-    .close()
+  const library = connectionOf(openDatabaseFile(libraryPath(app)))
+  library.exec(sql)
+  library.close()
 }
 
 /** Starts on a library that cannot be opened and gives the lines of the screen. */

@@ -32,7 +32,6 @@ async function searchFinds(query: string) {
   await app.page.keyboard.press('Control+f')
   await app.page.keyboard.insertText(query)
   await app.page.locator('.reader-highlight.is-search').first().waitFor()
-  await app.screenshot(`stored-text-${query.replaceAll(/\W/g, '')}`)
   await app.page.keyboard.press('Escape')
 }
 

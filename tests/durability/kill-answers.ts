@@ -81,10 +81,8 @@ async function killInOneLibrary(kills: number): Promise<number> {
 function readReplies(directory: string): unknown[] {
   const connection = connectionOf(openDatabaseFile(join(directory, 'varelith.sqlite')))
   try {
-    return connection
-      .prepare('select reply_to, content from comments where reply_to is not null order by 1')
-      .raw()
-      .all()
+    const sql = 'select reply_to, content from comments where reply_to is not null order by 1'
+    return connection.all<object>(sql).map((row) => Object.values(row))
   } finally {
     connection.close()
   }

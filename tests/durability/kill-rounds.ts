@@ -31,7 +31,6 @@ const halfWrites = [
   // Without a job, a thread is only projected again if it has no receipt.
   `select id from annotations where id not in (select target_id from reading_memory_projection_jobs)
      and id in (select target_id from reading_memory_evidence_receipts)`,
-  'select entry_id from reading_memory_entry_fts where entry_id not in (select id from reading_memory_entries)',
   `select collection_id from collection_members group by 1 having count(*) <> ${membersPerCollection}`,
 ]
 
@@ -79,9 +78,9 @@ async function writeUntilKilled(directory: string, killAfter: number): Promise<A
 function checkLibrary(directory: string, answers: Answer[]): void {
   const connection = connectionOf(openDatabaseFile(join(directory, 'varelith.sqlite')))
   try {
-    assert.equal(connection.pragma('integrity_check', { simple: true }), 'ok')
-    for (const statement of halfWrites) assert.deepEqual(connection.prepare(statement).all(), [], statement)
-    for (const [kind, id] of answers) assert(connection.prepare(holds[kind]).get(id), `Lost: ${kind} ${id}`)
+    assert.equal(connection.pragma('integrity_check')[0], 'ok')
+    for (const statement of halfWrites) assert.deepEqual(connection.all(statement), [], statement)
+    for (const [kind, id] of answers) assert(connection.get(holds[kind], id), `Lost: ${kind} ${id}`)
   } finally {
     connection.close()
   }

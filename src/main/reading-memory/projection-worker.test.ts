@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { getDatabase, setDatabaseState } from '#main/db/connection.ts'
-import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
+import { SqliteConnection } from '#main/db/sqlite.ts'
 import { resetReadingEvidenceProjection } from '#main/store/reading-memory/evidence-store.ts'
 import { saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
@@ -82,18 +82,15 @@ test(
         }
         await exited
       }
-      const connection = new (loadSQLiteDatabase())(join(folder.path, 'varelith.sqlite'))
+      const connection = new SqliteConnection(join(folder.path, 'varelith.sqlite'))
       connection.exec(
         `insert into reading_memory_evidence_fts (reading_memory_evidence_fts) values ('integrity-check')`,
       )
-      const evidence = connection
-        .prepare(
-          `select e.id, e.source_version, r.source_version, f.search_text from reading_memory_evidence_fts f
+      const evidence = connection.all(
+        `select e.id, e.source_version, r.source_version, f.search_text from reading_memory_evidence_fts f
          full join reading_memory_evidence_entries e on e.fts_key = f.rowid
          left join reading_memory_evidence_receipts r using (target_type, target_id) order by e.id`,
-        )
-        .raw()
-        .all()
+      )
       connection.close()
       return evidence
     }

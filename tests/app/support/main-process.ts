@@ -21,9 +21,13 @@ export interface MainProcess {
   tell(message: MessageFromDriver): void
 }
 
+/** By itself each application would ask for the models' prices at its start. */
+const serviceOrigins = ({ VARELITH_SERVICE_ORIGINS: own = '{}' }: NodeJS.ProcessEnv) =>
+  JSON.stringify({ prices: 'http://127.0.0.1:9', ...JSON.parse(own) })
+
 /** Starts the real main process with a headless browser. It quits by itself when this process ends. */
 export function forkMainProcess(
-  { userData, env, entry = appPath('dist/main/index.js') }: MainProcessOptions,
+  { userData, env = {}, entry = appPath('dist/main/index.js') }: MainProcessOptions,
   onMessage?: (message: MessageToDriver) => void,
 ): MainProcess {
   const child = fork(entry, {
@@ -34,6 +38,7 @@ export function forkMainProcess(
       VARELITH_E2E: '1',
       VARELITH_USER_DATA_DIR: userData,
       ...env,
+      VARELITH_SERVICE_ORIGINS: serviceOrigins(env),
     },
   })
   let output = ''

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { closeDatabase, getDatabase, getDataDirectoryPath } from '#main/db/connection.ts'
-import { loadSQLiteDatabase } from '#main/db/sqlite.ts'
+import { SqliteConnection } from '#main/db/sqlite.ts'
 import { createReadingMemoryControls } from '#main/reading-memory/controls.ts'
 import { createReadingMemoryModelLifecycle } from '#main/reading-memory/model/lifecycle.ts'
 import { saveComment } from '#main/store/store-articles.ts'
@@ -246,14 +246,11 @@ it(
         }
         await closed
       }
-      const connection = new (loadSQLiteDatabase())(join(folder.path, 'varelith.sqlite'))
-      const vectors = connection
-        .prepare(
-          `select evidence_id, source_version, hex(vector) from reading_memory_evidence_vectors
+      const connection = new SqliteConnection(join(folder.path, 'varelith.sqlite'))
+      const vectors = connection.all(
+        `select evidence_id, source_version, hex(vector) from reading_memory_evidence_vectors
          join reading_memory_semantic_state on active_model_version = model_version order by 1`,
-        )
-        .raw()
-        .all()
+      )
       connection.close()
       return vectors
     }
