@@ -20,7 +20,7 @@ export function addMissingLicences(folder: string): void {
   }
 }
 
-function licenceText({ name, license, author = '' }: Manifest): string {
+export function licenceText({ name, license, author = '' }: Manifest): string {
   const text = licences[license]?.licenseText
   if (!text) throw new Error(`There is no text for the licence of ${name}: ${license}`)
   const holder = typeof author === 'string' ? author.replace(/\s*[<(].*/, '') : author.name

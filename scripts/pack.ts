@@ -19,7 +19,7 @@ import { fallbackFonts } from '#core/pdf/fallback-fonts.ts'
 import { appInfo } from '#main/app/environment.ts'
 import { appPath } from '#main/app/paths.ts'
 import { signFeed } from '#main/upkeep/updates/feed.ts'
-import { addMissingLicences } from './licence-texts.ts'
+import { addMissingLicences, licenceText } from './licence-texts.ts'
 import { buildApplication } from './tools.ts'
 
 const { values: options, positionals } = parseArgs({
@@ -61,6 +61,8 @@ function copySources() {
     cpSync(appPath(name), join(target, name), { recursive: true, filter })
   for (const licence of globSync(appPath('node_modules/@fontsource/*/LICENSE')))
     cpSync(licence, join(target, 'licenses', `${basename(dirname(licence))}.txt`))
+  const logos = { name: 'Lobe Icons', license: 'MIT', author: 'LobeHub' }
+  writeFileSync(join(target, 'licenses/lobe-icons.txt'), licenceText(logos))
 }
 
 function installPackages() {
