@@ -45,7 +45,7 @@ export function rowToSettings(row: SettingsRow = {}): AppSettings {
   })
 }
 
-/** Unset settings are written as NULL, so that an update clears them. The back-fill marker is not written. */
+/** Unset settings are written as NULL, so that an update clears them. */
 export function settingsToRow(settings: AppSettings): WrittenRow {
   const complete = normalizeAppSettings(settings)
   const values = fields.map(([field, column]) => {
