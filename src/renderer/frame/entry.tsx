@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client'
 import { createMainWindow } from './main-window.tsx'
 import { installTextFieldMenu } from './menu/text-field-menu.ts'
 import { loadAnnotationWindow } from './window-choice.ts'
+import { keepCompositionEscape } from '#renderer/app/kit/composition-keys.ts'
 import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
 import { loadInterfaceFonts } from '#renderer/app/styles/interface-fonts.ts'
@@ -18,6 +19,7 @@ import { themeRegistry } from '#renderer/app/theme/themes.ts'
 applyAppTheme(themeRegistry[readCachedThemeId()])
 const startupUiLanguage = readCachedUiLanguage()
 initializeAppI18n(startupUiLanguage)
+keepCompositionEscape()
 installTextFieldMenu()
 const annotationWindow = loadAnnotationWindow()
 
