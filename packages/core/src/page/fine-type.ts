@@ -27,8 +27,12 @@ export function setFineType(root: Element, isEastAsian: boolean): void {
     if (text.search(address) >= 0) mark(root, addresses)
   }
   for (const stress of root.querySelectorAll('em, i')) {
-    if (!stress.parentElement?.closest('em, i')) mark(stress, dottedRuns)
+    if (!stress.parentElement?.closest('em, i')) dotCharacters(stress)
   }
+}
+
+export function dotCharacters(stress: Element): void {
+  mark(stress, dottedRuns)
 }
 
 const dottedRuns = (text: string) =>
@@ -47,7 +51,7 @@ const narrowMarks = (text: string) =>
 function mark(root: Element, spansIn: (text: string) => IteratorObject<Span>): void {
   for (const node of textNodes(root).toArray()) {
     const spans = spansIn(node.data).toArray()
-    if (spans.length === 0 || node.parentElement?.closest('rt, rp, pre, svg, math')) continue
+    if (spans.length === 0 || node.parentElement?.closest(`rt, rp, pre, svg, math, [${FINE_TYPE}]`)) continue
     const parts = documentOf(root).createDocumentFragment()
     let end = 0
     for (const [kind, from, to] of spans) {

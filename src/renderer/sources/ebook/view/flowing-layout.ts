@@ -4,6 +4,7 @@ import { hideIdleBlocks } from './idle-blocks.ts'
 import { fitLargePictures } from './large-pictures.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
+import { dotSlantedSpans } from './slanted-spans.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
 import { fitWideContent } from './wide-content.ts'
 
@@ -81,6 +82,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
   let pitch = 1
   let length = 0
 
+  dotSlantedSpans(body)
   root.toggleAttribute('data-book-font', usesEmbeddedFont(page, fontFamily))
   setImportantStyles(root, { 'writing-mode': writingMode, direction: backwards ? 'rtl' : 'ltr' })
   setImportantStyles(body, vertical ? { ...BODY_STYLES, direction: 'ltr' } : BODY_STYLES)
