@@ -10,7 +10,7 @@ import { fitWideContent } from './wide-content.ts'
 
 export interface FlowingOptions {
   geometry: () => PageGeometry
-  fonts: string
+  fonts: (text: string) => string
   styles: () => string
 }
 
@@ -86,7 +86,8 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
   root.toggleAttribute('data-book-font', usesEmbeddedFont(page, fontFamily))
   setImportantStyles(root, { 'writing-mode': writingMode, direction: backwards ? 'rtl' : 'ltr' })
   setImportantStyles(body, vertical ? { ...BODY_STYLES, direction: 'ltr' } : BODY_STYLES)
-  page.head.append(Object.assign(page.createElement('style'), { textContent: options.fonts }), sheet)
+  const fonts = options.fonts(body.textContent)
+  page.head.append(Object.assign(page.createElement('style'), { textContent: fonts }), sheet)
   frame.style[backwards ? 'right' : 'left'] = '0'
 
   /** How far from the section's start a rectangle begins and ends. */

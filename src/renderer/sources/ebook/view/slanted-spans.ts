@@ -11,7 +11,9 @@ export function dotSlantedSpans(body: HTMLElement): void {
     return known
   }
   const spans = [...body.querySelectorAll('span:not([data-reader-type])')]
-  for (const span of spans.filter((element) => /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u.test(element.textContent))) {
+  for (const span of spans.filter((element) =>
+    /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u.test(element.textContent),
+  )) {
     if (isSlanted(span) && !isSlanted(span.parentElement)) dotCharacters(span)
   }
 }
