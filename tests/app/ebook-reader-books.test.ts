@@ -585,7 +585,7 @@ test('a book is set in the language that it is written in, whatever its file say
     language: 'en',
     css: '.it { font-style: italic }',
     chapters: [
-      { body: '<h1>目次</h1>' },
+      { title: '目次', body: '<h1>目次</h1>' },
       { body: `<div xml:lang="en-US">${story.repeat(20)}</div><p>${sentence.repeat(9)}</p>` },
     ],
   })

@@ -34,7 +34,7 @@ export function articleLanguage(text: string): WrittenLanguage {
   return writtenLanguage(text) ?? (/\p{L}/u.test(text) ? 'zh-CN' : 'und')
 }
 
-const isEastAsian = (language: string) => /^(?:zh|ja|chi|zho|cmn|yue|jpn)(?![a-z])/i.test(language)
+export const isEastAsian = (language: string) => /^(?:zh|ja|chi|zho|cmn|yue|jpn)(?![a-z])/i.test(language)
 
 /**
  * The language of a text that names one itself, which is often that of the program or shop it came from.
