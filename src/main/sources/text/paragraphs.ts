@@ -14,9 +14,9 @@ const LIST_ITEM =
   /^(?:[-*+•·●○▪■◆–—]\s|\(?\d{1,2}[.)、．](?!\d)|[（(]?[一二三四五六七八九十]{1,3}[)）、]|\(?[a-zA-Z][.)]\s)/
 const CHAPTER =
   /^(?:第[\d一二三四五六七八九十百千零〇两兩]+[章回节節卷部篇集折幕]|(?:chapter|part|book) [\divxlc]+\b)/i
-/** Columns, code, rules and the numbers of pages. */
-const FIXED =
-  /\S(?: {3,}|\t+|\u3000{3,})\S|\|.*\||(?:[)\]}];|\{|^\})$|^[-=_*~#+·—\s]{3,}$|^[-—–·~\s]*(?:page|第)?\s*\d{1,4}\s*[页頁]?[-—–·~\s]*$/i
+/** Columns, code and rules. */
+const FIXED = /\S(?: {3,}|\t+|\u3000{3,})\S|\|.*\||(?:[)\]}];|\{|^\})$|^[-=_*~#+·—\s]{3,}$/i
+const PAGE_NUMBER = /^[-—–·~\s]*(?:page|第)?\s*\d{1,4}\s*[页頁]?[-—–·~\s]*$/i
 
 /** In columns, as all that follow. */
 const NARROWEST = 40
@@ -32,6 +32,8 @@ const ABOUT = { least: 0.85, most: 1.05 }
 
 interface Line {
   text: string
+  /** The number of a page that ended before this line, amid a sentence. */
+  pageNumber?: string
   indent: number
   width: number
   /** Without the marks that may hang over the edge. */
@@ -52,22 +54,47 @@ const measures = [
  */
 export function paragraphsIn(text: string): string[] {
   const written = withoutDoubleSpacing(text.split(/\r\n?|[\n\u2028\u2029]/).map((line) => line.trimEnd()))
+  const { running, pageNumbers } = withoutPageBreaks(written)
   const found = measures.map((measure) => {
-    const lines = written.map((line, index) => readLine(line, wordsOf(written[index + 1]), measure))
+    const lines = running.map((line, index) => ({
+      ...readLine(line, wordsOf(running[index + 1]), measure),
+      pageNumber: pageNumbers.get(index),
+    }))
     return { lines, ...findWidth(lines) }
   })
   const { lines, width } = found.reduce((one, other) => (other.evidence > one.evidence ? other : one))
-  return width === 0 ? lines.flatMap((line) => line.text || []) : joinLines(lines, width, text)
+  return width === 0 ? written.flatMap((line) => line.trimStart() || []) : joinLines(lines, width, text)
 }
 
 /** Where an empty line follows every other one, it says nothing. */
 function withoutDoubleSpacing(lines: string[]): string[] {
   const filled = lines.filter(Boolean).length
   const neighbours = lines.filter((line, index) => line && lines[index + 1]).length
-  if (neighbours > filled * HABIT) return lines
-  const single = lines.filter((line, index) => line || !lines[index - 1] || !lines[index + 1])
-  const goOn = single.filter((line, index) => goesOn(line.trimStart(), wordsOf(single[index + 1]))).length
-  return goOn > filled / 4 ? single : lines
+  return neighbours > filled * HABIT
+    ? lines
+    : lines.filter((line, index) => line || !lines[index - 1] || !lines[index + 1])
+}
+
+/** A sentence runs on over the number between two pages, which is kept for the line that follows it. */
+function withoutPageBreaks(lines: string[]) {
+  const running: string[] = []
+  const pageNumbers = new Map<number, string>()
+  for (let index = 0; index < lines.length; index++) {
+    const line = lines[index] ?? ''
+    if (isPageNumber(line.trimStart())) {
+      let next = index + 1
+      while (next < lines.length && !lines[next]) next++
+      const last = running.findLastIndex(Boolean)
+      if (goesOn(running[last]?.trimStart() ?? '', wordsOf(lines[next]))) {
+        running.length = last + 1
+        pageNumbers.set(running.length, line.trim())
+        index = next - 1
+        continue
+      }
+    }
+    running.push(line)
+  }
+  return { running, pageNumbers }
 }
 
 function readLine(line: string, next: string, measure: (text: string) => number): Line {
@@ -93,9 +120,12 @@ const wordsOf = (line = '') => line.trimStart().replace(QUOTATION, '')
 
 const jointOf = (text: string, next: string) => (unspaced.test(text.slice(-1) + next.slice(0, 1)) ? '' : ' ')
 
+const isPageNumber = (text: string) => text.length < 40 && PAGE_NUMBER.test(text)
+const isFixed = (text: string) => FIXED.test(text) || isPageNumber(text)
+
 /** Whether the next line surely belongs to the same sentence. */
 function goesOn(text: string, next: string): boolean {
-  if (!text || !next || FIXED.test(text) || FIXED.test(next)) return false
+  if (!text || !next || isFixed(text) || isFixed(next)) return false
   return jointOf(text, next) ? /^["'“‘(]?\p{Ll}/u.test(next) : !SENTENCE_END.test(text)
 }
 
@@ -137,7 +167,7 @@ function joinLines(lines: Line[], width: number, whole: string): string[] {
     const isAbout = line.width > width * ABOUT.least && body < width * ABOUT.most
     const isSetIn = next.indent === line.indent && next.indent > margin
     if (!isFull && (isSetIn || !isAbout || !goesOn(text, wordsOf(next.text)))) return false
-    if ([text, next.text].some((one) => FIXED.test(one))) return false
+    if ([text, next.text].some(isFixed)) return false
     if (LIST_ITEM.test(next.text) || CHAPTER.test(next.text) || CHAPTER.test(text)) return false
     if (QUOTATION.exec(text)?.[0] !== QUOTATION.exec(next.text)?.[0]) return false
     if (next.indent > line.indent) return isItem
@@ -146,18 +176,20 @@ function joinLines(lines: Line[], width: number, whole: string): string[] {
   }
 
   const paragraphs: string[] = []
+  const passedNumbers: string[] = []
   let previous: Line | undefined
   let isItem = false
   for (const line of lines) {
     if (previous?.needed && belongsTogether(previous, line, isItem)) {
       paragraphs.push(joined(paragraphs.pop() ?? '', wordsOf(line.text), whole))
+      passedNumbers.push(...(line.pageNumber ? [line.pageNumber] : []))
     } else if (line.text) {
-      paragraphs.push(line.text)
+      paragraphs.push(...passedNumbers.splice(0), ...(line.pageNumber ? [line.pageNumber] : []), line.text)
       isItem = LIST_ITEM.test(line.text)
     }
     previous = line
   }
-  return paragraphs
+  return [...paragraphs, ...passedNumbers]
 }
 
 /** A hyphen at the end of a line stays, unless the text also has the word without one. */
