@@ -577,3 +577,30 @@ test('a cover that was stored cut off gives way to the titled one', async () => 
   await openBook(app.page, TITLE)
   await app.page.locator('.reader-toolbar-article .is-generated-cover').getByText(TITLE).waitFor()
 })
+
+test('a book is set in the language that it is written in, whatever its file says', async () => {
+  const story = '<p>「雨が降っている」と彼は言った。骨まで冷える夜だった。</p>'
+  const sentence = '说：“为什么？”她<em>真的 really</em>不<i class="x">懂</i><span class="it">他</span>。'
+  await read({
+    language: 'en',
+    css: '.it { font-style: italic }',
+    chapters: [
+      { title: '目次', body: '<h1>目次</h1>' },
+      { body: `<div xml:lang="en-US">${story.repeat(20)}</div><p>${sentence.repeat(9)}</p>` },
+    ],
+  })
+  const root = () => bookBody(app.page).locator('..')
+  await expect.poll(() => root().getAttribute('lang')).toBe('ja')
+
+  await app.page.keyboard.press('ArrowRight')
+  await expectOnPage('彼は言った')
+  expect(await root().getAttribute('lang')).toBe('ja')
+  const dotted = await bookBody(app.page)
+    .locator('*')
+    .evaluateAll((all) =>
+      all
+        .filter((element) => getComputedStyle(element).textEmphasisStyle !== 'none')
+        .map(({ textContent }) => textContent),
+    )
+  expect(dotted.slice(0, 3)).toEqual(['真的', '懂', '他'])
+})

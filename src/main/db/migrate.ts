@@ -44,6 +44,7 @@ export function assertDatabaseReaderCompatible(appliedIds: string[], readerLevel
 
 /** Each migration commits together with its bookkeeping, so an interrupted one leaves no trace. */
 export function applyMigrations(connection: SqliteConnection, pending: readonly Migration[]): void {
+  connection.define('composed', (text: string | null) => text && text.normalize())
   for (const migration of pending)
     connection.transaction(() => {
       connection.exec(bookkeepingTables)

@@ -66,7 +66,7 @@ export function FloatingComposer(props: FloatingComposerProps) {
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>) {
     textarea.onKeyDown?.(event)
     if (event.defaultPrevented) return
-    const cancels = onCancel && event.key === 'Escape' && !event.nativeEvent.isComposing
+    const cancels = onCancel && event.key === 'Escape'
     if (!cancels && !isMessageSendShortcutEvent(event, messageSendShortcut)) return
     event.preventDefault()
     if (busy) return

@@ -1,4 +1,5 @@
-import { t } from '#renderer/app/texts/i18n.ts'
+import { writtenLanguage } from '#core/page/written-language.ts'
+import { currentAppI18nLanguage, t } from '#renderer/app/texts/i18n.ts'
 import type { ArticleBase } from '#shared/sources/article-types.ts'
 import { cleanEpubDisplayTitle } from '#shared/sources/ebook-title.ts'
 
@@ -34,10 +35,12 @@ export function hasCjk(text: string): boolean {
 }
 
 /**
- * The `lang` that gives a title the right letter forms and quotes. Han characters alone could be Chinese or
- * Japanese, so they keep the page's language, as does an empty field with its placeholder.
+ * The `lang` that gives a title or a note the right letter forms and quotes. A few Han characters could be Chinese or
+ * Japanese, so they keep the page's language where it is one of these, as does an empty field with its placeholder.
  */
-export function textLanguage(text: string): 'ja' | 'und' | undefined {
-  if (/[\p{sc=Hiragana}\p{sc=Katakana}]/u.test(text)) return 'ja'
-  return !text || hasCjk(text) ? undefined : 'und'
+export function textLanguage(text: string): string | undefined {
+  const written = writtenLanguage(text)
+  if (written || !text) return written
+  if (!hasCjk(text)) return 'und'
+  return currentAppI18nLanguage() === 'en' ? 'zh-CN' : undefined
 }

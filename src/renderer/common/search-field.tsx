@@ -3,6 +3,7 @@ import { useRef, type KeyboardEvent, type ReactNode } from 'react'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useSearchClearDissolve } from './search-clear.tsx'
+import { useSearchText } from './use-search-text.ts'
 import './search-field.css'
 
 /** The longest search text that the library takes. */
@@ -21,13 +22,14 @@ interface SearchFieldProps {
 export function SearchField({ label, placeholder, clearLabel, value, onChange, children }: SearchFieldProps) {
   const { t } = useTexts()
   const input = useRef<HTMLInputElement>(null)
-  const { clearWithDissolve, layers } = useSearchClearDissolve(input, value, placeholder, onChange)
+  const { text, change, events } = useSearchText(value, onChange)
+  const { clearWithDissolve, layers } = useSearchClearDissolve(input, text, placeholder, change)
 
   /** Only an empty field leaves the key to the dialog around it. */
   function clearOnEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || !value) return
+    if (event.key !== 'Escape' || !text) return
     event.preventDefault()
-    if (!event.nativeEvent.isComposing) clearWithDissolve()
+    clearWithDissolve()
   }
 
   return (
@@ -45,13 +47,13 @@ export function SearchField({ label, placeholder, clearLabel, value, onChange, c
           autoComplete="off"
           spellCheck={false}
           dir="auto"
-          value={value}
+          value={text}
           onKeyDown={clearOnEscape}
-          onChange={(event) => onChange(event.target.value)}
+          {...events}
         />
         {layers}
       </span>
-      {value && (
+      {text && (
         <IconButton
           aria-label={clearLabel ?? t('library.clearSearch')}
           onMouseDown={(event) => event.preventDefault()}

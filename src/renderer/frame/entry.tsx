@@ -5,9 +5,10 @@ import { createRoot } from 'react-dom/client'
 import { createMainWindow } from './main-window.tsx'
 import { installTextFieldMenu } from './menu/text-field-menu.ts'
 import { loadAnnotationWindow } from './window-choice.ts'
+import { keepCompositionEscape } from '#renderer/app/kit/composition-keys.ts'
 import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { recordStartupTiming } from '#renderer/app/kit/timing.ts'
-import { loadInterfaceFonts } from '#renderer/app/styles/interface-fonts.ts'
+import { addRareFaces, loadInterfaceFonts } from '#renderer/app/styles/interface-fonts.ts'
 import { ensureAppI18nLanguage, initializeAppI18n } from '#renderer/app/texts/i18n.ts'
 import { readCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
 import { applyAppTheme } from '#renderer/app/theme/css-variables.ts'
@@ -18,6 +19,7 @@ import { themeRegistry } from '#renderer/app/theme/themes.ts'
 applyAppTheme(themeRegistry[readCachedThemeId()])
 const startupUiLanguage = readCachedUiLanguage()
 initializeAppI18n(startupUiLanguage)
+keepCompositionEscape()
 installTextFieldMenu()
 const annotationWindow = loadAnnotationWindow()
 
@@ -35,7 +37,8 @@ async function mountRoot() {
   loadInterfaceFonts()
   const drawn = await application
   render(typeof drawn === 'function' ? drawn() : drawn)
-  if (!annotationWindow) recordStartupTiming('react.render_scheduled')
+  if (annotationWindow) void addRareFaces()
+  else recordStartupTiming('react.render_scheduled')
 }
 
 function render(application: ReactNode) {

@@ -1,5 +1,7 @@
 import { renderMarkdown, renderMarkdownWithinLines } from '#core/reader/markdown.ts'
-import { sanitizeArticleContentHtml } from './sanitize.ts'
+import { setFineType } from './fine-type.ts'
+import { sanitizeArticleTree } from './sanitize.ts'
+import { articleLanguage } from './written-language.ts'
 
 const PLACEHOLDER_ORIGIN = 'https://varelith.invalid/'
 
@@ -14,5 +16,8 @@ export function renderSafeMarkdownWithinLines(content: string): string {
 
 function cleaned(html: string, articleDocument: Document = globalThis.document): string {
   const baseUrl = articleDocument.location?.href || articleDocument.URL || PLACEHOLDER_ORIGIN
-  return sanitizeArticleContentHtml(articleDocument, html, baseUrl)
+  const tree = sanitizeArticleTree(articleDocument, html, baseUrl)
+  if (!tree) return ''
+  setFineType(tree, articleLanguage(tree.textContent) !== 'und')
+  return tree.innerHTML
 }

@@ -1,6 +1,7 @@
 import { escapeMarkdownHtml, renderMarkdown } from '#core/reader/markdown.ts'
 import { withLineFeeds } from '#main/sources/intake/line-feeds.ts'
 import type { TextImportCommitItem } from '#shared/sources/import-types.ts'
+import { paragraphsIn } from './paragraphs.ts'
 
 export type TextSource = Pick<TextImportCommitItem, 'format' | 'body' | 'frontMatter'>
 
@@ -10,15 +11,14 @@ const BASE_URL = 'https://varelith.invalid/'
 
 /** A text as the HTML that is stored, its front matter first. */
 export async function renderTextHtml({ format, body, frontMatter = {} }: TextSource): Promise<string> {
-  const html = format === 'markdown' ? await cleanBlocks(renderMarkdown(body)) : paragraphsOf(body)
+  const html = format === 'markdown' ? await cleanBlocks(renderMarkdown(body)) : plainBlocks(body)
   return withLineFeeds(definitionList(frontMatter) + html)
 }
 
-/** A paragraph for each line: the table of contents finds a chapter's title only in one of its own. */
-function paragraphsOf(text: string): string {
-  const lines = text.replaceAll('\0', '').match(/\S.*/g) ?? []
-  return lines.map((line) => `<p>${escapeMarkdownHtml(line.trimEnd())}</p>`).join('')
-}
+const plainBlocks = (text: string) =>
+  paragraphsIn(text.replaceAll('\0', ''))
+    .map((paragraph) => `<p>${escapeMarkdownHtml(paragraph)}</p>`)
+    .join('')
 
 function definitionList(pairs: Record<string, string>): string {
   const rows = Object.entries(pairs).map(

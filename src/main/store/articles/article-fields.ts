@@ -34,8 +34,8 @@ export function updateArticleMetadata(
   const source = readSourceMetadata(db, input.articleId)
   if (!source) return null
   const { sourceType, ebook, pdf } = source
-  const title = input.title.trim()
-  const byline = input.byline?.trim() || undefined
+  const title = input.title.trim().normalize()
+  const byline = input.byline?.trim().normalize() || undefined
   updateRow(db, 'articles', input.articleId, {
     title,
     byline: byline ?? null,

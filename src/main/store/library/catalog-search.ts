@@ -12,9 +12,10 @@ export interface CatalogSearch {
 }
 
 export function createCatalogSearch(query: string): CatalogSearch | undefined {
-  const phrase = ftsMatchExpression(query)
+  const typed = query.normalize()
+  const phrase = ftsMatchExpression(typed)
   if (phrase) return fullTextSearch(phrase)
-  const substring = substringTest(query)
+  const substring = substringTest(typed)
   return substring && columnSearch(substring)
 }
 

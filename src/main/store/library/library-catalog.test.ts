@@ -1,6 +1,6 @@
 import * as fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
-import { getDatabase, getDatabasePath } from '#main/db/connection.ts'
+import { closeDatabase, getDatabase, getDatabasePath } from '#main/db/connection.ts'
 import { openDatabaseFile } from '#main/db/open.ts'
 import { connectionOf } from '#main/db/handle.ts'
 import {
@@ -13,7 +13,9 @@ import {
   type LibraryEntity,
   type LibraryPinTarget,
 } from '#shared/library.ts'
+import { saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest, insertRecord } from '#tests/fixtures/database.ts'
+import { makeArticle } from '#tests/fixtures/library-records.ts'
 import { readLibraryCounts, readUnfilteredCount } from './catalog-counts.ts'
 import { readCatalogPage } from './catalog-page.ts'
 import { readRecentCatalogPageFast } from './catalog-recent-page.ts'
@@ -240,6 +242,19 @@ test.for(['say "so"', '"', '" OR "', 'a\0bc', "'); --", '\\', 'NEAR(a b)*'])(
     expect(listed({ query })).toEqual(['hit'])
   },
 )
+
+test('names from a Mac are found as people type them, those stored long ago too', () => {
+  const name = 'ガラス.pdf'.normalize('NFD')
+  const pdf = { metadata: { fileName: name, fileSize: 1, pageCount: 1 } }
+  const times = { createdAt: day(1), updatedAt: day(1) }
+  saveArticle(getDatabase(), makeArticle('new', { sourceType: 'pdf', title: name, pdf, ...times }))
+  add.article('old', { title: name, pdfMetadata: JSON.stringify(pdf.metadata) })
+  expect(listed({ query: 'ガラス' })).toEqual(['new'])
+
+  getDatabase().exec(`delete from __varelith_migrations where id like '0095%'`)
+  closeDatabase()
+  for (const query of ['ガラス', 'ガラ', name]) expect(listed({ query }).toSorted()).toEqual(['new', 'old'])
+})
 
 test.for(['É', 'éC', 'мО', 'école', 'İz'])('%s is found in whatever case it was typed', (query) => {
   add.article('hit', { title: 'École в Москве, İzmir' })

@@ -16,3 +16,9 @@ export function loadInterfaceFonts(): void {
   for (const { weight, variable } of faces)
     document.fonts.load(`${weight} 1em ${style.getPropertyValue(variable)}`, sample).catch(() => {})
 }
+
+/** The first paint goes without them, and so does no reader: later, they have a whole article laid out again. */
+export async function addRareFaces(): Promise<void> {
+  const { rareFaces } = await import('./rare-faces.ts')
+  document.head.append(Object.assign(document.createElement('style'), { textContent: rareFaces }))
+}

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp, CircleX, Search, X } from 'lucide-react'
 import { useEffect, type KeyboardEvent, type RefObject } from 'react'
 import { useSearchClearDissolve } from '#renderer/common/search-clear.tsx'
+import { useSearchText } from '#renderer/common/use-search-text.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -20,17 +21,19 @@ export function ReaderSearchBar({
   const query = useReaderState((state) => state.search.query)
   const { activeMatchIndex, limited, matches, preparing } = search
   const close = () => dispatchSearch({ type: 'searchClosed' })
-  const change = (next: string) => dispatchSearch({ type: 'queryChanged', query: next })
+  const { text, change, events } = useSearchText(query, (next) =>
+    dispatchSearch({ type: 'queryChanged', query: next }),
+  )
   const step = (direction: 'previous' | 'next') =>
     dispatchSearch({ type: 'matchNavigated', direction, total: matches.length })
   const placeholder = labels.searchBodyPlaceholder
-  const { clearWithDissolve, layers } = useSearchClearDissolve(inputRef, query, placeholder, change)
+  const { clearWithDissolve, layers } = useSearchClearDissolve(inputRef, text, placeholder, change)
   useEffect(() => inputRef.current?.select(), [inputRef])
 
   function handleKey(event: KeyboardEvent) {
     if (isSearchShortcut(event.nativeEvent)) return
     event.stopPropagation()
-    // These keys also end an input method's composition, and Enter also presses the bar's buttons.
+    // Enter also ends an input method's composition, and presses the bar's buttons.
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') {
       close()
@@ -53,15 +56,15 @@ export function ReaderSearchBar({
             placeholder={placeholder}
             spellCheck={false}
             dir="auto"
-            value={query}
-            onChange={(event) => change(event.target.value)}
+            value={text}
+            {...events}
           />
           {layers}
         </span>
         <ReaderIconButton
           className="reader-search-clear"
           label={labels.clearSearch}
-          disabled={!query}
+          disabled={!text}
           onMouseDown={(event) => event.preventDefault()}
           onClick={clearWithDissolve}
         >

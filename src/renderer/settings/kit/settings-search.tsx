@@ -1,6 +1,7 @@
 import { Search } from 'lucide-react'
 import type { Ref } from 'react'
 import { Input } from '#renderer/app/kit/input.tsx'
+import { useSearchText } from '#renderer/common/use-search-text.ts'
 import './settings-kit.css'
 
 interface SettingsSearchProps {
@@ -10,7 +11,8 @@ interface SettingsSearchProps {
   onChange: (value: string) => void
 }
 
-export function SettingsSearch({ label, onChange, ...input }: SettingsSearchProps) {
+export function SettingsSearch({ ref, label, value, onChange }: SettingsSearchProps) {
+  const { text, events } = useSearchText(value, onChange)
   return (
     <div className="settings-search">
       <Search size={15} />
@@ -19,8 +21,9 @@ export function SettingsSearch({ label, onChange, ...input }: SettingsSearchProp
         placeholder={label}
         autoComplete="off"
         spellCheck={false}
-        onChange={(event) => onChange(event.target.value)}
-        {...input}
+        ref={ref}
+        value={text}
+        {...events}
       />
     </div>
   )

@@ -1,10 +1,12 @@
 import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
+import { setFineType } from '#core/page/fine-type.ts'
 import { setReadingAidsApart } from '#core/page/reading-aids.ts'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
+import { articleLanguage, settleLanguages } from '#core/page/written-language.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { hideAfterHead } from './article-head.ts'
-import { articleLanguage, isShortCjkPhrase, hasRightToLeftText, runsRightToLeft } from './article-language.ts'
+import { hasRightToLeftText, runsRightToLeft } from './article-language.ts'
 import { appendInPieces, needsPieces, piecesOf } from './article-pieces.ts'
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {
@@ -84,13 +86,9 @@ function fillBody(body: HTMLElement, tree: Element | null, divisible: boolean) {
 
   const text = tree.textContent
   body.lang = articleLanguage(text)
+  settleLanguages(tree, body.lang)
   if (hasRightToLeftText(text)) setDirections(body, tree)
-  // Chinese and Japanese have no italics: they stress a phrase with dots.
-  if (body.lang !== 'und') {
-    for (const stress of tree.querySelectorAll('em')) {
-      if (isShortCjkPhrase(stress.textContent)) stress.className = 'is-dotted'
-    }
-  }
+  setFineType(tree, body.lang !== 'und')
   for (const image of tree.querySelectorAll('img')) {
     image.addEventListener('error', () => image.classList.add('is-missing'))
   }

@@ -1,3 +1,5 @@
+import { addRareFaces } from '#renderer/app/styles/interface-fonts.ts'
+
 const usualFonts = [
   '400 1em "Source Serif 4"',
   '600 1em "Source Serif 4"',
@@ -8,5 +10,5 @@ const usualFonts = [
 
 /** A font that arrives after the article, even one for a menu, has all of the article laid out again. */
 export async function loadReadingFonts(): Promise<void> {
-  await Promise.allSettled(usualFonts.map((font) => document.fonts.load(font)))
+  await Promise.allSettled([addRareFaces(), ...usualFonts.map((font) => document.fonts.load(font))])
 }

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { articleLanguage } from './article-language.ts'
 import { articleLinkExternalUrl, articleLinkFragment } from './article-links.ts'
 import { chooseSelectedSpan } from './selection-spans.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
@@ -20,15 +19,6 @@ it.each([
   [file, 'HTTP://B.example', null, 'http://b.example/'],
 ])('in %j the link %j leads to the fragment %j, else to %j', (article, href, fragment, url) => {
   expect([articleLinkFragment(article, href), articleLinkExternalUrl(article, href)]).toEqual([fragment, url])
-})
-
-it.each([
-  ['An essay that quotes 论语 once.', 'und'],
-  ['用 TypeScript 和 React 写一个阅读器，日语里叫「の」。', 'zh-CN'],
-  ['本を二度読む理由について考える。', 'ja'],
-  ['', 'und'],
-])('sets %j as %s', (text, language) => {
-  expect(articleLanguage(text)).toBe(language)
 })
 
 it.each([

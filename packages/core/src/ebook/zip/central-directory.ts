@@ -1,5 +1,6 @@
 import { viewOf } from '#core/ebook/bytes.ts'
 import { type ArchiveEntry, DEFLATED, STORED } from './archive-reader.ts'
+import { decodeEntryNames } from './entry-names.ts'
 
 export interface ZipEntry extends ArchiveEntry {
   method: number
@@ -14,8 +15,6 @@ const MAX_COMMENT_BYTES = 0xffff
 const ZIP64_COUNT = 0xffff
 const ZIP64_VALUE = 0xffffffff
 const UNICODE_PATH_FIELD = 0x7075
-
-const utf8 = new TextDecoder()
 
 /** The entries of a plain ZIP archive; null for one that needs a ZIP library, or is none. */
 export function readCentralDirectory(bytes: Uint8Array): ZipEntry[] | null {
@@ -44,7 +43,8 @@ export function readCentralDirectory(bytes: Uint8Array): ZipEntry[] | null {
   // The ZIP64 mark in the offset or the size also lies beyond the file.
   if (count === ZIP64_COUNT || end > bytes.length) return null
 
-  const entries: ZipEntry[] = []
+  const names: Uint8Array[] = []
+  const entries: Omit<ZipEntry, 'filename'>[] = []
   while (entries.length < count && at + CENTRAL_HEADER.size <= end) {
     const isEncrypted = (u16(at + 8) & 1) !== 0
     const method = u16(at + 10)
@@ -62,9 +62,10 @@ export function readCentralDirectory(bytes: Uint8Array): ZipEntry[] | null {
     const dataEnd = dataStart + u32(at + 20)
     if (dataEnd > bytes.length) return null
 
-    const filename = utf8.decode(bytes.subarray(at + CENTRAL_HEADER.size, nameEnd))
-    entries.push({ filename, method, dataStart, dataEnd, uncompressedSize })
+    names.push(bytes.subarray(at + CENTRAL_HEADER.size, nameEnd))
+    entries.push({ method, dataStart, dataEnd, uncompressedSize })
     at = extraEnd + u16(at + 32)
   }
-  return entries
+  const filenames = decodeEntryNames(names)
+  return entries.map((entry, index) => ({ ...entry, filename: filenames[index] ?? '' }))
 }

@@ -2,13 +2,18 @@ import { BlobReader, configure, ZipReader } from '@zip.js/zip.js/lib/zip-core-na
 import { BookError, MAX_UNPACKED_BYTES } from '#core/ebook/book-source.ts'
 import { createByteCollector } from '#core/ebook/bytes.ts'
 import { type ArchiveReader, createArchiveReader, DEFLATED, STORED } from './archive-reader.ts'
+import { decodeEntryNames } from './entry-names.ts'
+
+const decodeText = (name: Uint8Array) => decodeEntryNames([name])[0]
 
 /** Reads the archives that our own reader refuses: ZIP64, Unicode path fields, shifted offsets. */
 export async function openLibraryZip(file: Blob, maxEntryBytes = MAX_UNPACKED_BYTES): Promise<ArchiveReader> {
   configure({ useWebWorkers: false, chunkSize: 1024 * 1024 })
-  const entries = await new ZipReader(new BlobReader(file)).getEntries().catch((cause: unknown) => {
-    throw new BookError('EBOOK_IMPORT_PARSE_FAILED', { cause })
-  })
+  const entries = await new ZipReader(new BlobReader(file), { decodeText })
+    .getEntries()
+    .catch((cause: unknown) => {
+      throw new BookError('EBOOK_IMPORT_PARSE_FAILED', { cause })
+    })
 
   return createArchiveReader(
     entries.filter((entry) => !entry.directory),

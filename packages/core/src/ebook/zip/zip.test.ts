@@ -28,6 +28,18 @@ describe('the in-memory reader', () => {
     expect(await reader.loadBlob('b', 'text/css')).toMatchObject({ size: 5, type: 'text/css' })
   })
 
+  test.each([
+    ['第一章', 'b5dad2bbd5c2'],
+    ['第一章', '91e688ea8fcd'],
+    ['第一章', 'e7acace4b880e7aba0'],
+  ])('reads the name %s from %s', async (name, bytes) => {
+    const file = { ...hello, nameBytes: Buffer.from(bytes, 'hex'), flags: 0 }
+    const archives = [makeZip([file]), makeZip([file], { zip64: true })]
+    for (const archive of archives) {
+      expect((await makeZipLoader(archive)).entries[0]?.filename).toBe(name)
+    }
+  })
+
   test('keeps the whole headers of a directory that announces more', () => {
     const bytes = makeZip([hello])
     bytes[bytes.length - 12] = 10

@@ -1,4 +1,5 @@
 import fontFaces from '#renderer/app/styles/fonts.css?inline'
+import { rareFacesFor } from '#renderer/app/styles/rare-faces.ts'
 import { readerBodyLineHeight, readerPaper } from '#renderer/app/theme/papers.ts'
 import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
@@ -33,7 +34,7 @@ export function ebookPageSetup(
   }`
   return {
     settings: { gap: 0.08, margin: 44, maxColumnWidth: contentWidth, maxPageHeight: 1200, maxColumnCount },
-    fonts: withFullAddresses(fontFaces),
+    fonts: (text) => withFullAddresses(fontFaces + rareFacesFor(text)),
     styles: [sectionRules, translationRules, paper.tone === 'dark' ? darkRules : '', root].join('\n'),
   }
 }

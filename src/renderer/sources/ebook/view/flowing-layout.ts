@@ -4,12 +4,13 @@ import { hideIdleBlocks } from './idle-blocks.ts'
 import { fitLargePictures } from './large-pictures.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
+import { dotSlantedSpans } from './slanted-spans.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
 import { fitWideContent } from './wide-content.ts'
 
 export interface FlowingOptions {
   geometry: () => PageGeometry
-  fonts: string
+  fonts: (text: string) => string
   styles: () => string
 }
 
@@ -81,10 +82,12 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
   let pitch = 1
   let length = 0
 
+  dotSlantedSpans(body)
   root.toggleAttribute('data-book-font', usesEmbeddedFont(page, fontFamily))
   setImportantStyles(root, { 'writing-mode': writingMode, direction: backwards ? 'rtl' : 'ltr' })
   setImportantStyles(body, vertical ? { ...BODY_STYLES, direction: 'ltr' } : BODY_STYLES)
-  page.head.append(Object.assign(page.createElement('style'), { textContent: options.fonts }), sheet)
+  const fonts = options.fonts(body.textContent)
+  page.head.append(Object.assign(page.createElement('style'), { textContent: fonts }), sheet)
   frame.style[backwards ? 'right' : 'left'] = '0'
 
   /** How far from the section's start a rectangle begins and ends. */

@@ -9,7 +9,8 @@ import { createSectionLoader, type LoadedSection } from './section-loader.ts'
 export interface PageSetup {
   settings: PaginatorSettings
   /** Apart from the other styles, so that a change of paper does not load them again. */
-  fonts: string
+  /** The faces that a section of this text may need. */
+  fonts: (text: string) => string
   styles: string
 }
 

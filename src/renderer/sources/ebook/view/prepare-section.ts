@@ -1,3 +1,5 @@
+import { setFineType } from '#core/page/fine-type.ts'
+import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/written-language.ts'
 import { adaptBookCss } from './book-css.ts'
 import { spellOutFences } from './formulas.ts'
 
@@ -113,8 +115,11 @@ export function prepareSection(page: Document, options: { language?: string; fix
   if (!options.fixed) adaptToColumns(page)
 
   const root = page.documentElement
-  const language = root.getAttribute('xml:lang') || root.getAttribute('lang') || options.language
-  if (language) root.setAttribute('lang', language)
+  const text = root.textContent
+  const language = settledLanguage(namedLanguage(root) ?? options.language, text) ?? options.language
+  setLanguage(root, language)
+  settleLanguages(root, language)
+  setFineType(root, /^(?:zh|ja)/.test(language ?? ''))
 
   const pending = create(page, 'style', { [PENDING_STYLE]: '' })
   pending.textContent = 'body { display: none !important }'

@@ -2,6 +2,7 @@ import type { BookSource } from '#core/ebook/book-source.ts'
 import { SVG } from '#core/ebook/media-types.ts'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { adaptBookCss } from './book-css.ts'
+import { bookLanguage } from './book-language.ts'
 import { isFixed } from './book-positions.ts'
 import { createFixedLayout, type PageSide } from './fixed-layout.ts'
 import { createFlowingLayout, type FlowingOptions } from './flowing-layout.ts'
@@ -26,11 +27,13 @@ export function createSectionLoader(
   options: FlowingOptions & { signal: AbortSignal },
 ): LoadSection {
   const { signal } = options
+  const findLanguage = bookLanguage(book)
+  let language = book.metadata.language
   function loaderOf(files: typeof unreadableSections, fixed: boolean): Loader {
     const loader = createLoader(files, {
       css: (text) => (fixed ? text : adaptBookCss(text)),
       markup: (markup, { mediaType }) =>
-        mediaType === SVG ? markup : prepareSection(markup, { language: book.metadata.language, fixed }),
+        mediaType === SVG ? markup : prepareSection(markup, { language, fixed }),
     })
     signal.addEventListener('abort', () => loader.destroy())
     return loader
@@ -45,6 +48,7 @@ export function createSectionLoader(
     if (!section) throw new RangeError(`The book has no section ${index}`)
     const fixed = isFixed(section)
 
+    language = await findLanguage
     const item = { href: section.id, mediaType: section.mediaType }
     const timing: LoadTiming = {}
     async function loadFrom(loader: Loader) {

@@ -1,8 +1,9 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
-import { flowPrintedText, flowRuns, LINE_END_HYPHEN } from './flowed-text.ts'
-import type { PdfGlyph, PdfPageTextGeometry } from './pdf-file.ts'
+import { flowPrintedText, flowRuns, LINE_END_HYPHEN, UNSPACED } from './flowed-text.ts'
+import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
 import { isOversized, orientRuns, trimmedToLine, type DrawnRun } from './text-runs.ts'
+import { arrangeColumns } from './vertical-text.ts'
 
 type PageTransform = ReturnType<typeof readPageTransform>
 
@@ -10,15 +11,54 @@ type PageTransform = ReturnType<typeof readPageTransform>
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
 const REPLACEMENT = 0xfffd
 const FIRST_EAST_ASIAN_CODE = 0x2e80
+const UNSPACED_PAIR = new RegExp(`${UNSPACED.source}{2}`, 'gu')
+const SAMPLED_PAIRS = 24
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Offsets into it are indexes of the geometry. */
 export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
-  return withTextPage(
-    pdfium,
-    page,
-    (text, count) => flowPrintedText(readPrintedText(pdfium, text, count)).text,
-  )
+  return withTextPage(pdfium, page, (text, count) => {
+    const printed = readPrintedText(pdfium, text, count)
+    return isWrittenDown(pdfium, page, text, printed)
+      ? arrangeColumns(printed, readRuns(pdfium, page, text, count)).text
+      : flowPrintedText(printed).text
+  })
+}
+
+export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
+  return withTextPage(pdfium, page, (text, count) => {
+    const printed = readPrintedText(pdfium, text, count)
+    const runs = readRuns(pdfium, page, text, count)
+    return {
+      runs: isWrittenDown(pdfium, page, text, printed)
+        ? arrangeColumns(printed, runs).runs
+        : flowRuns(runs, flowPrintedText(printed)),
+    }
+  })
+}
+
+/** Whether most of some neighbouring characters stand below each other, though none is turned. */
+function isWrittenDown(pdfium: WrappedPdfiumModule, page: number, text: number, printed: string): boolean {
+  const pairs = [...printed.matchAll(UNSPACED_PAIR)]
+  const sample = pairs.filter((_, index) => index % Math.ceil(pairs.length / SAMPLED_PAIRS) === 0)
+  if (sample.length === 0) return false
+  return withMemory(pdfium, 32, (scratch) => {
+    const { direction } = readPageTransform(pdfium, page, scratch)
+    function origin(index: number) {
+      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
+      const [x = 0, y = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
+      return { x, y }
+    }
+    const down = sample.filter(({ index }) => {
+      const [one, next] = [origin(index), origin(index + 1)]
+      const step = direction(next.x - one.x, next.y - one.y)
+      pdfium.FPDFText_GetMatrix(text, index, scratch)
+      const [a = 1, b = 0] = new Float32Array(memory(pdfium).buffer, scratch, 2)
+      const baseline = direction(a, b)
+      return step.y > 2 * Math.abs(step.x) && Math.abs(baseline.x) > Math.abs(baseline.y)
+    })
+    return down.length > sample.length / 2
+  })
 }
 
 /** Exactly one code unit for each of PDFium's characters. */
@@ -32,51 +72,49 @@ function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: numbe
   return utf16.decode(units).replace(UNPRINTABLE, ' ')
 }
 
-export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
-  return withTextPage(pdfium, page, (text, count) =>
-    withMemory(pdfium, 32, (scratch) => {
-      const transform = readPageTransform(pdfium, page, scratch)
-      const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
-      const doubles = (length: number) => new Float64Array(memory(pdfium).buffer, scratch, length)
-      const runs: DrawnRun[] = []
-      let runObject = 0
+function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count: number): PdfTextRun[] {
+  return withMemory(pdfium, 32, (scratch) => {
+    const transform = readPageTransform(pdfium, page, scratch)
+    const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
+    const doubles = (length: number) => new Float64Array(memory(pdfium).buffer, scratch, length)
+    const runs: DrawnRun[] = []
+    let runObject = 0
 
-      function startRun(index: number): DrawnRun {
-        const size = pdfium.FPDFText_GetFontSize(text, index)
-        pdfium.FPDFText_GetMatrix(text, index, scratch)
-        const [a = 1, b = 0, c = 0, d = 1] = floats(4)
-        return {
-          charStart: index,
-          baseline: transform.direction(a, b),
-          em: transform.direction(c * size, d * size),
-          startsWide: pdfium.FPDFText_GetUnicode(text, index) >= FIRST_EAST_ASIAN_CODE,
-          glyphs: [],
-        }
+    function startRun(index: number): DrawnRun {
+      const size = pdfium.FPDFText_GetFontSize(text, index)
+      pdfium.FPDFText_GetMatrix(text, index, scratch)
+      const [a = 1, b = 0, c = 0, d = 1] = floats(4)
+      return {
+        charStart: index,
+        baseline: transform.direction(a, b),
+        em: transform.direction(c * size, d * size),
+        startsWide: pdfium.FPDFText_GetUnicode(text, index) >= FIRST_EAST_ASIAN_CODE,
+        glyphs: [],
       }
+    }
 
-      function readGlyph(index: number, { em }: DrawnRun): PdfGlyph | null {
-        if (!pdfium.FPDFText_GetLooseCharBox(text, index, scratch)) return null
-        const loose = glyphOf(transform, floats(4))
-        if (!loose || !isOversized(loose, em)) return loose
-        pdfium.FPDFText_GetCharBox(text, index, scratch, scratch + 16, scratch + 24, scratch + 8)
-        const ink = glyphOf(transform, doubles(4))
-        pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
-        const [x = 0, y = 0] = doubles(2)
-        return trimmedToLine(loose, ink, transform.point(x, y), em)
-      }
+    function readGlyph(index: number, { em }: DrawnRun): PdfGlyph | null {
+      if (!pdfium.FPDFText_GetLooseCharBox(text, index, scratch)) return null
+      const loose = glyphOf(transform, floats(4))
+      if (!loose || !isOversized(loose, em)) return loose
+      pdfium.FPDFText_GetCharBox(text, index, scratch, scratch + 16, scratch + 24, scratch + 8)
+      const ink = glyphOf(transform, doubles(4))
+      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
+      const [x = 0, y = 0] = doubles(2)
+      return trimmedToLine(loose, ink, transform.point(x, y), em)
+    }
 
-      for (let index = 0; index < count; index++) {
-        // Blanks and line ends that PDFium has guessed stand for nothing on the page.
-        const drawn = pdfium.FPDFText_IsGenerated(text, index) === 0
-        const object = drawn ? pdfium.FPDFText_GetTextObject(text, index) : runObject
-        if (object !== runObject || index === 0) runs.push(startRun(index))
-        runObject = object
-        const run = runs.at(-1)
-        run?.glyphs.push(drawn ? readGlyph(index, run) : null)
-      }
-      return { runs: flowRuns(orientRuns(runs), flowPrintedText(readPrintedText(pdfium, text, count))) }
-    }),
-  )
+    for (let index = 0; index < count; index++) {
+      // Blanks and line ends that PDFium has guessed stand for nothing on the page.
+      const drawn = pdfium.FPDFText_IsGenerated(text, index) === 0
+      const object = drawn ? pdfium.FPDFText_GetTextObject(text, index) : runObject
+      if (object !== runObject || index === 0) runs.push(startRun(index))
+      runObject = object
+      const run = runs.at(-1)
+      run?.glyphs.push(drawn ? readGlyph(index, run) : null)
+    }
+    return orientRuns(runs)
+  })
 }
 
 function withTextPage<T>(

@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import { setFineType } from './fine-type.ts'
+import { articleOf } from './test-page.ts'
+import { articleLanguage, settleLanguages } from './written-language.ts'
+
+it.each([
+  ['An essay that quotes 论语 once.', 'und'],
+  ['用 TypeScript 和 React 写一个阅读器，日语里叫「の」。', 'zh-CN'],
+  ['滾滾長江東逝水，浪花淘盡英雄。是非成敗轉頭空，青山依舊在。', 'zh-TW'],
+  ['本を二度読む理由について考える。', 'ja'],
+  ['', 'und'],
+])('sets %j as %s', (text, language) => {
+  expect(articleLanguage(text)).toBe(language)
+})
+
+it('leaves a language named only where the text is in another than around it', () => {
+  const article = articleOf(
+    `<div lang="en"><p>他站在窗前，看着外面的雨。</p><p lang="en-US">第一章</p></div>
+     <p lang="en">He looked out at the rain.</p><p lang="zh">窓の外の雨を見ていた。</p><p lang="fr">1984</p>`,
+  )
+  settleLanguages(article, 'zh-CN')
+  const named = [...article.querySelectorAll('[lang]')].map((element) => element.getAttribute('lang'))
+  expect(named).toEqual(['en', 'ja', 'fr'])
+})
+
+it.each([
+  ['<p><em>不要 stop</em> <i>now</i></p>', 'dots:不要'],
+  ['<p><em>“真的吗？”</em><ruby><em>漢<rt>かん</rt></em></ruby></p>', 'dots:“真的吗？” dots:漢'],
+  ['<p>说：“it’s 好”，or “well read” 和——</p>', 'narrow:’ narrow:“ narrow:”'],
+  ['<p>见 https://example.org/a/long/path 。</p>', 'address:https://example.org/a/long/path'],
+  ['<p>“Hello”他说，“OK，”</p>', ''],
+])('marks in %s what its letters decide, and keeps the text', (html, marked) => {
+  const article = articleOf(html)
+  const text = article.textContent
+  setFineType(article, true)
+  const marks = [...article.querySelectorAll('[data-reader-type]')]
+  expect(marks.map((mark) => `${mark.getAttribute('data-reader-type')}:${mark.textContent}`).join(' ')).toBe(
+    marked,
+  )
+  expect(article.textContent).toBe(text)
+})

@@ -1,0 +1,68 @@
+import { documentOf, textNodes } from './nodes.ts'
+
+/** Marks what a style sheet can't tell from the letters around it. The rules stand with the fonts. */
+const FINE_TYPE = 'data-reader-type'
+
+type Span = [kind: 'dots' | 'narrow' | 'address', start: number, end: number]
+
+const WIDE = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fb\u30fc\uff00-\uffef`
+const LATIN = String.raw`[\p{sc=Latin}\d]`
+const emphasised = new RegExp(`[“‘]?[${WIDE}][${WIDE}“”‘’—…·]*`, 'gu')
+/** An apostrophe, a dash or dots amid Latin letters, and a pair of quotes around nothing else. */
+const narrow = new RegExp(
+  String.raw`(?<=${LATIN})(?:’(?=${LATIN}|\s${LATIN})|—(?=${LATIN})|…(?![…${WIDE}]))|` +
+    `(?<![${WIDE}])(?:“[^“”${WIDE}]+”|‘[^‘’${WIDE}]+’)(?![${WIDE}])`,
+  'gu',
+)
+const address = /[!-~]{24,}/g
+
+/**
+ * Chinese and Japanese have no slanted letters: there, emphasis is a dot beside each character. In a text of theirs,
+ * quotes and dashes are narrow where they belong to a Latin passage, and the line before a long address is full.
+ */
+export function setFineType(root: Element, isEastAsian: boolean): void {
+  if (isEastAsian) {
+    const text = root.textContent
+    if (text.search(narrow) >= 0) mark(root, narrowMarks)
+    if (text.search(address) >= 0) mark(root, addresses)
+  }
+  for (const stress of root.querySelectorAll('em, i')) {
+    if (!stress.parentElement?.closest('em, i')) dotCharacters(stress)
+  }
+}
+
+export function dotCharacters(stress: Element): void {
+  mark(stress, dottedRuns)
+}
+
+const dottedRuns = (text: string) =>
+  text.matchAll(emphasised).map(({ 0: run, index }): Span => ['dots', index, index + run.length])
+
+const addresses = (text: string) =>
+  text.matchAll(address).map(({ 0: run, index }): Span => ['address', index, index + run.length])
+
+const narrowMarks = (text: string) =>
+  text.matchAll(narrow).flatMap(({ 0: found, index }): Span[] => {
+    const last = index + found.length - 1
+    const ends = found.length > 1 ? [index, last] : [index]
+    return ends.map((at) => ['narrow', at, at + 1])
+  })
+
+function mark(root: Element, spansIn: (text: string) => IteratorObject<Span>): void {
+  for (const node of textNodes(root).toArray()) {
+    const spans = spansIn(node.data).toArray()
+    if (spans.length === 0 || node.parentElement?.closest(`rt, rp, pre, svg, math, [${FINE_TYPE}]`)) continue
+    const parts = documentOf(root).createDocumentFragment()
+    let end = 0
+    for (const [kind, from, to] of spans) {
+      const span = documentOf(root).createElement('span')
+      span.setAttribute(FINE_TYPE, kind)
+      span.append(node.data.slice(from, to))
+      if (from > end) parts.append(node.data.slice(end, from))
+      parts.append(span)
+      end = to
+    }
+    if (end < node.length) parts.append(node.data.slice(end))
+    node.replaceWith(parts)
+  }
+}

@@ -1,0 +1,70 @@
+export type WrittenLanguage = 'zh-CN' | 'zh-TW' | 'ja' | 'und'
+
+const SAMPLE_LENGTH = 4000
+const KANA_SHARE_OF_JAPANESE = 0.1
+/** So many letters of an alphabet say about as much as one Chinese character. */
+const LETTERS_PER_CHARACTER = 4
+/** A Japanese sentence of this length has some kana. */
+const TELLING_LENGTH = 20
+
+/** Frequent characters that only one of the two ways of writing Chinese has. */
+const SIMPLIFIED =
+  /[这们个来说时国会对过开学为无点问还从实现当动长电话门头发经间么让认识书见车东马鸟鱼龙样种应该语读写难边进远运达选连图团园儿义习乐亚产亲爱岁关师张陈刘热战单观条极总结给统继续]/gu
+const TRADITIONAL =
+  /[這們個來說時國會對過開學為無點問還從實現當動長電話門頭發經間麼讓認識書見車東馬鳥魚龍樣種應該語讀寫難邊進遠運達選連圖團園兒義習樂亞產親愛歲關師張陳劉熱戰單觀條極總結給統繼續爲説]/gu
+
+/** In whose letter forms and punctuation a text is to be set; undefined when a few characters don't tell. */
+export function writtenLanguage(text: string): WrittenLanguage | undefined {
+  const sample = text.trimStart().slice(0, SAMPLE_LENGTH)
+  const count = (pattern: RegExp) => sample.match(pattern)?.length ?? 0
+  const kana = count(/[\p{sc=Hiragana}\p{sc=Katakana}]/gu)
+  const characters = kana + count(/\p{sc=Han}/gu)
+  const letters = count(/\p{L}/gu)
+  if (letters === 0) return undefined
+  if (characters * LETTERS_PER_CHARACTER <= letters - characters) return 'und'
+  if (kana > characters * KANA_SHARE_OF_JAPANESE) return 'ja'
+  const [simplified, traditional] = [count(SIMPLIFIED), count(TRADITIONAL)]
+  if (simplified > traditional) return 'zh-CN'
+  if (characters < TELLING_LENGTH) return undefined
+  return traditional > 0 ? 'zh-TW' : 'zh-CN'
+}
+
+/** The same where a choice has to be made. */
+export function articleLanguage(text: string): WrittenLanguage {
+  return writtenLanguage(text) ?? (/\p{L}/u.test(text) ? 'zh-CN' : 'und')
+}
+
+export const isEastAsian = (language: string) => /^(?:zh|ja|chi|zho|cmn|yue|jpn)(?![a-z])/i.test(language)
+
+/**
+ * The language of a text that names one itself, which is often that of the program or shop it came from.
+ * Undefined stands for that of the text around it.
+ */
+export function settledLanguage(named: string | undefined, text: string): string | undefined {
+  const written = writtenLanguage(text)
+  if (written && written !== 'und') return written
+  const isContradicted =
+    named && isEastAsian(named) ? written === 'und' : /\p{sc=Han}/u.test(text) && !written
+  return isContradicted ? written : named || written
+}
+
+/** Leaves a language named only by elements that are written in another one than the text around them. */
+export function settleLanguages(root: Element, language: string | undefined): void {
+  for (const element of root.querySelectorAll(String.raw`[*|lang], [xml\:lang]`)) {
+    const settled = settledLanguage(namedLanguage(element), element.textContent)
+    const around = element.parentElement?.closest('[lang]')
+    const isSame = settled === (around && root.contains(around) ? namedLanguage(around) : language)
+    setLanguage(element, isSame ? undefined : settled)
+  }
+}
+
+export function namedLanguage(element: Element): string | undefined {
+  return element.getAttribute('xml:lang') || element.getAttribute('lang') || undefined
+}
+
+export function setLanguage(element: Element, language: string | undefined): void {
+  // Browsers heed it before the other.
+  element.removeAttribute('xml:lang')
+  if (language) element.setAttribute('lang', language)
+  else element.removeAttribute('lang')
+}

@@ -1,0 +1,52 @@
+import ranges from '@fontsource/noto-serif-sc/unicode.json'
+
+const files = import.meta.glob<string>(
+  '../../../../node_modules/@fontsource/noto-serif-sc/files/noto-serif-sc-*[0-9]-{400,600}-normal.woff2',
+  { eager: true, query: '?no-inline', import: 'default' },
+)
+const rangeOf: Partial<Record<string, string>> = ranges
+
+/** The characters that the one large file lacks, in slices of which the browser fetches those it shows. */
+const faces = Object.entries(files).map(([path, url]) => {
+  const [, slice, weight] = /-(\d+)-(\d+)-normal/.exec(path) ?? []
+  const range = rangeOf[`[${slice}]`] ?? ''
+  const css = `@font-face {
+    font-family: 'Rare Serif'; font-weight: ${weight}; font-display: block;
+    src: url('${url}'); unicode-range: ${range};
+  }`
+  const spans = range.split(',').map((part) => {
+    const [first = 0, last = first] = part
+      .slice(2)
+      .split('-')
+      .map((code) => Number.parseInt(code, 16))
+    return { first, last }
+  })
+  return { spans, css }
+})
+
+export const rareFaces = faces.map(({ css }) => css).join('')
+
+/** The 3755 characters that Chinese schools teach first, but for four that the large file lacks. */
+function usualCharacters(): string {
+  const rows = Array.from({ length: 40 }, (_, row) =>
+    Array.from({ length: 94 }, (_cell, cell) => [0xb0 + row, 0xa1 + cell]),
+  )
+  return new TextDecoder('gb18030')
+    .decode(Uint8Array.from(rows.flat(2)))
+    .replace(/[毖耪谰锨\ue000-\uf8ff]/g, '')
+}
+
+let rare: RegExp | undefined
+
+/** Only those that a text may need: each section of a book has to weigh them anew, and all take 10 ms. */
+export function rareFacesFor(text: string): string {
+  rare ??= new RegExp(String.raw`[^\0-\u33ff\ue000-\uffff${usualCharacters()}]`, 'gu')
+  const codes = [...new Set(text.match(rare))].map((character) => character.codePointAt(0) ?? 0)
+  if (codes.length === 0) return ''
+  return faces
+    .filter(({ spans }) =>
+      spans.some(({ first, last }) => codes.some((code) => code >= first && code <= last)),
+    )
+    .map(({ css }) => css)
+    .join('')
+}

@@ -1,0 +1,24 @@
+import { useState, type ChangeEvent, type CompositionEvent } from 'react'
+
+/** Shows what is typed into a search field at once, and searches for it when no input method is at work on it. */
+export function useSearchText(searched: string, onSearch: (text: string) => void) {
+  const [composed, setComposed] = useState<string | null>(null)
+
+  function change(text: string) {
+    setComposed(null)
+    if (text !== searched) onSearch(text)
+  }
+
+  return {
+    text: composed ?? searched,
+    change,
+    events: {
+      onChange({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) {
+        if (nativeEvent instanceof InputEvent && nativeEvent.isComposing) setComposed(target.value)
+        else change(target.value)
+      },
+      onCompositionEnd: ({ currentTarget }: CompositionEvent<HTMLInputElement>) =>
+        change(currentTarget.value),
+    },
+  }
+}

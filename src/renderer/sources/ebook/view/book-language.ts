@@ -1,0 +1,25 @@
+import type { BookSource } from '#core/ebook/book-source.ts'
+import { isEastAsian, settledLanguage } from '#core/page/written-language.ts'
+
+/** Longer sections take too long to unpack for it. */
+const MAX_SECTION_BYTES = 500_000
+
+/**
+ * The language for sections that are too short to tell theirs, such as a list of chapters. A book with Chinese
+ * characters in its names that claims another language is judged by its longest section.
+ */
+export async function bookLanguage(book: BookSource): Promise<string | undefined> {
+  const { metadata, sections, toc } = book
+  const { language = '', title = '' } = metadata
+  const names = title + toc.map(({ label }) => label).join('')
+  // Style sheets know the short codes alone.
+  if (isEastAsian(language)) return language.replace(/^(?:chi|zho|cmn)/i, 'zh').replace(/^jpn/i, 'ja')
+  if (!/[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u.test(names)) return language
+
+  const longest = sections
+    .filter(({ size }) => size < MAX_SECTION_BYTES)
+    .toSorted((one, other) => other.size - one.size)[0]
+  const markup = longest && (await book.loadText(longest.id).catch(() => null))
+  const text = markup?.replace(/<(head|style|script)\b.*?<\/\1>|<[^>]*>/gis, '')
+  return settledLanguage(language, text ?? names) ?? 'zh-CN'
+}

@@ -1,0 +1,19 @@
+import { dotCharacters } from '#core/page/fine-type.ts'
+
+/** Converted books stress words by a class of their own, of which only the loaded style sheets tell what it means. */
+export function dotSlantedSpans(body: HTMLElement): void {
+  const slanted = new Map<string, boolean>()
+  function isSlanted(element: Element | null): boolean {
+    if (!element) return false
+    const kind = `${element.localName} ${element.className} ${element.getAttribute('style')}`
+    const known = slanted.get(kind) ?? getComputedStyle(element).fontStyle !== 'normal'
+    slanted.set(kind, known)
+    return known
+  }
+  const spans = [...body.querySelectorAll('span:not([data-reader-type])')]
+  for (const span of spans.filter((element) =>
+    /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u.test(element.textContent),
+  )) {
+    if (isSlanted(span) && !isSlanted(span.parentElement)) dotCharacters(span)
+  }
+}

@@ -1,0 +1,172 @@
+import { LINE_END_HYPHEN } from './flowed-text.ts'
+import type { PdfTextRun } from './pdf-file.ts'
+
+/** A run without the blanks and line ends around it, and the room that it takes. */
+interface Piece {
+  run: PdfTextRun
+  text: string
+  glyphs: PdfTextRun['glyphs']
+  size: number
+  centre: number
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+interface Line {
+  pieces: Piece[]
+  /** It begins a paragraph, as far as its place tells. */
+  starts: boolean
+  /** It fills its column, so that its paragraph may go on in the next one. */
+  isFull: boolean
+}
+
+// All in sizes of the page's main type.
+const COLUMN_SPREAD = 0.4
+const INDENT = 0.4
+const RAGGED = 1.6
+const TIER_GAP = 0.8
+const READING = { size: 0.65, gap: 0.5 }
+const WIDEST_CROSSING = 1.3
+/** Below shorter columns stand only the numbers of a table of contents. */
+const CHARACTERS_IN_TIER = 6
+
+const KANA = /^[\p{sc=Hiragana}\p{sc=Katakana}ー・\s]+$/u
+
+/**
+ * The text and runs of a page that is written downwards, as they read: column by column from the right, tier by tier
+ * from the top. PDFium gives the columns from the left. The readings beside characters are left out, as elsewhere.
+ */
+export function arrangeColumns(printed: string, runs: readonly PdfTextRun[]) {
+  const pieces = runs.flatMap((run) => pieceOf(run, printed))
+  const down = new Set(pieces.filter(({ run }) => run.flow === 'down' && !run.slanted))
+  const em = mainSize(down)
+  const main = [...down].filter(({ size }) => Math.abs(size / em - 1) < 0.2)
+
+  const isReading = ({ text, size, left, top, bottom }: Piece) =>
+    size < READING.size * em &&
+    KANA.test(text) &&
+    main.some(
+      (base) =>
+        Math.abs(left - base.right) < READING.gap * em && top < base.bottom + em && bottom > base.top - em,
+    )
+  /** Such as a number of two digits, which stands upright in its column. */
+  const crossesColumn = ({ run, left, right, centre, top }: Piece) =>
+    !run.slanted &&
+    right - left < WIDEST_CROSSING * em &&
+    main.some(
+      (column) =>
+        Math.abs(centre - column.centre) < COLUMN_SPREAD * em &&
+        top > column.top - 2 * em &&
+        top < column.bottom + em,
+    )
+
+  const shown = pieces.filter((piece) => !isReading(piece))
+  const [inside = [], outside = []] = [true, false].map((wanted) =>
+    shown.filter((piece) => (down.has(piece) || crossesColumn(piece)) === wanted),
+  )
+  const tiers = tierTops(main, em)
+  const columns = tiers.flatMap((top, index) =>
+    columnsOf(
+      inside.filter(
+        (piece) => (index === 0 || piece.top > top - em) && piece.top <= (tiers[index + 1] ?? Infinity) - em,
+      ),
+      em,
+    ),
+  )
+  const apart = outside.map((piece): Line => ({ pieces: [piece], starts: true, isFull: false }))
+  const isAbove = ({ pieces: [piece] }: Line) => piece !== undefined && piece.bottom < (tiers[0] ?? 0)
+  return written([...apart.filter(isAbove), ...columns, ...apart.filter((line) => !isAbove(line))])
+}
+
+function pieceOf(run: PdfTextRun, printed: string): Piece[] {
+  const all = printed.slice(run.charStart, run.charStart + run.glyphs.length).replaceAll(LINE_END_HYPHEN, '-')
+  const from = all.length - all.trimStart().length
+  const text = all.trim()
+  const glyphs = run.glyphs.slice(from, from + text.length)
+  const boxes = glyphs.filter((glyph) => glyph !== null)
+  if (boxes.length === 0) return []
+  const left = Math.min(...boxes.map(({ x }) => x))
+  const right = Math.max(...boxes.map(({ x, width }) => x + width))
+  const top = Math.min(...boxes.map(({ y }) => y))
+  const bottom = Math.max(...boxes.map(({ y, height }) => y + height))
+  const size = run.fontSize ?? right - left
+  return [{ run, text, glyphs, size, centre: (left + right) / 2, left, right, top, bottom }]
+}
+
+function mainSize(pieces: Iterable<Piece>): number {
+  const counts = new Map<number, number>()
+  for (const { size, text } of pieces) {
+    const rounded = Math.round(size * 2) / 2
+    counts.set(rounded, (counts.get(rounded) ?? 0) + text.length)
+  }
+  return mostFrequent(counts)
+}
+
+function mostFrequent(counts: Map<number, number>): number {
+  return [...counts].toSorted(([, one], [, other]) => other - one)[0]?.[0] ?? 1
+}
+
+/** Where the tiers of a page begin: one, unless a gap runs across all its columns. */
+function tierTops(pieces: Piece[], em: number): number[] {
+  const tiers: { top: number; bottom: number; pieces: Piece[] }[] = []
+  for (const piece of pieces.toSorted((one, other) => one.top - other.top)) {
+    const tier = tiers.at(-1)
+    if (!tier || piece.top > tier.bottom + TIER_GAP * em) {
+      tiers.push({ top: piece.top, bottom: piece.bottom, pieces: [piece] })
+    } else {
+      tier.bottom = Math.max(tier.bottom, piece.bottom)
+      tier.pieces.push(piece)
+    }
+  }
+  const areTiers = tiers.every((tier) => {
+    const length = tier.pieces.reduce((sum, { text }) => sum + text.length, 0)
+    return length >= CHARACTERS_IN_TIER * groupColumns(tier.pieces, em).length
+  })
+  return (areTiers ? tiers : tiers.slice(0, 1)).map(({ top }) => top)
+}
+
+function groupColumns(pieces: Piece[], em: number): Piece[][] {
+  const columns: Piece[][] = []
+  for (const piece of pieces.toSorted((one, other) => other.centre - one.centre)) {
+    const column = columns.at(-1)
+    if (column?.[0] && column[0].centre - piece.centre < COLUMN_SPREAD * em) column.push(piece)
+    else columns.push([piece])
+  }
+  return columns.map((column) => column.toSorted((one, other) => one.top - other.top))
+}
+
+function columnsOf(pieces: Piece[], em: number): Line[] {
+  const columns = groupColumns(pieces, em).map((column) => ({
+    pieces: column,
+    top: column[0]?.top ?? 0,
+    bottom: Math.max(...column.map(({ bottom }) => bottom)),
+    isMain: column.some(({ size }) => Math.abs(size / em - 1) < 0.2),
+  }))
+  const tops = Map.groupBy(columns, ({ top }) => Math.round(top))
+  const top = mostFrequent(new Map([...tops].map(([at, { length }]) => [at, length])))
+  const end = Math.max(...columns.map(({ bottom }) => bottom))
+  return columns.map((column) => ({
+    pieces: column.pieces,
+    starts: !column.isMain || column.top > top + INDENT * em,
+    isFull: column.isMain && column.bottom > end - RAGGED * em,
+  }))
+}
+
+/** A line feed parts paragraphs, and stands for nothing on the page. */
+function written(lines: Line[]): { text: string; runs: PdfTextRun[] } {
+  const runs: PdfTextRun[] = []
+  let text = ''
+  for (const [index, line] of lines.entries()) {
+    if (index > 0 && (line.starts || !lines[index - 1]?.isFull)) {
+      text += '\n'
+      runs.at(-1)?.glyphs.push(null)
+    }
+    for (const piece of line.pieces) {
+      runs.push({ ...piece.run, charStart: text.length, glyphs: [...piece.glyphs] })
+      text += piece.text
+    }
+  }
+  return { text, runs }
+}
