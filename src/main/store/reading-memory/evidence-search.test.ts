@@ -72,18 +72,48 @@ test('rare words go before frequent ones, and the reader’s judgments lead wher
   saveProjectedArticle(
     'a',
     ...Array.from({ length: 30 }, (_, index) => plain(`common${index}`, `Time and ${index} gardens`)),
-    plain('beside', 'Nothing to see.', 'The lighthouse keeper had time'),
+    plain('beside', 'Nothing to see.', 'The lighthouse keeper had time at the harbour'),
     plain('quote', 'The lighthouse keeper had time'),
     makeThought('thought', 'No lighthouse was ever on time'),
   )
-  expect((await find('When was it time for the lighthouse?')).slice(0, 3)).toEqual([
+  expect(await find('When was it time for the lighthouse?')).toEqual([
     'No lighthouse was ever on time',
     'The lighthouse keeper had time',
-    'Nothing to see.',
   ])
+  expect(await find('harbour')).toEqual(['Nothing to see.'])
 })
 
-test('thoughts come before passages, and a scope holds only its own', async () => {
+test("notes are found by their item's title, author and summary, in any scope", async () => {
+  const save = (id: string, title: string, byline: string, excerpt: string, ...notes: string[]) =>
+    saveArticle(
+      getDatabase(),
+      makeArticle(id, {
+        title,
+        byline,
+        excerpt,
+        annotations: notes.map((note, index) => makeThought(`${id}${index}`, note)),
+      }),
+    )
+  save('a', 'The Price of a Ride', 'Dana Whitlow', 'On surge pricing.', 'Robbery', 'Always tip in cash')
+  save('b', '慢慢老去', '林秋', '照顾失智的母亲', '别纠正她')
+  projectEvidence()
+  for (const query of ['Was I for or against surge pricing?', 'Whitlow', 'my notes on The Price of a Ride'])
+    expect((await find(query)).toSorted()).toEqual(['Always tip in cash', 'Robbery'])
+  expect(await find('What does Whitlow say about tips?')).toEqual(['Always tip in cash'])
+  expect(await find('林秋那本书里我写了什么？')).toEqual(['别纠正她'])
+  expect(await find('失智')).toEqual(['别纠正她'])
+  expect(await find('Whitlow', sources('b'))).toEqual([])
+})
+
+test('what is related shares more than a few frequent words', async () => {
+  saveProjectedArticle('a', makeThought('n', 'Sourdough wants a cold night and a warm oven, said the baker'))
+  const related = async (query: string) =>
+    (await searchReadingEvidence(getDatabase(), { query, scope: libraryScope, relatedOnly: true })).evidence
+  expect(await related('The dough of the baker had stood in the cold')).toHaveLength(1)
+  expect(await related('It was a cold morning, and nobody had come to the station')).toEqual([])
+})
+
+test('a passage is shown by the thought on it, which comes first, and a scope holds only its own', async () => {
   saveProjectedArticle('a', makeAnnotation('plain'))
   saveProjectedArticle('b', makeThought('n', 'mine'))
   const { collection } = createCollection(getDatabase(), { name: 'Shelf' })
@@ -96,7 +126,7 @@ test('thoughts come before passages, and a scope holds only its own', async () =
   expect(await find('quote of', { kind: 'collection', collectionId: collection.id })).toEqual([
     'quote of plain',
   ])
-  expect(await find('quote of', sources('b', 'gone'))).toEqual(['mine', 'quote of n'])
+  expect(await find('quote of', sources('b', 'gone'))).toEqual(['mine'])
   expect(await searchReadingEvidence(getDatabase(), { query: 'quote of', scope: sources() })).toEqual({
     evidence: [],
     projection: { state: 'available', coverage: { projectedAssetCount: 0, eligibleAssetCount: 0 } },

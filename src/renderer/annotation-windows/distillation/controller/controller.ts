@@ -50,7 +50,7 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
   const draft = createDraftActions(store, stored)
   const previews = createPreviewActions(store, draft, onDecided)
   const review = createReviewActions(store, { draft, previews, saves, requestReview })
-  const organize = createOrganizeActions(store, { draft, previews, requestReview })
+  const organize = createOrganizeActions(store, { draft, previews, saves, requestReview })
   const publication = createPublicationActions(store, { saves, stored, commit })
 
   function onDecided(preview: DraftPreview): void {
