@@ -6,7 +6,7 @@ import { libraryScope, type ReadingMemoryScope } from '#shared/reading-memory-se
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeThought, projectEvidence, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
 import { agent, makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
-import { searchReadingEvidence } from './evidence-search.ts'
+import { searchReadingEvidence, selectGoneEvidence } from './evidence-search.ts'
 import { resetReadingEvidenceProjection } from './evidence-store.ts'
 import { readReadingLibraryScopeCounts } from './library-scope.ts'
 import { readReadingEvidenceProjectionStatus } from './projection-status.ts'
@@ -141,6 +141,27 @@ test('an edited or deleted note is not found in its old form, even before it is 
   expect(await find('old')).toEqual([])
   projectEvidence()
   expect([await find('old'), await find('new words')]).toEqual([[], ['new words']])
+})
+
+test('evidence is gone with its comment, passage or publication, and not by an edit', () => {
+  const distillation = { status: 'published', content: 'Gist' } as const
+  const note = makeThought('n', 'old')
+  saveArticle(
+    getDatabase(),
+    makeArticle('a', { annotations: [{ ...note, distillation }, makeThought('m', 'x')] }),
+  )
+  const ids = [
+    'annotation:n',
+    'comment:n-thought',
+    'distillation:n',
+    'annotation:m',
+    'comment:m-thought',
+  ].map((id) => `reading_evidence_${id}`)
+  expect(selectGoneEvidence(getDatabase(), ids)).toEqual([])
+  saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeThought('n', 'edited') })
+  expect(selectGoneEvidence(getDatabase(), ids)).toEqual([ids[2]])
+  deleteAnnotation(getDatabase(), { articleId: 'a', annotationId: 'm' })
+  expect(selectGoneEvidence(getDatabase(), ids)).toEqual(ids.slice(2))
 })
 
 test('the status follows the projection', async () => {

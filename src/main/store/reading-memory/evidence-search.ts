@@ -3,6 +3,7 @@ import {
   entryShownFor,
   materializeReadingEvidence,
   projectReadingEvidenceThread,
+  readingEvidenceId,
   type ReadingEvidenceEntry,
 } from '#core/reading-memory/evidence-projection.ts'
 import { mergeReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
@@ -148,6 +149,18 @@ export function revalidateReadingMemoryEvidence(
     sourceVersion,
   }))
   return materializeReadingEvidenceCandidates(db, candidates, scope)
+}
+
+/** Those of which the comment, the passage or the published distillation no longer exists, whatever was edited. */
+export function selectGoneEvidence(db: ReadableDatabase, ids: readonly string[]): string[] {
+  return db.values(
+    `with listed as (select value as id, substr(value, instr(value, ':') + 1) as asset from json_each(?))
+     select id from listed where not case id
+       when '${readingEvidenceId('comment', '')}' || asset then exists (select 1 from comments where id = asset)
+       when '${readingEvidenceId('annotation', '')}' || asset then exists (select 1 from annotations where id = asset)
+       else exists (select 1 from annotations where id = asset and distillation_status = 'published') end`,
+    JSON.stringify(ids),
+  )
 }
 
 export function readArticlesInScope(db: ReadableDatabase, ids: string[], scope: ReadingMemoryScope) {
