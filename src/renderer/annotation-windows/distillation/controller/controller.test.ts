@@ -188,16 +188,15 @@ it.each(['gone', 'broken'] as const)(
   },
 )
 
-it('notes who has worked on the draft when organized text is taken over', async () => {
-  const { ask, organize, previews, backend } = setUp()
+it('publishes with organized text who has worked on it', async () => {
+  const { ask, organize, previews, publication, backend } = setUp()
   const round = ask('', organize.run)
   round.propose('p1', 'one')
   await round.end()
   expect(backend.distillation).toBeUndefined()
   previews.decide('p1', 'accepted')
-  await vi.waitFor(() =>
-    expect(backend.distillation?.reviewSessions).toMatchObject([{ agentId: reviewer.id, messages: [] }]),
-  )
+  await publication.publish()
+  expect(backend.distillation?.reviewSessions).toMatchObject([{ agentId: reviewer.id, messages: [] }])
 })
 
 it('gives a request back to the next window unless its round was stored', async () => {
