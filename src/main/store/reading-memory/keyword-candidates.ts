@@ -93,21 +93,34 @@ function selectHits(db: ReadableDatabase, words: QueryWord[], scope: ReadingMemo
     .sort((a, b) => a.entries.length - b.entries.length)
 }
 
-/** The keys of those that may hold most, by the indexes alone. */
+/** The keys of those that may hold most, by the indexes alone. Arrays by key are several times as fast as maps. */
 function selectLikely(db: ReadableDatabase, hits: WordHits[]): number[] {
-  const scores = new Map<number, number>()
-  for (const [key, score] of selectNotesOfItems(db, hits)) scores.set(key, itemWeight * score)
-  for (const { entries, weight } of hits) {
-    const isOpen = scores.size < enoughFound
-    for (const key of new Set(entries)) {
-      const score = scores.get(key)
-      if (score !== undefined || isOpen) scores.set(key, (score ?? 0) + weight)
+  const size = 1 + (db.value<number>('select max(fts_key) from reading_memory_evidence_entries') ?? 0)
+  const scores = new Float64Array(size)
+  /** The number of the word for which an entry was counted last: some are listed twice. */
+  const countedFor = new Uint8Array(size)
+  const found: number[] = []
+  function count(key: number, score: number) {
+    const before = scores[key] ?? 0
+    if (before === 0) found.push(key)
+    scores[key] = before + score
+  }
+
+  for (const [key, score] of selectNotesOfItems(db, hits)) count(key, itemWeight * score)
+  for (const [at, { entries, weight }] of hits.entries()) {
+    const isOpen = found.length < enoughFound
+    for (const key of entries) {
+      if (countedFor[key] === at + 1 || (!isOpen && scores[key] === 0)) continue
+      countedFor[key] = at + 1
+      count(key, weight)
     }
   }
+  if (found.length <= ratedLimit) return found
   // Of equals the later one, by a hair.
-  const rankOf = ([key, score]: [number, number]) => score + key * 1e-9
-  const least = Float64Array.from(scores, rankOf).sort().at(-ratedLimit) ?? 0
-  return [...scores].filter((entry) => rankOf(entry) >= least).map(([key]) => key)
+  const ranks = new Float64Array(found.length)
+  for (const [at, key] of found.entries()) ranks[at] = (scores[key] ?? 0) + key * 1e-9
+  const least = ranks.toSorted().at(-ratedLimit) ?? 0
+  return found.filter((_, at) => (ranks[at] ?? 0) >= least)
 }
 
 /** The notes on the items that hold most words themselves, with what these count. */
