@@ -198,7 +198,12 @@ test('a scope counts exactly the judgments that become evidence', async () => {
   saveProjectedArticle(
     'a',
     makeAnnotation('answered', {
-      comments: [makeComment('c1'), reply('c2'), { ...reply('c3'), pending: true }],
+      comments: [
+        makeComment('c1'),
+        reply('c2'),
+        { ...reply('c3'), pending: true },
+        makeComment('c6', { content: '@June why?' }),
+      ],
     }),
     makeAnnotation('unanswered', { comments: [reply('c4'), makeComment('c5', { content: '\u3000\n' })] }),
     makeAnnotation('published', { distillation: { status: 'published', content: 'Gist' } }),

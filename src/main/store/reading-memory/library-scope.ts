@@ -55,10 +55,10 @@ function scopeCounts(db: ReadableDatabase, scope: ReadingMemoryScope): ReadingLi
   )
   const questions = db
     .all<{ content: string; answersCompanion: number }>(
-      `select c.content, coalesce(root.author = 'ai', 0) as answersCompanion
-       from annotations a join comments c on c.annotation_id = a.id left join comments root on root.id = c.reply_to
-       where c.author is not 'ai' and c.pending is not 1 and trim(c.content, ?) <> ''
-         and (root.author = 'ai' or instr(c.content, '@') or instr(c.content, '＠')) and ${threads.sql}`,
+      `select c.content, coalesce((select author = 'ai' from comments where id = c.reply_to), 0) as answersCompanion
+       from comments c join annotations a on a.id = c.annotation_id
+       where (c.reply_to is not null or instr(c.content, '@') or instr(c.content, '＠'))
+         and c.author is not 'ai' and c.pending is not 1 and trim(c.content, ?) <> '' and ${threads.sql}`,
       whiteSpace,
       ...threads.values,
     )
