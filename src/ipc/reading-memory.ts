@@ -4,7 +4,7 @@ import { readingReviewDecisions } from '#shared/reading-memory.ts'
 import type {
   Judged,
   ReadingLibraryAnswerResult,
-  ReadingLibraryContext,
+  ReadingLibraryContextReply,
   ReadingLibrarySearchResult,
   ReadingRelationsResult,
   ReadingReviewComparisonResult,
@@ -58,8 +58,10 @@ export const readingMemoryChannels = {
   'reading-memory:library:context': {
     method: 'readingMemory.library.context',
     ...request,
-    args: ({ scopeSchema, z }) => [z.strictObject({ scope: scopeSchema(0) })],
-    reply: reply<ReadingLibraryContext>(),
+    args: ({ idSchema, scopeSchema, z }) => [
+      z.strictObject({ scope: scopeSchema(0), evidenceIds: z.array(idSchema).optional() }),
+    ],
+    reply: reply<ReadingLibraryContextReply>(),
   },
   'reading-memory:library:search': {
     method: 'readingMemory.library.search',

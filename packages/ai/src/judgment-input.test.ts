@@ -57,6 +57,17 @@ test('each item says whose word it is; repeats and blanks are left out without c
   ])
 })
 
+test('a source that the question names is marked, and not told', () => {
+  const source = { ...thought('1', 'A').source, title: 'Ten Years of Postmortems', byline: 'Priya Raman' }
+  const named = pack(
+    { kind: 'library-answer', question: 'What did I note in Raman?' },
+    thought('1', 'A', { source }),
+    thought('2', 'B'),
+  )
+  expect(named.evidence.map((item: object) => 'fromNamedSource' in item)).toEqual([true, false])
+  expect(JSON.stringify(named)).not.toContain('Postmortems')
+})
+
 test.each(['plain', '慢读', '😀', '"\n\u0001'])(
   'long texts of %j fill the budget and never pass it',
   (piece) => {

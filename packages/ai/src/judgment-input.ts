@@ -1,4 +1,5 @@
 import { isUserJudgment, needsEvidence, uniqueByEvidenceId } from '#core/reading-memory/evidence-ranking.ts'
+import { matchWords, topicWords } from '#core/reading-memory/query-words.ts'
 import type { Provider } from '#shared/providers.ts'
 import type { ReadingJudgmentInput, ReadingJudgmentKind } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
@@ -17,6 +18,8 @@ interface JudgmentEvidenceItem {
   kind: 'user_judgment' | 'distillation' | 'ai_discussion' | 'source'
   text: string
   needsEvidence?: true
+  /** The question names its source, whose title the model is not shown. */
+  fromNamedSource?: true
   /** The passage that a comment or distillation is about. */
   excerpt?: string
 }
@@ -25,6 +28,7 @@ interface Candidate {
   evidence: ReadingEvidence
   text: string
   excerpt: string
+  isNamed: boolean
 }
 
 type Query = Record<string, string>
@@ -70,7 +74,7 @@ export function prepareReadingJudgmentInput(
   const room = budget - jsonByteLength({ kind, input: query, evidence: [] })
   if (!Object.values(query)[0]?.trim() || room <= 0) return undefined
 
-  const { candidates, truncated } = selectEvidence(evidence, inputLimits[kind].items, budget)
+  const { candidates, truncated } = selectEvidence(evidence, inputLimits[kind].items, budget, input)
   const [key, whole] = contextOf(input)
   const contextRoom = Math.floor(room / (candidates.length + 1)) - addedKeyBytes(key)
   const context = clipJsonText(whole, Math.min(contextRoom, contextByteLimit))
@@ -96,11 +100,17 @@ function contextOf(input: ReadingJudgmentInput): [key: string, text: string] {
   return ['paragraph', (input.kind === 'reading-relations' && input.paragraph) || '']
 }
 
-function selectEvidence(all: readonly ReadingEvidence[], limit: number, byteLimit: number) {
+function selectEvidence(
+  all: readonly ReadingEvidence[],
+  limit: number,
+  byteLimit: number,
+  input: ReadingJudgmentInput,
+) {
+  const asked = input.kind === 'library-answer' ? topicWords(input.question) : []
   const candidates: Candidate[] = []
   let truncated = false
   for (const evidence of uniqueByEvidenceId(all)) {
-    const { assetType, content, location } = evidence
+    const { assetType, content, location, source } = evidence
     const clipped = clipJsonText(content, byteLimit)
     const text = clipped.trim()
     if (!text) {
@@ -111,7 +121,8 @@ function selectEvidence(all: readonly ReadingEvidence[], limit: number, byteLimi
     const quote = assetType === 'annotation' || content === location.anchor.exact ? '' : location.anchor.exact
     const excerpt = clipJsonText(quote, byteLimit).trim()
     truncated ||= text !== content || excerpt !== quote
-    candidates.push({ evidence, text, excerpt })
+    const isNamed = matchWords(`${source.title} ${source.byline ?? ''}`, asked).some(Boolean)
+    candidates.push({ evidence, text, excerpt, isNamed })
   }
   return { candidates, truncated }
 }
@@ -150,6 +161,7 @@ function fitEvidence(candidate: Candidate, id: string, byteLimit: number): Judgm
     kind: isUserJudgment(evidence) ? 'user_judgment' : evidenceKinds[evidence.assetType],
     text: '',
     ...(needsEvidence(evidence) && { needsEvidence: true }),
+    ...(candidate.isNamed && { fromNamedSource: true }),
   }
   const room = byteLimit - jsonByteLength(item)
   const sharedRoom = room - addedKeyBytes('excerpt')

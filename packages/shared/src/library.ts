@@ -202,6 +202,8 @@ export interface DistillationLibraryItem {
   sourceType: ArticleSourceType
   anchorText: string
   content: string
+  /** Written without any assistant. */
+  isOwn: boolean
   publishedAt?: string
   updatedAt: string
 }

@@ -80,6 +80,17 @@ export type ReadingLibraryContext = ReadingLibraryScopeIdentity &
   ReadingMemoryProviderContext &
   ReadingMemoryIndexStatus
 
+export interface ReadingLibraryContextRequest {
+  scope: ReadingMemoryScope
+  /** What the window's answers were given with. */
+  evidenceIds?: string[]
+}
+
+export type ReadingLibraryContextReply = ReadingLibraryContext & {
+  /** Those that were deleted since. */
+  goneIds: string[]
+}
+
 export interface ReadingLibrarySearchRequest extends ReadingMemoryRequestRef {
   question: string
   scope: ReadingMemoryScope

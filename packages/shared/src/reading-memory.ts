@@ -74,6 +74,8 @@ export interface ReadingReviewAsset {
   base: ReadingReviewBase
   /** Whose reply it is, if an assistant wrote it. */
   agentName?: string
+  /** It only asks a companion, and is not put before them. */
+  isQuestion?: boolean
   source: ReadingEvidenceSource
   location: ReadingEvidenceLocation
   current: ReadingReviewFold

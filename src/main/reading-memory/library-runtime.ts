@@ -4,17 +4,20 @@ import {
   readReadingLibraryScopeCounts,
   readReadingLibraryScopeIdentity,
   revalidateReadingMemoryEvidence,
+  selectGoneEvidence,
 } from '#main/store/store-reading-memory.ts'
 import {
   readingMemoryErrors as errors,
   type ReadingLibraryAnswerResult,
-  type ReadingLibraryContext,
+  type ReadingLibraryContextReply,
+  type ReadingLibraryContextRequest,
   type ReadingLibrarySearchRequest,
   type ReadingLibrarySearchResult,
 } from '#shared/reading-memory-requests.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { judgeEvidence, withoutJudgment } from './judge-evidence.ts'
 import type { EvidenceIndex } from './ports.ts'
+import type { SemanticIndex } from './semantic/semantic-index.ts'
 import { requestSteps, type ReadingMemoryRequestContext, type Step } from './request-context.ts'
 import { createReadingMemoryRequests, safeError, type RequestOwner } from './requests.ts'
 
@@ -33,16 +36,26 @@ const passedErrors = [
 ]
 
 /** Questions to the library, a collection or chosen sources: searched here, answered by the provider. */
-export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex) {
+export function createReadingLibraryRuntime(semanticIndex: EvidenceIndex & Pick<SemanticIndex, 'prepare'>) {
   const requests = createReadingMemoryRequests<Snapshot>('Reading library canceled')
 
-  async function context({ scope: given }: { scope: ReadingMemoryScope }): Promise<ReadingLibraryContext> {
+  async function context({
+    scope: given,
+    evidenceIds = [],
+  }: ReadingLibraryContextRequest): Promise<ReadingLibraryContextReply> {
     const step = requestSteps()
+    // Whoever looks at the questions will ask one.
+    semanticIndex.prepare()
     try {
       const { scope } = await step((now) => libraryContext(now, given))
       const status = await semanticIndex.getStatus(scope)
       const counts = await step(({ db }) => readReadingLibraryScopeCounts(db, scope))
-      return await step((now) => ({ ...status, ...counts, ...libraryContext(now, scope) }))
+      return await step((now) => ({
+        ...status,
+        ...counts,
+        ...libraryContext(now, scope),
+        goneIds: selectGoneEvidence(now.db, evidenceIds),
+      }))
     } catch (error) {
       throw safeError(error, passedErrors, errors.contextFailed)
     }

@@ -10,7 +10,7 @@ import type {
 /** What the runtimes use of the semantic index. */
 export interface EvidenceIndex {
   search(
-    input: { query: string; scope: ReadingMemoryScope; limit: number },
+    input: { query: string; scope: ReadingMemoryScope; limit: number; relatedOnly?: boolean },
     options: { signal: AbortSignal },
   ): Promise<ReadingEvidenceSearchResult>
   getStatus(scope: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus>

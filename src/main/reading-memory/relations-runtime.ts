@@ -27,7 +27,10 @@ export function createReadingRelationsRuntime(semanticIndex: EvidenceIndex) {
   async function find(request: ReadingRelationsRequest, signal: AbortSignal): Promise<Snapshot> {
     const step = whileArticleExists(requestSteps({ signal }), request)
     const searchFor = (query: string) =>
-      semanticIndex.search({ query, scope: libraryScope, limit: candidateLimit }, { signal })
+      semanticIndex.search(
+        { query, scope: libraryScope, limit: candidateLimit, relatedOnly: true },
+        { signal },
+      )
     const [quote, question] = [request.context.quote.trim(), request.question?.trim()]
 
     const generation = await step((now) => now.generation)

@@ -176,7 +176,7 @@ export function createReadingReviewRuntime(
       const { routeRevision } = await step(({ route }) => route)
       const query = snapshot.asset.current.content.slice(0, queryCharacterLimit)
       const found = await ports.semanticIndex.search(
-        { query, scope: libraryScope, limit: candidateLimit },
+        { query, scope: libraryScope, limit: candidateLimit, relatedOnly: true },
         { signal },
       )
       const result = await step(({ db, route }) => {

@@ -18,6 +18,7 @@ export const reads = {
   isLibraryEmbedded: async () => (await import('./reading-memory/vector-reads.ts')).selectIsLibraryEmbedded,
   hasVectors: async () => (await import('./reading-memory/vector-reads.ts')).selectHasVectors,
   nearestEntries: async () => (await import('./reading-memory/vector-reads.ts')).selectNearestEntries,
+  scoreAbove: async () => (await import('./reading-memory/vector-reads.ts')).selectScoreAbove,
   vectorPages: async () => (await import('./reading-memory/vector-reads.ts')).selectVectorPages,
 } satisfies Reads
 

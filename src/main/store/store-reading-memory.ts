@@ -9,6 +9,7 @@ export {
   materializeReadingEvidenceCandidates,
   readArticlesInScope,
   revalidateReadingMemoryEvidence,
+  selectGoneEvidence,
 } from './reading-memory/evidence-search.ts'
 export { resetSomeReadingEvidence } from './reading-memory/evidence-store.ts'
 export {

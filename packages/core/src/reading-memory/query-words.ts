@@ -9,20 +9,28 @@ export interface QueryWord {
 
 // What people ask with rather than about.
 const askingWords = new Set(
-  `a about after again all also am an and any anything are as at be because been before being but by can could did
-  do does doing don't down each ever find found for from get go going got had happen happened has have having he her
-  here him his how i idea if in into is it its just know like made make me more most much my no not note noted notes of
-  off on once one only or other our out over own read really right said same say says she should so some someone
-  something such tell than that the their them then there these they thing things think thought thoughts this those
-  through to too up very was way we were what when where which while who why will with without would write wrote
-  written you your
+  `a about after again against agree agreed argue argued all also am an and any anything are as at be because been before being
+  believe believed book better between but by came can come comment comments could did didn't disagree do does doesn't doing
+  don't down each even ever everything far feel feeling feels felt few find for found from get give go going good got had
+  happen happened has have having he help helped helps her here him his how i i'm idea ideas if in into is isn't it it's its
+  just keep kept know learn learned learnt let like little lot made make many matter may me mean means might mine more
+  most much must my need needed never no not note noted notes nothing now of off on once one only opinion opinions or
+  other our ours out over own point put quite read reading really remember right said same saw say says see seem she should
+  so some somebody someone something still such sure take tell than that that's the their them then there these they thing
+  things think thinking thought thoughts this those though through to told too tried try trying until up us use used very
+  view views want wanted was wasn't way ways we well went were what what's when where whether which while who whom whose
+  why will with without won't worth would write writing written wrong wrote yes yet you your yours
   我 你 他 她 它 我们 你们 他们 自己 的 了 是 在 有 和 与 或 也 都 就 而 及 着 过 吗 呢 吧 啊 把 被 对 从 到 给 让 向 为 之 其 这 那 这个 那个 这些
   那些 这样 那样 个 一个 些 种 次 件 件事 那件 事 用 本 一 不 没 没有 很 太 更 最 还 又 再 才 会 能 才能 能不 不能 不被 可以 应该 该 要 想 说 看 写 记 做 得 地 去 来 上 下 里 中 时 时候
   怎么 怎样 怎么样 如何 什么 为什么 哪 哪些 哪里 谁 多少 几 是否 有没有 关于 对于 曾经 之前 以前 到底 总是 觉得 认为 想法 看法 观点 理解 说过 写过
-  提到 笔记 办 办法 问题 感觉 影响 行 好
+  提到 笔记 办 办法 问题 感觉 影响 行 好 支持 反对 赞成 同意 态度 意见 看待 建议 教训 方法 原因 理由 决定 打算 喜欢 记得 记 发生
+  注意 怎么办 怎么回事 回事 后来 最后 当时 现在 有关 相关 里面 书 文章 那次 那本 这本 那段 一段 值得 值 真的 还是 或者 或 但是 不好 因为 所以 如果
+  虽然 已经 一直 是不是 能否 究竟 知道 了解 学到 我的 你的 来着 吧 嘛 们 点 会不会 要不要 该不该 哪个 哪种 哪本 以后 事情
   この その あの どの これ それ あれ どれ ここ そこ どこ こと もの とき ため ところ よう そう どう なに だれ いつ なぜ くらい どのくらい いくつ について
   という する した して します しました しよう いる いた ある あった なる なった です ます でした ました から まで より ので のに けど だけ ほど など また
-  もっと わたし 私 僕 自分 何 誰 思 考 書 言 方 何か 何だ 誰か 思う 思い 思っ 思え 考え 書い 書く 言う 言い 言っ 読む 読ん 感じ`
+  もっと わたし 私 僕 自分 何 誰 思 考 書 言 方 何か 何だ 誰か 思う 思い 思っ 思え 考え 書い 書く 言う 言い 言っ 読む 読ん 感じ 感想 意見
+  賛成 反対 メモ 理由 方法 覚え 決め 好き 嫌い 嫌だ 結局 対応 必要 いい よかった 良い どうして なんで どうなっ どうする どんな なんか
+  関する 関し 対する 対し という いう たい ない なかっ だった でき できる`
     .split(/\s+/)
     .filter(Boolean),
 )
@@ -32,8 +40,15 @@ const derivations =
   /(?<=.{4})(?:ational|ization|fulness|iveness|ingly|ation|ition|ness|ment|dom|ship|hood|able|ible|ance|ence|ally|ity|ion|ive|ant|ent|ful|ous|ism|ist|al|ly|er|or)$/
 const inflections = /(?<=.{3})(?:ing|ed)$/
 
+/** What a dictionary takes for part of a Chinese word: whose it is, and that it has happened. */
+const chineseParticles = /^[我你他她它](?=\p{Script=Han})|(?<=\p{Script=Han})[了着的]$/gu
+
 /** The beginning of a Japanese verb or adjective, which tells more than its ideograph. Particles begin none. */
 const inflectedWords = /(?<!\p{Script=Han})\p{Script=Han}(?![はをにのでとへもがや])\p{Script=Hiragana}/gu
+
+/** A Japanese noun without ideographs, before its particle: the dictionary lacks many. */
+const kanaNouns =
+  /(?<![\p{Script=Han}\p{Script=Hiragana}ー])[\p{Script=Hiragana}ー]{3,}(?=[をがはにのとも](?!\p{Script=Hiragana}))/gu
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 const alphabeticWords = /[[\p{L}\p{M}\p{N}]--[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー々]]+/gv
@@ -43,35 +58,40 @@ const scriptRuns = new RegExp(
   'gv',
 )
 
-/** What a question is about, each once. One that only asks is taken by all its words. */
+/** What a text is about, each once. "So do I" is about nothing. */
+export function topicWords(text: string): QueryWord[] {
+  return wordsOf(foldText(text), (word) => askingWords.has(word))
+}
+
+/** The same of a question. One that only asks is taken by all its words. */
 export function queryWords(query: string): QueryWord[] {
-  const text = foldText(query)
-  const words = wordsOf(text, (word) => askingWords.has(word))
-  return words.length > 0 ? words : wordsOf(text, () => false)
+  const words = topicWords(query)
+  return words.length > 0 ? words : wordsOf(foldText(query), () => false)
 }
 
 function wordsOf(query: string, isLeftOut: (word: string) => boolean): QueryWord[] {
   const words = new Map<string, QueryWord>()
   const add = (text: string, stem?: string) => isLeftOut(text) || words.getOrInsert(text, { text, stem })
-  for (const [beginning] of query.matchAll(inflectedWords)) add(beginning)
-  let single = ''
+  for (const [word] of [...query.matchAll(inflectedWords), ...query.matchAll(kanaNouns)]) add(word)
+  let last = ''
   for (const { segment, isWordLike } of segmenter.segment(query)) {
-    const before = single
-    single = ''
-    if (!isWordLike || isLeftOut(segment)) continue
+    const before = last
+    last = ''
+    const word = segment.replace(chineseParticles, '')
+    if (!isWordLike || isLeftOut(segment) || isLeftOut(word)) continue
     if (segment.length > 2 && segment.search(inflectedWords) >= 0) add(segment)
-    for (const { 0: part, groups } of segment.replace(/['’]s$/, '').matchAll(scriptRuns)) {
+    for (const { 0: part, groups } of word.replace(/['’]s$/, '').matchAll(scriptRuns)) {
       const characters = Array.from(part)
       if (groups?.['word']) add(part, stemOf(part))
       else if (!groups?.['ideographs']) add(part)
-      else if (characters.length > 1)
+      else {
+        last = characters.at(-1) ?? ''
         // Notes may part or shorten a longer word in another way.
         for (let at = 1; at < characters.length; at++) add(`${characters[at - 1]}${characters[at]}`)
-      else {
+        if (characters.length > 1) continue
         add(part)
-        // Single characters in a row may be a word that the dictionary lacks.
+        // With the character before it, it may be a word that the dictionary lacks.
         if (before) add(before + part)
-        single = part
       }
     }
   }

@@ -36,5 +36,6 @@ export const migrations: readonly Migration[] = [
   migration('0085_reading_dates'),
   migration('0090_long_texts'),
   migration('0091_drop_reading_memory_entries', 5),
+  migration('0093_item_words'),
   migration('0095_composed_names'),
 ]

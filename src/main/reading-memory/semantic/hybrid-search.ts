@@ -1,12 +1,16 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
+import { topicWords } from '#core/reading-memory/query-words.ts'
 import { logError } from '#main/app/logger.ts'
 import { assertReadingMemoryEmbeddingVectors } from '#main/reading-memory/embedding/protocol.ts'
 import { ReadingMemoryEmbeddingError } from '#main/reading-memory/embedding/service.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
-import { rankReadingEvidence, searchReadingEvidence } from '#main/store/reading-memory/evidence-search.ts'
+import {
+  rankReadingEvidence,
+  readShownReadingEvidence,
+  searchReadingEvidence,
+} from '#main/store/reading-memory/evidence-search.ts'
 import { readActiveReadingMemoryModelVersion } from '#main/store/reading-memory/vector-writes.ts'
 import { libraryReads } from '#main/store/reads.ts'
-import { materializeReadingEvidenceCandidates } from '#main/store/store-reading-memory.ts'
 import type {
   ReadingEvidenceSearchResult,
   ReadingMemoryIndexStatus,
@@ -20,6 +24,8 @@ export interface EvidenceQuery {
   query: string
   scope: ReadingMemoryScope
   limit?: number
+  /** Finds nothing rather than something unrelated: for texts that were not written as a question. */
+  relatedOnly?: boolean
 }
 
 interface SearchPorts {
@@ -28,15 +34,22 @@ interface SearchPorts {
   signal: AbortSignal
 }
 
+/** How far above the usual likeness a note stands that is related to a text, or may answer a question. */
+const relatedDeviations = 5
+const answerDeviations = 3
+/** A question has so many of the nearest in any case: all of a small library may be about it. */
+const keptAnswers = 3
+
 /** The model may be starting, or hang: a question does not wait for that. */
 const embeddingPatienceMs = 3000
 
 /** Searches by keyword and by meaning, and merges both. Whenever meaning gives nothing, keywords answer alone. */
 export async function searchReadingMemoryEvidence(
-  { query: asked, scope, limit }: EvidenceQuery,
+  { query: asked, scope, limit, relatedOnly = false }: EvidenceQuery,
   { models, readStatus, signal }: SearchPorts,
 ): Promise<ReadingEvidenceSearchResult> {
-  const query = asked.trim().normalize('NFC')
+  const text = asked.trim().normalize('NFC')
+  const query = relatedOnly && topicWords(text).length === 0 ? '' : text
   /** Differs after a restore or a change of model. */
   const stampOf = (db: WritableDatabase, generation: number) =>
     JSON.stringify([generation, readActiveReadingMemoryModelVersion(db), models.forQueries(db)?.internalId])
@@ -52,7 +65,14 @@ export async function searchReadingMemoryEvidence(
   async function searchByMeaning(installed: InstalledModel) {
     try {
       const vector = await embedQuery(models, installed, query, signal)
-      return await findNearestEvidence({ model: vectorModelOf(installed), scope, vector, isCurrent, signal })
+      const vectorModel = vectorModelOf(installed)
+      const found = await findNearestEvidence({ model: vectorModel, scope, vector, isCurrent, signal })
+      const [deviations, kept] = relatedOnly ? [relatedDeviations, 0] : [answerDeviations, keptAnswers]
+      const least = await withDatabase(
+        (db) => libraryReads.scoreAbove(db, vectorModel, vector, deviations),
+        signal,
+      )
+      return found.filter(({ score }, at) => at < kept || score >= least)
     } catch (error) {
       signal.throwIfAborted()
       hasFailed = true
@@ -67,16 +87,16 @@ export async function searchReadingMemoryEvidence(
   const result = await withDatabase(async (db, generation): Promise<ReadingEvidenceSearchResult> => {
     const status = await readStatus(db, scope)
     if (nearest.length > 0 && isCurrent(db, generation)) {
-      const matches = await libraryReads.keywordCandidates(db, query, scope)
+      const matches = await libraryReads.keywordCandidates(db, query, scope, relatedOnly)
       // Nothing is awaited from here on: the evidence is that of the moment of the answer.
-      const byMeaning = materializeReadingEvidenceCandidates(db, nearest, scope)
-      if (byMeaning.length > 0) {
-        const evidence = rankReadingEvidence(db, { candidates: matches, near: byMeaning, scope, limit })
+      const near = readShownReadingEvidence(db, nearest, scope).map(({ evidence }) => evidence)
+      if (near.length > 0) {
+        const evidence = rankReadingEvidence(db, { candidates: matches, near, scope, limit })
         return { ...status, evidence, mode: 'hybrid' }
       }
     }
     const state = hasFailed && isCurrent(db, generation) ? 'failed' : status.semantic.state
-    const found = await searchReadingEvidence(db, { query, scope, limit })
+    const found = await searchReadingEvidence(db, { query, scope, limit, relatedOnly })
     return { ...found, semantic: { ...status.semantic, state }, mode: 'keyword' }
   }, signal)
   signal.throwIfAborted()

@@ -1,6 +1,5 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
 import { joinNearestEntries, type ScoredEvidence } from '#main/store/reading-memory/vector-reads.ts'
 import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
@@ -17,7 +16,7 @@ export interface NearestSearch {
 }
 
 /** The entries most like the vector, best first. In a large library two workers share the pages. */
-export async function findNearestEvidence(search: NearestSearch): Promise<ReadingEvidenceCandidate[]> {
+export async function findNearestEvidence(search: NearestSearch): Promise<ScoredEvidence[]> {
   const { model, scope, vector, isCurrent, signal } = search
   const { pages, readers } = await withDatabase(
     async (db) => ({

@@ -111,6 +111,13 @@ it('finds by keyword until it has vectors, then also by meaning, within the scop
   expect(recentEvidence.map(({ assetType }) => assetType)).toEqual(['comment', 'comment', 'comment'])
 })
 
+it('loads the model ahead of a search', async () => {
+  const { index, beforeAnswer } = makeIndex()
+  await index.reconcile()
+  index.prepare()
+  await vi.waitFor(() => expect(beforeAnswer.mock.calls).toMatchObject([['query', expect.anything(), {}]]))
+})
+
 it('neither stores nor finds the old form of a note that is edited while a batch is out', async () => {
   saveNotes()
   const { index, search, build, reaches, beforeAnswer } = makeIndex()

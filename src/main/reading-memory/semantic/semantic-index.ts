@@ -21,6 +21,8 @@ import { createModels, type ModelsOptions } from './models.ts'
 /** Embeds the evidence in the background and searches it. Maintenance goes before searches, and these before indexing. */
 export interface SemanticIndex {
   getStatus(scope?: ReadingMemoryScope): Promise<ReadingMemoryIndexStatus>
+  /** Loads the model, which takes seconds, ahead of a search. */
+  prepare(): void
   search(input: EvidenceQuery, options?: { signal?: AbortSignal }): Promise<ReadingEvidenceSearchResult>
   notifyEvidenceChanged(): void
   /** Looks at the installed model anew, and goes on indexing. */
@@ -98,8 +100,25 @@ export function createReadingMemorySemanticIndex(options: ModelsOptions): Semant
     }
   }
 
+  async function loadModel(signal: AbortSignal): Promise<void> {
+    await maintenance
+    const model = await withDatabase((db) => models.forQueries(db), signal)
+    if (model && mode === 'running' && !maintenance)
+      await models.embed(model, { purpose: 'query', texts: ['-'] }, signal)
+  }
+
   return {
     getStatus: (scope = libraryScope) => withDatabase((db) => readStatus(db, scope)),
+    prepare() {
+      const controller = new AbortController()
+      searches.add(controller)
+      void loadModel(controller.signal)
+        .catch(() => {})
+        .finally(() => {
+          searches.delete(controller)
+          indexer.schedule()
+        })
+    },
     search(input, { signal: callerSignal } = {}) {
       const controller = new AbortController()
       const signal = AbortSignal.any(callerSignal ? [controller.signal, callerSignal] : [controller.signal])

@@ -1,4 +1,6 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { hasAssistantPart } from '#core/reading-memory/evidence-projection.ts'
+import { readStoredAnnotationThreadSources } from '#main/store/reading-memory/thread-sources.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
 import { ftsMatchExpression, substringTest } from '#main/db/search-text.ts'
@@ -59,10 +61,18 @@ export function listDistillationLibrary(
   )
   const unfilteredCount = count(listed)
   const totalCount = query ? count(matching) : unfilteredCount
-  return { items: rows.map(rowToItem), page, pageSize, query, totalCount, unfilteredCount }
+  const threads = readStoredAnnotationThreadSources(
+    db,
+    rows.map(({ annotationId }) => annotationId),
+  )
+  const own = new Set(
+    threads.filter(({ annotation }) => !hasAssistantPart(annotation)).map(({ targetId }) => targetId),
+  )
+  const items = rows.map((row) => rowToItem(row, own.has(row.annotationId)))
+  return { items, page, pageSize, query, totalCount, unfilteredCount }
 }
 
-function rowToItem(row: DistillationRow): DistillationLibraryItem {
+function rowToItem(row: DistillationRow, isOwn: boolean): DistillationLibraryItem {
   const sourceType = normalizeArticleSourceType(row.sourceType)
   return definedFields<DistillationLibraryItem>({
     annotationId: row.annotationId,
@@ -73,6 +83,7 @@ function rowToItem(row: DistillationRow): DistillationLibraryItem {
     sourceType,
     anchorText: stringField(recordField(parseStoredJson(row.anchor), 'exact')),
     content: row.content,
+    isOwn,
     publishedAt: row.publishedAt || undefined,
     updatedAt: row.updatedAt,
   })

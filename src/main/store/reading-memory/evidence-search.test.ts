@@ -6,7 +6,7 @@ import { libraryScope, type ReadingMemoryScope } from '#shared/reading-memory-se
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeThought, projectEvidence, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
 import { agent, makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
-import { searchReadingEvidence } from './evidence-search.ts'
+import { searchReadingEvidence, selectGoneEvidence } from './evidence-search.ts'
 import { resetReadingEvidenceProjection } from './evidence-store.ts'
 import { readReadingLibraryScopeCounts } from './library-scope.ts'
 import { readReadingEvidenceProjectionStatus } from './projection-status.ts'
@@ -72,18 +72,48 @@ test('rare words go before frequent ones, and the reader’s judgments lead wher
   saveProjectedArticle(
     'a',
     ...Array.from({ length: 30 }, (_, index) => plain(`common${index}`, `Time and ${index} gardens`)),
-    plain('beside', 'Nothing to see.', 'The lighthouse keeper had time'),
+    plain('beside', 'Nothing to see.', 'The lighthouse keeper had time at the harbour'),
     plain('quote', 'The lighthouse keeper had time'),
     makeThought('thought', 'No lighthouse was ever on time'),
   )
-  expect((await find('When was it time for the lighthouse?')).slice(0, 3)).toEqual([
+  expect(await find('When was it time for the lighthouse?')).toEqual([
     'No lighthouse was ever on time',
     'The lighthouse keeper had time',
-    'Nothing to see.',
   ])
+  expect(await find('harbour')).toEqual(['Nothing to see.'])
 })
 
-test('thoughts come before passages, and a scope holds only its own', async () => {
+test("notes are found by their item's title, author and summary, in any scope", async () => {
+  const save = (id: string, title: string, byline: string, excerpt: string, ...notes: string[]) =>
+    saveArticle(
+      getDatabase(),
+      makeArticle(id, {
+        title,
+        byline,
+        excerpt,
+        annotations: notes.map((note, index) => makeThought(`${id}${index}`, note)),
+      }),
+    )
+  save('a', 'The Price of a Ride', 'Dana Whitlow', 'On surge pricing.', 'Robbery', 'Always tip in cash')
+  save('b', '慢慢老去', '林秋', '照顾失智的母亲', '别纠正她')
+  projectEvidence()
+  for (const query of ['Was I for or against surge pricing?', 'Whitlow', 'my notes on The Price of a Ride'])
+    expect((await find(query)).toSorted()).toEqual(['Always tip in cash', 'Robbery'])
+  expect(await find('What does Whitlow say about tips?')).toEqual(['Always tip in cash'])
+  expect(await find('林秋那本书里我写了什么？')).toEqual(['别纠正她'])
+  expect(await find('失智')).toEqual(['别纠正她'])
+  expect(await find('Whitlow', sources('b'))).toEqual([])
+})
+
+test('what is related shares more than a few frequent words', async () => {
+  saveProjectedArticle('a', makeThought('n', 'Sourdough wants a cold night and a warm oven, said the baker'))
+  const related = async (query: string) =>
+    (await searchReadingEvidence(getDatabase(), { query, scope: libraryScope, relatedOnly: true })).evidence
+  expect(await related('The dough of the baker had stood in the cold')).toHaveLength(1)
+  expect(await related('It was a cold morning, and nobody had come to the station')).toEqual([])
+})
+
+test('a passage is shown by the thought on it, which comes first, and a scope holds only its own', async () => {
   saveProjectedArticle('a', makeAnnotation('plain'))
   saveProjectedArticle('b', makeThought('n', 'mine'))
   const { collection } = createCollection(getDatabase(), { name: 'Shelf' })
@@ -96,7 +126,7 @@ test('thoughts come before passages, and a scope holds only its own', async () =
   expect(await find('quote of', { kind: 'collection', collectionId: collection.id })).toEqual([
     'quote of plain',
   ])
-  expect(await find('quote of', sources('b', 'gone'))).toEqual(['mine', 'quote of n'])
+  expect(await find('quote of', sources('b', 'gone'))).toEqual(['mine'])
   expect(await searchReadingEvidence(getDatabase(), { query: 'quote of', scope: sources() })).toEqual({
     evidence: [],
     projection: { state: 'available', coverage: { projectedAssetCount: 0, eligibleAssetCount: 0 } },
@@ -111,6 +141,27 @@ test('an edited or deleted note is not found in its old form, even before it is 
   expect(await find('old')).toEqual([])
   projectEvidence()
   expect([await find('old'), await find('new words')]).toEqual([[], ['new words']])
+})
+
+test('evidence is gone with its comment, passage or publication, and not by an edit', () => {
+  const distillation = { status: 'published', content: 'Gist' } as const
+  const note = makeThought('n', 'old')
+  saveArticle(
+    getDatabase(),
+    makeArticle('a', { annotations: [{ ...note, distillation }, makeThought('m', 'x')] }),
+  )
+  const ids = [
+    'annotation:n',
+    'comment:n-thought',
+    'distillation:n',
+    'annotation:m',
+    'comment:m-thought',
+  ].map((id) => `reading_evidence_${id}`)
+  expect(selectGoneEvidence(getDatabase(), ids)).toEqual([])
+  saveAnnotation(getDatabase(), { articleId: 'a', annotation: makeThought('n', 'edited') })
+  expect(selectGoneEvidence(getDatabase(), ids)).toEqual([ids[2]])
+  deleteAnnotation(getDatabase(), { articleId: 'a', annotationId: 'm' })
+  expect(selectGoneEvidence(getDatabase(), ids)).toEqual(ids.slice(2))
 })
 
 test('the status follows the projection', async () => {
@@ -147,7 +198,12 @@ test('a scope counts exactly the judgments that become evidence', async () => {
   saveProjectedArticle(
     'a',
     makeAnnotation('answered', {
-      comments: [makeComment('c1'), reply('c2'), { ...reply('c3'), pending: true }],
+      comments: [
+        makeComment('c1'),
+        reply('c2'),
+        { ...reply('c3'), pending: true },
+        makeComment('c6', { content: '@June why?' }),
+      ],
     }),
     makeAnnotation('unanswered', { comments: [reply('c4'), makeComment('c5', { content: '\u3000\n' })] }),
     makeAnnotation('published', { distillation: { status: 'published', content: 'Gist' } }),

@@ -1,7 +1,10 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import {
+  entryShownFor,
   materializeReadingEvidence,
   projectReadingEvidenceThread,
+  readingEvidenceId,
+  type ReadingEvidenceEntry,
 } from '#core/reading-memory/evidence-projection.ts'
 import { mergeReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
 import { libraryReads } from '#main/store/reads.ts'
@@ -36,10 +39,15 @@ function evidenceResultLimit(limit: number | undefined): number {
 /** Finds evidence that holds the query, or its words, the best match first. */
 export async function searchReadingEvidence(
   db: ReadableDatabase,
-  { query, scope, limit }: { query: string; scope: ReadingMemoryScope; limit?: number },
+  {
+    query,
+    scope,
+    limit,
+    relatedOnly,
+  }: { query: string; scope: ReadingMemoryScope; limit?: number; relatedOnly?: boolean },
 ): Promise<Pick<ReadingEvidenceSearchResult, 'evidence' | 'projection'>> {
   const projection = await readReadingEvidenceProjectionStatus(db, scope)
-  const candidates = await libraryReads.keywordCandidates(db, query, scope)
+  const candidates = await libraryReads.keywordCandidates(db, query, scope, relatedOnly)
   return { evidence: rankReadingEvidence(db, { candidates, scope, limit }), projection }
 }
 
@@ -60,15 +68,26 @@ export function rankReadingEvidence(
 ): ReadingEvidence[] {
   // No note holds half of a long passage.
   const enough = Math.min(0.5, 0.8 * bestPartialMatch(candidates))
-  const grades = new Map(
-    candidates.filter(({ match }) => match >= enough).map(({ id, grade }) => [id, grade]),
-  )
+  const shown = readShownReadingEvidence(db, candidates, scope)
+  const grades = new Map<string, number>()
+  for (const { candidate, evidence } of shown)
+    if (candidate.match >= enough)
+      grades.set(evidence.id, Math.max(candidate.grade, grades.get(evidence.id) ?? 0))
   return mergeReadingEvidenceCandidates(
-    materializeReadingEvidenceCandidates(db, candidates, scope),
+    shown.map(({ evidence }) => evidence),
     near,
     evidenceResultLimit(limit),
     ({ id }) => grades.get(id) ?? 0,
   )
+}
+
+/** What is shown and sent for each hit, the same for some of them. */
+export function readShownReadingEvidence<Candidate extends ReadingEvidenceCandidate>(
+  db: ReadableDatabase,
+  candidates: readonly Candidate[],
+  scope: ReadingMemoryScope,
+): { candidate: Candidate; evidence: ReadingEvidence }[] {
+  return materialize(db, candidates, scope, entryShownFor)
 }
 
 /**
@@ -80,6 +99,17 @@ export function materializeReadingEvidenceCandidates(
   candidates: readonly ReadingEvidenceCandidate[],
   scope: ReadingMemoryScope,
 ): ReadingEvidence[] {
+  const entryOf = (id: string, thread: readonly ReadingEvidenceEntry[]) =>
+    thread.find((entry) => entry.id === id)
+  return materialize(db, candidates, scope, entryOf).map(({ evidence }) => evidence)
+}
+
+function materialize<Candidate extends ReadingEvidenceCandidate>(
+  db: ReadableDatabase,
+  candidates: readonly Candidate[],
+  scope: ReadingMemoryScope,
+  entryOf: typeof entryShownFor,
+): { candidate: Candidate; evidence: ReadingEvidence }[] {
   if (candidates.length === 0) return []
   const articles = readArticlesInScope(
     db,
@@ -96,11 +126,13 @@ export function materializeReadingEvidenceCandidates(
     ]),
   )
 
-  return candidates.flatMap(({ id, articleId, targetId, sourceVersion }) => {
+  return candidates.flatMap((candidate) => {
+    const { id, articleId, targetId, sourceVersion } = candidate
     const [thread, article] = [threads.get(targetId), articles.get(articleId)]
     if (!article || thread?.articleId !== articleId || thread.sourceVersion !== sourceVersion) return []
-    const projected = thread.entries.find((entry) => entry.id === id)
-    return (projected && materializeReadingEvidence({ ...thread, projected, article })) ?? []
+    const projected = entryOf(id, thread.entries)
+    const evidence = projected && materializeReadingEvidence({ ...thread, projected, article })
+    return evidence ? [{ candidate, evidence }] : []
   })
 }
 
@@ -117,6 +149,18 @@ export function revalidateReadingMemoryEvidence(
     sourceVersion,
   }))
   return materializeReadingEvidenceCandidates(db, candidates, scope)
+}
+
+/** Those of which the comment, the passage or the published distillation no longer exists, whatever was edited. */
+export function selectGoneEvidence(db: ReadableDatabase, ids: readonly string[]): string[] {
+  return db.values(
+    `with listed as (select value as id, substr(value, instr(value, ':') + 1) as asset from json_each(?))
+     select id from listed where not case id
+       when '${readingEvidenceId('comment', '')}' || asset then exists (select 1 from comments where id = asset)
+       when '${readingEvidenceId('annotation', '')}' || asset then exists (select 1 from annotations where id = asset)
+       else exists (select 1 from annotations where id = asset and distillation_status = 'published') end`,
+    JSON.stringify(ids),
+  )
 }
 
 export function readArticlesInScope(db: ReadableDatabase, ids: string[], scope: ReadingMemoryScope) {

@@ -4,6 +4,7 @@ import { matchWords, queryWords, type QueryWord } from '#core/reading-memory/que
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import type { ReadingEvidenceCandidate } from './evidence-search.ts'
+import { selectEntriesWith, selectItemsWith } from './indexed-words.ts'
 
 interface RatedCandidate extends ReadingEvidenceCandidate {
   searchText: string
@@ -21,86 +22,159 @@ export interface KeywordCandidate extends ReadingEvidenceCandidate {
   grade: number
 }
 
+interface WordHits {
+  word: QueryWord
+  entries: number[]
+  items: number[]
+  weight: number
+}
+
 /** The best of those that do not quote the query, as the note does from which a search sets out. */
 export function bestPartialMatch(candidates: readonly { match: number }[]): number {
   return Math.max(0, ...candidates.map(({ match }) => match).filter((match) => match <= 1))
 }
 
 const candidateLimit = 40
-/** What holds less than this share of the best match is found by accident. */
-const leastShare = 0.25
+/** What a word counts in the title, the author's name or the summary of a note's item. */
+const itemWeight = 0.8
+/** What it counts beside a highlight. */
+const surroundingWeight = 0.4
+/** What a word that no note holds counts against all of them. */
+const absentWeight = 0.5
+/** What holds a smaller share of the query, or of what the best one holds, is found by accident. */
+const leastShare = 0.15
+const leastShareOfBest = 0.6
+/** So many of the rarest words make two texts related; of more frequent ones it takes more. */
+const relatedWords = 1.45
+/** A small library cannot tell which words are rare: so many notes without the word are added to it. */
+const assumedNotes = 1000
 /** Of a long passage, its beginning is enough to tell what it is about. */
 const wordLimit = 64
 /** So many entries are compared with the query word by word. */
 const ratedLimit = 400
 /** Once rarer words have found so many, a frequent one only ranks them. */
 const enoughFound = 5000
-const trigramLength = 3
-/** Each trigram of a phrase costs the index a cursor. */
-const longestIndexedPhrase = 256
+/** So many items may bring in notes that hold no word of the query, and each so many. */
+const itemLimit = 12
+const notesPerItem = 100
 
-/** The entries that hold most of the query's words, the rare ones counting most. */
+/**
+ * The entries that hold most of the query's words, the rare ones counting most. With `relatedOnly` a few frequent words
+ * in common are not enough.
+ */
 export function selectKeywordCandidates(
   db: ReadableDatabase,
   query: string,
   scope: ReadingMemoryScope,
+  relatedOnly = false,
 ): KeywordCandidate[] {
   const phrase = foldText(query)
   if (!phrase) return []
   const found = queryWords(query).slice(0, wordLimit)
-  const words = found.length > 0 ? found : [{ text: phrase }]
+  const hits = selectHits(db, found.length > 0 ? found : [{ text: phrase }], scope)
+  return rate(db, selectCurrent(db, selectLikely(db, hits)), phrase, hits, relatedOnly)
+}
 
-  const admits = scopeTest(db, scope)
-  const entryCount = db.value<number>('select max(fts_key) from reading_memory_evidence_entries') ?? 0
-  const hits = words
-    .map((word) => ({ word, keys: selectKeys(db, word).filter(admits) }))
-    .filter(({ keys }) => keys.length > 0)
-    .sort((a, b) => a.keys.length - b.keys.length)
-    .map(({ word, keys }) => ({ word, keys, weight: weightOf(word, keys.length / entryCount) }))
+/** The rarest word first. */
+function selectHits(db: ReadableDatabase, words: QueryWord[], scope: ReadingMemoryScope): WordHits[] {
+  const lastKey = (table: string) => db.value<number>(`select max(fts_key) from ${table}`) ?? 0
+  const [entryCount, itemCount] = [lastKey('reading_memory_evidence_entries'), lastKey('articles')]
+  const ofEntries = scopeFilter(db, scope, 'entry', entryCount)
+  const ofItems = scopeFilter(db, scope, 'article', itemCount)
+  return words
+    .map((word) => {
+      const [entries, items] = [ofEntries(selectEntriesWith(db, word)), ofItems(selectItemsWith(db, word))]
+      const held = Math.max(1, entries.length, (items.length / itemCount) * entryCount)
+      // A single character counts for less than a word.
+      const rarity =
+        Math.log(1 + (entryCount + assumedNotes) / held) / Math.log(1 + entryCount + assumedNotes)
+      return { word, entries, items, weight: rarity * (word.text.length === 1 ? 0.4 : 1) }
+    })
+    .sort((a, b) => a.entries.length - b.entries.length)
+}
 
-  const scores = new Map<number, number>()
-  for (const { keys, weight } of hits) {
-    const isOpen = scores.size < enoughFound
-    for (const key of new Set(keys)) {
-      const score = scores.get(key)
-      if (score !== undefined || isOpen) scores.set(key, (score ?? 0) + weight)
+/** The keys of those that may hold most, by the indexes alone. Arrays by key are several times as fast as maps. */
+function selectLikely(db: ReadableDatabase, hits: WordHits[]): number[] {
+  const size = 1 + (db.value<number>('select max(fts_key) from reading_memory_evidence_entries') ?? 0)
+  const scores = new Float64Array(size)
+  /** The number of the word for which an entry was counted last: some are listed twice. */
+  const countedFor = new Uint8Array(size)
+  const found: number[] = []
+  function count(key: number, score: number) {
+    const before = scores[key] ?? 0
+    if (before === 0) found.push(key)
+    scores[key] = before + score
+  }
+
+  for (const [key, score] of selectNotesOfItems(db, hits)) count(key, itemWeight * score)
+  for (const [at, { entries, weight }] of hits.entries()) {
+    const isOpen = found.length < enoughFound
+    for (const key of entries) {
+      if (countedFor[key] === at + 1 || (!isOpen && scores[key] === 0)) continue
+      countedFor[key] = at + 1
+      count(key, weight)
     }
   }
-  const likely = [...scores].sort((a, b) => b[1] - a[1] || b[0] - a[0]).slice(0, ratedLimit)
-  return rate(
-    selectCurrent(
-      db,
-      likely.map(([key]) => key),
-    ),
-    phrase,
-    hits,
-  )
+  if (found.length <= ratedLimit) return found
+  // Of equals the later one, by a hair.
+  const ranks = new Float64Array(found.length)
+  for (const [at, key] of found.entries()) ranks[at] = (scores[key] ?? 0) + key * 1e-9
+  const least = ranks.toSorted().at(-ratedLimit) ?? 0
+  return found.filter((_, at) => (ranks[at] ?? 0) >= least)
+}
+
+/** The notes on the items that hold most words themselves, with what these count. */
+function selectNotesOfItems(db: ReadableDatabase, hits: WordHits[]): [key: number, score: number][] {
+  const scores = new Map<number, number>()
+  for (const { items, weight } of hits)
+    for (const item of new Set(items)) scores.set(item, (scores.get(item) ?? 0) + weight)
+  return [...scores]
+    .sort((a, b) => b[1] - a[1] || b[0] - a[0])
+    .slice(0, itemLimit)
+    .flatMap(([item, score]) =>
+      db
+        .values<number>(
+          `select e.fts_key from articles a cross join reading_memory_evidence_entries e on e.article_id = a.id
+           where a.fts_key = ? order by e.is_judgment desc, e.source_updated_at desc limit ${notesPerItem}`,
+          item,
+        )
+        .map((key): [number, number] => [key, score]),
+    )
 }
 
 function rate(
+  db: ReadableDatabase,
   candidates: RatedCandidate[],
   phrase: string,
-  hits: { word: QueryWord; weight: number }[],
+  hits: WordHits[],
+  relatedOnly: boolean,
 ): KeywordCandidate[] {
   const words = hits.map(({ word }) => word)
-  const whole = hits.reduce((sum, { weight }) => sum + weight, 0)
-  function shareOf(text: string): number {
-    const shares = matchWords(text, words)
-    return hits.reduce((sum, { weight }, at) => sum + weight * (shares[at] ?? 0), 0) / whole
-  }
-  function matchOf({ searchText, quote }: RatedCandidate): number {
-    if (foldText(searchText).includes(phrase)) return 2
-    const share = shareOf(searchText)
-    return quote === null ? share : (share + shareOf(quote)) / 2
+  const whole = hits.reduce(
+    (sum, { weight, entries, items }) =>
+      sum + weight * (entries.length + items.length > 0 ? 1 : absentWeight),
+    0,
+  )
+  const ofItems = matchItems(db, new Set(candidates.map(({ articleId }) => articleId)), words)
+  /** The weight of all words that it holds. */
+  function heldBy({ searchText, quote, articleId }: RatedCandidate): number {
+    const own = matchWords(quote ?? searchText, words)
+    const around = quote === null ? own : matchWords(searchText, words)
+    const item = ofItems.get(articleId) ?? []
+    return hits.reduce((sum, { weight }, at) => {
+      const [inNote = 0, beside = 0, inItem = 0] = [own[at], around[at], item[at]]
+      return sum + weight * Math.max(inNote, surroundingWeight * beside, itemWeight * inItem)
+    }, 0)
   }
   const rated = candidates.map((candidate) => {
-    const match = matchOf(candidate)
+    const held = heldBy(candidate)
+    const match = foldText(candidate.searchText).includes(phrase) ? 2 : held / whole
     const { isJudgment, isUserAuthored } = candidate
-    return { ...candidate, match, grade: 4 * Math.round(match * 10) + 2 * isJudgment + isUserAuthored }
+    return { ...candidate, held, match, grade: 4 * Math.round(match * 10) + 2 * isJudgment + isUserAuthored }
   })
-  const best = bestPartialMatch(rated)
+  const least = Math.max(leastShare, bestPartialMatch(rated) * leastShareOfBest)
   return rated
-    .filter(({ match }) => match > 0 && match >= best * leastShare)
+    .filter(({ match, held }) => match > 1 || (relatedOnly ? held >= relatedWords : match >= least))
     .sort(
       (a, b) =>
         b.grade - a.grade ||
@@ -119,62 +193,30 @@ function rate(
     }))
 }
 
-/** A word counts by how few entries hold it, and a single character for less than a word. */
-function weightOf({ text }: QueryWord, share: number): number {
-  return Math.log(1 + 1 / share) * (text.length === 1 ? 0.4 : 1)
-}
-
-function selectKeys(db: ReadableDatabase, { text, stem }: QueryWord): number[] {
-  const beginning = (stem ?? text).replace(/(?<=..)y$/, '')
-  // The index folds neither full width nor the dotted capital of Turkish, whose small form is two characters.
-  const forms = new Set([beginning, fullWidth(beginning), beginning.replaceAll('i\u0307', 'İ')])
-  if (Array.from(beginning).length >= trigramLength) {
-    const phrases = [...forms].map(
-      (form) => `"${Array.from(form).slice(0, longestIndexedPhrase).join('').replaceAll('"', '""')}"`,
-    )
-    return db.values(
-      'select rowid from reading_memory_evidence_fts where reading_memory_evidence_fts match ?',
-      phrases.join(' OR '),
-    )
-  }
-  return [...forms].flatMap((form) => selectKeysOfShort(db, form))
-}
-
-/** One or two characters: the trigrams that begin with them, or the end of a text. */
-function selectKeysOfShort(db: ReadableDatabase, text: string): number[] {
-  // A short word of an alphabet is no beginning of a longer one.
-  const ranges = /^[a-z]+$/.test(text)
-    ? [
-        [text, `${text}a`],
-        [`${text}{`, `${text}\u{10ffff}`],
-      ]
-    : [[text, `${text}\u{10ffff}`]]
-  const ending = 'lower(substr(search_text, -2))'
-  return [
-    ...ranges.flatMap((range) =>
-      db.values<number>(
-        'select doc from reading_memory_evidence_trigrams where term >= ? and term < ?',
-        ...range,
-      ),
-    ),
-    ...db.values<number>(
-      `select fts_key from reading_memory_evidence_entries where ${text.length === 2 ? `${ending} = ?` : `instr(${ending}, ?)`}`,
-      text,
-    ),
-  ]
-}
-
-function fullWidth(text: string): string {
-  return text.replaceAll(/[!-~]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
-}
-
-function scopeTest(db: ReadableDatabase, scope: ReadingMemoryScope): (key: number) => boolean {
-  if (scope.kind === 'library') return () => true
-  const { sql, values } = scopeArticleFilter(scope, 'entry')
-  const keys = new Set(
-    db.values<number>(`select fts_key from reading_memory_evidence_entries e where ${sql}`, ...values),
+/** How far each item's title, author and summary hold the words. */
+function matchItems(db: ReadableDatabase, ids: Set<string>, words: QueryWord[]): Map<string, number[]> {
+  const rows = db.all<{ id: string; text: string }>(
+    `select id, concat_ws(' ', title, byline, excerpt, metadata_text) as text from articles
+     where id in (select value from json_each(?))`,
+    JSON.stringify([...ids]),
   )
-  return (key) => keys.has(key)
+  return new Map(rows.map(({ id, text }) => [id, matchWords(text, words)]))
+}
+
+/** Leaves of a list of keys those in the scope. */
+function scopeFilter(
+  db: ReadableDatabase,
+  scope: ReadingMemoryScope,
+  source: 'entry' | 'article',
+  lastKey: number,
+): (keys: number[]) => number[] {
+  if (scope.kind === 'library') return (keys) => keys
+  const { sql, values } = scopeArticleFilter(scope, source)
+  const from = source === 'entry' ? 'reading_memory_evidence_entries e' : 'articles item'
+  const isInScope = new Uint8Array(lastKey + 1)
+  for (const key of db.values<number>(`select fts_key from ${from} where ${sql}`, ...values))
+    isInScope[key] = 1
+  return (keys) => keys.filter((key) => isInScope[key])
 }
 
 /** Those that still stand for their thread, as far as the projection knows. */

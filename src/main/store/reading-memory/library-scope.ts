@@ -1,4 +1,5 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { onlyAsksCompanion } from '#core/reading-memory/companion-question.ts'
 import { libraryReads } from '#main/store/reads.ts'
 import {
   readingMemoryErrors,
@@ -33,7 +34,7 @@ export const selectScopeCounts = (db: ReadableDatabase, scope: ReadingMemoryScop
 
 export const readReadingLibraryScopeCounts = polledRead(libraryReads.scopeCounts)
 
-/** Counts as `selectProjectableReadingJudgments` selects, without reading a thread. */
+/** Counts as the judgments of a thread are selected, without reading one. */
 function scopeCounts(db: ReadableDatabase, scope: ReadingMemoryScope): ReadingLibraryScopeCounts {
   const count = (sql: string, ...values: string[]) => db.get<{ n: number | null }>(sql, ...values)?.n ?? 0
   const articles = scopeArticleFilter(scope, 'article')
@@ -52,8 +53,18 @@ function scopeCounts(db: ReadableDatabase, scope: ReadingMemoryScope): ReadingLi
     whiteSpace,
     ...threads.values,
   )
+  const questions = db
+    .all<{ content: string; answersCompanion: number }>(
+      `select c.content, coalesce((select author = 'ai' from comments where id = c.reply_to), 0) as answersCompanion
+       from comments c join annotations a on a.id = c.annotation_id
+       where (c.reply_to is not null or instr(c.content, '@') or instr(c.content, '＠'))
+         and c.author is not 'ai' and c.pending is not 1 and trim(c.content, ?) <> '' and ${threads.sql}`,
+      whiteSpace,
+      ...threads.values,
+    )
+    .filter(({ content, answersCompanion }) => onlyAsksCompanion(content, answersCompanion === 1))
   return {
     sourceCount: count(`select count(*) as n from articles item where ${articles.sql}`, ...articles.values),
-    judgmentCount: distillations + comments,
+    judgmentCount: distillations + comments - questions.length,
   }
 }

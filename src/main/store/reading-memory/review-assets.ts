@@ -3,6 +3,7 @@ import {
   projectableReadingCommentAuthorKind,
   readingEvidenceSource,
 } from '#core/reading-memory/evidence-projection.ts'
+import { onlyAsksCompanion } from '#core/reading-memory/companion-question.ts'
 import { foldReadingReviews } from '#core/reading-memory/review-fold.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
@@ -43,8 +44,13 @@ interface CommentFacts {
 }
 
 type CommentAssetRow = AssetRow &
-  CommentFacts & { userId: string | null; agentId: string | null; agentName: string | null }
-type Judgment = { row: AssetRow; base: ReadingReviewBase; agentName?: string }
+  CommentFacts & {
+    userId: string | null
+    agentId: string | null
+    agentName: string | null
+    answersCompanion: number | null
+  }
+type Judgment = { row: AssetRow; base: ReadingReviewBase; agentName?: string; answersCompanion?: boolean }
 
 const sourceBatchSize = 64
 
@@ -81,7 +87,7 @@ export function readReadingReviewAssets(
   return assets
 }
 
-/** Walks the library: every comment, then every annotation as a possible distillation. */
+/** Walks the library: every comment that is a judgment, then every annotation as a possible distillation. */
 export function readReadingReviewAssetPage(
   db: ReadableDatabase,
   cursor: ReadingReviewAssetCursor = { assetType: 'comment', assetId: '' },
@@ -102,7 +108,7 @@ export function readReadingReviewAssetPage(
   const refs = [...comments, ...distillations]
   const last = refs[sourceBatchSize - 1]
   return {
-    assets: readAssetBatch(db, refs),
+    assets: readAssetBatch(db, refs).filter(({ isQuestion }) => !isQuestion),
     nextCursor: last ? { assetType: last.assetType, assetId: last.assetId } : null,
   }
 }
@@ -122,29 +128,35 @@ function readAssetBatch(db: ReadableDatabase, refs: readonly ReadingReviewAssetR
      order by r.created_at, r.id`,
     JSON.stringify(judgments.map(({ base }) => [base.assetType, base.assetId, base.assetVersion])),
   )
-  return judgments.map(({ row, base, agentName }) => ({
-    base,
-    ...(agentName !== undefined && { agentName }),
-    source: readingEvidenceSource({
-      id: row.articleId,
-      sourceType: normalizeArticleSourceType(row.sourceType),
-      title: stringField(row.title),
-      byline: optionalText(row.byline),
-    }),
-    location: {
-      annotationId: row.annotationId,
-      ...(row.assetType === 'comment' && { commentId: row.assetId }),
-      anchor: normalizeTextAnchor(parseStoredJson(row.anchor)),
-    },
-    current: foldReadingReviews(base, events, sha256Hex),
-  }))
+  return judgments.map(({ row, base, agentName, answersCompanion = false }) => {
+    const current = foldReadingReviews(base, events, sha256Hex)
+    const isQuestion = current.authorKind === 'user' && onlyAsksCompanion(current.content, answersCompanion)
+    return {
+      base,
+      ...(agentName !== undefined && { agentName }),
+      ...(isQuestion && { isQuestion }),
+      source: readingEvidenceSource({
+        id: row.articleId,
+        sourceType: normalizeArticleSourceType(row.sourceType),
+        title: stringField(row.title),
+        byline: optionalText(row.byline),
+      }),
+      location: {
+        annotationId: row.annotationId,
+        ...(row.assetType === 'comment' && { commentId: row.assetId }),
+        anchor: normalizeTextAnchor(parseStoredJson(row.anchor)),
+      },
+      current,
+    }
+  })
 }
 
 function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgment[] {
   const rows = db.all<CommentAssetRow>(
     `select ${commentRef}, ${sourceColumns}, c.content, c.asset_revision as revision, c.created_at as formedAt,
        c.author, c.pending, c.user_id as userId, c.agent_id as agentId,
-       coalesce(nullif(c.agent_nickname, ''), c.agent_username, '') as agentName
+       coalesce(nullif(c.agent_nickname, ''), c.agent_username, '') as agentName,
+       (select author = 'ai' from comments where id = c.reply_to) as answersCompanion
      from ${fromComments} where c.id in (select value from json_each(?))`,
     commentIds,
   )
@@ -161,7 +173,8 @@ function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgmen
       pending: false,
     }
     const base = { ...readingReviewBase(row, [comment, row.userId, row.agentId]), authorKind }
-    return { row, base, ...(authorKind === 'ai' && { agentName: stringField(row.agentName) }) }
+    if (authorKind === 'ai') return { row, base, agentName: stringField(row.agentName) }
+    return { row, base, answersCompanion: row.answersCompanion === 1 }
   })
 }
 

@@ -38,6 +38,7 @@ const pageSize = isMainThread ? 1000 : 40_000
 /** A longer piece of memory would come fresh from the system each time. */
 const vectorsPerRead = 16
 const nearestLimit = 40
+const sampleSize = 512
 /** Searches share the reading worker, and wait for one such stretch at most. */
 const entriesPerWalk = 10_000
 
@@ -161,6 +162,32 @@ export function selectNearestEntries(
     }
   }
   return best
+}
+
+/** The score so many deviations above the usual one. It differs with the model and the text, so a sample tells it. */
+export function selectScoreAbove(
+  db: ReadableDatabase,
+  model: VectorModel,
+  vector: Float32Array,
+  deviations: number,
+): number {
+  const edge = (end: 'min' | 'max') =>
+    db.value<number>(`select ${end}(rowid) from reading_memory_evidence_vectors`) ?? 0
+  const [first, last] = [edge('min'), edge('max')]
+  const step = Math.max(1, (last - first) / sampleSize)
+  const rowids = Array.from({ length: Math.floor((last - first) / step) + 1 }, (_, at) =>
+    Math.floor(first + at * step),
+  )
+  const scores = [...vectorBatches(db, model, JSON.stringify(rowids))].flatMap(({ rowids: found, values }) =>
+    found.map((_, row) => dotProduct(vector, values, row * model.dimension)),
+  )
+  // Unlike a mean and its deviation, medians hardly move with the few that are related.
+  const usual = median(scores)
+  return usual + deviations * 1.5 * median(scores.map((score) => Math.abs(score - usual)))
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
 }
 
 // Only a vector that is near enough is worth the look-ups.

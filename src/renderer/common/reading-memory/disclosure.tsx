@@ -23,12 +23,14 @@ interface PrivacyConsentProps {
   provider: Provider
   /** What would be sent. */
   content: string
+  /** How long it stays, and who decides. */
+  control?: string
   confirmLabel: string
   onConfirm: () => void
   onDismiss: () => void
 }
 
-export function PrivacyConsent({ ref, provider, content, ...answers }: PrivacyConsentProps) {
+export function PrivacyConsent({ ref, provider, content, control, ...answers }: PrivacyConsentProps) {
   const { t } = useTexts()
   const title = t('readingMemory.privacy.title')
   return (
@@ -39,7 +41,7 @@ export function PrivacyConsent({ ref, provider, content, ...answers }: PrivacyCo
       </h4>
       <p>{content}</p>
       <p>{t('readingMemory.privacy.excluded')}</p>
-      <p>{t('readingMemory.privacy.control')}</p>
+      <p>{control ?? t('readingMemory.privacy.control')}</p>
       <footer>
         <b>{recipientText(provider)}</b>
         <Actions>

@@ -143,7 +143,7 @@ function DistillationCard({ item, onOpenEvidenceSource }: Opening & { item: Dist
   return (
     <ReadingEvidenceCard
       assetType="distillation"
-      author="aiAssisted"
+      author={item.isOwn ? 'user' : 'aiAssisted'}
       content={content}
       excerpt={quote}
       date={{ dateTime: item.updatedAt, label: date }}

@@ -31,7 +31,7 @@ export function ReadingLibraryQuestion({
   const [{ selection, question }, setPlace] = useReadingMemoryPlace()
   const scope = selectedScope(selection, collections)
   const [view, controller] = useReadingLibraryQuestion(scope, catalogRevision)
-  const { state, history, contextState } = view
+  const { state, history, contextState, goneIds } = view
   const askButton = useRef<HTMLButtonElement>(null)
   const focus = useRoundFocus(state, () => askButton.current?.focus({ preventScroll: true }))
   const questions = useRef<HTMLElement>(null)
@@ -86,7 +86,10 @@ export function ReadingLibraryQuestion({
         hasSources={Boolean(contextState?.context?.sourceCount)}
         isBusy={isRoundBusy(state)}
         question={question}
-        onChange={(text) => setPlace({ question: text })}
+        onChange={(text) => {
+          setPlace({ question: text })
+          controller.keepReady()
+        }}
         onAsk={(text) => {
           setPlace({ askedQuestion: text })
           void controller.ask(text)
@@ -97,6 +100,7 @@ export function ReadingLibraryQuestion({
         <QuestionOutcome
           key={state.request.requestId}
           state={state}
+          goneIds={goneIds}
           focus={focus}
           onAnswer={controller.answer}
           onDismissPrivacy={controller.dismissPrivacy}

@@ -32,6 +32,8 @@ export interface ReadingLibraryQuestionView {
   /** Newest first. */
   history: ReadingLibraryHistoryEntry[]
   state: ReadingLibraryQuestionState
+  /** Evidence that was deleted after it had been found. */
+  goneIds: ReadonlySet<string>
 }
 
 export type ReadingLibraryQuestionController = ReturnType<typeof createReadingLibraryQuestionController>
@@ -40,11 +42,13 @@ export type ReadingLibraryQuestionController = ReturnType<typeof createReadingLi
 export function createReadingLibraryQuestionController(scope: ReadingMemoryScope | null) {
   const { library } = getDesktopApi().readingMemory
   let contextLoad: object | null = null
+  let contextAskedAt = 0
 
   const view = createStore<ReadingLibraryQuestionView>(() => ({
     contextState: scope && { phase: 'loading' },
     history: [],
     state: null,
+    goneIds: new Set(),
   }))
   const update = (change: Partial<ReadingLibraryQuestionView>) => view.setState(change)
 
@@ -65,6 +69,7 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
   async function reloadContext() {
     if (!scope) return
     const load = (contextLoad = {})
+    contextAskedAt = performance.now()
     round.replace(null)
     update({ contextState: { phase: 'loading' } })
     const context = await library.context({ scope }).catch(() => null)
@@ -72,15 +77,29 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
       update({ contextState: context ? { phase: 'ready', context } : { phase: 'failed' } })
   }
 
-  /** A new note, a source or a setting leaves the answers as they are; what was lost or goes elsewhere ends them. */
+  /** The answers stay as they are, but for those that cite what was deleted. */
   async function refreshContext() {
-    const known = view.getState().contextState?.context
-    if (!scope || !known) return reloadContext()
+    const { contextState, history } = view.getState()
+    if (!scope || !contextState?.context) return reloadContext()
     const load = (contextLoad = {})
-    const context = await library.context({ scope }).catch(() => null)
+    contextAskedAt = performance.now()
+    const evidenceIds = [...new Set(history.flatMap(({ result }) => result.evidence.map(({ id }) => id)))]
+    const context = await library.context({ scope, evidenceIds }).catch(() => null)
     if (!context || contextLoad !== load) return
-    if (hasLost(known, context)) end()
-    update({ contextState: { phase: 'ready', context } })
+    const goneIds = new Set([...view.getState().goneIds, ...context.goneIds])
+    const stands = ({ result }: { result?: QuestionResult }) => goneIds.isDisjointFrom(citedBy(result))
+    const { state } = view.getState()
+    if (state && !stands(state)) round.replace(null)
+    update({
+      history: view.getState().history.filter(stands),
+      contextState: { phase: 'ready', context },
+      goneIds,
+    })
+  }
+
+  /** The local model is put away after a minute's rest. Asking for the context wakes it. */
+  function keepReady() {
+    if (performance.now() - contextAskedAt > 45_000) void refreshContext()
   }
 
   function end() {
@@ -113,16 +132,15 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
     cancel: round.cancel,
     reloadContext,
     refreshContext,
+    keepReady,
     selectHistory,
     end,
   }
 }
 
-function hasLost(known: ReadingLibraryContext, now: ReadingLibraryContext): boolean {
-  return (
-    now.routeRevision !== known.routeRevision ||
-    now.sourceCount < known.sourceCount ||
-    now.judgmentCount < known.judgmentCount ||
-    now.projection.coverage.eligibleAssetCount < known.projection.coverage.eligibleAssetCount
-  )
+function citedBy(result: QuestionResult | undefined): Set<string> {
+  const output = result?.judgment?.state === 'generated' ? result.judgment.output : undefined
+  if (output?.kind !== 'library-answer') return new Set()
+  const claims = [output.judgments, output.supporting, output.opposingOrLimiting, output.gaps].flat()
+  return new Set(claims.flatMap(({ evidenceIds }) => evidenceIds))
 }

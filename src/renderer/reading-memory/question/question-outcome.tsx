@@ -15,6 +15,7 @@ type State = NonNullable<ReadingLibraryQuestionState>
 
 interface QuestionOutcomeProps {
   state: State
+  goneIds: ReadonlySet<string>
   focus: RoundFocus
   onAnswer: (confirmPrivacy: boolean) => void
   onDismissPrivacy: () => void
@@ -38,6 +39,7 @@ function failureKey({ phase, remote, result }: State, judgment: ReadingJudgmentR
 /** A question that was put, with its evidence and what came of it. */
 export function QuestionOutcome({
   state,
+  goneIds,
   focus,
   onAnswer,
   onDismissPrivacy,
@@ -46,7 +48,7 @@ export function QuestionOutcome({
   const { t } = useTexts()
   const { request, result, remote } = state
   const judgment = remote === 'idle' || remote === 'history' ? result.judgment : undefined
-  const evidence = (judgment ?? result)?.evidence ?? []
+  const evidence = ((judgment ?? result)?.evidence ?? []).filter(({ id }) => !goneIds.has(id))
   const output = judgment?.state === 'generated' && !result?.providerChanged ? judgment.output : null
   const failure = failureKey(state, judgment)
   const provider =
@@ -75,6 +77,7 @@ export function QuestionOutcome({
           ref={focus.consent}
           provider={provider}
           content={t('readingMemory.privacy.content')}
+          control={t('readingMemory.library.privacyControl')}
           confirmLabel={t('readingMemory.library.confirmPrivacy')}
           onConfirm={() => onAnswer(true)}
           onDismiss={onDismissPrivacy}

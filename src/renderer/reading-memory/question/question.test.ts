@@ -35,17 +35,24 @@ it('copies only the claims whose citations all stand, each citation on one line'
 })
 
 const counts = { sourceCount: 3, judgmentCount: 8 }
+const output = {
+  kind: 'library-answer',
+  judgments: [{ text: 'So', evidenceIds: ['a'] }],
+  supporting: [],
+  opposingOrLimiting: [],
+  gaps: [],
+}
 
 function startQuestions(found: object = {}) {
   const library = {
-    context: vi.fn<() => Promise<object>>(async () => ({ ...makeFound(), ...counts })),
+    context: vi.fn<() => Promise<object>>(async () => ({ ...makeFound(), ...counts, goneIds: [] })),
     search: vi.fn<(request: ReadingLibrarySearchRequest) => Promise<object>>(async () => ({
       ...makeFound(),
       ...counts,
       ...found,
     })),
     cancel: vi.fn<() => void>(),
-    answer: async () => ({ ...makeJudged(), ...counts }),
+    answer: async () => ({ ...makeJudged(), ...counts, judgment: { ...makeJudged().judgment, output } }),
   }
   vi.stubGlobal('window', { varelithDesktop: { readingMemory: { library, recordUsage() {} } } })
   return { library, controller: createReadingLibraryQuestionController(libraryScope) }
@@ -67,13 +74,14 @@ it('keeps twenty questions and asks with the destination last shown', async () =
 it.each([
   ['a saved setting', {}, true],
   ['a saved thought', { judgmentCount: 9 }, true],
-  ['a deleted judgment', { judgmentCount: 0 }, false],
-  ['another provider', { routeRevision: 'second' }, false],
+  ['another provider', { routeRevision: 'second' }, true],
+  ['a deletion elsewhere', { judgmentCount: 0, goneIds: ['b'] }, true],
+  ['the deletion of what it cites', { goneIds: ['a'] }, false],
 ])('after %s the answer stands: %s', async (_, change, stands) => {
   const { library, controller } = startQuestions()
   await controller.refreshContext()
   await controller.ask('Why?')
-  library.context.mockResolvedValue({ ...makeFound(), ...counts, ...change })
+  library.context.mockResolvedValue({ ...makeFound(), ...counts, goneIds: [], ...change })
   await controller.refreshContext()
   const { state, history } = controller.getState()
   expect([state !== null, history.length === 1]).toEqual([stands, stands])

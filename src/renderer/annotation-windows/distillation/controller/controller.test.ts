@@ -83,9 +83,9 @@ function setUp() {
   const follow = () => controller.store.setState({ annotation: annotation() })
   controller.draft.change('one two three')
 
-  function ask(words: string) {
+  function ask(words: string, begin = controller.review.submit) {
     controller.review.change(words)
-    const settled = controller.review.submit()
+    const settled = begin()
     const stream = streams.at(-1)
     return {
       shorten: () => stream?.shorten(),
@@ -187,6 +187,17 @@ it.each(['gone', 'broken'] as const)(
     expect(open().store.getState().draft).toBe('one two three')
   },
 )
+
+it('publishes with organized text who has worked on it', async () => {
+  const { ask, organize, previews, publication, backend } = setUp()
+  const round = ask('', organize.run)
+  round.propose('p1', 'one')
+  await round.end()
+  expect(backend.distillation).toBeUndefined()
+  previews.decide('p1', 'accepted')
+  await publication.publish()
+  expect(backend.distillation?.reviewSessions).toMatchObject([{ agentId: reviewer.id, messages: [] }])
+})
 
 it('gives a request back to the next window unless its round was stored', async () => {
   const { ask, open } = setUp()

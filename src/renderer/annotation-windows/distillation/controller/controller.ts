@@ -24,6 +24,7 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
   const { commit } = ports
   const place = { articleId: article.id, annotationId: annotation.id }
   const stored = draftAt(place, 'distillation')
+  const organizer = draftAt(place, 'organizer')
   const initialDraft = stored.read() ?? annotation.distillation?.content ?? ''
   stored.write(initialDraft)
 
@@ -50,8 +51,8 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
   const draft = createDraftActions(store, stored)
   const previews = createPreviewActions(store, draft, onDecided)
   const review = createReviewActions(store, { draft, previews, saves, requestReview })
-  const organize = createOrganizeActions(store, { draft, previews, requestReview })
-  const publication = createPublicationActions(store, { saves, stored, commit })
+  const organize = createOrganizeActions(store, { draft, previews, organizer, requestReview })
+  const publication = createPublicationActions(store, { saves, stored, organizer, commit })
 
   function onDecided(preview: DraftPreview): void {
     const source = preview.source === 'review' ? review : organize

@@ -1,3 +1,4 @@
+import type { Draft } from '#renderer/app/state/drafts.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { DraftActions } from './draft.ts'
 import { runOperation } from './operation.ts'
@@ -17,10 +18,13 @@ export function createOrganizeActions(
   {
     draft,
     previews,
+    organizer,
     requestReview,
   }: {
     draft: DraftActions
     previews: PreviewActions
+    /** Whoever has worked on the draft, until it is published. */
+    organizer: Draft
     requestReview: DistillationPorts['requestReview']
   },
 ) {
@@ -67,10 +71,14 @@ export function createOrganizeActions(
         organize: null,
         preview: preview?.source === 'organize' ? null : preview,
       })),
-    recordDecisions: ({ decisions }: DraftPreview) =>
+    recordDecisions({ decisions }: DraftPreview) {
+      const { organize } = getState()
+      const hasAdded = Object.values(decisions).includes('accepted')
+      if (organize && hasAdded) organizer.write(JSON.stringify(organize.agent))
       updateCard((card) => ({
         decisions: { ...card.decisions, ...decisions },
-        notice: Object.values(decisions).includes('accepted') ? t('sedimentation.organizeAddedToDraft') : '',
-      })),
+        notice: hasAdded ? t('sedimentation.organizeAddedToDraft') : '',
+      }))
+    },
   }
 }

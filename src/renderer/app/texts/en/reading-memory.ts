@@ -164,6 +164,8 @@ export const readingMemory = {
     canceled: 'Canceled. Local evidence remains available.',
     generationFailed: 'A reliable answer could not be generated. Local evidence remains available.',
     confirmPrivacy: 'Understand and answer this question',
+    privacyControl:
+      'Your configured provider will process this content. This confirmation records your understanding, not permission for automatic requests. Each remote call still requires your action. The answers stay until you quit, change the scope or lock the application.',
     answerWith: 'Answer with {{provider}} · {{model}}',
     retryAnswer: 'Retry answer',
     receipt: 'What was sent',

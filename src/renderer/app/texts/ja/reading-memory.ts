@@ -162,6 +162,8 @@ export const readingMemory = {
     canceled: 'キャンセルしました。ローカルな根拠は引き続き確認できます。',
     generationFailed: '信頼できる回答を生成できませんでした。ローカルな根拠は引き続き確認できます。',
     confirmPrivacy: '理解して今回の質問に回答する',
+    privacyControl:
+      '内容は、設定したプロバイダーが処理します。この確認は理解したことの記録であり、自動送信の許可ではありません。リモートへの送信には、毎回あなたの操作が必要です。回答は、アプリの終了、範囲の変更、ロックまで残ります。',
     answerWith: '{{provider}} · {{model}} で回答',
     retryAnswer: '回答を再試行',
     receipt: '今回の送信内容',

@@ -151,6 +151,8 @@ export const readingMemory = {
     canceled: '已取消，本地证据仍可查看。',
     generationFailed: '未能生成有可靠依据的回答，本地证据仍可查看。',
     confirmPrivacy: '了解并回答本次问题',
+    privacyControl:
+      '内容将交给你配置的提供商处理。本确认只记录你已了解这项边界，之后每次远程请求仍须由你主动操作。回答会保留到你退出应用、更换范围或锁定应用为止。',
     answerWith: '用 {{provider}} · {{model}} 回答',
     retryAnswer: '重试回答',
     receipt: '本次发送情况',

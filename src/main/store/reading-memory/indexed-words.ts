@@ -1,0 +1,77 @@
+import type { ReadableDatabase } from '#main/db/handle.ts'
+import type { QueryWord } from '#core/reading-memory/query-words.ts'
+
+interface WordIndex {
+  fts: string
+  /** Its trigrams, each with the rows that hold it. */
+  trigrams: string
+}
+
+const ofEntries: WordIndex = {
+  fts: 'reading_memory_evidence_fts',
+  trigrams: 'reading_memory_evidence_trigrams',
+}
+const ofCatalog: WordIndex = { fts: 'library_catalog_fts', trigrams: 'library_catalog_trigrams' }
+
+const trigramLength = 3
+/** Each trigram of a phrase costs the index a cursor. */
+const longestIndexedPhrase = 256
+
+/** The keys of the entries that hold a word or another form of it, some of them twice. */
+export function selectEntriesWith(db: ReadableDatabase, word: QueryWord): number[] {
+  const { forms, isShort } = formsOf(word)
+  const keys = selectRowsWith(db, ofEntries, word)
+  // A text's last two characters begin no trigram.
+  const ending = 'lower(substr(search_text, -2))'
+  const endings = isShort
+    ? forms.flatMap((form) =>
+        db.values<number>(
+          `select fts_key from reading_memory_evidence_entries
+           where ${form.length === 2 ? `${ending} = ?` : `instr(${ending}, ?)`}`,
+          form,
+        ),
+      )
+    : []
+  return [...keys, ...endings]
+}
+
+/** The keys of the items whose title, author, summary or address holds it. */
+export function selectItemsWith(db: ReadableDatabase, word: QueryWord): number[] {
+  return selectRowsWith(db, ofCatalog, word)
+    .filter((rowid) => rowid % 4 === 0)
+    .map((rowid) => rowid / 4)
+}
+
+function selectRowsWith(db: ReadableDatabase, { fts, trigrams }: WordIndex, word: QueryWord): number[] {
+  const { forms, isShort } = formsOf(word)
+  if (isShort)
+    return forms
+      .flatMap(beginnings)
+      .flatMap((range) =>
+        db.values<number>(`select doc from ${trigrams} where term >= ? and term < ?`, ...range),
+      )
+  const phrases = forms.map(
+    (form) => `"${Array.from(form).slice(0, longestIndexedPhrase).join('').replaceAll('"', '""')}"`,
+  )
+  return db.values(`select rowid from ${fts} where ${fts} match ?`, phrases.join(' OR '))
+}
+
+function formsOf({ text, stem }: QueryWord) {
+  const beginning = (stem ?? text).replace(/(?<=..)y$/, '')
+  // The index folds neither full width nor the dotted capital of Turkish, whose small form is two characters.
+  const forms = new Set([beginning, fullWidth(beginning), beginning.replaceAll('i\u0307', 'İ')])
+  return { forms: [...forms], isShort: Array.from(beginning).length < trigramLength }
+}
+
+/** Where the trigrams stand that begin with it. A short word of an alphabet is no beginning of a longer one. */
+function beginnings(text: string): [from: string, to: string][] {
+  if (!/^[a-z]+$/.test(text)) return [[text, `${text}\u{10ffff}`]]
+  return [
+    [text, `${text}a`],
+    [`${text}{`, `${text}\u{10ffff}`],
+  ]
+}
+
+function fullWidth(text: string): string {
+  return text.replaceAll(/[!-~]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
+}
