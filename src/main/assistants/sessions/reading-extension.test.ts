@@ -146,6 +146,11 @@ test('a listing in a book keeps its lines, a table its rows and a formula its se
     '[b4] | Spring | Neap\nBrest | 6.1 m mean | 2.8 m',
     '[b5] So xr^3 < 1.',
   ])
+
+  const { texts } = rig.assistants
+  const text = await texts.load(articleId)
+  texts.clear()
+  expect(await texts.load(articleId), 'after a restart').toEqual(text)
 })
 
 describe('in a long book with a cover page', () => {
