@@ -20,9 +20,9 @@ export interface ReaderSource {
   controls: ReactNode
   highlights: SourceHighlights
   selection: SourceSelection
-  /** What a search looks through. */
+  /** What a search looks through, and the agents read. */
   text: SourceText
-  /** The way to a passage that an agent cites, by its offsets in the text that the agents read. */
+  /** The way to a passage that an agent cites, by its offsets in that text. */
   passages: {
     ready: boolean
     /** A passage waits for `ready`. */

@@ -65,6 +65,8 @@ export interface AssistantPassage {
   articleId: string
   start: number
   end: number
+  /** What the link says, as a rule words of the passage. */
+  link?: string
 }
 
 export interface AssistantDeliveryRequest {
