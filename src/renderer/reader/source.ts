@@ -87,6 +87,8 @@ export interface SourceSelection {
   action?: SelectionAction | null
   boxes?: readonly HighlightBox[]
   onMouseUp?: (event: MouseEvent<HTMLElement>) => void
+  /** Where a selection stands on the page, which shows lines and white space that its anchor may lack. */
+  rangeOf?: (anchor: AnnotationAnchor) => Range | null
   onHandleDragStart: (point: SelectionHandlePoint) => void
   onHandleDrag: (point: SelectionHandlePoint) => void
   onHandleDragEnd: (point: SelectionHandlePoint) => void

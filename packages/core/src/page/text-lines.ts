@@ -5,7 +5,7 @@ import { formulaText } from './formula-text.ts'
 import { textNodes } from './nodes.ts'
 import { acceptsTextOutside } from './text-offsets.ts'
 
-const lineSelector =
+export const lineSelector =
   'p, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption, caption, div, section, article'
 
 /**
@@ -94,8 +94,8 @@ function hasTextAhead(cell: Element): boolean {
 const precedes = (node: Node, other: Node) =>
   (other.compareDocumentPosition(node) & other.DOCUMENT_POSITION_PRECEDING) !== 0
 
-function followsLineBreak(text: Text): boolean {
+export function followsLineBreak(text: Text): boolean {
   let node: Node | null = text
   while (node && !node.previousSibling) node = node.parentNode
-  return node?.previousSibling?.nodeName === 'BR'
+  return node?.previousSibling?.nodeName.toLowerCase() === 'br'
 }
