@@ -99,6 +99,16 @@ test('a rewritten sentence keeps the links of the draft, and gains no invented o
   ])
 })
 
+test("a reviewer can cite what earlier answers link to, and finds the draft's links as they are", async () => {
+  const link = '[quote](#passage:0-5)'
+  const comments = [makeComment('c', { content: `See ${link}` })]
+  saveArticle(getDatabase(), makeArticle('web_1', { annotations: [{ ...annotation, comments }] }))
+  server.queue(submits(overview), 'Done')
+  await review({ distillationDraft: `By ${link}`, distillationReviewTranscript: `Add ${link}` })
+  const asked = server.requests[0]?.messages.at(-1)?.text
+  expect(asked?.match(/(See|By|Add) .*/g)).toEqual([`By ${link}`, 'See [quote](#b1)', 'Add [quote](#b1)'])
+})
+
 test('organizing takes nothing but additions', async () => {
   const insert = { type: 'proposal', kind: 'insert', title: 'Add', content: 'New' }
   const cut = { type: 'proposal', kind: 'delete', title: 'Cut', targetText: 'Old' }
