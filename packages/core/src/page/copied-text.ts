@@ -13,7 +13,8 @@ export function copiedText(range: Range): string {
   const { startContainer, startOffset, endContainer, endOffset } = range
   const accepts = acceptsTextOutside(unreadSelector)
   const translation = translationAround(startContainer)
-  let copied = ''
+  // Not one text that grows: a whole book may be selected.
+  const copied: string[] = []
   let last: Text | undefined
   let isBroken = false
   for (const node of textNodes(
@@ -29,17 +30,19 @@ export function copiedText(range: Range): string {
     )
     const isCode = keepsWhiteSpace(node)
     const words = isCode ? written : written.replace(/\s+/g, ' ')
+    if (!words) continue
+    const followsWord = /\S/.test(copied.at(-1)?.at(-1) ?? '')
     if (!isCode && words === ' ') {
-      if (/\S$/.test(copied)) copied += words
+      if (followsWord) copied.push(words)
       continue
     }
     const gap = last && gapBetween(last, node, isBroken)
-    if (gap) copied = copied.trimEnd() + gap
-    copied += isCode || /\S$/.test(copied) ? words : words.trimStart()
+    if (gap) copied.push((copied.pop() ?? '').trimEnd(), gap)
+    copied.push(isCode || (followsWord && !gap) ? words : words.trimStart())
     last = node
     isBroken = false
   }
-  return copied.replaceAll(SOFT_HYPHEN, '').trimEnd()
+  return copied.join('').replaceAll(SOFT_HYPHEN, '').trimEnd()
 }
 
 function gapBetween(last: Text, next: Text, isBroken: boolean): string {
