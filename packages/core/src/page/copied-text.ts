@@ -1,11 +1,10 @@
-import { EBOOK_UNSHOWN_ELEMENTS } from '#core/ebook/book-text.ts'
 import { textNodes } from './nodes.ts'
 import { READING_ELEMENTS, SOFT_HYPHEN } from './reading-aids.ts'
 import { followsLineBreak, lineSelector } from './text-lines.ts'
 import { acceptsTextOutside } from './text-offsets.ts'
 import { translationAround } from './translation-anchors.ts'
 
-const unreadSelector = [...READING_ELEMENTS, ...EBOOK_UNSHOWN_ELEMENTS].join()
+const unreadSelector = [...READING_ELEMENTS, 'script, style, template, title, desc, metadata'].join()
 const paragraphSelector = 'p, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption'
 
 /** What a range says, for the clipboard: with its lines, and in code with all white space. */
