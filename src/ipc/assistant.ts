@@ -50,9 +50,14 @@ export const assistantChannels = {
   'assistant:reveal-passage': {
     method: 'assistant.revealPassage',
     ...anyWindow,
-    args: ({ idSchema, nonnegativeIntegerSchema, z }) => [
+    args: ({ boundedStringSchema, idSchema, nonnegativeIntegerSchema, z }) => [
       z
-        .object({ articleId: idSchema, start: nonnegativeIntegerSchema, end: nonnegativeIntegerSchema })
+        .object({
+          articleId: idSchema,
+          start: nonnegativeIntegerSchema,
+          end: nonnegativeIntegerSchema,
+          link: boundedStringSchema.optional(),
+        })
         .refine(({ start, end }) => end > start, 'Expected the end after the start'),
     ],
     reply: reply<void>(),

@@ -372,6 +372,20 @@ test('a drag selects on highlights and links, and takes in nothing beyond the sh
   expect(app.links).toEqual([])
 })
 
+test('code is copied with its lines, which a highlight folds', async () => {
+  const code = 'if tide:\n    sail()\nelse:\n    wait()'
+  await read({ chapters: [{ body: `<p>Like this:</p><pre>${code}</pre>` }] })
+  await app.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copied = () => app.page.evaluate(() => navigator.clipboard.readText())
+  await dragInBook(
+    app.page,
+    (await readPage(app.page, 'if tide')).from,
+    (await readPage(app.page, 'wait()')).to,
+  )
+  await app.page.keyboard.press('c')
+  await expect.poll(copied).toBe(code)
+})
+
 test('a search moves the page only when asked, and Escape leads back to where it began', async () => {
   await read({ chapters: [{ body: proseParagraphs(30) }] })
   const { keyboard } = app.page

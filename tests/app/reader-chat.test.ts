@@ -36,15 +36,15 @@ async function ask(question: string) {
 }
 
 /** The model searches the text, and cites the first block that it finds. */
-function citeWhatIsFound(query: string) {
+function citeWhatIsFound(query: string, words = 'there') {
   server.queue(
     { toolCalls: [{ name: 'search_article', arguments: { query } }] },
-    ({ messages }) => `See [there](#${/\bb\d+\b/.exec(messages.at(-1)?.text ?? '')?.[0]}).`,
+    ({ messages }) => `See [${words}](#${/\bb\d+\b/.exec(messages.at(-1)?.text ?? '')?.[0]}).`,
   )
 }
 
-async function followCitation() {
-  await panel().getByRole('link', { name: 'there' }).click()
+async function followCitation(words = 'there') {
+  await panel().getByRole('link', { name: words }).click()
   await flash().waitFor()
 }
 
@@ -124,21 +124,26 @@ it('keeps an unsent question for the next visit, and offers one without an answe
   await closeReader(app.page)
 })
 
-it('in a book, reads up to the selection and leads back to an earlier chapter', async () => {
+it('in a book, reads up to the selection and leads back to the words in an earlier chapter', async () => {
+  const calm = 'The sea was calm. '.repeat(60)
   const chapters = [
-    { title: 'Harbour', body: '<p>The ferry left at dawn.</p>' },
+    { title: 'Harbour', body: `<p>${calm}</p><p>${calm}The ferry left at dawn.</p>` },
     { title: 'Island', body: '<p>A lamp burned in the tower.</p>' },
   ]
   await addBook(app, 'a.epub', makeEpub({ title: 'Crossing', chapters }))
   await openBook(app.page, 'Crossing')
-  await app.page.keyboard.press('ArrowRight')
-  await expect.poll(() => pageText(app.page)).toContain('lamp')
+  await expect
+    .poll(async () => {
+      await app.page.keyboard.press('ArrowRight')
+      return pageText(app.page)
+    })
+    .toContain('lamp')
   await selectInBook(app.page, 'lamp burned')
   await selectionMenu(app.page).getByRole('button', { name: readerUi.askSelection }).click()
-  citeWhatIsFound('ferry')
+  citeWhatIsFound('ferry', 'the ferry left')
   await ask('How did they come?')
 
-  await followCitation()
+  await followCitation('the ferry left')
   expect(await pageText(app.page)).toContain('ferry')
   await goBack()
   await expect.poll(() => pageText(app.page)).toContain('lamp')

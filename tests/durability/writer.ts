@@ -4,7 +4,7 @@ import { backupDatabaseFile } from '#main/db/backup.ts'
 import { getDatabase, getDataDirectoryPath } from '#main/db/connection.ts'
 import { replaceDatabaseFile } from '#main/db/replace.ts'
 import { deleteArticle, saveArticle, saveAnnotation } from '#main/store/store-articles.ts'
-import { addCollectionMembers, createCollection } from '#main/store/store-collections.ts'
+import { addCollectionMembers, createCollection } from '#main/store/library/collection-repository.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { answerChannel, commentsPerThread, membersPerCollection, type Answer } from './answers.ts'
 

@@ -4,8 +4,10 @@ import {
   assistantExecutionStatuses,
   assistantExecutionTaskTypes,
   assistantRuntimeTaskTypes,
+  type ArticleTextSection,
   type ArticleTextSnapshot,
   type AssistantChannel,
+  type TextOverlay,
 } from '#shared/agents/assistant-runtime-types.ts'
 import {
   modelInputModes,
@@ -14,6 +16,7 @@ import {
   reasoningEfforts,
   type ProviderPatch,
 } from '#shared/providers.ts'
+import { isRecord } from '#shared/runtime-guards.ts'
 import { assistantExecutionModes } from '#shared/settings-types.ts'
 import {
   avatarSchema,
@@ -76,27 +79,24 @@ export const assistantExecutionQuerySchema = z.object({
   limit: z.int().min(1).max(10_000).optional(),
 })
 
-export const articleTextSnapshotSchema = z.object({
-  text: z.string().max(50_000_000),
-  lineStarts: z.array(nonnegativeIntegerSchema).max(5_000_000).optional(),
-  cellStarts: z.array(nonnegativeIntegerSchema).max(5_000_000).optional(),
-  listings: z
-    .array(z.object({ start: nonnegativeIntegerSchema, end: nonnegativeIntegerSchema }))
-    .max(100_000)
-    .optional(),
-  formulas: z
-    .array(
-      z.object({
-        start: nonnegativeIntegerSchema,
-        end: nonnegativeIntegerSchema,
-        source: z.string().max(100_000),
-      }),
+function isOverlayList(value: unknown): boolean {
+  const isOffset = (offset: unknown) => Number.isSafeInteger(offset) && Number(offset) >= 0
+  return (
+    Array.isArray(value) &&
+    value.every(
+      (item) =>
+        isRecord(item) && isOffset(item.start) && isOffset(item.end) && typeof item.shown === 'string',
     )
-    .max(100_000)
-    .optional(),
+  )
+}
+
+export const articleTextSnapshotSchema = recordOf<ArticleTextSnapshot>()({
+  text: z.string().max(50_000_000),
+  // A long text has one for each paragraph: a schema of their own would take a tenth of a second.
+  overlays: z.custom<TextOverlay[]>(isOverlayList, 'Expected overlays').optional(),
   sections: z
     .array(
-      z.object({
+      recordOf<ArticleTextSection>()({
         id: idSchema,
         title: z.string().max(2000),
         depth: z.int().min(0).max(32).optional(),
@@ -105,7 +105,7 @@ export const articleTextSnapshotSchema = z.object({
       }),
     )
     .max(100_000),
-}) satisfies z.ZodType<ArticleTextSnapshot>
+})
 
 export const assistantChannelSchema = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('thread'), annotationId: idSchema, threadId: idSchema }),

@@ -3,7 +3,8 @@ import { diagnosticsChannels } from '#ipc/diagnostics.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 
 const traces = lazy(() => import('#main/assistants/sessions/agent-traces.ts'))
-const executions = lazy(() => import('#main/store/store-assistant-executions.ts'))
+const executions = lazy(() => import('#main/store/agents/execution-queries.ts'))
+const summaries = lazy(() => import('#main/store/agents/execution-summary.ts'))
 
 export function diagnosticsHandlers(): Handlers<typeof diagnosticsChannels> {
   return {
@@ -15,6 +16,6 @@ export function diagnosticsHandlers(): Handlers<typeof diagnosticsChannels> {
     'assistant-executions:detail': async ({ db }, runId) =>
       (await executions()).getAssistantExecutionRunDetail(db, runId),
     'assistant-executions:summary': async ({ db }, query) =>
-      (await executions()).summarizeAssistantExecutions(db, query),
+      (await summaries()).summarizeAssistantExecutions(db, query),
   }
 }

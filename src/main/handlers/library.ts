@@ -7,7 +7,9 @@ import { withDatabaseLease } from '#main/db/connection.ts'
 import type { CollectionStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
 
-const storeCollections = lazy(() => import('#main/store/store-collections.ts'))
+const catalog = lazy(() => import('#main/store/library/library-catalog-repository.ts'))
+const collections = lazy(() => import('#main/store/library/collection-repository.ts'))
+const distillations = lazy(() => import('#main/store/library/distillation-library-repository.ts'))
 
 export function libraryHandlers({
   sendCollectionPatched,
@@ -17,7 +19,7 @@ export function libraryHandlers({
   // Every start asks for the catalog, and the process is idle until the page is up. That request reports a failure.
   startupStoreInitialization()
     .then(async ({ ok }) => {
-      const { listLibraryCatalog } = await storeCollections()
+      const { listLibraryCatalog } = await catalog()
       const [request] = await validateDesktopIpcInvokeArgs('library-catalog:list', [
         { scope: { kind: 'library' } },
       ])
@@ -31,27 +33,26 @@ export function libraryHandlers({
   }
 
   return {
-    'library-catalog:list': async ({ db }, request) =>
-      (await storeCollections()).listLibraryCatalog(db, request),
+    'library-catalog:list': async ({ db }, request) => (await catalog()).listLibraryCatalog(db, request),
     'distillation-library:list': async ({ db }, request) =>
-      (await storeCollections()).listDistillationLibrary(db, request),
-    'library-collection:list': async ({ db }) => (await storeCollections()).listCollections(db),
+      (await distillations()).listDistillationLibrary(db, request),
+    'library-collection:list': async ({ db }) => (await collections()).listCollections(db),
     'library-collection:create': async ({ sender, db }, input) => {
-      const created = (await storeCollections()).createCollection(db, input)
+      const created = (await collections()).createCollection(db, input)
       sendCollectionPatched(sender, created.patch)
       return created
     },
     'library-collection:rename': async ({ sender, db }, input) =>
-      published(sender, (await storeCollections()).renameCollection(db, input)),
+      published(sender, (await collections()).renameCollection(db, input)),
     'library-collection:delete': async ({ sender, db }, id) =>
-      published(sender, (await storeCollections()).deleteCollection(db, id)),
+      published(sender, (await collections()).deleteCollection(db, id)),
     'library-collection:add-members': async ({ sender, db }, input) =>
-      published(sender, (await storeCollections()).addCollectionMembers(db, input)),
+      published(sender, (await collections()).addCollectionMembers(db, input)),
     'library-collection:remove-member': async ({ sender, db }, input) =>
-      published(sender, (await storeCollections()).removeCollectionMember(db, input)),
-    'library-pin:list': async ({ db }) => (await storeCollections()).listLibraryPins(db),
+      published(sender, (await collections()).removeCollectionMember(db, input)),
+    'library-pin:list': async ({ db }) => (await collections()).listLibraryPins(db),
     'library-pin:set': async ({ sender, db }, input) => {
-      const patch = (await storeCollections()).setLibraryPin(db, input)
+      const patch = (await collections()).setLibraryPin(db, input)
       sendLibraryPinPatched(sender, patch)
       return patch
     },

@@ -5,7 +5,7 @@ import type { ReaderChatMessage, ReaderChatState } from '#shared/sources/reader-
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { agent, makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
 import * as store from './store-articles.ts'
-import { addCollectionMembers, createCollection, setLibraryPin } from './store-collections.ts'
+import { addCollectionMembers, createCollection, setLibraryPin } from './library/collection-repository.ts'
 
 freshLibraryPerTest()
 

@@ -137,6 +137,11 @@ describe('a stale window', () => {
     expect(await threads()).toMatchObject([{ distillation: first }])
   })
 
+  test('meets a new version even when the clock was set back', async () => {
+    distil({ ...distillation, content: 'First', updatedAt: minute(1) })
+    expect(() => distil(distillation)).toThrow('ANNOTATION_DISTILLATION_CONFLICT')
+  })
+
   test('leaves a reply that was written meanwhile', async () => {
     const meanwhile = makeComment('meanwhile', { replyTo: 'thought', createdAt: minute(6) })
     saveComment(meanwhile)

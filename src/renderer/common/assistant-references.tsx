@@ -9,13 +9,13 @@ export function AssistantReferenceText({ text }: { text: string }) {
   return <span dangerouslySetInnerHTML={html} />
 }
 
-function openAssistantReference(articleId: string, href: string): void {
+function openAssistantReference(articleId: string, href: string, link: string): void {
   const reference = parseAssistantReference(href)
   if (!reference) return
   const routes = getDesktopApi()
   const opening =
     reference.kind === 'passage'
-      ? routes.assistant.revealPassage({ articleId, start: reference.start, end: reference.end })
+      ? routes.assistant.revealPassage({ articleId, start: reference.start, end: reference.end, link })
       : routes.annotations.discussion.open({ articleId, annotationId: reference.annotationId })
   opening.catch((error: unknown) =>
     console.warn('[assistant] reference open failed', { articleId, href, error }),
@@ -27,5 +27,5 @@ export function openAssistantReferenceFromClick(event: MouseEvent, articleId: st
   const link = event.target instanceof Element ? event.target.closest('a') : null
   if (link?.origin !== location.origin) return
   event.preventDefault()
-  openAssistantReference(articleId, link.getAttribute('href') ?? '')
+  openAssistantReference(articleId, link.getAttribute('href') ?? '', link.textContent)
 }

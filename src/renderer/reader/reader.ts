@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand'
+import { copiedText } from '#core/page/copied-text.ts'
 import { sortAnnotations } from '#core/reader/annotations.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { openArticleDiscussion } from '#renderer/app/state/actions/discussion-actions.ts'
@@ -165,6 +166,11 @@ export function createReader(open: OpenArticle, article: Article, desktop: Deskt
       setState((state) => openedSelection(state, action, boxes)),
     changeSelection: (change: (action: SelectionAction) => SelectionAction) =>
       setState(({ selectionAction }) => ({ selectionAction: selectionAction && change(selectionAction) })),
+    /** What is copied of a selection. */
+    copiedText: ({ anchor }: Pick<SelectionAction, 'anchor'>): string => {
+      const range = source?.selection.rangeOf?.(anchor)
+      return (range && copiedText(range)) || anchor.exact
+    },
     clearSelection: () => setState(clearedSelection),
     markBoxes: (temporaryBoxes: readonly HighlightBox[]) => setState({ temporaryBoxes }),
     chooseHighlight: (highlightChoice: HighlightChoice | null) => setState({ highlightChoice }),

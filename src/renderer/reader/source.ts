@@ -20,9 +20,9 @@ export interface ReaderSource {
   controls: ReactNode
   highlights: SourceHighlights
   selection: SourceSelection
-  /** What a search looks through. */
+  /** What a search looks through, and the agents read. */
   text: SourceText
-  /** The way to a passage that an agent cites, by its offsets in the text that the agents read. */
+  /** The way to a passage that an agent cites, by its offsets in that text. */
   passages: {
     ready: boolean
     /** A passage waits for `ready`. */
@@ -87,6 +87,8 @@ export interface SourceSelection {
   action?: SelectionAction | null
   boxes?: readonly HighlightBox[]
   onMouseUp?: (event: MouseEvent<HTMLElement>) => void
+  /** Where a selection stands on the page, which shows lines and white space that its anchor may lack. */
+  rangeOf?: (anchor: AnnotationAnchor) => Range | null
   onHandleDragStart: (point: SelectionHandlePoint) => void
   onHandleDrag: (point: SelectionHandlePoint) => void
   onHandleDragEnd: (point: SelectionHandlePoint) => void

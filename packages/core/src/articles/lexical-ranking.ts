@@ -20,7 +20,7 @@ const STOP_TERMS = new Set([
 ])
 
 /** Written without blanks between the words or, in Korean, between a word and its particles. */
-const UNSPACED = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p{sc=Hangul}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}`
+export const UNSPACED = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p{sc=Hangul}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}`
 /** A word or an unspaced run, of two characters at least. */
 const RUN = new RegExp(`[[\\p{L}\\p{M}\\p{N}]--[${UNSPACED}]]{2,}|[${UNSPACED}]{2,}`, 'gv')
 const STARTS_UNSPACED = new RegExp(`^[${UNSPACED}]`, 'v')

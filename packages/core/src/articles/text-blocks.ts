@@ -4,16 +4,14 @@ import {
   type ReadingContextTextRange,
 } from '#core/epub/text-ranges.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
-import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
-import { normalizeAnchorQuote, type TextSpan } from '#shared/text-anchor.ts'
+import type { TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
 
 /** A stretch of about paragraph size. Agents cite it by its id, which depends on the text alone. */
 export interface ArticleTextBlock extends TextSpan {
   id: string
   text: string
 }
-
-type Layout = Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'rows' | 'listings' | 'formulas'>
 
 const SOFT_BLOCK_CHARS = 600
 export const MAX_BLOCK_CHARS = 1200
@@ -23,9 +21,9 @@ const CUT_MARK = /[。！？!?.…](?![.0-9])/g
 
 export function splitArticleTextBlocks(
   text: string,
-  { lineStarts = [], rows = [] }: Layout = {},
+  overlays: readonly TextOverlay[] = [],
 ): ArticleTextBlock[] {
-  return paragraphSpans(text, withRowsAsLines(lineSpans(text, lineStarts), rows))
+  return paragraphSpans(text, lineSpans(text, overlays))
     .flatMap(({ start, end }) => splitLongSpan(text, start, end))
     .flatMap(({ start, end }, index) => trimmedBlock(text, `b${index + 1}`, start, end) ?? [])
 }
@@ -34,30 +32,12 @@ export function splitArticleTextBlocks(
 export function visibleBlocks(
   text: string,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
-  layout: Layout = {},
+  overlays: readonly TextOverlay[] = [],
 ): ArticleTextBlock[] {
-  const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = layout
-  const blocks = splitArticleTextBlocks(text, layout)
+  const blocks = splitArticleTextBlocks(text, overlays)
   const visible = visibleRanges ? cutToRanges(text, blocks, visibleRanges) : blocks
-  const laidOutBy = [lineStarts, cellStarts, rows, listings, formulas]
-  if (laidOutBy.every(({ length }) => length === 0)) return visible
-  const written = listings.map(({ source }) => source && linesOfSource(source))
-  return visible.map((block) => {
-    const shownRows = spansWithin(rows, block)
-    if (shownRows.length > 0) return { ...block, text: rowsShown(text, block, shownRows) }
-    const at = firstIndexWhere(listings, ({ end }) => end > block.start)
-    const listing = listings[at]
-    if (!listing || listing.start > block.start)
-      return { ...block, text: laidOut(text, block, { lineStarts, cellStarts, formulas }) }
-    const linesOf = written[at]
-    return {
-      ...block,
-      text: linesOf
-        ? linesOf(block.start - listing.start, block.end - listing.start)
-        : indentAt(text, listing.start, block.start) +
-          laidOut(text, block, { lineStarts, cellStarts, formulas }),
-    }
-  })
+  if (overlays.length === 0) return visible
+  return visible.map((block) => ({ ...block, text: shownText(text, block, overlays) }))
 }
 
 function cutToRanges(
@@ -93,116 +73,47 @@ export function trimmedBlock(text: string, id: string, from: number, to: number)
   return content ? { id, start, end: start + content.length, text: content } : null
 }
 
-/** What the line at an offset is indented by, after a line break of its own, so that it lines up with those below. */
-function indentAt(text: string, listingStart: number, at: number): string {
-  const lineStart = Math.max(listingStart, at && text.lastIndexOf('\n', at - 1) + 1)
-  const indent = text.slice(lineStart, at)
-  return indent && !indent.trim() ? `\n${indent}` : ''
-}
-
-/** Gives a stretch of a listing's text as the source has it. The two differ in nothing but blanks. */
-function linesOfSource(source: string): (start: number, end: number) => string {
-  const words: { at: number; written: number }[] = []
-  let at = 0
-  for (const { 0: word, index } of source.matchAll(/\S+/g)) {
-    words.push({ at, written: index })
-    at += word.length + 1
-  }
-  const placeOf = (offset: number) => {
-    const word = words[firstIndexWhere(words, (next) => next.at > offset) - 1]
-    return word ? word.written + offset - word.at : 0
-  }
-  return (start, end) => {
-    const first = placeOf(start)
-    return indentAt(source, 0, first) + source.slice(first, placeOf(end - 1) + 1)
-  }
-}
-
-/** The text of a block with its lines, and the cells of a table's row side by side. */
-function laidOut(
-  text: string,
-  { start, end }: TextSpan,
-  { lineStarts, cellStarts, formulas }: Required<Pick<Layout, 'lineStarts' | 'cellStarts' | 'formulas'>>,
-): string {
-  const within = (offsets: readonly number[], from: number) =>
-    offsets.slice(
-      firstIndexWhere(offsets, (at) => at > from),
-      firstIndexWhere(offsets, (at) => at >= end),
-    )
-  // An empty cell may end a block amid its row.
-  let textBefore = start
-  while (textBefore > 0 && !text.charAt(textBefore - 1).trim()) textBefore--
-  const cells = within(cellStarts, textBefore)
-  const lines = within(lineStarts, start).filter((at) => !cells.includes(at))
-  const formulasHere = spansWithin(formulas, { start, end })
-  const wordsOf = (from: number, to: number) => withFormulas(text, { start: from, end: to }, formulasHere)
-
+function shownText(text: string, { start, end }: TextSpan, overlays: readonly TextOverlay[]): string {
   let shown = ''
-  let from = start
-  for (const at of [...cells, ...lines].toSorted((a, b) => a - b)) {
-    const piece = wordsOf(from, at)
-    shown += cells.includes(at) ? `${piece.trimEnd()} | ` : `${piece}\n`
-    from = Math.max(from, at)
+  let at = start
+  const first = firstIndexWhere(overlays, (overlay) => overlay.end >= start)
+  for (let next = first; (overlays[next]?.start ?? end) < end; next++) {
+    const overlay = overlays[next]
+    if (!overlay || overlay.end > end) break
+    // White space before the block may tell of its indent or an empty cell. Words there are not its own.
+    const isBefore = overlay.start < start && !text.slice(overlay.start, overlay.end).trim()
+    if (overlay.start < at && !isBefore) continue
+    const words = text.slice(at, overlay.start)
+    shown += (overlay.start === overlay.end ? words.trimEnd() : words) + overlay.shown
+    at = overlay.end
   }
-  return (shown + wordsOf(from, end)).trim()
+  shown += text.slice(at, end)
+  const indent = /^\s*\n([^\S\n]+)/.exec(shown)?.[1]
+  return (indent ? `\n${indent}` : '') + shown.trim()
 }
 
-function spansWithin<Span extends TextSpan>(spans: readonly Span[], { start, end }: TextSpan): Span[] {
-  return spans.slice(
-    firstIndexWhere(spans, (span) => span.end > start),
-    firstIndexWhere(spans, (span) => span.start >= end),
-  )
-}
-
-/** A stretch of the text with what its formulas say in place of their characters. */
-function withFormulas(
-  text: string,
-  { start, end }: TextSpan,
-  formulas: NonNullable<Layout['formulas']>,
-): string {
-  let shown = ''
-  let from = start
-  for (const formula of formulas) {
-    if (formula.start < from || formula.end > end) continue
-    shown += text.slice(from, formula.start) + formula.source
-    from = formula.end
-  }
-  return shown + text.slice(from, end)
-}
-
-function rowsShown(text: string, block: TextSpan, rows: NonNullable<Layout['rows']>): string {
-  const cellText = ({ start, end }: TextSpan) =>
-    normalizeAnchorQuote(text.slice(Math.max(start, block.start), Math.min(end, block.end)))
-  return rows.map(({ cells }) => cells.map(cellText).join(' | ').trim()).join('\n')
-}
-
-/** Each row as one line, and no empty one between it and the next. */
-function withRowsAsLines(lines: TextSpan[], rows: NonNullable<Layout['rows']>): TextSpan[] {
-  if (rows.length === 0) return lines
-  let next = 0
-  return lines.flatMap((line) => {
-    while ((rows[next]?.end ?? Infinity) < line.start) next++
-    const [last, row] = [rows[next - 1], rows[next]]
-    if (!row || (line.end < row.start && (last?.end !== line.start - 1 || row.start !== line.end + 1)))
-      return line
-    return line.start === row.start ? { start: row.start, end: row.end } : []
-  })
-}
-
-function lineSpans(text: string, lineStarts: readonly number[]): TextSpan[] {
+function lineSpans(text: string, overlays: readonly TextOverlay[]): TextSpan[] {
   const spans: TextSpan[] = []
   let start = 0
-  let next = 0
-  for (const line of text.split('\n')) {
-    const end = start + line.length
-    for (let at = lineStarts[next]; at !== undefined && at < end; at = lineStarts[++next]) {
-      if (at <= start) continue
-      spans.push({ start, end: at })
-      start = at
-    }
+  let lineBreak = text.indexOf('\n')
+  function endLine(end: number, next: number) {
     spans.push({ start, end })
-    start = end + 1
+    start = next
   }
+  function readTo(offset: number) {
+    for (; lineBreak >= 0 && lineBreak < offset; lineBreak = text.indexOf('\n', lineBreak + 1))
+      endLine(lineBreak, lineBreak + 1)
+  }
+  for (const overlay of overlays) {
+    const covered = text.slice(overlay.start, overlay.end)
+    if (covered && (covered.trim() || !covered.includes('\n'))) continue
+    readTo(overlay.start)
+    const isBreak = covered ? overlay.shown.includes('\n') : text.slice(start, overlay.start).trim()
+    if (isBreak) endLine(overlay.start, overlay.end)
+    if (covered) lineBreak = text.indexOf('\n', overlay.end)
+  }
+  readTo(text.length)
+  endLine(text.length, text.length)
   return spans
 }
 

@@ -31,10 +31,10 @@ export interface ArticleTextIndex {
 const DEFAULT_READ_CHARS = 6000
 
 export function createArticleTextIndex(
-  { text, sections, ...layout }: ArticleTextSnapshot,
+  { text, sections, overlays }: ArticleTextSnapshot,
   visibleRanges?: readonly ReadingContextTextRange[] | null,
 ): ArticleTextIndex {
-  const blocks = visibleBlocks(text, visibleRanges, layout)
+  const blocks = visibleBlocks(text, visibleRanges, overlays)
   const positions = new Map(blocks.map(({ id }, position) => [id, position]))
   let documents: (LexicalDocument & { block: ArticleTextBlock })[] | undefined
 

@@ -1,13 +1,32 @@
+type Attributes = (name: string) => string | null | undefined
+
 /** A formula in one line, as one would type it: F=m/r^3. */
 export function formulaText(element: Element): string {
-  return formulaPart(element.localName, [...element.children].map(formulaText), element.textContent)
+  const attribute = (name: string) => element.getAttribute(name)
+  return formulaPart(
+    element.localName,
+    [...element.children].map(formulaText),
+    element.textContent,
+    attribute,
+  )
 }
 
 /** An element of a formula, from what its children say or else its own text. */
-export function formulaPart(name: string, parts: readonly string[], text: string): string {
+export function formulaPart(
+  name: string,
+  parts: readonly string[],
+  text: string,
+  attribute: Attributes,
+): string {
   const [base = '', second = '', third = ''] = parts
   switch (name) {
+    case 'mfenced':
+      return fenceSigns(attribute, parts.length)
+        .map((sign, at) => sign + (parts[at] ?? ''))
+        .join('')
     case 'mfrac':
+      // Without a line it is no fraction, but one above the other, as in a binomial coefficient.
+      if (Number.parseFloat(attribute('linethickness') ?? '') === 0) return `${base}; ${second}`
       return `${grouped(base)}/${grouped(second)}`
     case 'msup':
       return `${grouped(base)}${raised(second)}`
@@ -34,6 +53,13 @@ export function formulaPart(name: string, parts: readonly string[], text: string
     default:
       return parts.length > 0 ? parts.join('') : wordsOf(name, text)
   }
+}
+
+/** The signs that `mfenced` puts before its first term and after each one. */
+export function fenceSigns(attribute: Attributes, terms: number): string[] {
+  const separators = (attribute('separators') ?? ',').match(/\S/gu) ?? []
+  const between = Array.from({ length: terms - 1 }, (_, at) => separators[at] ?? separators.at(-1) ?? '')
+  return [attribute('open') ?? '(', ...between, attribute('close') ?? ')']
 }
 
 const isLetters = (text: string) => /^[\p{L}\p{M}\p{N}.]+$/u.test(text)

@@ -19,8 +19,8 @@ const readerHtmlPurifyConfig = {
   ALLOWED_ATTR: names(`
     align alt cite class colspan datetime decoding dir headers hidden href id lang loading media name open
     rel reversed role rowspan scope sizes span src srcset start title type valign value
-    accent accentunder columnalign columnspan display displaystyle encoding fence form largeop linethickness
-    lspace mathvariant maxsize minsize movablelimits notation rspace scriptlevel separator stretchy
+    accent accentunder close columnalign columnspan display displaystyle encoding fence form largeop linethickness
+    lspace mathvariant maxsize minsize movablelimits notation rspace scriptlevel separator separators stretchy
     symmetric xmlns`),
   ALLOWED_URI_REGEXP: /^(?:https?:|data:image\/|[^:/?#]+(?:[/?#]|$)|[/?#])/i,
   // These hold a colon without being addresses.

@@ -1,23 +1,44 @@
-import { acceptsTextOutside } from './text-offsets.ts'
+import { indentOverlays, inTextOrder } from '#core/articles/text-overlays.ts'
+import type { TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
 import { formulaText } from './formula-text.ts'
 import { textNodes } from './nodes.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
+import { acceptsTextOutside } from './text-offsets.ts'
 
-const lineSelector =
+export const lineSelector =
   'p, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption, caption, div, section, article'
 
 /**
- * Where the page begins a new line that the text itself, a mere row of text nodes, does not show: between
- * `<p>One.</p><p>Two.</p>` stands no character.
+ * What a page shows beyond its `text`, a mere row of text nodes: where lines and the cells of tables begin, for between
+ * `<p>One.</p><p>Two.</p>` stands no character, how code is indented, and what formulas say.
  */
-export function hiddenLineStarts(root: Node, ignoredSelector?: string): number[] {
+export function pageOverlays(root: ParentNode & Node, text: string, ignoredSelector?: string): TextOverlay[] {
+  const breaks = breaksBefore(root, ignoredSelector)
+  for (const listing of elementSpans(root, 'pre', ignoredSelector))
+    for (const { start, shown } of indentOverlays(text, listing)) breaks.set(start, shown)
+
+  const formulas = elementSpans(root, 'math', ignoredSelector).flatMap(({ element, start, end }) => {
+    const shown = formulaText(element).trim()
+    const words = text.slice(start, end).trimStart()
+    const from = end - words.length
+    return !words || shown.replace(/\s/g, '') === words.replace(/\s/g, '')
+      ? []
+      : { start: from, end: from + words.trimEnd().length, shown }
+  })
+  return inTextOrder([...Array.from(breaks, ([start, shown]) => ({ start, end: start, shown })), ...formulas])
+}
+
+/** By the offset of the words that follow: line breaks that the text lacks, and a bar for each cell of a row. */
+function breaksBefore(root: ParentNode & Node, ignoredSelector?: string): Map<number, string> {
   const accepts = acceptsTextOutside(ignoredSelector)
+  const cells = [...root.querySelectorAll(':is(td, th) + :is(td, th)')].filter(hasTextAhead)
   const lines = new Map<Element | null, Element | null | undefined>()
   const lineOf = ({ parentElement }: Text) => {
     if (!lines.has(parentElement)) lines.set(parentElement, parentElement?.closest(lineSelector))
     return lines.get(parentElement)
   }
-  const starts: number[] = []
+  const breaks = new Map<number, string>()
+  let nextCell = 0
   let offset = 0
   let last: Text | undefined
   let isBroken = false
@@ -30,48 +51,20 @@ export function hiddenLineStarts(root: Node, ignoredSelector?: string): number[]
     isBroken ||= followsLineBreak(node)
     gap += data.slice(0, indent)
     if (words) {
-      const isNewLine = last && (isBroken || lineOf(last) !== lineOf(node))
-      if (isNewLine && !gap.includes('\n')) starts.push(offset + indent)
+      let bars = ''
+      let isNewLine = last && (isBroken || lineOf(last) !== lineOf(node)) && !gap.includes('\n')
+      for (let cell = cells[nextCell]; cell && !precedes(node, cell); cell = cells[++nextCell]) {
+        bars += ' | '
+        isNewLine = last && !cell.parentElement?.contains(last)
+      }
+      if (isNewLine || bars) breaks.set(offset + indent, isNewLine ? `\n${bars.trimStart()}` : bars)
       last = node
       isBroken = false
       gap = data.slice(data.trimEnd().length)
     }
     offset += data.length
   }
-  return starts
-}
-
-/**
- * Where the cells of tables begin that follow another in their row; an empty one, where the next text does. Those
- * that a row ends with, empty, are left out.
- */
-export function cellStarts(root: ParentNode & Node, ignoredSelector?: string): number[] {
-  const cells = [...root.querySelectorAll(':is(td, th) + :is(td, th)')].filter(hasTextAhead)
-  if (cells.length === 0) return []
-  const accepts = acceptsTextOutside(ignoredSelector)
-  const starts: number[] = []
-  let offset = 0
-  for (const node of textNodes(root)) {
-    if (!accepts(node)) continue
-    for (let cell = cells[starts.length]; cell && !precedes(node, cell); cell = cells[starts.length])
-      starts.push(offset)
-    offset += node.data.length
-  }
-  return starts
-}
-
-/** Where the preformatted texts stand. */
-export function listingSpans(root: Node, ignoredSelector?: string): TextSpan[] {
-  return elementSpans(root, 'pre', ignoredSelector).map(({ start, end }) => ({ start, end }))
-}
-
-/** The formulas whose characters, one after the other, do not tell what they say. */
-export function formulaSpans(root: Node, ignoredSelector?: string): (TextSpan & { source: string })[] {
-  return elementSpans(root, 'math', ignoredSelector).flatMap(({ element, start, end }) => {
-    const source = formulaText(element)
-    const isPlain = source.replace(/\s/g, '') === element.textContent.replace(/\s/g, '')
-    return isPlain ? [] : { start, end, source }
-  })
+  return breaks
 }
 
 function elementSpans(root: Node, selector: string, ignoredSelector?: string) {
@@ -101,8 +94,8 @@ function hasTextAhead(cell: Element): boolean {
 const precedes = (node: Node, other: Node) =>
   (other.compareDocumentPosition(node) & other.DOCUMENT_POSITION_PRECEDING) !== 0
 
-function followsLineBreak(text: Text): boolean {
+export function followsLineBreak(text: Text): boolean {
   let node: Node | null = text
   while (node && !node.previousSibling) node = node.parentNode
-  return node?.previousSibling?.nodeName === 'BR'
+  return node?.previousSibling?.nodeName.toLowerCase() === 'br'
 }

@@ -1,3 +1,5 @@
+import { cutText } from '#shared/cut-text.ts'
+
 /** The most that the message contract lets through: a longer one could be stored, but never saved again. */
 export const MAX_MESSAGE_LENGTH = 100_000
 
@@ -8,7 +10,7 @@ const UNFINISHED_LINK = /\[[^\]\n]*(?:\]\([^)\n]*)?$/
 /** Ends a longer text with a sign that it was cut. */
 export function cutMessage(text: string): string {
   if (text.length <= MAX_MESSAGE_LENGTH) return text
-  const kept = text.slice(0, MAX_MESSAGE_LENGTH - SIGN.length).replace(/[\uD800-\uDBFF]$/, '')
+  const kept = cutText(text, MAX_MESSAGE_LENGTH - SIGN.length)
   const end = kept.slice(-LONGEST_LINK).replace(UNFINISHED_LINK, '')
   return `${kept.slice(0, -LONGEST_LINK)}${end}${SIGN}`
 }

@@ -44,19 +44,16 @@ export interface ArticleTextSection {
   end: number
 }
 
+/** What agents are shown in place of a stretch of the text or, where it has no length, of the blanks before it. */
+export interface TextOverlay extends TextSpan {
+  shown: string
+}
+
 /** An article's plain text and sections as the agents read it. */
 export interface ArticleTextSnapshot {
   text: string
-  /** In order: where a line begins though no line break stands before it. */
-  lineStarts?: number[]
-  /** In order: where a table's cell begins that follows another in its row. */
-  cellStarts?: number[]
-  /** In order: the rows of tables whose cells are paragraphs of their own. */
-  rows?: (TextSpan & { cells: TextSpan[] })[]
-  /** In order: the listings, where an indent means something. `source` is set where the text runs its lines together. */
-  listings?: (TextSpan & { source?: string })[]
-  /** In order: the formulas, and what they say in one line. */
-  formulas?: (TextSpan & { source: string })[]
+  /** In order, none over another. Those for white space also tell where lines begin and end, by which blocks are numbered. */
+  overlays?: TextOverlay[]
   sections: ArticleTextSection[]
 }
 
@@ -65,6 +62,8 @@ export interface AssistantPassage {
   articleId: string
   start: number
   end: number
+  /** What the link says, as a rule words of the passage. */
+  link?: string
 }
 
 export interface AssistantDeliveryRequest {

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getDatabase } from '#main/db/connection.ts'
-import { insertAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
+import { insertAssistantExecutionRun } from '#main/store/agents/execution-repository.ts'
 import { startWebSite } from '#tests/app/support/web-site.ts'
 import { addProviderRow, freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { refreshModelPrices } from './refresh.ts'

@@ -12,7 +12,9 @@ import { queryText } from './query-text.ts'
 import {
   findCitedDiscussions,
   hasCitations,
+  hasSavedLinks,
   resolveReplyLinks,
+  withCitableLinks,
   withPlainLinks,
   type Discussion,
 } from './reply-links.ts'
@@ -89,6 +91,14 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       const progress = meta?.readingProgress
       if (!progress && meta?.sourceType === 'ebook') return undefined
       return (stored && (await queryText(stored, null, { kind: 'shown-place', progress }))) || undefined
+    },
+
+    /** What an agent is to read of earlier answers, with links that it can write itself. */
+    async withCitableLinks(articleId: string, text: string): Promise<string> {
+      const stored = hasSavedLinks(text) ? await loadText(articleId) : undefined
+      return stored
+        ? queryText(stored, null, { kind: 'citable-links', text })
+        : withCitableLinks(text, undefined)
     },
 
     async resolveLinks(articleId: string, written: string, visible: VisibleRanges): Promise<string> {

@@ -2,10 +2,11 @@ import { decodeHTML } from 'entities'
 import type { ReadableDatabase } from '#main/db/connection.ts'
 import { ebookArticleText } from '#core/ebook/book-text.ts'
 import { MAX_BLOCK_CHARS } from '#core/articles/text-blocks.ts'
+import { inTextOrder, listingOverlays, rowOverlays } from '#core/articles/text-overlays.ts'
 import { PARAGRAPH_GAP } from '#core/epub/book-index.ts'
 import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import { readBookChapters, readBookIndex } from '#main/store/articles/book-reads.ts'
-import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import type { ArticleTextSnapshot, TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import { normalizeAnchorQuote, type TextAnchor, type TextSpan } from '#shared/text-anchor.ts'
@@ -28,20 +29,16 @@ export function readBookSnapshot(db: ReadableDatabase, articleId: string): Artic
     }),
   )
   if (!text.trim()) return undefined
-  return {
-    text,
-    rows: findRows(texts, chapters),
-    listings: findListings(text, chapters),
-    formulas: findFormulas(text, chapters),
-    sections,
-  }
+  const overlays = [
+    ...rowOverlays(text, findRows(texts, chapters)),
+    ...findListings(text, chapters),
+    ...findFormulas(text, chapters),
+  ]
+  return { text, overlays: inTextOrder(overlays), sections }
 }
 
-function findRows(
-  texts: readonly string[],
-  chapters: readonly { html: string }[],
-): NonNullable<ArticleTextSnapshot['rows']> {
-  const rows: ArticleTextSnapshot['rows'] = []
+function findRows(texts: readonly string[], chapters: readonly { html: string }[]): { cells: TextSpan[] }[] {
+  const rows: { cells: TextSpan[] }[] = []
   let next = 0
   function place({ length }: string): TextSpan {
     const start = next
@@ -56,41 +53,45 @@ function findRows(
       const [before = '', ...written] = piece.split('<td>')
       place(ebookArticleText([{ html: before }]))
       const cells = written.map((cell) => place(ebookArticleText([{ html: cell }])))
-      const end = next - PARAGRAPH_GAP.length
       // A page that is laid out by a table is no row of one.
-      if (cells.length > 0 && end - start <= MAX_BLOCK_CHARS) rows.push({ start, end, cells })
+      if (next - PARAGRAPH_GAP.length - start <= MAX_BLOCK_CHARS) rows.push({ cells })
     }
   }
   return rows
 }
 
-function findFormulas(text: string, chapters: readonly { html: string }[]): ArticleTextSnapshot['formulas'] {
-  let from = 0
-  return chapters
-    .flatMap(({ html }) => Array.from(html.matchAll(/<template>([^<\n]*)\n([^<]*)<\/template>/g)))
-    .flatMap(([, shown = '', said = '']) => {
-      const formula = decodeHTML(shown)
-      const start = text.indexOf(formula, from)
-      if (start < 0) return []
-      from = start + formula.length
-      return [{ start, end: from, source: decodeHTML(said) }]
-    })
+function findFormulas(text: string, chapters: readonly { html: string }[]): TextOverlay[] {
+  const formulas = chapters.flatMap(({ html }) =>
+    Array.from(html.matchAll(/<template>([^<\n]*)\n([^<]*)<\/template>/g), ([, words = '', said = '']) => ({
+      words: decodeHTML(words),
+      shown: decodeHTML(said),
+    })),
+  )
+  return findInOrder(text, formulas).map(({ start, words, shown }) => ({
+    start,
+    end: start + words.length,
+    shown,
+  }))
 }
 
-function findListings(text: string, chapters: readonly { html: string }[]): ArticleTextSnapshot['listings'] {
-  let from = 0
-  return chapters
+function findListings(text: string, chapters: readonly { html: string }[]): TextOverlay[] {
+  const listings = chapters
     .flatMap(({ html }) =>
       Array.from(html.matchAll(/<pre>([^]*?)<\/pre>/g), ([, code = '']) => decodeHTML(code)),
     )
     .filter((source) => source.trim().includes('\n'))
-    .flatMap((source) => {
-      const listing = normalizeAnchorQuote(source)
-      const start = text.indexOf(listing, from)
-      if (start < 0) return []
-      from = start + listing.length
-      return [{ start, end: from, source }]
-    })
+    .map((source) => ({ source, words: normalizeAnchorQuote(source) }))
+  return findInOrder(text, listings).flatMap(({ start, source }) => listingOverlays(start, source))
+}
+
+function findInOrder<Item extends { words: string }>(text: string, items: readonly Item[]) {
+  let from = 0
+  return items.flatMap((item) => {
+    const start = text.indexOf(item.words, from)
+    if (start < 0) return []
+    from = start + item.words.length
+    return { ...item, start }
+  })
 }
 
 interface Book {

@@ -9,7 +9,7 @@ import * as library from '#main/store/store-articles.ts'
 import { initializeArticleTranslation } from '#main/store/articles/translations.ts'
 import { readChatSession } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
-import { listAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { listAssistantExecutionRuns } from '#main/store/agents/execution-queries.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import { ANSWER_CUT_NOTICE, type AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
 import { readModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
@@ -344,7 +344,7 @@ test.each([' 去哪？', '去哪？'])(
   },
 )
 
-test('a question without a selection says what the reader sees, and links of other answers come without their targets', async () => {
+test('a question without a selection says what the reader sees, and links of other answers as it would write them', async () => {
   const state = createReaderChatState(articleId, 'session_1', rig.agent().id)
   const said = { id: 'answer', role: 'assistant', content: '见[此处](#passage:6-14)。' } as const
   const question = { id: 'question', role: 'user', content: '这是哪？' } as const
@@ -353,7 +353,7 @@ test('a question without a selection says what the reader sees, and links of oth
   const progress = { kind: 'scroll', progress: 1, textOffset: 6, updatedAt: minute(3) } as const
   library.saveArticleReadingProgress(getDatabase(), articleId, progress)
   await answer({ channel: { kind: 'chat', sessionId: 'session_1' } })
-  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2 起。[^]+：见此处。\n/)
+  expect(asked()[0]).toMatch(/读者此刻看到的是：从段落 b2 起。[^]+：见\[此处\]\(#b2\)。\n/)
 })
 
 test('a highlight on a translation is placed at the block that was translated', async () => {

@@ -102,6 +102,19 @@ export async function runDistillationReview(
   const refuseMisfit = createFitCheck(payload)
   const resolveLinks = (text: string) =>
     keepingLinksOf(reviewedDraft(payload), text, (piece) => reading.resolveLinks(articleId, piece, null))
+  /** The draft's links stay as they are: what a proposal quotes of it must be found there. */
+  async function withCitableLinks(asked: DistillationReviewPayload): Promise<DistillationReviewPayload> {
+    const citable = (text: string) => reading.withCitableLinks(articleId, text)
+    const comments = asked.annotation.comments.map(async (comment) => ({
+      ...comment,
+      content: await citable(comment.content),
+    }))
+    return {
+      ...asked,
+      distillationReviewTranscript: await citable(asked.distillationReviewTranscript ?? ''),
+      annotation: { ...asked.annotation, comments: await Promise.all(comments) },
+    }
+  }
   // The calls of one turn run side by side; the items keep the order they were written in.
   const inOrder = oneAtATime()
   const accept: ItemListener = (item) =>
@@ -118,7 +131,8 @@ export async function runDistillationReview(
     channelId: `distillation:${annotationId}`,
     ...(await reading.scopeOf(articleId, anchor)),
   }
-  const input = buildDistillationReviewInput(payload, await reading.anchorBlockId(articleId, anchor))
+  const anchorBlockId = await reading.anchorBlockId(articleId, anchor)
+  const input = buildDistillationReviewInput(await withCitableLinks(payload), anchorBlockId)
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
     const review = await forkForRun(store, resolved, context, {
       instructions: buildDistillationReviewInstructions(resolved.agent, payload),

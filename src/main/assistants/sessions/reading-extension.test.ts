@@ -129,7 +129,7 @@ test('a listing in a book keeps its lines, a table its rows and a formula its se
   const table = `<table><tr><th/><th>Spring</th><th>Neap</th></tr>
     <tr><td>Brest</td><td><p>6.1 m</p><p>mean</p></td><td>2.8 m</td></tr></table>`
   const formula =
-    '<p>So <m:math><m:mi>x</m:mi><m:msup><m:mi>r</m:mi><m:mn>3</m:mn></m:msup></m:math> &lt; 1.</p>'
+    '<p>So <m:math><m:mi>x</m:mi><m:msup><m:mi>r</m:mi><m:mn>3</m:mn></m:msup><m:mfenced open="["><m:mn>0</m:mn><m:mi>a</m:mi></m:mfenced></m:math> &lt; 1.</p>'
   const chapters = [
     { title: 'Before', body: '<p>One.</p>' },
     { title: 'Code', body: `<p>else: go()</p><pre>${code}</pre>${table}${formula}` },
@@ -144,8 +144,13 @@ test('a listing in a book keeps its lines, a table its rows and a formula its se
     '[b2] else: go()',
     '[b3] if a < b:\n    wait()\nelse:\n    go()',
     '[b4] | Spring | Neap\nBrest | 6.1 m mean | 2.8 m',
-    '[b5] So xr^3 < 1.',
+    '[b5] So xr^3[0,a) < 1.',
   ])
+
+  const { texts } = rig.assistants
+  const text = await texts.load(articleId)
+  texts.clear()
+  expect(await texts.load(articleId), 'after a restart').toEqual(text)
 })
 
 describe('in a long book with a cover page', () => {

@@ -71,7 +71,7 @@ export function createAssistantReadingExtension(
       readingTool({
         name: 'search_article',
         description:
-          '在可读范围内按关键词检索段落，返回段落 ID、所在章节和整段原文。用来查找某个概念在别处怎样展开，或补充原文证据。',
+          '在可读范围内按关键词检索段落，返回段落 ID、所在章节和整段原文。用来查找某个概念在别处怎样展开，或补充原文证据。关键词用原文的语言写，而且只匹配完整的词：sermons 找不到 sermon。没有结果时，换词形（单复数、时态）或近义词再查，再下结论。',
         parameters: z.object({ query, limit: limitUpTo(12) }),
         run: ({ query, limit = DEFAULT_LIMIT }, run) => askText(run, { kind: 'search', query, limit }),
       }),
@@ -98,8 +98,11 @@ export function createAssistantReadingExtension(
           annotationId: z.string().min(1).describe('批注 ID'),
           threadId: z.string().optional().describe('讨论串第一条评论的 ID；不给则读取这条批注的全部讨论串'),
         }),
-        run: ({ annotationId, threadId }, run) =>
-          withDatabase((db) => readThread(db, annotationId, threadId, run)),
+        run: async ({ annotationId, threadId }, run) =>
+          reading.withCitableLinks(
+            run.articleId,
+            await withDatabase((db) => readThread(db, annotationId, threadId, run)),
+          ),
       }),
     ],
   }

@@ -46,6 +46,7 @@ const INVENTED_LINK = new RegExp(
   String.raw`\[([^[\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|\[?(?:${CITED_ID})\]?)\)`,
   'gi',
 )
+const SAVED_LINK = /\[([^[\]]+)\]\((#(?:passage|discussion):[^)\s]*)\)/g
 const CITATION = new RegExp(
   [
     CODE,
@@ -115,6 +116,21 @@ export function resolveReplyLinks(
   visible?: Visible,
 ): string {
   return replyLinkResolver(snapshot, findDiscussion, visible)(text.replace(INVENTED_LINK, '$1'))
+}
+
+export const hasSavedLinks = (text: string) => text.search(SAVED_LINK) >= 0
+
+/** The other way round, for what an agent reads of earlier answers: the links of these as it would write them. */
+export function withCitableLinks(text: string, index: ArticleTextIndex | undefined): string {
+  return text.replace(SAVED_LINK, (_written, label: string, href: string) => {
+    const reference = parseAssistantReference(href)
+    if (reference?.kind === 'discussion') return `[${label}](#${reference.annotationId})`
+    const [first, last] = reference
+      ? [index?.blockAt(reference.start)?.id, index?.blockAt(reference.end - 1)?.id]
+      : []
+    if (!first || !last) return label
+    return `[${label}](#${first === last ? first : `${first}-${last}`})`
+  })
 }
 
 export const hasCitations = (text: string) => citationsIn(text).length > 0

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { distillationReviewPayloadSchema } from '#ipc/schemas/distillation-review.ts'
 import type { DesktopIpcStreamEvent } from '#ipc/streams.ts'
 import { saveArticle } from '#main/store/store-articles.ts'
-import { listAssistantExecutionRuns } from '#main/store/store-assistant-executions.ts'
+import { listAssistantExecutionRuns } from '#main/store/agents/execution-queries.ts'
 import { providerTypes } from '#shared/providers.ts'
 import { agentsPerTest } from '#tests/fixtures/agents.ts'
 import { makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
@@ -97,6 +97,16 @@ test('a rewritten sentence keeps the links of the draft, and gains no invented o
     { item: { proposal: { replacementText: `New ${source}, odd [「quote of annotat…」](#passage:0-21)` } } },
     {},
   ])
+})
+
+test("a reviewer can cite what earlier answers link to, and finds the draft's links as they are", async () => {
+  const link = '[quote](#passage:0-5)'
+  const comments = [makeComment('c', { content: `See ${link}` })]
+  saveArticle(getDatabase(), makeArticle('web_1', { annotations: [{ ...annotation, comments }] }))
+  server.queue(submits(overview), 'Done')
+  await review({ distillationDraft: `By ${link}`, distillationReviewTranscript: `Add ${link}` })
+  const asked = server.requests[0]?.messages.at(-1)?.text
+  expect(asked?.match(/(See|By|Add) .*/g)).toEqual([`By ${link}`, 'See [quote](#b1)', 'Add [quote](#b1)'])
 })
 
 test('organizing takes nothing but additions', async () => {

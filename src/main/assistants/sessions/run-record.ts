@@ -1,7 +1,7 @@
 import { tokenUsageOf, type Message, type TokenUsage } from '#ai/model-layer.ts'
 import { logError } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
-import { insertAssistantExecutionRun } from '#main/store/store-assistant-executions.ts'
+import { insertAssistantExecutionRun } from '#main/store/agents/execution-repository.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionTraceStep } from '#shared/agents/assistant-executions.ts'
 import type { AssistantExecutionTaskType } from '#shared/agents/assistant-runtime-types.ts'

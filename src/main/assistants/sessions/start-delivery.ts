@@ -39,7 +39,7 @@ export async function startDelivery(
   const messages = snapshot.messages.filter(({ id }) => !received.has(id))
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
-  const delivery = formatDelivery({
+  const written = formatDelivery({
     ...request,
     quote: snapshot.quote,
     pageNumber:
@@ -49,6 +49,7 @@ export async function startDelivery(
     agents: await sources.agentNames(),
     messages,
   })
+  const delivery = await reading.withCitableLinks(articleId, written)
   const deliveredIds = messages.map(({ id }) => id)
   const runOn = (forkId: string): OpenRun => ({
     deliveryId,

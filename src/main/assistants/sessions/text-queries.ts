@@ -7,7 +7,7 @@ import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { StoredArticleText } from './article-texts.ts'
-import { resolveReplyLinks, type Discussion } from './reply-links.ts'
+import { resolveReplyLinks, withCitableLinks, type Discussion } from './reply-links.ts'
 import { quoteOffset, shownSpan, type Quote } from './text-places.ts'
 
 export interface ReadRequest {
@@ -24,6 +24,7 @@ export type TextQuery =
   | { kind: 'search'; query: string; limit: number }
   | { kind: 'anchor-block'; anchor: Quote }
   | { kind: 'shown-place'; progress: ArticleReadingProgress | undefined }
+  | { kind: 'citable-links'; text: string }
   | { kind: 'reply-links'; text: string; discussions: Map<string, Discussion | undefined> }
 
 export type VisibleRanges = readonly ReadingContextTextRange[] | null
@@ -48,6 +49,8 @@ export function answerTextQuery(stored: StoredArticleText, visible: VisibleRange
       return anchorBlockId(stored.snapshot.text, index(), query.anchor)
     case 'shown-place':
       return formatShownPlace(stored.snapshot, index(), query.progress)
+    case 'citable-links':
+      return withCitableLinks(query.text, index())
     case 'reply-links':
       return resolveReplyLinks(query.text, stored.snapshot, (id) => query.discussions.get(id), visible)
   }

@@ -26,6 +26,7 @@ interface Row {
 /** An element of a formula that is being read. */
 interface FormulaPart {
   name: string
+  attributes: Map<string, string>
   parts: string[]
   text: string
   runStart: number
@@ -67,7 +68,7 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
   function endFormulaPart() {
     const part = openFormula.pop()
     if (!part) return
-    const source = formulaPart(part.name, part.parts, part.text)
+    const source = formulaPart(part.name, part.parts, part.text, (name) => part.attributes.get(name))
     const outer = openFormula.at(-1)
     if (outer) {
       outer.parts.push(source)
@@ -97,7 +98,7 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
       onopentagname(fullName) {
         const name = localName(fullName)
         if (name === 'math' || openFormula.length > 0)
-          openFormula.push({ name, parts: [], text: '', runStart: run.length })
+          openFormula.push({ name, attributes: new Map(), parts: [], text: '', runStart: run.length })
         if (unshownDepth > 0 || EBOOK_UNSHOWN_ELEMENTS.has(name) || READING_ELEMENTS.has(name)) unshownDepth++
         else if (name === 'br' && openBlocks.length > 0) run += '\n'
         else if (name === 'br' || EBOOK_PARAGRAPH_BREAKS.has(name)) {
@@ -108,6 +109,9 @@ export function cleanChapterHtml(source: string, maxBlocks = Infinity): CleanCha
           openBlocks.push(name)
           if (name === 'td' || name === 'th') openRows.at(-1)?.cellStarts.push(blocks.length)
         }
+      },
+      onattribute(name, value) {
+        openFormula.at(-1)?.attributes.set(name, value)
       },
       ontext(text) {
         if (unshownDepth === 0) run += text.replaceAll(SOFT_HYPHEN, '')

@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { replaceSecretStore } from '#main/app/secrets.ts'
 import { closeDatabase, getDatabase } from '#main/db/connection.ts'
-import { addCollectionMembers, createCollection, setLibraryPin } from '#main/store/store-collections.ts'
+import {
+  addCollectionMembers,
+  createCollection,
+  setLibraryPin,
+} from '#main/store/library/collection-repository.ts'
 import {
   readWeReadBookDetail,
   readWeReadReadingStatsState,

@@ -5,6 +5,7 @@ import { queueStoredAnnotationThreadProjection } from '#main/store/reading-memor
 import type {
   Annotation,
   AnnotationColorInput,
+  AnnotationDistillation,
   AnnotationDistillationInput,
   AnnotationIds,
   AnnotationSaveInput,
@@ -108,12 +109,21 @@ export function saveAnnotationDistillation(
     }
 
     updateRow(db, 'annotations', annotationId, {
-      ...distillationToRow(distillation, stored),
+      ...distillationToRow(distillation && withNewVersion(distillation, storedUpdatedAt), stored),
       updated_at: updatedAt,
     })
     if (!distillation) deleteRemovedAssetReviews(db, { articleId, distillationAnnotationIds: [annotationId] })
     return finishThreadWrite(db, input, updatedAt, withoutComments)
   })
+}
+
+/** The time is also the version, so it moves on even when a clock does not. */
+function withNewVersion(distillation: AnnotationDistillation, last: string | null): AnnotationDistillation {
+  const { updatedAt } = distillation
+  const next = (Date.parse(last ?? '') || 0) + 1
+  return updatedAt && Date.parse(updatedAt) < next
+    ? { ...distillation, updatedAt: new Date(next).toISOString() }
+    : distillation
 }
 
 const withoutComments = ({ comments: _unchanged, ...annotation }: Annotation): ArticleChange => ({

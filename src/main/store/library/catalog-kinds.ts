@@ -31,7 +31,9 @@ const articleDisplayTitleSql = `
     then coalesce(nullif(articles.ebook_metadata ->> 'displayTitle', ''), articles.title)
     else articles.title end`
 
-// The first page with the item's creation time is the position written by the import: nobody read it yet.
+// Only the filters and the order of the shelves go by this: a PDF file is begun with its first page and completed with
+// its last, while its card (`readingProgressRatio`) shows 0 % on the first. The position that the import wrote, told by
+// the item's creation time, counts for neither.
 const articleReadingProgressSql = `
   case when json_valid(articles.reading_progress) then
     case coalesce(${storedPosition('kind')},

@@ -16,6 +16,7 @@ import {
 import { saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest, insertRecord } from '#tests/fixtures/database.ts'
 import { makeArticle } from '#tests/fixtures/library-records.ts'
+import { libraryArticleProgress } from '#renderer/library/shelf/card-rules.ts'
 import { readLibraryCounts, readUnfilteredCount } from './catalog-counts.ts'
 import { readCatalogPage } from './catalog-page.ts'
 import { readRecentCatalogPageFast } from './catalog-recent-page.ts'
@@ -278,6 +279,34 @@ test('each kind of position counts for the status', () => {
   expect(listed({ status: 'unread' })).toEqual(['imported'])
   expect(listed({ status: 'reading' })).toEqual(['first page', 'last but one'])
   expect(listed({ status: 'completed' })).toEqual(['e-book', 'last page', 'weread'])
+})
+
+test.for([
+  ['web', (share: number) => ({ kind: 'scroll', progress: share })],
+  ['ebook', (share: number) => ({ kind: 'chapter', bookProgress: share })],
+  ['pdf', (share: number) => ({ kind: 'page', pageIndex: Math.round(share * 49), pageCount: 50 })],
+] as const)('%s items are filtered and ordered as their cards show them read', ([sourceType, positionAt]) => {
+  for (const share of [0.5, 0, 1, 0.98, 0.1, 0.99]) {
+    const readingProgress = { ...positionAt(share), updatedAt: day(2) }
+    add.article(`at ${share}`, { sourceType, readingProgress })
+  }
+  add.article('never opened', { sourceType })
+  const shown = (request: Partial<LibraryCatalogRequest>) =>
+    read(request).entities.flatMap((entity) =>
+      entity.kind === 'item' && entity.source === 'article' ? libraryArticleProgress(entity.article) : [],
+    )
+
+  const inOrder = shown({ sort: 'progress' })
+  expect(inOrder).toHaveLength(7)
+  expect(inOrder).toEqual(inOrder.toSorted((a, b) => b - a))
+  const inStatus = (status: LibraryCatalogRequest['status'], test: (percent: number) => boolean) =>
+    expect(
+      shown({ status }).filter((percent) => !test(percent)),
+      status,
+    ).toEqual([])
+  inStatus('unread', (percent) => percent === 0)
+  inStatus('reading', (percent) => percent < 99)
+  inStatus('completed', (percent) => percent >= 99)
 })
 
 test('a damaged row spoils neither the list nor its neighbours', () => {

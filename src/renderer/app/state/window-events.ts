@@ -2,6 +2,7 @@ import type { QueryClient } from '@tanstack/react-query'
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import { changeAppI18nLanguage } from '#renderer/app/texts/i18n.ts'
 import { writeCachedUiLanguage } from '#renderer/app/texts/language-cache.ts'
+import type { AssistantPassage } from '#shared/agents/assistant-runtime-types.ts'
 import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
@@ -10,7 +11,7 @@ import type { DesktopStoreApi } from './desktop/desktop-store.ts'
 import { isStoreLocked } from './desktop/store-access.ts'
 import { bindLibraryQueryEvents } from './library/query-events.ts'
 import { tellReaderNews } from './reader-news.ts'
-import type { AppSessionStoreApi, PassageReveal } from './session/session-state.ts'
+import type { AppSessionStoreApi } from './session/session-state.ts'
 import { applyAppUpdateState, bindUpdateDialogEvents } from './updates/update-state.ts'
 import {
   applyWeReadLibraryState,
@@ -23,7 +24,7 @@ type Subscribe<Payload> = (listener: (payload: Payload) => void) => Unsubscribe
 
 export interface MainWindowEvents {
   onMenuCommand: Subscribe<AppMenuCommand>
-  onRevealPassage: Subscribe<PassageReveal>
+  onRevealPassage: Subscribe<AssistantPassage>
   onUpdateStatus: Subscribe<AppUpdateState>
   onWeReadState: Subscribe<WeReadState>
   onWeReadSyncProgress: Subscribe<WeReadSyncProgress | null>

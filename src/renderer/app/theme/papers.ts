@@ -31,7 +31,7 @@ export const readerLineColorOptions: readonly string[] = [
   '#b99ac8',
 ]
 
-export const readerBodyLineHeight = '1.78'
+export const readerBodyLineHeight = 1.78
 
 /** An unknown colour counts as the first paper. */
 export function readerPaper(value: unknown): ReaderPaper {

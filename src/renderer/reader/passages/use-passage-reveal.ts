@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { findQuotedWords } from '#core/articles/quoted-words.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useOptionalAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
 import { useReader } from '#renderer/reader/reader-context.ts'
@@ -22,7 +23,8 @@ const flashMark = {
 export function useAssistantPassageReveal({
   keepPlace,
   passages: { ready, prepare, reveal },
-}: Pick<ReaderSource, 'keepPlace' | 'passages'>) {
+  text: { text },
+}: Pick<ReaderSource, 'keepPlace' | 'passages' | 'text'>) {
   const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(
@@ -38,7 +40,8 @@ export function useAssistantPassageReveal({
   const [taken, setTaken] = useState<typeof request>(null)
   if (request && ready && request !== taken) {
     setTaken(request)
-    setPassage({ id: `passage-${request.token}`, start: request.start, end: request.end })
+    const words = findQuotedWords(text, request, request.link ?? '')
+    setPassage({ id: `passage-${request.token}`, ...words })
   }
 
   const take = useEffectEvent(() => {

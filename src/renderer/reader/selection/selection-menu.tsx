@@ -41,7 +41,7 @@ export function SelectionMenu({ action, ref }: SelectionMenuProps) {
   function copy() {
     if (copyState !== 'idle') return
     setCopyState('copying')
-    navigator.clipboard.writeText(action.anchor.exact).then(
+    navigator.clipboard.writeText(reader.copiedText(action)).then(
       () => setCopyState('copied'),
       (error: unknown) => {
         console.warn('[reader] copy failed', error)

@@ -80,7 +80,7 @@ export function useReaderShellInteractions(
     const marked = selected() ?? reader.getState().composer
     if (!marked || hasOwnSelection(event.target)) return
     event.preventDefault()
-    event.clipboardData?.setData('text/plain', marked.anchor.exact)
+    event.clipboardData?.setData('text/plain', reader.copiedText(marked))
     view.selectionMenuRef.current?.copy()
   })
 

@@ -148,7 +148,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
             reveal: ways.revealSearchMatch,
             marks: ways.searchBoxes,
           },
-          passages: { ready: openSettled, reveal: ways.revealPassage },
+          passages: { ready: openSettled && bookText.ready !== null, reveal: ways.revealPassage },
           keepPlace: () => wayBackTo(page),
           questions: {
             contextOf: (anchor) => ebookQuestionContext(anchor, { ...text, title }),

@@ -1,5 +1,6 @@
 import { nearestElement } from '#core/page/nodes.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
+import { readerBodyLineHeight } from '#renderer/app/theme/papers.ts'
 import { clamp } from '#shared/clamp.ts'
 import './article-pieces.css'
 
@@ -18,7 +19,6 @@ const LONG_TEXT_CHARS = 150_000
 const PIECE_EM = 80
 const PIECES_IN_GROUP = 48
 const COLUMN_EM = 36
-const LINE_EM = 1.78
 const MARGIN_EM = 1.05
 const PIECE = 'reader-article-piece'
 const GROUP = 'reader-article-group'
@@ -46,7 +46,7 @@ export function appendInPieces(body: HTMLElement, tree: Element): void {
       const length = node.textContent?.length ?? 0
       if (node.nodeType === Node.ELEMENT_NODE) {
         if (height >= PIECE_EM && !element.lastElementChild?.matches('h1, h2, h3, h4, h5, h6')) break
-        height += Math.ceil(length / lineChars) * LINE_EM + MARGIN_EM
+        height += Math.ceil(length / lineChars) * readerBodyLineHeight + MARGIN_EM
       }
       offset += length
       element.append(node)

@@ -6,7 +6,7 @@ import {
   type TocOptions,
 } from '#core/page/article-toc.ts'
 import { createAnchorUpgrade } from '#core/page/reading-aids.ts'
-import { cellStarts, formulaSpans, hiddenLineStarts, listingSpans } from '#core/page/text-lines.ts'
+import { pageOverlays } from '#core/page/text-lines.ts'
 import {
   bilingualTranslationSelector,
   prepareTextOffsetRangeResolver,
@@ -15,14 +15,14 @@ import {
 import type { TocItem } from '#core/reader/toc.ts'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
 import type { ReaderSurface } from '#renderer/reader/reader.ts'
-import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import { guessedTop } from './article-pieces.ts'
 
 /** What follows from the article's HTML alone, whatever its layout. */
 export interface ArticleOutline extends TextOffsetRangeResolver {
-  /** What `text`, a mere row of characters, does not show of its lines and tables. */
-  layout: () => Pick<ArticleTextSnapshot, 'lineStarts' | 'cellStarts' | 'listings' | 'formulas'>
+  /** What the page shows beyond `text`. */
+  overlays: () => TextOverlay[]
   tocItems: readonly TocItem[]
   /** A stored anchor as one that counts in `text`. */
   upgradeAnchor: (anchor: TextAnchor) => TextAnchor
@@ -36,7 +36,7 @@ export const sourceTocOptions: TocOptions = {
 const noOutline: ArticleOutline = {
   text: '',
   range: () => null,
-  layout: () => ({}),
+  overlays: () => [],
   tocItems: [],
   upgradeAnchor: (anchor) => anchor,
 }
@@ -51,12 +51,7 @@ export function useArticleOutline(body: HTMLElement | null, title: string): Arti
     const resolver = prepareTextOffsetRangeResolver(body, bilingualTranslationSelector)
     return {
       ...resolver,
-      layout: () => ({
-        lineStarts: hiddenLineStarts(body, bilingualTranslationSelector),
-        cellStarts: cellStarts(body, bilingualTranslationSelector),
-        listings: listingSpans(body, bilingualTranslationSelector),
-        formulas: formulaSpans(body, bilingualTranslationSelector),
-      }),
+      overlays: () => pageOverlays(body, resolver.text, bilingualTranslationSelector),
       upgradeAnchor: createAnchorUpgrade(body, resolver.text),
       tocItems: headings.length > 0 ? headings : articleTitleTocItems(body, title),
     }

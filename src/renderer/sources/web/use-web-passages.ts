@@ -36,17 +36,17 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
     sourceType: article.sourceType,
     title: article.title,
   }))
-  const { text, layout, tocItems } = outline
+  const { text, overlays, tocItems } = outline
   const isRead = ready && hasAgents
 
   useEffect(() => {
     if (!isRead) return
     saveAssistantArticleText(articleId, {
       text,
-      ...layout(),
+      overlays: overlays(),
       sections: sectionsFromHeadings(text.length, tocItems),
     })
-  }, [articleId, isRead, text, layout, tocItems])
+  }, [articleId, isRead, text, overlays, tocItems])
 
   const reveal = useCallback(
     (passage: ReaderSearchMatch) => revealSpan(passage, LONGEST_GLIDE_PX),

@@ -170,6 +170,10 @@ export function useWebReaderSelection({ layoutVersion, log, outline }: WebReader
   return {
     selection: {
       onMouseUp: pointer.release,
+      rangeOf(anchor) {
+        const span = spanOfAnchor(anchor)
+        return textOf(span)?.range(span.start, span.end) ?? null
+      },
       onHandleDragStart,
       onHandleDrag,
       onHandleDragEnd,

@@ -36,6 +36,7 @@ function setUp() {
     propose: (id: string, targetText: string) => void
     end: (error?: Error) => void
   }[] = []
+  let version = 0
   const commit = vi.fn<DistillationPorts['commit']>()
   const annotation = () => makeAnnotation('n', { distillation: backend.distillation })
   const article = () => makeArticle('a', { annotations: [annotation()] })
@@ -46,9 +47,10 @@ function setUp() {
       if (backend.failure) throw new Error('The disk is full')
       if (expectedDistillationUpdatedAt !== (backend.distillation?.updatedAt ?? null))
         throw new DesktopIpcError('ANNOTATION_DISTILLATION_CONFLICT')
-      backend.distillation = distillation
+      backend.distillation = distillation && { ...distillation, updatedAt: `version ${++version}` }
       follow()
-      return { type: 'article-upsert', article: summary('a'), revision: 1 }
+      const change = { type: 'annotation-edited', annotation: annotation() } as const
+      return { type: 'article-upsert', article: summary('a'), revision: 1, change }
     },
     async reread() {
       follow()

@@ -33,27 +33,26 @@ export function createDistillationSaves({ getState, setState }: DistillationStor
   async function write(change: Change, basedOn: string | null) {
     const { annotation, unsavedRounds } = getState()
     const expected = afterOwnSaves(basedOn)
-    // The time is also the version, so it has to move even when the clock does not.
-    const now = new Date(Math.max(Date.now(), (Date.parse(expected ?? '') || 0) + 1)).toISOString()
+    const now = new Date().toISOString()
     const ended = unsavedRounds.filter(({ reply }) => reply.status !== 'pending')
     const stored: AnnotationDistillation = { status: 'unpublished', content: '', ...annotation.distillation }
     for (const round of ended)
       stored.reviewSessions = sessionsWithRound(stored.reviewSessions ?? [], round, now)
-    const distillation = { ...stored, ...change(stored, now), updatedAt: now }
 
     const patch = await ports.save({
       annotationId: annotation.id,
-      distillation,
+      distillation: { ...stored, ...change(stored, now), updatedAt: now },
       expectedDistillationUpdatedAt: expected,
       updatedAt: now,
     })
-    if (!patch) throw new Error('The annotation no longer exists')
+    const saved = patch?.change?.type === 'annotation-edited' && patch.change.annotation.distillation
+    if (!saved) throw new Error('The annotation no longer exists')
 
-    successors.set(expected, now)
+    if (saved.updatedAt) successors.set(expected, saved.updatedAt)
     setState((state) => ({
       unsavedRounds: state.unsavedRounds.filter((round) => !ended.includes(round)),
     }))
-    return distillation
+    return saved
   }
 
   /** Stores the change, with every round that has ended. Fails if someone else has written since `basedOn`. */

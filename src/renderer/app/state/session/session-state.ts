@@ -4,6 +4,7 @@ import type {
   LibraryQuerySessionState,
 } from '#renderer/app/state/library/query-session.ts'
 import type { UpdateDialogEvent, UpdateDialogState } from '#renderer/app/state/updates/update-dialog.ts'
+import type { AssistantPassage } from '#shared/agents/assistant-runtime-types.ts'
 import type { AppMenuCommand, AppUpdateState } from '#shared/app.ts'
 import type { ReadingActivity } from '#shared/reading-activity.ts'
 import type { DialogSourceRect } from './dialog-origin.ts'
@@ -19,14 +20,8 @@ export type SettingsSection =
   | 'about'
 export type SettingsAnchor = 'local-memory'
 
-export interface PassageReveal {
-  articleId: string
-  start: number
-  end: number
-}
-
 /** The token keeps the consumer of an older reveal from clearing a newer one. */
-export interface PendingRevealPassage extends PassageReveal {
+export interface PendingRevealPassage extends AssistantPassage {
   token: number
 }
 
@@ -48,7 +43,7 @@ export interface LibrarySessionActions {
   openEvidenceSource: (target: EvidenceSourceTarget) => void
   setPendingArticleOpened: () => void
   setReaderOpen: (open: boolean) => void
-  revealPassage: (request: PassageReveal) => void
+  revealPassage: (request: AssistantPassage) => void
   consumePendingRevealPassage: (token: number) => void
   syncWeReadLibrary: () => Promise<void>
 }

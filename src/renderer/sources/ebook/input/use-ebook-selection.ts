@@ -59,14 +59,21 @@ export function useEbookSelection({ bookText, index, locate, pageText }: EbookSe
     return markedBoxes(locate(anchor), mark, 'source-selection')
   }
 
+  function placeOf(anchor: TextAnchor) {
+    for (const section of pageText?.view.paginator.laidOutSections() ?? []) {
+      const range = pageText?.rangeOf(section, anchor)
+      if (range) return { section, range }
+    }
+    return null
+  }
+
   /** Which way the words run decides where their handles stand. */
   function writingOf(anchor: TextAnchor) {
-    for (const section of pageText?.view.paginator.laidOutSections() ?? []) {
-      const start = pageText?.rangeOf(section, anchor)?.startContainer.parentElement
-      if (start)
-        return { vertical: section.vertical, rightToLeft: getComputedStyle(start).direction === 'rtl' }
-    }
-    return {}
+    const { section, range } = placeOf(anchor) ?? {}
+    const start = range?.startContainer.parentElement
+    return start
+      ? { vertical: section?.vertical, rightToLeft: getComputedStyle(start).direction === 'rtl' }
+      : {}
   }
 
   /** Opens the selection menu, unless nothing of the anchor is on the page. */
@@ -160,5 +167,7 @@ export function useEbookSelection({ bookText, index, locate, pageText }: EbookSe
     reader.changeSelection((action) => ({ ...action, draggingHandle: undefined }))
   }
 
-  return { select, selection: { onHandleDragStart, onHandleDrag, onHandleDragEnd } }
+  const rangeOf = (anchor: TextAnchor) => placeOf(anchor)?.range ?? null
+
+  return { select, selection: { rangeOf, onHandleDragStart, onHandleDrag, onHandleDragEnd } }
 }

@@ -1,3 +1,5 @@
+import { fenceSigns } from '#core/page/formula-text.ts'
+
 /** Marks what the view wrote into a section, and what is therefore no part of the book's text. */
 export const ADDED = 'data-book-added'
 
@@ -13,14 +15,11 @@ export function spellOutFences(page: Document): void {
   }
 
   for (const fenced of page.querySelectorAll('mfenced')) {
-    const separators = (fenced.getAttribute('separators') ?? ',').match(/\S/gu) ?? []
-    for (const [at, term] of [...fenced.children].slice(1).entries()) {
-      const separator = separators[at] ?? separators.at(-1)
-      if (separator) term.before(operator(separator))
-    }
+    const terms = [...fenced.children]
+    const signs = fenceSigns((name) => fenced.getAttribute(name), terms.length)
+    for (const [at, term] of terms.entries()) if (at > 0 && signs[at]) term.before(operator(signs[at]))
     const row = page.createElementNS(MATHML_NAMESPACE, 'mrow')
-    const [open, close] = [fenced.getAttribute('open') ?? '(', fenced.getAttribute('close') ?? ')']
-    row.append(operator(open), ...fenced.childNodes, operator(close))
+    row.append(operator(signs[0] ?? ''), ...fenced.childNodes, operator(signs.at(-1) ?? ''))
     fenced.replaceWith(row)
   }
 }

@@ -1,13 +1,9 @@
 import { expect, test } from 'vitest'
-import type { AssistantExecutionRunInput } from './agents/execution-repository.ts'
 import { getDatabase } from '#main/db/connection.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
-import {
-  getAssistantExecutionRunDetail,
-  listAssistantExecutionRuns,
-  summarizeAssistantExecutions,
-  insertAssistantExecutionRun,
-} from './store-assistant-executions.ts'
+import { getAssistantExecutionRunDetail, listAssistantExecutionRuns } from './execution-queries.ts'
+import { summarizeAssistantExecutions } from './execution-summary.ts'
+import { insertAssistantExecutionRun, type AssistantExecutionRunInput } from './execution-repository.ts'
 
 freshLibraryPerTest()
 

@@ -8,12 +8,12 @@ import {
   createCollection,
   deleteCollection,
   listCollections,
-  listDistillationLibrary,
   listLibraryPins,
   removeCollectionMember,
   renameCollection,
   setLibraryPin,
-} from './store-collections.ts'
+} from './collection-repository.ts'
+import { listDistillationLibrary } from './distillation-library-repository.ts'
 
 freshLibraryPerTest()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))

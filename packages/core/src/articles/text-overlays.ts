@@ -1,0 +1,51 @@
+import type { TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
+
+/** In order, one that stands between two characters before one that covers the second. */
+export function inTextOrder(overlays: readonly TextOverlay[]): TextOverlay[] {
+  return overlays.toSorted((a, b) => a.start - b.start || a.end - b.end)
+}
+
+/** For a table whose cells are paragraphs of their own: each row in one line. A cell without text is an empty span. */
+export function rowOverlays(text: string, rows: readonly { cells: readonly TextSpan[] }[]): TextOverlay[] {
+  const overlays: TextOverlay[] = []
+  let lastEnd: number | undefined
+  for (const { cells } of rows) {
+    let isInRow = false
+    let bars = ''
+    for (const [index, { start, end }] of cells.entries()) {
+      if (index > 0) bars += ' | '
+      if (start >= end) continue
+      const isBesideLast = lastEnd !== undefined && !text.slice(lastEnd, start).trim()
+      const shown = isInRow || !isBesideLast ? bars : `\n${bars.trimStart()}`
+      if (shown) overlays.push({ start: isBesideLast ? (lastEnd ?? start) : start, end: start, shown })
+      for (const { index: gap, 0: blanks } of text.slice(start, end).matchAll(/\n+/g))
+        overlays.push({ start: start + gap, end: start + gap + blanks.length, shown: ' ' })
+      lastEnd = end
+      isInRow = true
+      bars = ''
+    }
+  }
+  return overlays
+}
+
+/** For code whose white space the text has folded to single blanks. */
+export function listingOverlays(start: number, source: string): TextOverlay[] {
+  const indent = /^\s*?([^\S\n]+)(?=\S)/.exec(source)?.[1]
+  const overlays = indent ? [{ start, end: start, shown: `\n${indent}` }] : []
+  let folded = 0
+  for (const { index, 0: blanks } of source.trim().matchAll(/\s+/g)) {
+    const at = start + index - folded
+    folded += blanks.length - 1
+    if (blanks !== ' ') overlays.push({ start: at, end: at + 1, shown: blanks })
+  }
+  return overlays
+}
+
+/** For code that the text holds as it was written: its indents, which a block that begins with one would lose. */
+export function indentOverlays(text: string, { start, end }: TextSpan): TextOverlay[] {
+  return Array.from(text.slice(start, end).matchAll(/(?<=^|\n)[^\S\n]+(?=\S)/g), ({ index, 0: indent }) => {
+    const at = start + index + indent.length
+    return { start: at, end: at, shown: `\n${indent}` }
+  })
+}

@@ -1,0 +1,61 @@
+import { textNodes } from './nodes.ts'
+import { READING_ELEMENTS, SOFT_HYPHEN } from './reading-aids.ts'
+import { followsLineBreak, lineSelector } from './text-lines.ts'
+import { acceptsTextOutside } from './text-offsets.ts'
+import { translationAround } from './translation-anchors.ts'
+
+const unreadSelector = [...READING_ELEMENTS, 'script, style, template, title, desc, metadata'].join()
+const paragraphSelector = 'p, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption'
+
+/** What a range says, for the clipboard: with its lines, and in code with all white space. */
+export function copiedText(range: Range): string {
+  const { startContainer, startOffset, endContainer, endOffset } = range
+  const accepts = acceptsTextOutside(unreadSelector)
+  const translation = translationAround(startContainer)
+  // Not one text that grows: a whole book may be selected.
+  const copied: string[] = []
+  let last: Text | undefined
+  let isBroken = false
+  for (const node of textNodes(
+    range.commonAncestorContainer,
+    startContainer.childNodes[startOffset] ?? startContainer,
+  )) {
+    if (range.comparePoint(node, 0) > 0) break
+    if (!range.intersectsNode(node) || !accepts(node) || translationAround(node) !== translation) continue
+    isBroken ||= followsLineBreak(node)
+    const written = node.data.slice(
+      node === startContainer ? startOffset : 0,
+      node === endContainer ? endOffset : undefined,
+    )
+    const isCode = keepsWhiteSpace(node)
+    const words = isCode ? written : written.replace(/\s+/g, ' ')
+    if (!words) continue
+    const followsWord = /\S/.test(copied.at(-1)?.at(-1) ?? '')
+    if (!isCode && words === ' ') {
+      if (followsWord) copied.push(words)
+      continue
+    }
+    const gap = last && gapBetween(last, node, isBroken)
+    if (gap) copied.push((copied.pop() ?? '').trimEnd(), gap)
+    copied.push(isCode || (followsWord && !gap) ? words : words.trimStart())
+    last = node
+    isBroken = false
+  }
+  return copied.join('').replaceAll(SOFT_HYPHEN, '').trimEnd()
+}
+
+function gapBetween(last: Text, next: Text, isBroken: boolean): string {
+  const [from, to] = [last, next].map(({ parentElement }) => parentElement?.closest(lineSelector))
+  if (from === to) return isBroken ? '\n' : ''
+  const [cell, nextCell] = [last, next].map(({ parentElement }) => parentElement?.closest('td, th'))
+  if (cell && nextCell && cell !== nextCell)
+    return cell.parentElement === nextCell.parentElement ? '\t' : '\n'
+  return from?.matches(paragraphSelector) || to?.matches(paragraphSelector) ? '\n\n' : '\n'
+}
+
+function keepsWhiteSpace({ parentElement }: Text): boolean {
+  if (!parentElement) return false
+  const { whiteSpaceCollapse } =
+    parentElement.ownerDocument.defaultView?.getComputedStyle(parentElement) ?? {}
+  return whiteSpaceCollapse ? whiteSpaceCollapse !== 'collapse' : parentElement.closest('pre') !== null
+}

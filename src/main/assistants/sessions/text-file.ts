@@ -1,0 +1,58 @@
+import { z } from 'zod'
+import { indentOverlays, inTextOrder, listingOverlays, rowOverlays } from '#core/articles/text-overlays.ts'
+import { articleTextSnapshotSchema } from '#ipc/schemas/assistants.ts'
+import type { ArticleTextSnapshot, TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
+import type { StoredArticleText } from './article-texts.ts'
+
+const spanSchema = z.object({ start: z.number(), end: z.number() })
+
+/** The lists in which a text was stored before it had overlays. */
+const formerListsSchema = z
+  .object({
+    lineStarts: z.array(z.number()),
+    cellStarts: z.array(z.number()),
+    rows: z.array(z.object({ cells: z.array(spanSchema) })),
+    listings: z.array(spanSchema.extend({ source: z.string().optional() })),
+    formulas: z.array(spanSchema.extend({ source: z.string() })),
+  })
+  .partial()
+
+const storedTextSchema = z.object({
+  hash: z.string(),
+  snapshot: articleTextSnapshotSchema
+    .extend(formerListsSchema.shape)
+    .transform(({ text, sections, overlays, ...former }): ArticleTextSnapshot => ({
+      text,
+      overlays: overlays ?? (Object.values(former).some(Boolean) ? overlaysOf(text, former) : undefined),
+      sections,
+    })),
+})
+
+/** Fails on a file that is no text of an article. */
+export function parseTextFile(content: string): StoredArticleText {
+  return storedTextSchema.parse(JSON.parse(content))
+}
+
+function overlaysOf(text: string, former: z.infer<typeof formerListsSchema>): TextOverlay[] {
+  const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = former
+  const breaks = new Map(lineStarts.map((start) => [start, '\n']))
+  for (const { start, end, source } of listings)
+    for (const indent of source === undefined ? indentOverlays(text, { start, end }) : [])
+      breaks.set(indent.start, indent.shown)
+  const word = /\S|$/g
+  function wordAt(offset: number): number {
+    word.lastIndex = offset
+    return word.exec(text)?.index ?? offset
+  }
+  for (const start of cellStarts) {
+    const at = wordAt(start)
+    const bars = breaks.get(at)?.trim() ? breaks.get(at) : ''
+    breaks.set(at, `${bars} | `)
+  }
+  return inTextOrder([
+    ...Array.from(breaks, ([start, shown]) => ({ start, end: start, shown })),
+    ...rowOverlays(text, rows),
+    ...listings.flatMap(({ start, source }) => (source === undefined ? [] : listingOverlays(start, source))),
+    ...formulas.map(({ start, end, source }) => ({ start: wordAt(start), end, shown: source })),
+  ])
+}
