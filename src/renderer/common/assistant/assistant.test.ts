@@ -2,6 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { writeModelFailure } from '#shared/model-failure.ts'
 import { initializeAppI18n, t } from '#renderer/app/texts/i18n.ts'
+import { stepsThatCount } from './progress.ts'
 import { classifyAssistantError, classifyAssistantRunFailure } from './failures.ts'
 import { matchesAgentMentionQuery, mentionChipSegments, mentionDraftWithAgent } from './mentions.ts'
 
@@ -61,4 +62,11 @@ it('finds an agent by its reading and writes it into the draft', () => {
     content: '@lin ?',
     caretIndex: 5,
   })
+})
+
+it('shows a failed step only while no later one has made it good', () => {
+  const shown = (...statuses: ('done' | 'failed' | 'active')[]) =>
+    stepsThatCount(statuses.map((status, n) => ({ id: `${n}`, label: '', status }))).map(({ id }) => id)
+  expect(shown('failed', 'done', 'failed', 'active')).toEqual(['1', '2', '3'])
+  expect(shown('failed', 'failed')).toEqual(['0', '1'])
 })
