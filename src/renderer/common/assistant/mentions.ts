@@ -1,5 +1,13 @@
-import { mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
+import {
+  getMentionQuery,
+  mentionsIn,
+  replaceMentionQuery,
+  type MentionQuery,
+  type NamedAgent,
+} from '#core/reader/mentions.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import { cutText } from '#shared/cut-text.ts'
 
 export type MentionAgent = Pick<
   AgentPublicIdentity,
@@ -25,6 +33,36 @@ export function mentionDraftWithAgent(content: string, username: string, query?:
 export function matchesAgentMentionQuery({ username, nickname, pinyin = '' }: MentionAgent, query: string) {
   const folded = (text: string) => text.toLowerCase().replace(/\s/g, '')
   return [username, nickname, pinyin].some((name) => folded(name).includes(folded(query)))
+}
+
+/** An address may hold the sign as well. */
+const atWords = /(?<!\/)[@＠][\p{L}\p{N}_-]+/gu
+const SHOWN_MENTION_LENGTH = 24
+
+/** What to say before a text is sent in which an at sign calls nobody; `asked` are those who will answer it. */
+export function deadMentionNotice(
+  content: string,
+  agents: readonly (MentionAgent & { enabled: boolean })[],
+  asked: readonly Pick<NamedAgent, 'id'>[],
+): string {
+  const named = new Map(Array.from(mentionsIn(content, agents), ({ start, agent }) => [start, agent]))
+  for (const { 0: written, index } of content.matchAll(atWords)) {
+    const agent = named.get(index)
+    if (agent && asked.some(({ id }) => id === agent.id)) continue
+    if (agent) {
+      const key = agent.enabled ? 'assistantErrors.mentionNotHere' : 'assistantErrors.mentionResting'
+      return t(key, { name: agent.username })
+    }
+    const end = index + written.length
+    // Else it belongs to a mail address.
+    if (getMentionQuery(content.slice(Math.max(0, index - 1), end), end) === null) continue
+    const meant = agents.find((one) => one.enabled && matchesAgentMentionQuery(one, written.slice(1)))
+    const text = cutText(written, SHOWN_MENTION_LENGTH)
+    return meant
+      ? t('assistantErrors.mentionIncomplete', { text, name: meant.username })
+      : t('assistantErrors.mentionUnknown', { text })
+  }
+  return ''
 }
 
 /** Cuts a text into plain runs and the agents that it names. Of two that overlap, the earlier, then the longer holds. */

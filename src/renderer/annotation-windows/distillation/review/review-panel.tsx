@@ -10,6 +10,7 @@ import {
   useDistillationController,
 } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import { canAskReviewer, shownSessions } from '#renderer/annotation-windows/distillation/controller/state.ts'
+import { NoAssistants } from '#renderer/annotation-windows/window/no-assistants.tsx'
 import type { Participants } from '#renderer/annotation-windows/distillation/window-store.ts'
 import { ReviewTimelineMessage } from './timeline-message.tsx'
 import '#renderer/annotation-windows/window/mention-composer.css'
@@ -29,7 +30,7 @@ export function ReviewPanel({ participants }: { participants: Participants }) {
         </p>
       </header>
       <SedimentationReviewTimeline participants={participants} />
-      <ReviewComposer />
+      <ReviewComposer hasAnyAgent={participants.agents.length > 0} />
     </aside>
   )
 }
@@ -69,7 +70,7 @@ function scrollListToEnd(marker: HTMLElement | null) {
   list?.scrollTo({ top: list.scrollHeight })
 }
 
-function ReviewComposer() {
+function ReviewComposer({ hasAnyAgent }: { hasAnyAgent: boolean }) {
   const { t } = useTexts()
   const { review, stopReviewer } = useDistillationController()
   const text = useDistillation((state) => state.reviewDraft)
@@ -102,6 +103,11 @@ function ReviewComposer() {
         />
       }
       messageSendShortcut="mod-enter"
+      status={
+        reviewers.length === 0 && (
+          <NoAssistants hasAny={hasAnyAgent} resting={t('sedimentation.reviewersResting')} />
+        )
+      }
       stop={
         reviewing
           ? {

@@ -86,7 +86,7 @@ export const discussion = {
     selfPlaceholder: 'Add a thought under this highlight...',
     assistantPlaceholder: 'Tell assistants what thought to write...',
     progress: 'Assistant thought progress',
-    runSummary: '{{done}} assistants done, {{failed}} failed',
+    runSummary: 'Assistants: {{done}} done, {{failed}} failed',
     runSummaryDescription:
       'Completed thoughts are saved. After closing, failed assistants will not continue generating.',
     failed: 'Add failed',
