@@ -102,7 +102,7 @@ export function MentionComposer(props: MentionComposerProps) {
   }
 
   const hasMenu = matches.length > 0
-  const deadMention = deadMentionNotice(draft, callable, calledBy(draft))
+  const deadMention = deadMentionNotice(draft, callable, { asked: calledBy(draft) })
 
   /** A name that is being typed is completed first, or it would call nobody. */
   function submit() {

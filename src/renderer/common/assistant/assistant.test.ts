@@ -85,5 +85,15 @@ it.each([
   ['me@home.org, https://x.org/@li, @ home', ''],
 ])('before "%s" is sent, says which at sign calls nobody', (text, notice) => {
   const all = agents.map((one) => ({ ...one, enabled: one.id !== 'wei' }))
-  expect(deadMentionNotice(text, all, [{ id: 'lin' }])).toBe(notice)
+  expect(deadMentionNotice(text, all, { asked: [{ id: 'lin' }] })).toBe(notice)
+})
+
+it('where names call nobody, says so of names alone', () => {
+  const all = agents.map((one) => ({ ...one, enabled: true }))
+  const notice = (text: string) => deadMentionNotice(text, all, { asked: [{ id: 'lin' }], namesCall: false })
+  expect(['@li', '@media', '@media and @we'].map(notice)).toEqual([
+    '',
+    '',
+    t('assistantErrors.mentionNotHere', { name: 'wei' }),
+  ])
 })

@@ -1,10 +1,4 @@
-import {
-  getMentionQuery,
-  mentionsIn,
-  replaceMentionQuery,
-  type MentionQuery,
-  type NamedAgent,
-} from '#core/reader/mentions.ts'
+import { getMentionQuery, mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import { cutText } from '#shared/cut-text.ts'
@@ -39,28 +33,29 @@ export function matchesAgentMentionQuery({ username, nickname, pinyin = '' }: Me
 const atWords = /(?<!\/)[@＠][\p{L}\p{N}_-]+/gu
 const SHOWN_MENTION_LENGTH = 24
 
-/** What to say before a text is sent in which an at sign calls nobody; `asked` are those who will answer it. */
+/**
+ * What to say before a text is sent in which an at sign calls nobody. `asked` are those who will answer it; where
+ * names call nobody at all, a word that is none is left alone.
+ */
 export function deadMentionNotice(
   content: string,
   agents: readonly (MentionAgent & { enabled: boolean })[],
-  asked: readonly Pick<NamedAgent, 'id'>[],
+  { asked = [], namesCall = true }: { asked?: readonly Pick<MentionAgent, 'id'>[]; namesCall?: boolean },
 ): string {
   const named = new Map(Array.from(mentionsIn(content, agents), ({ start, agent }) => [start, agent]))
+  const isAsked = (agent?: MentionAgent) => asked.some(({ id }) => id === agent?.id)
   for (const { 0: written, index } of content.matchAll(atWords)) {
-    const agent = named.get(index)
-    if (agent && asked.some(({ id }) => id === agent.id)) continue
-    if (agent) {
-      const key = agent.enabled ? 'assistantErrors.mentionNotHere' : 'assistantErrors.mentionResting'
-      return t(key, { name: agent.username })
-    }
     const end = index + written.length
-    // Else it belongs to a mail address.
-    if (getMentionQuery(content.slice(Math.max(0, index - 1), end), end) === null) continue
-    const meant = agents.find((one) => one.enabled && matchesAgentMentionQuery(one, written.slice(1)))
+    const isMailAddress = !getMentionQuery(content.slice(Math.max(0, index - 1), end), end)
+    const agent = named.get(index)
+    const meant =
+      agent ?? agents.find((one) => one.enabled && matchesAgentMentionQuery(one, written.slice(1)))
+    if (isMailAddress || isAsked(agent) || (!namesCall && (!meant || isAsked(meant)))) continue
+    const name = meant?.username
+    if (agent && !agent.enabled) return t('assistantErrors.mentionResting', { name })
+    if (agent || !namesCall) return t('assistantErrors.mentionNotHere', { name })
     const text = cutText(written, SHOWN_MENTION_LENGTH)
-    return meant
-      ? t('assistantErrors.mentionIncomplete', { text, name: meant.username })
-      : t('assistantErrors.mentionUnknown', { text })
+    return t(meant ? 'assistantErrors.mentionIncomplete' : 'assistantErrors.mentionUnknown', { text, name })
   }
   return ''
 }

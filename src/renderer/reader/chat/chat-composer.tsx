@@ -90,7 +90,7 @@ export function ReaderChatComposer({ chat, field }: ComposerProps) {
           onAgentClick={({ id }) => chat.selectAssistant(id)}
         />
       }
-      status={deadMentionNotice(draft, personas, chat.agent ? [chat.agent] : [])}
+      status={deadMentionNotice(draft, personas, { asked: chat.agent && [chat.agent], namesCall: false })}
       submitIcon={<Send size={13} />}
       submitLabel={t(chat.sending ? 'common.sending' : 'common.send')}
       submitDisabled={!canSend}

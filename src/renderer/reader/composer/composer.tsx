@@ -86,7 +86,7 @@ function ComposerCard({
       <header>{labels.recordThought}</header>
       <FloatingComposer
         messageSendShortcut={settings.messageSendShortcut}
-        status={deadMentionNotice(thought, personas, [])}
+        status={deadMentionNotice(thought, personas, { namesCall: false })}
         submitLabel={thought.trim() ? labels.submitThought : labels.submitHighlight}
         textarea={{
           'aria-label': labels.thoughtContent,
