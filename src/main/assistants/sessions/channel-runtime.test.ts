@@ -372,8 +372,42 @@ test.each([' 去哪？', '去哪？'])(
     const [delivery = ''] = asked()
     expect(delivery.match(/去哪/g)).toHaveLength(1)
     expect(delivery).toContain(`也问了${other}（@${other}）。`)
+    await answer({
+      channel: { kind: 'annotation', annotationId },
+      triggerId: 'thought',
+      instruction: content,
+    })
+    expect(asked().at(-1)).toContain(`也请了${other}（@${other}）写想法。`)
   },
 )
+
+test('an agent that is new to a chat is asked the last question, and hears of a selection once', async () => {
+  const state = createReaderChatState(articleId, 'session_1', rig.agent().id)
+  const quote = '渡船在黎明离开，船长没有回头，岸上的人也都没有挥手。'
+  const context = { sourceType: 'web', quote, anchor } as const
+  const chat = { kind: 'chat', sessionId: 'session_1' } as const
+  async function question(id: string, by: number, selection?: typeof context) {
+    const messages = readChatSession(getDatabase(), articleId, chat.sessionId)?.messages ?? []
+    const asks = {
+      id,
+      role: 'user',
+      content: id,
+      context: selection,
+      createdAt: new Date().toISOString(),
+    } as const
+    Object.assign(state.sessions[0] ?? {}, { messages: [...messages, asks] })
+    library.saveArticleReaderChatState(getDatabase(), { articleId, readerChatState: state })
+    await answer({ channel: chat, agentId: rig.agent(by).id, triggerId: id })
+    return conversation().join('\n')
+  }
+  await question('first', 0, context)
+  await question('second', 0, context)
+  const whole = [await question('third', 0), await question('fourth', 1)]
+  expect(whole.map((said) => said.split(quote).length - 1)).toEqual([1, 1])
+  expect(whole[1]).toMatch(
+    /背景[^]+：first\n[^]+：second\n[^]+：third\n[^]+：OK\n\n新消息：\n.+：fourth\n\n请/,
+  )
+})
 
 test('a question without a selection says what the reader sees, and links of other answers come without their targets', async () => {
   const state = createReaderChatState(articleId, 'session_1', rig.agent().id)

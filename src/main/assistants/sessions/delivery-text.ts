@@ -67,7 +67,7 @@ export function formatDelivery(input: DeliveryInput): string {
     !input.known.includes(item) && item,
     // The agent may still have the last selection in mind, which this question is not about.
     shownPlace &&
-      `${input.quote?.trim() ? '' : '这次提问没有选中原文。'}读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中。`,
+      `${input.quote?.trim() ? '' : '这次提问没有选中原文。'}读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中，或是接着前面的问答说的。`,
     ...messageLists(input, askingMessage(input, repeated), quoteOnce),
     messages.some(({ id }) => input.changedIds.has(id)) && CHANGED_NOTE,
     othersAsked(input),
@@ -126,7 +126,7 @@ function othersAsked({ agentId, channel, agents, messages, instruction = '' }: D
   const names = others.map(agentLabel).join('、')
   return channel.kind === 'annotation'
     ? `读者同时也请了${names}写想法。各写各的，不要替对方写。`
-    : `最后一条消息也问了${names}。各答各的，不要替对方回答。`
+    : `读者的最后一条消息也问了${names}。各答各的，不要替对方回答。`
 }
 
 /** A window also hands over what its new message says, without the names of those it asks, and cut when it is long. */
