@@ -167,7 +167,8 @@ function addressed({ replyTo }: DiscussedComment, earlier: DiscussedComment[]): 
   if (!replyTo) return ''
   const thought = earlier.find(({ id }) => id === replyTo)
   if (!thought) return '（回应更早的一条想法）'
-  const beginning = cutText(oneLine(withoutAssistantReferences(thought.content)), ADDRESSED_LENGTH)
+  const words = oneLine(withoutAssistantReferences(thought.content))
+  const beginning = words.length > ADDRESSED_LENGTH ? `${cutText(words, ADDRESSED_LENGTH)}……` : words
   const last = earlier.findLast((comment) => comment.replyTo === replyTo)?.author.username
   return `（回应 @${thought.author.username} 的想法「${beginning}」${last ? `，接在 @${last} 的回复之后` : ''}）`
 }
