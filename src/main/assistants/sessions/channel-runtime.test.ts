@@ -296,6 +296,25 @@ async function summarize() {
   )
 }
 
+test('a summary tells of nothing that was deleted while it was written', async () => {
+  const held = Promise.withResolvers<void>()
+  let summaries = 0
+  server.fallback = async ({ toolNames }) => {
+    if (toolNames.length > 0) return 'word '.repeat(14_000)
+    const number = ++summaries
+    if (number === 1) await held.promise
+    return `Summary ${number}`
+  }
+  for (const round of [1, 2, 3]) await answer(say(`comment_${round}`))
+  await until(() => summaries)
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_1' })
+  await answer(say('comment_4'))
+  held.resolve()
+  let round = 5
+  await until(async () => (await answer(say(`comment_${round++}`))) && conversation()[0]?.includes('Summary'))
+  expect(conversation()[0]).toContain('Summary 2')
+})
+
 test('an answer to a deleted thread is shown but not saved', async () => {
   const release = hold({ text: ['Too', ' late'] })
   const delivery = await deliver(say('comment_4'))

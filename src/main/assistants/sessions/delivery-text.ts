@@ -67,7 +67,7 @@ export function formatDelivery(input: DeliveryInput): string {
     !input.known.includes(item) && item,
     // The agent may still have the last selection in mind, which this question is not about.
     shownPlace &&
-      `${input.quote?.trim() ? '' : '这次提问没有选中原文。'}读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中，或是接着前面的问答说的。`,
+      `这次提问没有选中原文。读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中，或是接着前面的问答说的。`,
     ...messageLists(input, askingMessage(input, repeated), quoteOnce),
     messages.some(({ id }) => input.changedIds.has(id)) && CHANGED_NOTE,
     othersAsked(input),

@@ -150,6 +150,12 @@ export async function compactWhenLarge(
   { agent, provider }: Omit<ResolvedAgent, 'uiLanguage'>,
 ): Promise<void> {
   const contextWindow = contextWindowOf(provider)
-  if ((await memorySize(main)) > contextWindow * MEMORY_SHARE)
-    await main.compact(piModelRef(provider, agent), contextWindow)
+  if ((await memorySize(main)) <= contextWindow * MEMORY_SHARE) return
+  const forgotten = async () =>
+    (await main.written()).flatMap(({ id, isForgotten }) => (isForgotten ? [id] : []))
+  const before = await forgotten()
+  await main.compact(piModelRef(provider, agent), contextWindow)
+  // The summary may tell of what was deleted while it was written.
+  const since = (await forgotten()).filter((id) => !before.includes(id))
+  if (since.length > 0) await main.forget(since)
 }

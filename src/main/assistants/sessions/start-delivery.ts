@@ -51,7 +51,7 @@ export async function startDelivery(
   ])
   const everTold: Told = { ...memory.everTold, ...live?.told }
   const isChanged = (message: ChannelMessage) =>
-    ![undefined, fingerprint(message)].includes(everTold[message.id])
+    message.id in everTold && everTold[message.id] !== fingerprint(message)
   const delivery = formatDelivery({
     ...request,
     known: [...known.map(messageContent), live?.delivery].join('\n'),

@@ -102,12 +102,14 @@ export function MentionComposer(props: MentionComposerProps) {
   }
 
   const hasMenu = matches.length > 0
-  const deadMention = deadMentionNotice(draft, callable, { asked: calledBy(draft) })
+  const deadMentionIn = (text: string) => deadMentionNotice(text, callable, { asked: calledBy(draft) })
+  const deadMention = deadMentionIn(draft)
 
   /** A name that is being typed is completed first, or it would call nobody. */
   function submit() {
     const agent = matches[active]
-    if (deadMention && mention?.query && agent) insert(agent)
+    if (deadMention && mention && agent && deadMentionIn(draft.slice(mention.start, mention.end)))
+      insert(agent)
     else composer.onSubmit()
   }
 
