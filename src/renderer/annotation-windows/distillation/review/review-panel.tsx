@@ -4,6 +4,7 @@ import { reviewTimelineMessages } from '#core/distillation/review-rounds.ts'
 import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import {
   useDistillation,
@@ -30,7 +31,7 @@ export function ReviewPanel({ participants }: { participants: Participants }) {
         </p>
       </header>
       <SedimentationReviewTimeline participants={participants} />
-      <ReviewComposer hasAnyAgent={participants.agents.length > 0} />
+      <ReviewComposer agents={participants.agents} />
     </aside>
   )
 }
@@ -70,7 +71,7 @@ function scrollListToEnd(marker: HTMLElement | null) {
   list?.scrollTo({ top: list.scrollHeight })
 }
 
-function ReviewComposer({ hasAnyAgent }: { hasAnyAgent: boolean }) {
+function ReviewComposer({ agents }: Pick<Participants, 'agents'>) {
   const { t } = useTexts()
   const { review, stopReviewer } = useDistillationController()
   const text = useDistillation((state) => state.reviewDraft)
@@ -104,8 +105,10 @@ function ReviewComposer({ hasAnyAgent }: { hasAnyAgent: boolean }) {
       }
       messageSendShortcut="mod-enter"
       status={
-        reviewers.length === 0 && (
-          <NoAssistants hasAny={hasAnyAgent} resting={t('sedimentation.reviewersResting')} />
+        reviewers.length === 0 ? (
+          <NoAssistants hasAny={agents.length > 0} resting={t('sedimentation.reviewersResting')} />
+        ) : (
+          deadMentionNotice(text, agents, { asked: reviewer && [reviewer], namesCall: false })
         )
       }
       stop={
