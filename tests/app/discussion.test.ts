@@ -240,7 +240,7 @@ test('a draft that is handed over opens the dialog, but never replaces what stan
 })
 
 test('companions who keep silent can be stopped, and asked in other words', async () => {
-  server.queue({ text: 'Hm', interrupt: { after: 1, by: 'stall' } })
+  server.fallback = { text: 'Hm', interrupt: { after: 1, by: 'stall' } }
   await button('Add thought').click()
   await page.getByRole('tab', { name: 'Ask assistants' }).click()
   const box = page.getByRole('textbox', { name: 'Instructions for assistants' })
