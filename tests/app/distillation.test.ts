@@ -78,7 +78,6 @@ it('keeps a draft through a closed window and a kill', async () => {
 })
 
 it('organizes the discussion into additions, of which the kept ones enter the draft', async () => {
-  await page.getByText('No model provider or model is configured yet.').waitFor()
   await connectModelServer(app, server)
   const addition = (content: string) => ({ type: 'proposal', kind: 'insert', title: 'Add', content }) as const
   server.queue({ raw: { status: 401, body: {} } }, reviewTurn(addition('Argue.'), addition('Nap.')), 'Done')
