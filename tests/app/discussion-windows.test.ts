@@ -42,6 +42,8 @@ test('a card opens one window for its highlight, however often it is pressed', a
   expect(new URL(page.url()).searchParams.has('animationSourceX')).toBe(true)
   expect(await app.desktop.annotations.discussion.open(first)).toMatchObject({ reused: true })
   expect(windowCount()).toBe(1)
+  await page.getByText('No model provider or model is configured yet.').waitFor()
+  await page.getByRole('button', { name: 'Model settings' }).waitFor()
 })
 
 test('it goes into a capsule, which docks by drag and by key, and brings it back', async () => {

@@ -118,6 +118,17 @@ test('a failed answer keeps the reply, and can be asked for again', async () => 
   await page.getByRole('alert').waitFor({ state: 'detached' })
 })
 
+test('a name that calls nobody says so before it is sent, and one that is being typed is completed', async () => {
+  await replyBox().fill('@June, and you?')
+  await page.getByText('Write the whole name, such as @JuneHartley.').waitFor()
+  await replyBox().fill('')
+  await page.keyboard.type('And you, @gid')
+  await button('Reply').click()
+  expect(await replyBox().inputValue()).toBe('And you, @GideonFrost ')
+  expect(await page.getByText('calls no assistant').count()).toBe(0)
+  await replyBox().fill('')
+})
+
 test.each([
   ['error', 'The disk is full'],
   ['gone', 'Save failed.'],
@@ -174,7 +185,7 @@ test('several companions write thoughts; the dialog stays until the one that fai
     await page.getByRole('dialog').getByRole('button', { name }).click()
   await box.press('Enter')
 
-  await page.getByText('1 assistants done, 1 failed').waitFor()
+  await page.getByText('1 assistant done, 1 failed').waitFor()
   await page.mouse.click(5, 5)
   await button('Retry').click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -229,7 +240,7 @@ test('a draft that is handed over opens the dialog, but never replaces what stan
 })
 
 test('companions who keep silent can be stopped, and asked in other words', async () => {
-  server.queue({ text: 'Hm', interrupt: { after: 1, by: 'stall' } })
+  server.fallback = { text: 'Hm', interrupt: { after: 1, by: 'stall' } }
   await button('Add thought').click()
   await page.getByRole('tab', { name: 'Ask assistants' }).click()
   const box = page.getByRole('textbox', { name: 'Instructions for assistants' })
@@ -358,4 +369,21 @@ test('the place stays while earlier messages are drawn, and Home leads to the fi
   await expect.poll(() => scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
   expect(await rows.first().textContent()).toContain('words of first')
   await opened.close()
+})
+
+test('model settings open in a new main window when the old one was closed', async () => {
+  const [left = ids] = await importDiscussedText(app, 'Left', [[makeComment('alone')]])
+  const discussion = await openDiscussion(app, left)
+  const context = app.page.context()
+  await app.page.close()
+  const windows = context.pages().length
+  const opened = context.waitForEvent('page')
+  // The main process hears of the window's end a moment after this one does.
+  await expect
+    .poll(async () => {
+      await remoteBridge(() => discussion).assistant.openModelSettings()
+      return context.pages().length
+    })
+    .toBeGreaterThan(windows)
+  await (await opened).getByRole('heading', { name: 'Model providers' }).waitFor()
 })

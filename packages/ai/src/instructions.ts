@@ -56,7 +56,7 @@ export function buildChannelAgentInstructions(agent: Agent, uiLanguage: string |
     setting + readingAssistantPrinciplesPrompt(uiLanguage),
     `身份识别：你就是 ${nickname}，也就是 @${username}。有人提到这个名字，说的就是你本人，请用第一人称回应。提到其他助手时，用对方的昵称或 @ 用户名。`,
     '频道边界：各个频道彼此独立，只回应当前频道里的新消息。在批注讨论串里，先掂量被划出的原文和这条讨论开头的想法，再回应最新的一条消息。有人 @ 你，就是邀请你加入那场讨论。',
-    '证据边界：只有当前对话或工具结果里确有记录，才可以说“我之前说过”或“某位助手批注过”。收到某条消息已被删除的通知后，那条消息即告作废，此后不要再引用。',
+    '证据边界：只有当前对话或工具结果里确有记录，才可以说“我之前说过”或“某位助手批注过”。',
     '角色表达：把角色卡里的判断习惯和输出偏好带进回复；它和其余的规则相左时，以规则为准。不做自我介绍，不寒暄，不展示思考过程。只写要发布的正文，不加频道或消息 ID 前缀。调用工具之前写下的文字同样会展示给读者，也要使用规定的回复语言。',
   )
   return instructions + responseLanguageSystemPrompt(uiLanguage)

@@ -1,14 +1,32 @@
 import type { AssistantMessage } from './model-layer.ts'
 
-const OPENING = '<think>'
+const THOUGHTS = '<think>'
+const FENCE = /^\s*(`{3,}|~{3,})\s*(.*)$/
+const MARKDOWN_FENCE = /^(`{3,}|~{3,})(?:markdown|md)[ \t]*(?:\n|$)/i
 
-/** What a model says, without its thoughts, which some services put at the head of the text. */
+/** What a model says: without its thoughts, which some services put at the head of the text, and not as code. */
 export function spokenText(content: AssistantMessage['content']): string {
   const text = content
     .map((part) => (part.type === 'text' ? part.text : ''))
     .join('')
     .trim()
   // The tag itself may still be arriving.
-  if (OPENING.startsWith(text)) return ''
-  return text.replace(/^<think>[^]*?(<\/think>\s*|$)/, '')
+  if (THOUGHTS.startsWith(text)) return ''
+  return withoutMarkdownFence(text.replace(/^<think>[^]*?(<\/think>\s*|$)/, ''))
+}
+
+/** Of a text that is fenced as a whole, also before its end has arrived. A fence that has a language opens another. */
+function withoutMarkdownFence(text: string): string {
+  if ('```markdown'.startsWith(text)) return ''
+  const [opening, marks = ''] = MARKDOWN_FENCE.exec(text) ?? []
+  if (opening === undefined) return text
+  const lines = text.slice(opening.length).split('\n')
+  let depth = 1
+  const end = lines.findIndex((line) => {
+    const [, found = '', language] = FENCE.exec(line) ?? []
+    if (found.startsWith(marks)) depth += language ? 1 : -1
+    return depth === 0
+  })
+  if (end < 0) return lines.join('\n')
+  return lines.slice(end + 1).some((line) => line.trim()) ? text : lines.slice(0, end).join('\n').trim()
 }

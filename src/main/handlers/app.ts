@@ -12,9 +12,11 @@ import { appChannels } from '#ipc/app.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
+import { noteMainWindowDrawn } from '#main/windows/main-window.ts'
 
 export function showReadyWindow(window: ShellWindow): void {
   recordStartupTiming('window.show')
+  noteMainWindowDrawn()
   window.show().catch((error: unknown) => logError('window.show_failed', error))
 }
 

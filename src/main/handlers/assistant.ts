@@ -3,9 +3,10 @@ import { assistantChannels } from '#ipc/assistant.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'
+import { showMainWindow } from '#main/windows/main-window.ts'
 
 export function assistantHandlers(
-  { getMainWindow, sendRevealPassage }: DesktopIpcHandlerContext,
+  { sendRevealPassage }: DesktopIpcHandlerContext,
   assistants: AssistantSessions,
 ): Handlers<typeof assistantChannels> {
   return {
@@ -16,11 +17,11 @@ export function assistantHandlers(
     'assistant:cancel': (_request, request) => assistants.cancel(request),
     'assistant:runs': (_request, articleId) => assistants.activeRuns(articleId),
     'assistant:reveal-passage': async ({ sender }, passage) => {
-      await getMainWindow()?.show()
+      await showMainWindow()
       sendRevealPassage(sender, passage)
     },
     'assistant:open-model-settings': async () => {
-      await getMainWindow()?.show()
+      await showMainWindow()
       sendAppMenuCommand('open-model-settings')
     },
   }

@@ -33,7 +33,7 @@ import type { DataManagement } from '#main/upkeep/backup/data-management.ts'
 import type { AnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
-  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems' | 'getMainWindow'> & {
+  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems'> & {
     updates: Updates
     publisher: RendererPublisher
     annotationWindows: AnnotationWindows
@@ -62,7 +62,6 @@ export function registerIpc({
   readingMemory,
   subsystems,
   startupStoreInitialization,
-  getMainWindow,
 }: RegisterOptions): DesktopIpcHandlerContext {
   const assertUnlocked: DesktopIpcPorts['assertUnlocked'] = async (channel) => {
     // The lock on start-up is applied by the initialization.
@@ -76,7 +75,6 @@ export function registerIpc({
     ...publisher,
     subsystems,
     startupStoreInitialization,
-    getMainWindow,
   }
 
   serveRequests(ports, {

@@ -1,5 +1,4 @@
 import type { Subsystems } from '#main/app/subsystem.ts'
-import type { ShellWindow } from '#shell/types.ts'
 import type { RendererPublisher } from './publisher.ts'
 
 export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
@@ -9,5 +8,4 @@ export interface DesktopIpcHandlerContext extends RendererPublisher {
   /** How the opening of the library went; a restore mends a failure. */
   startupStoreInitialization: () => Promise<StartupStoreResult>
   subsystems: Subsystems
-  getMainWindow: () => ShellWindow | undefined
 }

@@ -1,4 +1,4 @@
-import { createWindow, getMainWindow, mainWindowSize } from '#main/windows/main-window.ts'
+import { createWindow, mainWindowSize, showMainWindow } from '#main/windows/main-window.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
 import { findBrowser } from '#shell/browser/find-browser.ts'
 import { createSystemDesktop } from '#shell/desktop/system-desktop.ts'
@@ -26,8 +26,6 @@ const shownPictures = () => import('#main/sources/web/shown-pictures.ts')
 export async function runApplication(substitutes?: Substitutes): Promise<Services | undefined> {
   let shell: RunningShell | undefined
   let services: Services | undefined
-  let isStarted = false
-  let reopening: Promise<void> | undefined
 
   const { quit, isQuitting } = createBeforeQuitHandler({
     async dispose() {
@@ -55,20 +53,9 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     quit(1)
   }
 
-  /** Annotation windows may outlive the main window, and a second start is then the way back to the library. */
-  function reopenMainWindow(running: Services): void {
-    reopening ??= createWindow(running, quit)
-      .catch(failStart)
-      .finally(() => (reopening = undefined))
-  }
-
   function onSecondStart(): boolean {
     if (isQuitting()) return false
-    if (isStarted && services && !getMainWindow()) reopenMainWindow(services)
-    else
-      getMainWindow()
-        ?.show()
-        .catch((error: unknown) => logError('window.show_failed', error))
+    showMainWindow().catch(failStart)
     return true
   }
 
@@ -119,7 +106,6 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
     services = startServices(shell, quit, substitutes)
     await createWindow(services, quit)
     if (isQuitting()) return undefined
-    isStarted = true
     services.startBackgroundWork()
     // Also when the library cannot be opened: the menu leads to its restore.
     const { installAppMenu } = await import('#main/upkeep/menu/app-menu.ts')

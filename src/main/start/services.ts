@@ -5,7 +5,6 @@ import { createRendererPublisher } from '#main/ipc/publisher.ts'
 import { registerIpc } from '#main/handlers/register.ts'
 import { createRendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
-import { getMainWindow } from '#main/windows/main-window.ts'
 import type { Shell } from '#shell/types.ts'
 import { isKeychainBusy } from '#main/app/keychain.ts'
 import { whenAppIsLocked } from '#main/app/lock-state.ts'
@@ -52,7 +51,6 @@ export function startServices(shell: Shell, quit: () => void, substitutes?: Subs
     publisher,
     subsystems,
     startupStoreInitialization,
-    getMainWindow,
   })
   recordStartupTiming('ipc.registered')
   recordStartupTiming('updater.deferred')

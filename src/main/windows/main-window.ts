@@ -11,16 +11,30 @@ import type { ShellWindow } from '#shell/types.ts'
 export const mainWindowSize = { width: 1180, height: 820 }
 
 let mainWindow: ShellWindow | undefined
+let reopen: (() => Promise<void>) | undefined
+let reopening: Promise<void> | undefined
+/** Settles when the page has drawn its first screen, and hears what it is sent. */
+let drawn = Promise.withResolvers<void>()
 
 export function getMainWindow(): ShellWindow | undefined {
   return mainWindow
 }
 
+/** Brings it forward or, as annotation windows may outlive it, opens it again. It then hears what it is sent. */
+export async function showMainWindow(): Promise<void> {
+  if (mainWindow) await mainWindow.show().catch((error: unknown) => logError('window.show_failed', error))
+  else await (reopening ??= reopen?.().finally(() => (reopening = undefined)))
+  await drawn.promise
+}
+
+export const noteMainWindowDrawn = () => drawn.resolve()
+
 /** Opens the main window and waits until its page has loaded, or the user has closed it. */
 export async function createWindow(
-  { roles, subsystems }: { roles: RendererRoleRegistry; subsystems: Subsystems },
+  services: { roles: RendererRoleRegistry; subsystems: Subsystems },
   quit: Quitter['quit'],
 ): Promise<void> {
+  const { roles, subsystems } = services
   recordStartupTiming('window.create_start')
   const page = await getShell().openWindow({
     query: {},
@@ -30,11 +44,13 @@ export async function createWindow(
     minHeight: 700,
   })
   mainWindow = page
+  const { resolve: stopWaiting } = (drawn = Promise.withResolvers())
   const unregister = roles.register('main', page)
   recordStartupTiming('window.created')
 
   page.on('closed', () => {
     unregister()
+    stopWaiting()
     if (mainWindow === page) mainWindow = undefined
   })
   page.on('focus', () => subsystems.notify('onWindowFocused'))
@@ -51,6 +67,7 @@ export async function createWindow(
     throw error
   }
   recordStartupTiming('renderer.load_complete')
+  reopen = () => createWindow(services, quit)
   if (usesDevServer() && process.env['VARELITH_OPEN_DEVTOOLS'] === '1')
     page.command('devTools').catch((error: unknown) => logError('window.dev_tools_failed', error))
 }

@@ -62,7 +62,7 @@ function say(id: string): Partial<AssistantDeliveryRequest> {
   library.saveComment(getDatabase(), {
     articleId,
     annotationId,
-    comment: makeComment(id, { replyTo: thread.threadId }),
+    comment: makeComment(id, { replyTo: thread.threadId, createdAt: new Date().toISOString() }),
   })
   return { triggerId: id }
 }
@@ -93,7 +93,7 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
     const steps = [{ label: 'read_article', status: 'done' }, { status: 'done' }, { status: 'failed' }]
     expect(server.requests.map((request) => request.wire)).toEqual([wire, wire])
     expect(asked(0)).toEqual([
-      '【讨论串 comment_root｜批注 annotation_1】划线原文：「渡船」（段落 b2）\n\n新消息：\n[comment_root] me（读者）：为什么？\n\n请在这个讨论串里回复。',
+      '【讨论串 comment_root｜批注 annotation_1】划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[comment_root] me（读者）：为什么？\n\n请在这个讨论串里回复。',
     ])
     expect(done).toMatchObject({ status: 'done', text: content, steps })
     expect(replies()).toMatchObject([
@@ -106,7 +106,7 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
     expect(server.requests[2]?.messages).toMatchObject([
       {
         role: 'system',
-        text: expect.stringMatching(/<reading-tools>[^]+<instructions>[^]+\n当前读物：《.+》.*\n.*$/),
+        text: expect.stringMatching(/<reading-tools>[^]+<instructions>((?!web_1)[^])+$/),
       },
       { role: 'user', text: asked(0)[0] },
       { role: 'assistant', text: '我先看看。\n\n见[原文](#b2)。' },
@@ -241,7 +241,7 @@ test('a chat question carries its selection, and the answer joins the session', 
   const { commentId } = await answer({ channel })
 
   expect(asked()).toEqual([
-    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n新消息：\n[question] reader（读者）：去哪？\n（针对选中的原文：「渡船」）\n\n请直接回答读者的问题。',
+    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[question] reader（读者）：去哪？\n\n请直接回答读者的问题。',
   ])
   expect(readChatSession(getDatabase(), articleId, 'session_1')?.messages[1]).toMatchObject({
     id: commentId,
@@ -256,19 +256,69 @@ test('a chat question carries its selection, and the answer joins the session', 
   expect(server.requests.at(-1)?.messages.at(-1)?.text).toContain('June Hartley（@JuneHartley）：OK')
 })
 
-test('deleted messages are retracted once, and an answer to a deleted thread is shown but not saved', async () => {
+/** As a model sees them, newest last. */
+const conversation = () =>
+  server.requests.at(-1)?.messages.flatMap(({ role, text }) => (role === 'system' ? [] : [text])) ?? []
+
+test.for([
+  ['at once', async () => {}],
+  ['after a restart', () => rig.restart()],
+  ['once the memory is summed up', summarize],
+] as const)('what was changed or deleted has left the conversation %s', async ([, meanwhile]) => {
+  server.queue('First answer', 'Second answer')
   await answer(say('comment_2'))
-  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
   await answer(say('comment_3'))
+  await meanwhile()
+  server.fallback = 'OK'
+
+  const comment = makeComment('comment_2', { replyTo: thread.threadId, content: 'Better words' })
+  library.saveComment(getDatabase(), { articleId, annotationId, comment })
+  await answer(say('comment_4'))
+  const [told = '', ...others] = conversation()
+  expect(others).toEqual([])
+  expect(told).not.toContain('words of comment_2')
+  expect(told).toMatch(/背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）：First answer/)
+  expect(told).toMatch(/\n新消息：\n\[comment_4\] .+\n\n标有“已改写”/)
+
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
+  await answer(say('comment_5'))
+  expect(conversation().join()).not.toMatch(/\[comment_2\]|Better words|改写/)
+  await answer(say('comment_6'))
+  expect(conversation()).toHaveLength(3)
+})
+
+async function summarize() {
+  server.fallback = ({ toolNames }) => (toolNames.length > 0 ? 'word '.repeat(14_000) : 'The summary')
+  for (const round of [1, 2, 3]) await answer(say(`long_${round}`))
+  await until(() => server.requests.at(-1)?.toolNames.length === 0)
+  await until(
+    async () => (await answer(say(`long_${Date.now()}`))) && conversation()[0]?.includes('The summary'),
+  )
+}
+
+test('a summary tells of nothing that was deleted while it was written', async () => {
+  const held = Promise.withResolvers<void>()
+  let summaries = 0
+  server.fallback = async ({ toolNames }) => {
+    if (toolNames.length > 0) return 'word '.repeat(14_000)
+    const number = ++summaries
+    if (number === 1) await held.promise
+    return `Summary ${number}`
+  }
+  for (const round of [1, 2, 3]) await answer(say(`comment_${round}`))
+  await until(() => summaries)
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_1' })
+  await answer(say('comment_4'))
+  held.resolve()
+  let round = 5
+  await until(async () => (await answer(say(`comment_${round++}`))) && conversation()[0]?.includes('Summary'))
+  expect(conversation()[0]).toContain('Summary 2')
+})
+
+test('an answer to a deleted thread is shown but not saved', async () => {
   const release = hold({ text: ['Too', ' late'] })
   const delivery = await deliver(say('comment_4'))
-  await until(() => server.requests.length === 3)
-  expect(
-    asked()
-      .join('\n')
-      .match(/【系统通知】.*/g),
-  ).toEqual([expect.stringMatching(/不要再引用：\[comment_2\]$/)])
-
+  await until(() => server.requests.length === 1)
   library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_root' })
   release()
   expect(await rig.settled(delivery)).toMatchObject({
@@ -341,8 +391,42 @@ test.each([' 去哪？', '去哪？'])(
     const [delivery = ''] = asked()
     expect(delivery.match(/去哪/g)).toHaveLength(1)
     expect(delivery).toContain(`也问了${other}（@${other}）。`)
+    await answer({
+      channel: { kind: 'annotation', annotationId },
+      triggerId: 'thought',
+      instruction: content,
+    })
+    expect(asked().at(-1)).toContain(`也请了${other}（@${other}）写想法。`)
   },
 )
+
+test('an agent that is new to a chat is asked the last question, and hears of a selection once', async () => {
+  const state = createReaderChatState(articleId, 'session_1', rig.agent().id)
+  const quote = '渡船在黎明离开，船长没有回头，岸上的人也都没有挥手。'
+  const context = { sourceType: 'web', quote, anchor } as const
+  const chat = { kind: 'chat', sessionId: 'session_1' } as const
+  async function question(id: string, by: number, selection?: typeof context) {
+    const messages = readChatSession(getDatabase(), articleId, chat.sessionId)?.messages ?? []
+    const asks = {
+      id,
+      role: 'user',
+      content: id,
+      context: selection,
+      createdAt: new Date().toISOString(),
+    } as const
+    Object.assign(state.sessions[0] ?? {}, { messages: [...messages, asks] })
+    library.saveArticleReaderChatState(getDatabase(), { articleId, readerChatState: state })
+    await answer({ channel: chat, agentId: rig.agent(by).id, triggerId: id })
+    return conversation().join('\n')
+  }
+  await question('first', 0, context)
+  await question('second', 0, context)
+  const whole = [await question('third', 0), await question('fourth', 1)]
+  expect(whole.map((said) => said.split(quote).length - 1)).toEqual([1, 1])
+  expect(whole[1]).toMatch(
+    /背景[^]+：first\n[^]+：second\n[^]+：third\n[^]+：OK\n\n新消息：\n.+：fourth\n\n请/,
+  )
+})
 
 test('a question without a selection says what the reader sees, and links of other answers as it would write them', async () => {
   const state = createReaderChatState(articleId, 'session_1', rig.agent().id)

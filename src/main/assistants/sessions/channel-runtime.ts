@@ -7,10 +7,9 @@ import type {
 } from '#shared/agents/assistant-runtime-types.ts'
 import { createKeyedQueue } from '#shared/queues.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
-import { reconcileRetractions } from './main-conversation.ts'
 import { readOpenRuns, syncPendingMarker, type OpenRun } from './open-runs.ts'
 import { createRunSettlement, type SettlementPorts } from './run-settlement.ts'
-import { channelKey, cursorKey, runKeyFor } from './session-documents.ts'
+import { channelKey, placeKey, runKeyFor } from './session-documents.ts'
 import type { ArticleSession, SessionStore } from './session-store.ts'
 import { startDelivery } from './start-delivery.ts'
 
@@ -25,12 +24,12 @@ export function createAssistantChannelRuntime(
   const followed = new Set<string>()
   const inTurn = createKeyedQueue()
 
-  /** Whatever changes an agent's cursor or open runs on one channel. */
+  /** Whatever changes an agent's open runs on one channel. */
   const inChannelQueue = <T>(
     articleId: string,
-    run: Parameters<typeof cursorKey>[0],
+    run: Parameters<typeof placeKey>[0],
     work: () => Promise<T>,
-  ) => inTurn(`${articleId}|${cursorKey(run)}`, work)
+  ) => inTurn(`${articleId}|${placeKey(run)}`, work)
 
   async function awaitAnswer(session: ArticleSession, run: OpenRun): Promise<unknown> {
     const startedAt = performance.now()
@@ -85,8 +84,6 @@ export function createAssistantChannelRuntime(
         // Before the store is touched, which would leave a file for an article that is gone.
         const snapshot = await requireChannel(request)
         return sessions.use(articleId, async (session) => {
-          const findDeleted = (ids: string[]) => sources.deletedMessageIds(articleId, ids)
-          await inTurn(`${articleId}|retractions`, () => reconcileRetractions(session.store, findDeleted))
           const run = await startDelivery(session, request, { resolved, snapshot, reading, sources })
           if (!run) return { runKey: null }
           follow(session, run)

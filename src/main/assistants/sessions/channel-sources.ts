@@ -2,10 +2,10 @@ import type { WritableDatabase } from '#main/db/connection.ts'
 import { saveComment } from '#main/store/store-articles.ts'
 import {
   appendChatMessage,
-  findDeletedMessages,
   readAgentName,
   readAgentNames,
   readChatSession,
+  readMessageWords,
 } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
 import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
@@ -13,12 +13,14 @@ import type { Comment } from '#shared/annotations.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ReaderChatMessage } from '#shared/sources/reader-chat.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
-import { threadComments } from './delivery-text.ts'
+import { threadComments, type ChannelMessage } from './delivery-text.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 
 export interface ChannelSnapshot {
-  messages: Comment[]
+  messages: ChannelMessage[]
+  /** What is asked about: the highlight or, in a chat, what its newest question has selected. */
   quote?: string
+  /** In a chat, also of an earlier question's selection. */
   anchor?: AnnotationAnchor
   /** A chat's newest question is about no selection. */
   isFreeQuestion?: boolean
@@ -43,8 +45,8 @@ export function createAssistantChannelSources(
         return saved !== null
       }),
     agentNames: () => withDatabase(readAgentNames),
-    deletedMessageIds: (articleId: string, ids: string[]) =>
-      withDatabase((db) => findDeletedMessages(db, articleId, ids)),
+    messageWords: (articleId: string, ids: string[]) =>
+      withDatabase((db) => readMessageWords(db, articleId, ids)),
   }
 }
 
@@ -69,19 +71,20 @@ function readChat(db: WritableDatabase, articleId: string, sessionId: string): C
   const session = readChatSession(db, articleId, sessionId)
   const messages = session?.messages.filter(({ content }) => content.trim())
   if (!messages) return undefined
-  const context = messages.findLast((message) => message.role === 'user' && message.context)?.context
+  const questions = messages.filter(({ role }) => role === 'user')
+  const selected = questions.at(-1)?.context
   return {
     messages: messages.map((message) => chatComment(db, message)),
-    quote: context?.quote,
-    anchor: context?.anchor,
-    isFreeQuestion: !messages.findLast(({ role }) => role === 'user')?.context,
+    quote: selected?.quote,
+    anchor: questions.findLast(({ context }) => context)?.context?.anchor,
+    isFreeQuestion: !selected,
   }
 }
 
 function chatComment(
   db: WritableDatabase,
   { id, role, content, createdAt, assistantId, context }: ReaderChatMessage,
-): Comment {
+): ChannelMessage {
   if (role === 'assistant') {
     const agentId = assistantId ?? 'assistant'
     return {
@@ -91,9 +94,7 @@ function chatComment(
       author: { kind: 'agent', agentId, username: agentId, ...readAgentName(db, agentId) },
     }
   }
-  const quote = context?.quote.trim()
-  const said = quote ? `${content}\n（针对选中的原文：「${quote}」）` : content
-  return { id, content: said, createdAt, author: { kind: 'user', username: 'reader' } }
+  return { id, content, createdAt, quote: context?.quote, author: { kind: 'user', username: 'reader' } }
 }
 
 function saveReply(

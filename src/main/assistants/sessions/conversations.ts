@@ -49,6 +49,13 @@ export interface Entry {
   messages: readonly Message[]
 }
 
+/** What `write` has put into a conversation. */
+export interface WrittenEntry {
+  id: string
+  data: unknown
+  isForgotten: boolean
+}
+
 export type Outcome =
   | { status: 'done'; answerId: string }
   | { status: 'unanswered'; reason: string; detail?: string }
@@ -77,6 +84,10 @@ export interface Conversation {
     messages: Message[]
     requestId?: string
   }): Promise<void>
+  /** With what it inherited; oldest first. */
+  written(): Promise<WrittenEntry[]>
+  /** Takes them out of all that a model will see. A summary that tells of them gives way to what it stood for. */
+  forget(ids: string[]): Promise<void>
   abort(): Promise<void>
   /** As the model would see them. */
   messages(): Promise<readonly Message[]>
@@ -355,7 +366,20 @@ function adaptExtension(extension: Extension, names: Names): durable.Extension {
 
 function wrapConversation(harness: durable.Harness, inner: durable.Conversation, names: Names): Conversation {
   const isOwn = (entry: durable.EntryRecord) => entry.conversationId === inner.id
+  const isWritten = ({ kind, model }: durable.EntryRecord) => model && !kind.startsWith('pi.')
   const toEntry = ({ id, model = [] }: durable.EntryRecord): Entry => ({ id: String(id), messages: model })
+
+  /** Newest first, until one is refused. */
+  async function entriesWhile(accept: (entry: durable.EntryRecord) => boolean, range: object = {}) {
+    const accepted: durable.EntryRecord[] = []
+    let cursor: durable.Cursor | undefined
+    do {
+      const page = await inner.entries(range, PAGE_SIZE, cursor, context)
+      accepted.push(...page.items.filter(accept))
+      cursor = page.items.every(accept) ? page.next : undefined
+    } while (cursor)
+    return accepted
+  }
 
   async function waitForOutcome(submission: durable.Submission): Promise<Outcome> {
     const outcome = toOutcome(await submission.wait(context))
@@ -386,14 +410,7 @@ function wrapConversation(harness: durable.Harness, inner: durable.Conversation,
       return wrapConversation(harness, fork, names)
     },
     async ownEntries(upToId) {
-      const own: durable.EntryRecord[] = []
-      const range = upToId ? { maxEntryId: Number(upToId) as durable.EntryId } : {}
-      let cursor: durable.Cursor | undefined
-      do {
-        const page = await inner.entries(range, PAGE_SIZE, cursor, context)
-        own.push(...page.items.filter(isOwn))
-        cursor = page.items.every(isOwn) ? page.next : undefined
-      } while (cursor)
+      const own = await entriesWhile(isOwn, upToId ? { maxEntryId: Number(upToId) } : {})
       return own.reverse().map(toEntry)
     },
     async submit(content, requestId) {
@@ -410,6 +427,23 @@ function wrapConversation(harness: durable.Harness, inner: durable.Conversation,
         context,
       )
       await submission.wait(context)
+    },
+    async written() {
+      const entries = await entriesWhile(() => true)
+      const forgotten = new Set(entries.flatMap(({ edits = [] }) => edits.map(({ target }) => target)))
+      return entries
+        .filter(isWritten)
+        .reverse()
+        .map(({ id, data }) => ({ id: String(id), data, isForgotten: forgotten.has(id) }))
+    },
+    async forget(ids) {
+      const targets = ids.map((id) => Number(id) as durable.EntryId)
+      const shown = new Set((await inner.context(context)).entries.map(({ id }) => id))
+      const isSummedUp = targets.some((id) => !shown.has(id))
+      const head = isSummedUp ? (await entriesWhile(() => true)).at(-1)?.id : undefined
+      const edits = targets.map((target) => ({ target, action: 'omit' as const }))
+      const entry = { kind: 'varelith.forgotten', edits, ...(head !== undefined && { head }) }
+      await harness.commit((tx) => tx.appendEntry(inner.id, entry), context)
     },
     abort: () => inner.abort(context),
     messages: async () => (await inner.context(context)).messages,

@@ -24,8 +24,10 @@ import { writeModelFailure } from '#shared/model-failure.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import type { AgentModels, ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
+import type { ChannelSources } from './channel-sources.ts'
 import type { Conversation, Extension, Outcome } from './conversations.ts'
-import { forkForRun } from './main-conversation.ts'
+import { articleLine } from './delivery-text.ts'
+import { forkForRun, recall } from './main-conversation.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import { recordTurn } from './run-record.ts'
 import { isCutAnswer, isSpoken, messagesOfTurn, messageText } from './run-transcript.ts'
@@ -90,12 +92,13 @@ export async function runDistillationReview(
     sessions: SessionStore
     agents: AgentModels
     reading: ArticleReading
+    sources: Pick<ChannelSources, 'messageWords'>
     withDatabase: DatabaseRunner
     tool: ReturnType<typeof createReviewTool>
   },
   { articleId, resolved, payload, onItem, signal }: DistillationReviewRequest,
 ): Promise<DistillationReviewResult> {
-  const { sessions, agents, reading, withDatabase, tool } = ports
+  const { sessions, agents, reading, sources, withDatabase, tool } = ports
   const startedAt = performance.now()
   const { id: annotationId, anchor } = payload.annotation
   const items: DistillationReviewItem[] = []
@@ -131,10 +134,13 @@ export async function runDistillationReview(
     channelId: `distillation:${annotationId}`,
     ...(await reading.scopeOf(articleId, anchor)),
   }
+  const article = articleLine({ title: context.articleTitle, author: context.articleAuthor })
   const anchorBlockId = await reading.anchorBlockId(articleId, anchor)
-  const input = buildDistillationReviewInput(await withCitableLinks(payload), anchorBlockId)
+  const round = buildDistillationReviewInput(await withCitableLinks(payload), anchorBlockId)
+  const input = [article, round].filter(Boolean).join('\n\n')
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
-    const review = await forkForRun(store, resolved, context, {
+    const memory = await recall(store, resolved.agent.id, (ids) => sources.messageWords(articleId, ids))
+    const review = await forkForRun(memory, resolved, context, {
       instructions: buildDistillationReviewInstructions(resolved.agent, payload),
       extensions: [tool.extension],
     })

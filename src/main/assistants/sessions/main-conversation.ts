@@ -1,41 +1,98 @@
 import type { AssistantMessage, Message } from '#ai/model-layer.ts'
 import { contextWindowOf } from '#ai/article-budget.ts'
 import { piModelRef, piThinkingLevel } from '#ai/routes.ts'
+import { hashText } from '#shared/ids.ts'
+import { isRecord } from '#shared/runtime-guards.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { Conversation, ConversationStore, RunSetup } from './conversations.ts'
 import { messageContent } from './conversation-limits.ts'
-import { formatRetraction } from './delivery-text.ts'
-import {
-  AgentConversationsDoc,
-  agentOfCursor,
-  ChannelCursorsDoc,
-  RunContextDoc,
-  type RunContext,
-} from './session-documents.ts'
+import { AgentConversationsDoc, RunContextDoc, type RunContext, type Told } from './session-documents.ts'
 import { approximateTokens, fitTexts } from './text-room.ts'
 
 // An agent's memory of an article. Every run is a fork of it, and only what was asked and answered is written back.
+
+export interface AgentMemory {
+  main: Conversation
+  /** The messages that stand in it of a channel, and the agent's own of all channels. */
+  toldOn(channel: string): Told
+  /** Also what has left the memory since. */
+  everTold: Told
+}
+
+interface Exchange {
+  id: string
+  channel: string
+  /** The agent's answer. */
+  commentId: string
+  told: Told
+}
 
 /** Of the model's window: the rest is for the instructions, and for all that a run reads. */
 const MEMORY_SHARE = 0.4
 const EXCHANGE_SHARE = 0.2
 
-export async function forkForRun(
+export const fingerprint = ({ content }: { content: string }) => hashText(content)
+
+/**
+ * Opens an agent's memory. A channel on which a message was changed or deleted since has left it, answers and all:
+ * the agent is told anew what stands there now.
+ */
+export async function recall(
   store: ConversationStore,
+  agentId: string,
+  readWords: (messageIds: string[]) => Promise<Map<string, string>>,
+): Promise<AgentMemory> {
+  const mainId = await store.transact(async (tx) => {
+    const { conversations } = await tx.doc(AgentConversationsDoc)
+    return (conversations[agentId] ??= await tx.createConversation())
+  })
+  const main = await store.conversation(mainId)
+  if (!main) throw new Error('ASSISTANT_SESSION_MISSING_AGENT')
+
+  const written = await main.written()
+  const exchanges = written.flatMap(({ id, data, isForgotten }) =>
+    isExchange(data) ? [{ ...data, id, isForgotten }] : [],
+  )
+  const remembered = exchanges.filter(({ isForgotten }) => !isForgotten)
+  const words = await readWords(
+    remembered.flatMap(({ commentId, told }) => [commentId, ...Object.keys(told)]),
+  )
+  const stands = ({ commentId, told }: Exchange) =>
+    words.has(commentId) &&
+    Object.entries(told).every(([id, print]) => print === fingerprint({ content: words.get(id) ?? '' }))
+  const changed = new Set(remembered.filter((exchange) => !stands(exchange)).map(({ channel }) => channel))
+  const standing = remembered.filter(({ channel }) => !changed.has(channel))
+
+  // Older versions wrote down no words to compare, and notices of what was deleted.
+  const kept = new Set(standing.map(({ id }) => id))
+  const fallen = written.filter(({ id, isForgotten }) => !isForgotten && !kept.has(id))
+  if (fallen.length > 0) await main.forget(fallen.map(({ id }) => id))
+
+  return {
+    main,
+    everTold: Object.assign({}, ...exchanges.map(({ told }) => told)),
+    toldOn: (channel) =>
+      Object.assign(
+        {},
+        ...standing.map((exchange) => ({
+          [exchange.commentId]: fingerprint({ content: words.get(exchange.commentId) ?? '' }),
+          ...(exchange.channel === channel && exchange.told),
+        })),
+      ),
+  }
+}
+
+const isExchange = (data: unknown): data is Omit<Exchange, 'id'> =>
+  isRecord(data) && typeof data['commentId'] === 'string' && isRecord(data['told'])
+
+export async function forkForRun(
+  { main }: AgentMemory,
   { agent, provider }: ResolvedAgent,
   context: Omit<RunContext, 'agentId' | 'toolCalls'>,
   setup: Pick<RunSetup, 'instructions' | 'extensions'> & Partial<Pick<RunSetup, 'init'>>,
 ): Promise<Conversation> {
-  const mainId = await store.transact(async (tx) => {
-    const { conversations } = await tx.doc(AgentConversationsDoc)
-    return (conversations[agent.id] ??= await tx.createConversation())
-  })
-  const main = await store.conversation(mainId)
-  if (!main) throw new Error('ASSISTANT_SESSION_MISSING_AGENT')
   return main.fork({
     ...setup,
-    // What differs from item to item comes last, so that a service can reuse all before it.
-    instructions: `${setup.instructions}\n\n${itemLine(context)}`.trim(),
     model: piModelRef(provider, agent),
     contextWindow: contextWindowOf(provider),
     thinkingLevel: piThinkingLevel(provider),
@@ -44,14 +101,6 @@ export async function forkForRun(
       await setup.init?.(tx, forkId)
     },
   })
-}
-
-function itemLine({
-  articleTitle,
-  articleAuthor,
-}: Pick<RunContext, 'articleTitle' | 'articleAuthor'>): string {
-  if (!articleTitle) return ''
-  return `当前读物：《${articleTitle}》${articleAuthor ? `，作者：${articleAuthor}` : ''}`
 }
 
 export async function findMainConversation(
@@ -64,25 +113,23 @@ export async function findMainConversation(
 
 export async function writeExchange(
   main: Conversation,
-  exchange: {
+  exchange: Omit<Exchange, 'id'> & {
     requestId: string
-    channel: string
-    commentId: string | null
     asked: string
     answer: AssistantMessage
     text: string
     contextWindow: number
   },
 ): Promise<void> {
-  const { requestId, channel, commentId, answer, contextWindow } = exchange
+  const { requestId, channel, commentId, told, answer, contextWindow } = exchange
   const [asked = '', text = ''] = fitTexts([exchange.asked, exchange.text], contextWindow * EXCHANGE_SHARE)
   const remembered = approximateTokens(asked + text) + (await memorySize(main))
   const messages: Message[] = [
-    userMessage(asked),
+    { role: 'user', content: asked, timestamp: Date.now() },
     // The run's own usage counts all that it read, which is not remembered.
     { ...answer, content: [{ type: 'text', text }], usage: { ...answer.usage, ...usageOf(remembered) } },
   ]
-  await main.write({ kind: 'varelith.exchange', data: { channel, commentId }, messages, requestId })
+  await main.write({ kind: 'varelith.exchange', data: { channel, commentId, told }, messages, requestId })
 }
 
 const usageOf = (tokens: number) => ({
@@ -97,38 +144,18 @@ async function memorySize(main: Conversation): Promise<number> {
   return (await main.messages()).reduce((sum, message) => sum + approximateTokens(messageContent(message)), 0)
 }
 
-/** Tells every agent which of the messages it has received were deleted since. */
-export async function reconcileRetractions(
-  store: ConversationStore,
-  findDeleted: (ids: string[]) => Promise<Set<string>>,
-): Promise<void> {
-  const cursors = Object.entries((await store.read(ChannelCursorsDoc)).delivered)
-  const deleted =
-    cursors.length > 0 ? await findDeleted(cursors.flatMap(([, ids]) => ids)) : new Set<string>()
-  const touched = cursors.filter(([, ids]) => ids.some((id) => deleted.has(id)))
-  if (touched.length === 0) return
-
-  for (const [agentId, own] of Map.groupBy(touched, ([key]) => agentOfCursor(key))) {
-    const messageIds = [...new Set(own.flatMap(([, ids]) => ids)).intersection(deleted)]
-    const messages = [userMessage(formatRetraction(messageIds))]
-    await (
-      await findMainConversation(store, agentId)
-    )?.write({ kind: 'varelith.retraction', data: { messageIds }, messages })
-  }
-  await store.transact(async (tx) => {
-    const { delivered } = await tx.doc(ChannelCursorsDoc)
-    for (const [key] of touched) delivered[key] = delivered[key]?.filter((id) => !deleted.has(id)) ?? []
-  })
-}
-
 /** The shortened memory is kept: a run that had to shorten it for itself would do so again at every question. */
 export async function compactWhenLarge(
   main: Conversation,
   { agent, provider }: Omit<ResolvedAgent, 'uiLanguage'>,
 ): Promise<void> {
   const contextWindow = contextWindowOf(provider)
-  if ((await memorySize(main)) > contextWindow * MEMORY_SHARE)
-    await main.compact(piModelRef(provider, agent), contextWindow)
+  if ((await memorySize(main)) <= contextWindow * MEMORY_SHARE) return
+  const forgotten = async () =>
+    (await main.written()).flatMap(({ id, isForgotten }) => (isForgotten ? [id] : []))
+  const before = await forgotten()
+  await main.compact(piModelRef(provider, agent), contextWindow)
+  // The summary may tell of what was deleted while it was written.
+  const since = (await forgotten()).filter((id) => !before.includes(id))
+  if (since.length > 0) await main.forget(since)
 }
-
-const userMessage = (content: string): Message => ({ role: 'user', content, timestamp: Date.now() })

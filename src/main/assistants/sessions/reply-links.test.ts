@@ -31,6 +31,7 @@ test.for([
     '[a]（#b1）, [b](#b1, #b3), [c](#b1 "One"), [「T[2]wo」](#b2)',
     '[a](#passage:0-4), [b](#passage:0-4), [c](#passage:0-4), [「Two」](#passage:5-9)',
   ],
+  ['> [Under the sea  \n> it lies](#b1)', '> [Under the sea it lies](#passage:0-4)'],
 ])('rewrites %j', ([written, rewritten]) => {
   expect(resolveReplyLinks(withPlainLinks(written ?? ''), snapshot, find)).toBe(rewritten ?? written)
 })

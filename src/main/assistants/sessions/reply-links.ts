@@ -11,6 +11,7 @@ import {
 } from '#core/reader/assistant-reference.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import type { Annotation } from '#shared/annotations.ts'
+import { oneLine } from '#shared/one-line.ts'
 import { normalizeAnchorQuote, type TextAnchor } from '#shared/text-anchor.ts'
 import { visibleRanges } from './reading-context.ts'
 
@@ -36,9 +37,9 @@ const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
 /** There b1 may be a variable. */
 const CODE = '```[^]*?(?:```|$)|`[^`\\n]+`'
-/** As models also write it: in wide brackets, with several targets or a title, or with the brackets of a shown id. */
+/** As models also write it: over lines of verse, in wide brackets, with several targets, a title or a shown id's brackets. */
 const LOOSE_LINK = new RegExp(
-  String.raw`${CODE}|\[((?:[^[\]\n]|\[[^[\]\n]*\])+)\][(（]\s*<?#\[?(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
+  String.raw`${CODE}|\[((?:[^[\]\n]|\n(?!\s*\n)|\[[^[\]\n]*\])+)\][(（]\s*<?#\[?(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
   'gi',
 )
 /** Imitates the links of saved answers, or lacks its number sign. */
@@ -104,7 +105,9 @@ export function replyLinkResolver(
 /** Gives all links to one place the one form that is resolved. */
 export function withPlainLinks(text: string): string {
   return text.replace(LOOSE_LINK, (written, label?: string, id?: string) =>
-    label && id ? `[${label.replace(/\[\d+\]|[[\]]/g, '')}](#${id})` : written,
+    label && id
+      ? `[${oneLine(label.replace(/\\?\n[\s>]*/g, ' ').replace(/\[\d+\]|[[\]]/g, ''))}](#${id})`
+      : written,
   )
 }
 

@@ -19,7 +19,8 @@ interface WorkingRun {
 const PROGRESS_INTERVAL_MS = 150
 
 /** A link whose target is still arriving shows its label alone. */
-const withoutOpenLink = (text: string) => text.replace(/\[([^[\]\n]*)(\](\([^)\s]*)?)?$/, '$1')
+const withoutOpenLink = (text: string) =>
+  text.replace(/\[([^[\]\n]*(?:\n[^[\]\n]+)?)(\](\([^)\s]*)?)?$/, '$1')
 
 /** What the windows hear of the runs: their growing text and steps, and their end. */
 export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) {

@@ -10,7 +10,7 @@ import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSources } from './channel-sources.ts'
 import type { Conversation } from './conversations.ts'
 import { compactWhenLarge, findMainConversation, writeExchange } from './main-conversation.ts'
-import { closeRuns, giveMessagesBack, readOpenRuns, recordReply, type OpenRun } from './open-runs.ts'
+import { closeRuns, readOpenRuns, type OpenRun } from './open-runs.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import type { RunEvents } from './run-events.ts'
 import { recordTurn } from './run-record.ts'
@@ -63,7 +63,7 @@ export function createRunSettlement({ agents, reading, sources, events, withData
     const open = await readOpenRuns(session.store)
     if (!open.some(({ deliveryId, forkId }) => deliveryId === run.deliveryId && forkId === run.forkId))
       return false
-    const rest = await closeRuns(session, [run], (tx) => giveMessagesBack(tx, run))
+    const rest = await closeRuns(session, [run])
     const { articleId } = session
     logInfo('assistant_channel.run_unanswered', { articleId, agentId: run.agentId, error, errorDetail })
     events.end(articleId, run, { settledDeliveryIds: [run.deliveryId], error, errorDetail }, rest)
@@ -115,21 +115,21 @@ export function createRunSettlement({ agents, reading, sources, events, withData
     events.nameAnswer(articleId, run, id)
     const isSaved = await sources.publishReply(articleId, run.channel, reply)
 
-    const main = await findMainConversation(store, run.agentId)
+    const main = isSaved ? await findMainConversation(store, run.agentId) : undefined
     if (main) {
       await writeExchange(main, {
         requestId: `exchange:${fork.id}:${answerId}`,
         channel: channelKey(run.channel),
-        commentId: isSaved ? id : null,
+        commentId: id,
+        // Of a message that was changed meanwhile, the old words stand in there as well.
+        told: Object.assign({}, ...answered.toReversed().map(({ told }) => told)),
         asked: answered.map(({ delivery }) => delivery).join('\n\n'),
         answer,
         text,
         contextWindow: route ? contextWindowOf(route.provider) : Infinity,
       })
     }
-    const rest = await closeRuns(session, answered, async (tx) => {
-      if (isSaved) await recordReply(tx, run, id)
-    })
+    const rest = await closeRuns(session, answered)
     const outcome = isSaved ? { commentId: id } : { error: 'channel_deleted' }
     const settledDeliveryIds = answered.map(({ deliveryId }) => deliveryId)
     events.end(articleId, run, { ...outcome, settledDeliveryIds, text: content, steps }, rest)

@@ -9,9 +9,12 @@ export type ChannelRun = {
   forkId: string
   /** The text that is submitted there. */
   delivery: string
-  /** The messages it carries. They leave the cursor again when the run fails. */
-  deliveredIds: string[]
+  /** The messages it carries. */
+  told: Told
 }
+
+/** By message id, a fingerprint of the words that an agent was told. */
+export type Told = Record<string, string>
 
 export type RunContext = {
   articleId: string
@@ -28,12 +31,6 @@ export type RunContext = {
 export const AgentConversationsDoc = defineStoreDoc<{ conversations: Record<string, string> }>(
   'varelith.agent-conversations',
   () => ({ conversations: {} }),
-)
-
-/** By cursor key, the messages that an agent has received on a channel. */
-export const ChannelCursorsDoc = defineStoreDoc<{ delivered: Record<string, string[]> }>(
-  'varelith.channel-cursors',
-  () => ({ delivered: {} }),
 )
 
 /** By delivery id. */
@@ -62,9 +59,8 @@ export function channelKey(channel: AssistantChannel): string {
   }
 }
 
-export const cursorKey = ({ agentId, channel }: Pick<ChannelRun, 'agentId' | 'channel'>) =>
+/** An agent on a channel. */
+export const placeKey = ({ agentId, channel }: Pick<ChannelRun, 'agentId' | 'channel'>) =>
   `${agentId}|${channelKey(channel)}`
-
-export const agentOfCursor = (key: string) => key.slice(0, key.indexOf('|'))
 
 export const runKeyFor = (articleId: string, forkId: string) => `${articleId}:${forkId}`

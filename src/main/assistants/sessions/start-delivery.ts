@@ -4,10 +4,11 @@ import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
-import { formatDelivery } from './delivery-text.ts'
-import { forkForRun } from './main-conversation.ts'
+import { messageContent } from './conversation-limits.ts'
+import { formatDelivery, type ChannelMessage } from './delivery-text.ts'
+import { fingerprint, forkForRun, recall } from './main-conversation.ts'
 import { readOpenRuns, recordRun, whileMarked, type OpenRun } from './open-runs.ts'
-import { ChannelCursorsDoc, channelKey, cursorKey } from './session-documents.ts'
+import { channelKey, placeKey, type Told } from './session-documents.ts'
 import type { ArticleSession } from './session-store.ts'
 
 /** Records what the agent has not heard yet, and gives the run that will answer it; none when there is nothing to say. */
@@ -23,7 +24,7 @@ export async function startDelivery(
     resolved: ResolvedAgent
     snapshot: ChannelSnapshot
     reading: ArticleReading
-    sources: Pick<ChannelSources, 'agentNames'>
+    sources: Pick<ChannelSources, 'agentNames' | 'messageWords'>
   },
 ): Promise<OpenRun | undefined> {
   const { articleId, store } = session
@@ -34,30 +35,43 @@ export async function startDelivery(
   const same = open.find((run) => run.deliveryId === deliveryId)
   if (same) return same
 
-  const live = open.find((run) => cursorKey(run) === cursorKey(request))
-  const received = new Set((await store.read(ChannelCursorsDoc)).delivered[cursorKey(request)])
-  const messages = snapshot.messages.filter(({ id }) => !received.has(id))
+  const live = open.find((run) => placeKey(run) === placeKey(request))
+  const memory = await recall(store, agentId, (ids) => sources.messageWords(articleId, ids))
+  const told = { ...memory.toldOn(channelKey(channel)), ...live?.told }
+  const messages = snapshot.messages.filter((message) => told[message.id] !== fingerprint(message))
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
+  const { anchor, isFreeQuestion } = snapshot
+  const [scope, anchorBlockId, shownPlace, agents, known] = await Promise.all([
+    reading.scopeOf(articleId, anchor),
+    snapshot.quote ? reading.anchorBlockId(articleId, anchor) : undefined,
+    isFreeQuestion ? reading.shownPlace(articleId) : undefined,
+    sources.agentNames(),
+    memory.main.messages(),
+  ])
+  const everTold: Told = { ...memory.everTold, ...live?.told }
+  const isChanged = (message: ChannelMessage) =>
+    message.id in everTold && everTold[message.id] !== fingerprint(message)
   const written = formatDelivery({
     ...request,
+    known: [...known.map(messageContent), live?.delivery].join('\n'),
+    article: { title: scope.articleTitle, author: scope.articleAuthor },
     quote: snapshot.quote,
-    pageNumber:
-      snapshot.anchor && isPdfTextAnchor(snapshot.anchor) ? snapshot.anchor.pageIndex + 1 : undefined,
-    anchorBlockId: await reading.anchorBlockId(articleId, snapshot.anchor),
-    shownPlace: snapshot.isFreeQuestion ? await reading.shownPlace(articleId) : undefined,
-    agents: await sources.agentNames(),
+    pageNumber: anchor && isPdfTextAnchor(anchor) ? anchor.pageIndex + 1 : undefined,
+    anchorBlockId,
+    shownPlace,
+    agents,
     messages,
+    changedIds: new Set(messages.filter(isChanged).map(({ id }) => id)),
   })
   const delivery = await reading.withCitableLinks(articleId, written)
-  const deliveredIds = messages.map(({ id }) => id)
   const runOn = (forkId: string): OpenRun => ({
     deliveryId,
     agentId,
     channel,
     forkId,
     delivery,
-    deliveredIds,
+    told: Object.fromEntries(messages.map((message) => [message.id, fingerprint(message)])),
   })
 
   // A conversation takes a delivery id only once: the retry of one that failed there needs a new conversation.
@@ -67,13 +81,9 @@ export async function startDelivery(
     return runOn(working.id)
   }
 
-  const context = {
-    articleId,
-    channelId: channelKey(channel),
-    ...(await reading.scopeOf(articleId, snapshot.anchor)),
-  }
+  const context = { articleId, channelId: channelKey(channel), ...scope }
   const fork = await whileMarked(session, () =>
-    forkForRun(store, resolved, context, {
+    forkForRun(memory, resolved, context, {
       instructions: buildChannelAgentInstructions(resolved.agent, resolved.uiLanguage),
       init: (tx, forkId) => recordRun(tx, runOn(forkId)),
     }),

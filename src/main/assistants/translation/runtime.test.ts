@@ -20,6 +20,7 @@ afterAll(() => server.close())
 const file = { fileName: 'file', fileSize: 1 }
 const book = (format: 'epub' | 'mobi'): Partial<Article> => ({
   sourceType: 'ebook',
+  excerpt: 'Contents 1 2 3',
   ebook: {
     metadata: { ...file, format },
     chapters: [{ id: 'one', title: 'The Start', html: '<p>Text</p>' }],
@@ -101,7 +102,9 @@ it('asks once for each block, with its neighbours and its chapter, also when it 
     text: 'Text 6',
     context: 'Text 4\nText 5\nText 6\nText 7',
   })
-  expect(JSON.stringify(server.requests[0]?.body)).toContain('epub — The Start')
+  const [system, passage] = server.requests[0]?.messages ?? []
+  expect(system?.text).not.toContain('epub')
+  expect(passage?.text).toContain('"document": "epub — The Start"')
 })
 
 it('stores why each block failed, and retries only the chosen ones', async () => {

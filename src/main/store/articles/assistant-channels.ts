@@ -89,13 +89,16 @@ export function appendChatMessage(
   })
 }
 
-/** Those of the ids that name neither a comment nor a message of the item's chat. */
-export function findDeletedMessages(db: ReadableDatabase, articleId: string, ids: string[]): Set<string> {
-  const sql = 'select value from json_each(?) where value not in (select id from comments)'
-  const deleted = new Set(db.values<string>(sql, JSON.stringify(ids)))
-  for (const { messages } of readChatState(db, articleId)?.sessions ?? [])
-    for (const { id } of messages) deleted.delete(id)
-  return deleted
+/** What comments and messages of the item's chat say now, by their ids. The deleted ones are missing. */
+export function readMessageWords(
+  db: ReadableDatabase,
+  articleId: string,
+  ids: string[],
+): Map<string, string> {
+  const sql = 'select id, content from comments where id in (select value from json_each(?))'
+  const comments = db.all<{ id: string; content: string }>(sql, JSON.stringify(ids))
+  const chat = readChatState(db, articleId)?.sessions.flatMap(({ messages }) => messages) ?? []
+  return new Map([...comments, ...chat].map(({ id, content }) => [id, content]))
 }
 
 /** The item's annotation that has this id, or holds a comment that has it. */

@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react'
 import { useRef } from 'react'
 import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
+import { NoAssistants } from '#renderer/annotation-windows/window/no-assistants.tsx'
 import { MAX_INSTRUCTION_LENGTH } from '#renderer/annotation-windows/window/mention-text.ts'
 import { Dialog, DialogContent, DialogOverlay, DialogPortal, DialogTitle } from '#renderer/app/kit/dialog.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
@@ -87,7 +88,17 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
               label={t(`discussion.addThought.${mode}Textarea`)}
               messageSendShortcut={settings.messageSendShortcut}
               placeholder={t(`discussion.addThought.${mode}Placeholder`)}
-              status={isTooLong && `${draft.length} / ${MAX_INSTRUCTION_LENGTH}`}
+              status={
+                (isTooLong && `${draft.length} / ${MAX_INSTRUCTION_LENGTH}`) ||
+                (mode === 'assistant' && agents.mentionable.length === 0 && (
+                  <NoAssistants
+                    hasAny={agents.personas.length > 0}
+                    resting={t('readerUi.readerChatAllResting')}
+                  />
+                ))
+              }
+              callable={agents.answering}
+              calledBy={(text) => invitedAgents(text, agents.answering)}
               submitDisabled={submitting || !draft.trim() || !hasAudience || isTooLong}
               submitLabel={t(submitting ? 'discussion.addThought.adding' : 'discussion.addThought.add')}
               textareaRef={box}

@@ -40,7 +40,11 @@ export function AddThoughtAssistantRunPanel(props: RunPanelProps) {
       {needsDecision && (
         <div role="alert" className="annotation-discussion-add-run-summary">
           <strong>
-            {t('discussion.addThought.runSummary', { done: done.length, failed: failed.length })}
+            {t('discussion.addThought.runSummary', {
+              count: done.length,
+              done: done.length,
+              failed: failed.length,
+            })}
           </strong>
           <p>{t('discussion.addThought.runSummaryDescription')}</p>
         </div>

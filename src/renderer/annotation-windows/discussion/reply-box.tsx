@@ -1,16 +1,15 @@
-import { RefreshCw, Send, Settings2 } from 'lucide-react'
+import { RefreshCw, Send } from 'lucide-react'
 import { memo } from 'react'
 import { MentionComposer } from '#renderer/annotation-windows/window/mention-composer.tsx'
+import { ModelSettingsButton, NoAssistants } from '#renderer/annotation-windows/window/no-assistants.tsx'
 import { Button } from '#renderer/app/kit/button.tsx'
-import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { AssistantFailure } from '#renderer/common/assistant/failures.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
-import { logFailure } from './failures.ts'
 import type { ReplyDeliveryTarget } from './shell-state.ts'
-import { agentOfThought } from './threads.ts'
+import { agentOfThought, replyTargets } from './threads.ts'
 import type { ReadyDiscussion } from './window-store.ts'
 
 export const ReplyBox = memo(function ReplyBox({
@@ -56,6 +55,7 @@ export const ReplyBox = memo(function ReplyBox({
       }}
     />
   ))
+  const status = lines.length > 0 ? lines : sendingReply && t('discussion.sending')
   const author = agentOfThought(root, agents.mentionable)
 
   return (
@@ -71,7 +71,14 @@ export const ReplyBox = memo(function ReplyBox({
           ? t('discussion.replyAgentPlaceholder', { name: author.nickname })
           : t('discussion.replyPlaceholder')
       }
-      status={lines.length > 0 ? lines : sendingReply && t('discussion.sending')}
+      status={
+        status ||
+        (agents.mentionable.length === 0 && (
+          <NoAssistants hasAny={agents.personas.length > 0} resting={t('readerUi.readerChatAllResting')} />
+        ))
+      }
+      callable={agents.answering}
+      calledBy={(text) => replyTargets(text, root, agents.answering).agents}
       // A thought that is still being written has no id that a reply could keep.
       submitDisabled={!replyDraft.trim() || sendingReply || deletingCommentId === root.id || root.pending}
       submitIcon={<Send size={14} strokeWidth={1.8} />}
@@ -92,12 +99,6 @@ interface FailureLineProps {
   delivery?: ReplyDeliveryTarget
 }
 
-function openModelSettings() {
-  getDesktopApi()
-    .assistant.openModelSettings()
-    .catch((error: unknown) => logFailure('model settings failed to open', { error }))
-}
-
 function FailureLine(
   props: FailureLineProps & { busy: boolean; onRetry: (delivery: ReplyDeliveryTarget) => void },
 ) {
@@ -110,12 +111,7 @@ function FailureLine(
         {failure.message}
       </span>
       <span className="annotation-discussion-composer-error-actions">
-        {failure.openSettings && (
-          <Button variant="ghost" onClick={openModelSettings}>
-            <Settings2 size={13} />
-            {t('assistantErrors.openModelSettings')}
-          </Button>
-        )}
+        {failure.openSettings && <ModelSettingsButton />}
         {failure.canRetry && delivery && (
           <Button variant="ghost" disabled={busy} onClick={() => onRetry(delivery)}>
             <RefreshCw size={13} />

@@ -1,5 +1,4 @@
 import { createUserComment } from '#core/reader/annotations.ts'
-import { agentInstructionFromNote } from '#renderer/annotation-windows/window/mention-text.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { playAppSoundEffect, stopAppSoundEffect } from '#renderer/app/kit/sounds.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
@@ -120,8 +119,8 @@ export function createThoughtOperations(
       return submitting(() => addOwnThought(createUserComment(discussion.userProfile, text), agents))
     if (agents.length === 0) return
 
-    const instruction = agentInstructionFromNote(text, agents) || text
-    const runs = agents.map((agent): AddThoughtAgentRun => ({ agent, instruction, status: 'active' }))
+    // With all names, so that each knows of the others.
+    const runs = agents.map((agent): AddThoughtAgentRun => ({ agent, instruction: text, status: 'active' }))
     return submitting(() => {
       events.assistantThoughtRunsStarted(runs)
       return runAgentThoughts(runs)

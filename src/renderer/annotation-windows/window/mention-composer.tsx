@@ -14,7 +14,7 @@ import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
-import { matchesAgentMentionQuery } from '#renderer/common/assistant/mentions.ts'
+import { deadMentionNotice, matchesAgentMentionQuery } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import { insertMentionAtSelection } from './mention-text.ts'
@@ -28,6 +28,10 @@ interface MentionComposerProps extends Omit<
 > {
   agents: readonly AgentPublicIdentity[]
   agentsLabel: string
+  /** All that a name can mean, also those who are resting. */
+  callable: readonly AgentPublicIdentity[]
+  /** Who will answer a text. */
+  calledBy: (text: string) => readonly AgentPublicIdentity[]
   /** Before the agents' pictures. */
   accessory?: ReactNode
   draft: string
@@ -47,6 +51,8 @@ export function MentionComposer(props: MentionComposerProps) {
   const {
     agents,
     agentsLabel,
+    callable,
+    calledBy,
     accessory,
     draft,
     label,
@@ -96,9 +102,22 @@ export function MentionComposer(props: MentionComposerProps) {
   }
 
   const hasMenu = matches.length > 0
+  const deadMentionIn = (text: string) => deadMentionNotice(text, callable, { asked: calledBy(draft) })
+  const deadMention = deadMentionIn(draft)
+
+  /** A name that is being typed is completed first, or it would call nobody. */
+  function submit() {
+    const agent = matches[active]
+    if (deadMention && mention && agent && deadMentionIn(draft.slice(mention.start, mention.end)))
+      insert(agent)
+    else composer.onSubmit()
+  }
+
   return (
     <FloatingComposer
       {...composer}
+      status={composer.status || (!hasMenu && deadMention)}
+      onSubmit={submit}
       className={classNames('mention-composer', composer.className)}
       textarea={{
         ref: textareaRef,

@@ -2,8 +2,14 @@ import { beforeAll, expect, it } from 'vitest'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { writeModelFailure } from '#shared/model-failure.ts'
 import { initializeAppI18n, t } from '#renderer/app/texts/i18n.ts'
+import { stepsThatCount } from './progress.ts'
 import { classifyAssistantError, classifyAssistantRunFailure } from './failures.ts'
-import { matchesAgentMentionQuery, mentionChipSegments, mentionDraftWithAgent } from './mentions.ts'
+import {
+  deadMentionNotice,
+  matchesAgentMentionQuery,
+  mentionChipSegments,
+  mentionDraftWithAgent,
+} from './mentions.ts'
 
 beforeAll(() => initializeAppI18n('zh-CN'))
 
@@ -61,4 +67,33 @@ it('finds an agent by its reading and writes it into the draft', () => {
     content: '@lin ?',
     caretIndex: 5,
   })
+})
+
+it('shows a failed step only while no later one has made it good', () => {
+  const shown = (...statuses: ('done' | 'failed' | 'active')[]) =>
+    stepsThatCount(statuses.map((status, n) => ({ id: `${n}`, label: '', status }))).map(({ id }) => id)
+  expect(shown('failed', 'done', 'failed', 'active')).toEqual(['1', '2', '3'])
+  expect(shown('failed', 'failed')).toEqual(['0', '1'])
+})
+
+it.each([
+  ['@lin, and you?', ''],
+  ['@li, and you?', t('assistantErrors.mentionIncomplete', { text: '@li', name: 'lin' })],
+  ['@lin and ＠nobody', t('assistantErrors.mentionUnknown', { text: '＠nobody' })],
+  ['@林知微你好', t('assistantErrors.mentionResting', { name: 'wei' })],
+  ['@a too', t('assistantErrors.mentionNotHere', { name: 'a' })],
+  ['me@home.org, https://x.org/@li, @ home', ''],
+])('before "%s" is sent, says which at sign calls nobody', (text, notice) => {
+  const all = agents.map((one) => ({ ...one, enabled: one.id !== 'wei' }))
+  expect(deadMentionNotice(text, all, { asked: [{ id: 'lin' }] })).toBe(notice)
+})
+
+it('where names call nobody, says so of names alone', () => {
+  const all = agents.map((one) => ({ ...one, enabled: true }))
+  const notice = (text: string) => deadMentionNotice(text, all, { asked: [{ id: 'lin' }], namesCall: false })
+  expect(['@li', '@media', '@media and @we'].map(notice)).toEqual([
+    '',
+    '',
+    t('assistantErrors.mentionNotHere', { name: 'wei' }),
+  ])
 })

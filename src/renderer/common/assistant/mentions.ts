@@ -1,5 +1,7 @@
-import { mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
+import { getMentionQuery, mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
+import { cutText } from '#shared/cut-text.ts'
 
 export type MentionAgent = Pick<
   AgentPublicIdentity,
@@ -25,6 +27,37 @@ export function mentionDraftWithAgent(content: string, username: string, query?:
 export function matchesAgentMentionQuery({ username, nickname, pinyin = '' }: MentionAgent, query: string) {
   const folded = (text: string) => text.toLowerCase().replace(/\s/g, '')
   return [username, nickname, pinyin].some((name) => folded(name).includes(folded(query)))
+}
+
+/** An address may hold the sign as well. */
+const atWords = /(?<!\/)[@＠][\p{L}\p{N}_-]+/gu
+const SHOWN_MENTION_LENGTH = 24
+
+/**
+ * What to say before a text is sent in which an at sign calls nobody. `asked` are those who will answer it; where
+ * names call nobody at all, a word that is none is left alone.
+ */
+export function deadMentionNotice(
+  content: string,
+  agents: readonly (MentionAgent & { enabled: boolean })[],
+  { asked = [], namesCall = true }: { asked?: readonly Pick<MentionAgent, 'id'>[]; namesCall?: boolean },
+): string {
+  const named = new Map(Array.from(mentionsIn(content, agents), ({ start, agent }) => [start, agent]))
+  const isAsked = (agent?: MentionAgent) => asked.some(({ id }) => id === agent?.id)
+  for (const { 0: written, index } of content.matchAll(atWords)) {
+    const end = index + written.length
+    const isMailAddress = !getMentionQuery(content.slice(Math.max(0, index - 1), end), end)
+    const agent = named.get(index)
+    const meant =
+      agent ?? agents.find((one) => one.enabled && matchesAgentMentionQuery(one, written.slice(1)))
+    if (isMailAddress || isAsked(agent) || (!namesCall && (!meant || isAsked(meant)))) continue
+    const name = meant?.username
+    if (agent && !agent.enabled) return t('assistantErrors.mentionResting', { name })
+    if (agent || !namesCall) return t('assistantErrors.mentionNotHere', { name })
+    const text = cutText(written, SHOWN_MENTION_LENGTH)
+    return t(meant ? 'assistantErrors.mentionIncomplete' : 'assistantErrors.mentionUnknown', { text, name })
+  }
+  return ''
 }
 
 /** Cuts a text into plain runs and the agents that it names. Of two that overlap, the earlier, then the longer holds. */

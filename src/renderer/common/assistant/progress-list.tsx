@@ -1,7 +1,7 @@
 import { Check, Circle, LoaderCircle, X } from 'lucide-react'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { AssistantRuntimeProgress } from '#shared/agents/assistant-runtime-types.ts'
-import { assistantRuntimeFallbackMessage, assistantRuntimeStepLabel } from './progress.ts'
+import { assistantRuntimeFallbackMessage, assistantRuntimeStepLabel, stepsThatCount } from './progress.ts'
 import './progress-list.css'
 
 const stepIcons = { done: Check, failed: X, active: LoaderCircle }
@@ -9,12 +9,13 @@ const stepIcons = { done: Check, failed: X, active: LoaderCircle }
 /** What an agent has read on the way to its answer. */
 export function AssistantRuntimeProgressList({ progress }: { progress?: AssistantRuntimeProgress }) {
   const { t } = useTexts()
-  if (!progress || (progress.steps.length === 0 && !progress.fallbackMessage)) return null
+  const steps = stepsThatCount(progress?.steps ?? [])
+  if (!progress || (steps.length === 0 && !progress.fallbackMessage)) return null
   return (
     <div role="group" className="assistant-runtime-progress" aria-label={t('assistantProgress.processSteps')}>
-      {progress.steps.length > 0 && (
+      {steps.length > 0 && (
         <ol>
-          {progress.steps.map(({ id, label, status }) => {
+          {steps.map(({ id, label, status }) => {
             const Icon = stepIcons[status]
             return (
               <li key={id} className={`is-${status}`}>

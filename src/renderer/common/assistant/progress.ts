@@ -1,5 +1,14 @@
 import { t, textOr, type TextKey } from '#renderer/app/texts/i18n.ts'
-import { ANSWER_CUT_NOTICE } from '#shared/agents/assistant-runtime-types.ts'
+import {
+  ANSWER_CUT_NOTICE,
+  type AssistantRuntimeProgressStep,
+} from '#shared/agents/assistant-runtime-types.ts'
+
+/** Without the failures that a later step has made good. */
+export function stepsThatCount(steps: readonly AssistantRuntimeProgressStep[]) {
+  const lastDone = steps.findLastIndex(({ status }) => status === 'done')
+  return steps.filter(({ status }, at) => status !== 'failed' || at > lastDone)
+}
 
 export function assistantRuntimeStepLabel(stepId: string, label: string): string {
   const textOf = (name: string) => textOr(`assistantProgress.steps.${name}`, '')

@@ -3,6 +3,7 @@ import { useEffect, type RefObject } from 'react'
 import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
@@ -17,7 +18,11 @@ interface ComposerProps {
 
 export function ReaderChatComposer({ chat, field }: ComposerProps) {
   const { getState, revealQuestion, writeQuestion } = useReader()
-  const { agents, settings } = useReaderState((state) => ({ agents: state.agents, settings: state.settings }))
+  const { agents, personas, settings } = useReaderState((state) => ({
+    agents: state.agents,
+    personas: state.personas,
+    settings: state.settings,
+  }))
   const { t } = useTexts()
   const { open, draft, context } = useReaderState((state) => state.chat)
   const sessionId = chat.session?.id
@@ -85,6 +90,7 @@ export function ReaderChatComposer({ chat, field }: ComposerProps) {
           onAgentClick={({ id }) => chat.selectAssistant(id)}
         />
       }
+      status={deadMentionNotice(draft, personas, { asked: chat.agent && [chat.agent], namesCall: false })}
       submitIcon={<Send size={13} />}
       submitLabel={t(chat.sending ? 'common.sending' : 'common.send')}
       submitDisabled={!canSend}

@@ -3,6 +3,7 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
+import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ComposerRequest } from '#renderer/reader/selection/selection-state.ts'
@@ -36,7 +37,8 @@ function ComposerCard({
   request,
 }: ComposerProps & { closing: boolean; request: ComposerRequest }) {
   const { cancelComposer, submitThought, writeThought } = useReader()
-  const { settings, thought } = useReaderState((state) => ({
+  const { personas, settings, thought } = useReaderState((state) => ({
+    personas: state.personas,
     settings: state.settings,
     thought: state.thought,
   }))
@@ -84,6 +86,7 @@ function ComposerCard({
       <header>{labels.recordThought}</header>
       <FloatingComposer
         messageSendShortcut={settings.messageSendShortcut}
+        status={deadMentionNotice(thought, personas, { namesCall: false })}
         submitLabel={thought.trim() ? labels.submitThought : labels.submitHighlight}
         textarea={{
           'aria-label': labels.thoughtContent,

@@ -43,6 +43,9 @@ export function ReaderTranslationConfirmDialog({ action, finalFocus, session, on
         <DialogContent className="reader-translation-confirm" finalFocus={finalFocus}>
           <DialogTitle>{t(`${key}Title`)}</DialogTitle>
           <DialogDescription>
+            <strong>
+              {t('readerTranslation.common.targetLanguage', { language: session.targetLanguage })}
+            </strong>{' '}
             {t(`${key}Description`)}
             {count > 0 && ` ${t('readerTranslation.article.translationAnnotationsRemovalNotice', { count })}`}
           </DialogDescription>

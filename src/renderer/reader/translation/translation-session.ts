@@ -192,6 +192,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
 
   return {
     kind,
+    targetLanguage: normalizeArticleTranslationTargetLanguage(scope.targetLanguage),
     store,
     deleteTranslation,
     load,

@@ -4,12 +4,14 @@ import { reviewTimelineMessages } from '#core/distillation/review-rounds.ts'
 import { AgentAvatarStack } from '#renderer/app/kit/agent-avatar-stack.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
 import {
   useDistillation,
   useDistillationController,
 } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import { canAskReviewer, shownSessions } from '#renderer/annotation-windows/distillation/controller/state.ts'
+import { NoAssistants } from '#renderer/annotation-windows/window/no-assistants.tsx'
 import type { Participants } from '#renderer/annotation-windows/distillation/window-store.ts'
 import { ReviewTimelineMessage } from './timeline-message.tsx'
 import '#renderer/annotation-windows/window/mention-composer.css'
@@ -29,7 +31,7 @@ export function ReviewPanel({ participants }: { participants: Participants }) {
         </p>
       </header>
       <SedimentationReviewTimeline participants={participants} />
-      <ReviewComposer />
+      <ReviewComposer agents={participants.agents} />
     </aside>
   )
 }
@@ -69,7 +71,7 @@ function scrollListToEnd(marker: HTMLElement | null) {
   list?.scrollTo({ top: list.scrollHeight })
 }
 
-function ReviewComposer() {
+function ReviewComposer({ agents }: Pick<Participants, 'agents'>) {
   const { t } = useTexts()
   const { review, stopReviewer } = useDistillationController()
   const text = useDistillation((state) => state.reviewDraft)
@@ -102,6 +104,13 @@ function ReviewComposer() {
         />
       }
       messageSendShortcut="mod-enter"
+      status={
+        reviewers.length === 0 ? (
+          <NoAssistants hasAny={agents.length > 0} resting={t('sedimentation.reviewersResting')} />
+        ) : (
+          deadMentionNotice(text, agents, { asked: reviewer && [reviewer], namesCall: false })
+        )
+      }
       stop={
         reviewing
           ? {

@@ -22,5 +22,9 @@ export const assistantErrors = {
     'The model used up its output limit thinking, before it began to answer. Lower the thinking level in the model settings, or choose another model.',
   usageLimit: 'The model service’s usage limit is reached. Try again when it has been reset.',
   aborted: 'Generation stopped.',
+  mentionUnknown: '“{{text}}” calls no assistant.',
+  mentionIncomplete: '“{{text}}” calls no assistant. Write the whole name, such as @{{name}}.',
+  mentionResting: '@{{name}} is resting and won’t answer.',
+  mentionNotHere: '@{{name}} isn’t asked here.',
   openModelSettings: 'Model settings',
 } satisfies Texts['assistantErrors']

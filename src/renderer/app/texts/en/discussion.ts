@@ -86,7 +86,8 @@ export const discussion = {
     selfPlaceholder: 'Add a thought under this highlight...',
     assistantPlaceholder: 'Tell assistants what thought to write...',
     progress: 'Assistant thought progress',
-    runSummary: '{{done}} assistants done, {{failed}} failed',
+    runSummary: '{{done}} assistant done, {{failed}} failed',
+    runSummary_other: '{{done}} assistants done, {{failed}} failed',
     runSummaryDescription:
       'Completed thoughts are saved. After closing, failed assistants will not continue generating.',
     failed: 'Add failed',

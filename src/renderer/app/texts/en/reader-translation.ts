@@ -80,6 +80,7 @@ export const readerTranslation = {
     deleteTranslationFailed: 'Could not delete the PDF page translation. Try again later.',
   },
   common: {
+    targetLanguage: 'Target language: {{language}}.',
     retryTranslationSegment: 'Retry this paragraph',
     retryFailedSegments: 'Retry failed paragraphs',
     stopTranslation: 'Stop translating',

@@ -50,6 +50,7 @@ export const sedimentation = {
   organizeDiscussionInstruction:
     'Organize the current highlight, thoughts, and review discussion into additions that can be inserted directly into the distillation draft. Only provide new additions; do not modify or delete the current draft.',
   noReviewTitle: 'No review discussion yet',
+  reviewersResting: 'All review assistants are resting. Ask one to join under Assistants.',
   noReviewDescription: 'Select review assistants and send directly to start.',
   reviewSessions: 'Review sessions',
   reviewAssistant: 'Review assistant',

@@ -22,5 +22,10 @@ export const assistantErrors = {
     '回答を始める前に、思考だけで出力上限に達しました。モデル設定で思考レベルを下げるか、別のモデルを選んでください。',
   usageLimit: 'モデルサービスの利用上限に達しました。リセットされてから再試行してください。',
   aborted: '生成を停止しました。',
+  mentionUnknown: '「{{text}}」ではアシスタントを呼べません。',
+  mentionIncomplete:
+    '「{{text}}」ではアシスタントを呼べません。@{{name}} のように名前を最後まで入力してください。',
+  mentionResting: '@{{name}} は休憩中のため、回答しません。',
+  mentionNotHere: 'ここでは @{{name}} に質問できません。',
   openModelSettings: 'モデル設定を開く',
 } satisfies Texts['assistantErrors']

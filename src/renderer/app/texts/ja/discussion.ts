@@ -87,6 +87,7 @@ export const discussion = {
     assistantPlaceholder: 'どんな考えを書いてほしいか伝える…',
     progress: 'アシスタントの進捗',
     runSummary: '{{done}} 人のアシスタントが完了しました、{{failed}} 人が失敗しました',
+    runSummary_other: '{{done}} 人のアシスタントが完了しました、{{failed}} 人が失敗しました',
     runSummaryDescription: '完成した考えは保存されます。終了後、失敗したアシスタントは生成を継続しません。',
     failed: '追加に失敗しました',
     assistantFailed: 'アシスタントが考えを追加できませんでした',

@@ -18,5 +18,9 @@ export const assistantErrors = {
   thinkingCut: '模型还没开始回答，思考就用完了输出上限。请在模型设置里调低思考强度，或换一个模型。',
   usageLimit: '模型服务当前的用量已达上限，请等额度恢复后再试。',
   aborted: '已停止生成。',
+  mentionUnknown: '“{{text}}”没有叫到任何助手。',
+  mentionIncomplete: '“{{text}}”没有叫到任何助手。名字要写全，例如 @{{name}}。',
+  mentionResting: '@{{name}} 正在休息，不会回答。',
+  mentionNotHere: '在这里问不到 @{{name}}。',
   openModelSettings: '前往模型设置',
 }

@@ -82,6 +82,7 @@ export const discussion = {
     assistantPlaceholder: '告诉助手该写什么想法…',
     progress: '助手添加想法的进度',
     runSummary: '{{done}} 位助手已完成，{{failed}} 位助手失败',
+    runSummary_other: '{{done}} 位助手已完成，{{failed}} 位助手失败',
     runSummaryDescription: '已完成的想法已保存。关闭后，失败的助手不会继续生成。',
     failed: '添加失败',
     assistantFailed: '助手添加想法失败',

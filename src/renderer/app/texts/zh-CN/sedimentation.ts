@@ -48,6 +48,7 @@ export const sedimentation = {
   organizeDiscussionInstruction:
     '请把当前划线、想法和审阅讨论整理成可以直接插入沉淀草稿的新增内容。只提供新增内容，不要修改或删除现有草稿。',
   noReviewTitle: '还没有审阅讨论',
+  reviewersResting: '审阅助手都在休息。请先到“助手”里请一位加入。',
   noReviewDescription: '选择审阅助手，直接发送即可开始。',
   reviewSessions: '审阅会话',
   reviewAssistant: '审阅助手',
