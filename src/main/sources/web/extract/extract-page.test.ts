@@ -132,6 +132,24 @@ test.each([
     '<meta name="theme-color" content="url(x)"><meta property="og:image" content="javascript:x">',
     { themeColor: undefined, leadImageUrl: undefined },
   ],
+  ['<p class="author">Postby harbourmaster » Fri Mar 03, 6:40 am</p>', { byline: 'harbourmaster' }],
+  ['<span class="byline">Byby ANN LEE</span>', { byline: 'ANN LEE' }],
+  [
+    '<meta name="citation_author" content="van Lee, Ann B."><meta name="citation_author" content="Bo Li, PhD">',
+    { byline: 'Ann B. van Lee, Bo Li, PhD' },
+  ],
+  [
+    `<script type="application/ld+json">{"@type":"Article","headline":"rise and fall of the sea",
+      "author":{"@type":"Organization","name":"Harbour
+      Post"}}</script><title>Tides of the sea - Harbour</title><h1>Tides of the sea</h1>`,
+    { title: 'Tides of the sea', byline: 'Harbour Post' },
+  ],
+  [
+    `<script type="application/ld+json">{"@type":"Article","author":{"@type":"Organization","name":"Post"}}</script>
+      <title>Tides</title><h1>Tides</h1><p>By <a href="/staff/ann">Ann Lee</a> and <a href="/staff/bo">Bo Li</a></p>
+      <p><a href="/staff/cy">Cy Sand</a></p>`,
+    { byline: 'Ann Lee, Bo Li' },
+  ],
   ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],

@@ -26,6 +26,7 @@ import { all, oneLine, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
+import { readLinkedData } from './linked-data.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { parsePage } from './parse-page.ts'
@@ -65,7 +66,8 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = parsePage(markup, url)
   const part = findAddressedPart(page, url)
-  const facts = readPageFacts(page, url, part)
+  const linkedData = readLinkedData(page)
+  const facts = readPageFacts(page, url, linkedData, part)
   const hasEmptyRoot = all(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
     (root) => !textOf(root),
   )
