@@ -10,8 +10,6 @@ import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
-const MIN_INGREDIENTS = 3
-const MAX_INGREDIENTS_LENGTH = 3000
 const MAX_AUTHOR_BOX_WEIGHT = 900
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
@@ -83,16 +81,6 @@ export function collectShortText(heading: Element | undefined): Node[] {
       (one) => measure(one).prose > MAX_META_WEIGHT && follows(one, heading) && !one.closest('figure, aside'),
     )
     .map((one) => one.cloneNode(true))
-}
-
-/** Copies of a recipe's lists of what it needs, which stand beside the text on how to make it. */
-export function collectIngredients(page: Document): Element[] {
-  const boxes = all(page, '[class*=ingredient i], [id*=ingredient i]').filter(
-    (box) =>
-      box.querySelectorAll('li, tr').length >= MIN_INGREDIENTS && textOf(box).length < MAX_INGREDIENTS_LENGTH,
-  )
-  const [first] = boxes.filter((box) => !boxes.some((other) => other !== box && other.contains(box)))
-  return first ? [first.cloneNode(true)].filter(isElement) : []
 }
 
 const hasLooseText = (element: Element) =>

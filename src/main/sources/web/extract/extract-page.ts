@@ -10,19 +10,13 @@ import { cutText } from '#shared/cut-text.ts'
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
 import { TITLE_MARK } from './article-start.ts'
-import {
-  collectIngredients,
-  collectOpening,
-  collectShortText,
-  findTitleHeading,
-  trimEdges,
-} from './article-edges.ts'
+import { collectOpening, collectShortText, findTitleHeading, trimEdges } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { decodePage } from './decode-page.ts'
-import { all, oneLine, textOf } from './dom.ts'
+import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
@@ -31,6 +25,7 @@ import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
+import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
 import { removeUnnamedFurniture } from './unnamed-furniture.ts'
 import { removeUnseen } from './unseen.ts'
 
@@ -79,10 +74,12 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
+  removeAll(page.body, 'script')
+  const recipe = collectRecipe(page, linkedData)
   removeUnseen(page.body)
   const shownText = textOf(page.body)
 
-  const article = cutOutArticle(page, facts)
+  const article = cutOutArticle(page, facts, recipe)
   const html = writeArticleHtml(article.body, article.linkedIds)
   const text = oneLine(
     decodeHTML(
@@ -113,7 +110,11 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
  * From the outside in: first goes what its name, then what its shape or its label gives away. In what is left, the
  * article's body is found, and at last its edges are trimmed. What such a step may lose is copied before it.
  */
-function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linkedIds: Set<string> } {
+function cutOutArticle(
+  page: Document,
+  facts: PageFacts,
+  recipe: RecipeList[],
+): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
   const titles = [facts.title, textOf(titleHeading)]
@@ -122,14 +123,17 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
-  const opening = [
-    ...standfirst,
-    ...collectOpening(titleHeading, facts),
-    ...collectShortText(titleHeading),
-    ...collectIngredients(page),
-  ]
+  const opening = [...standfirst, ...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
-  trimEdges(body, opening, titles, facts)
+  const isOfRecipe = (part: Node) =>
+    recipe.some(({ content }) => textOf(content).includes(textOf(part) || '\0'))
+  trimEdges(
+    body,
+    opening.filter((part) => !isOfRecipe(part)),
+    titles,
+    facts,
+  )
+  restoreRecipe(body, recipe)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 
