@@ -35,6 +35,19 @@ test.each([
     picture('a.webp'),
   ],
   ['<a class="image-popup"><img src="/blanket-loading-dock.png"></a>', picture('blanket-loading-dock.png')],
+  [
+    `<figure><div><img aria-hidden="true" src="data:image/jpeg;base64,${'A'.repeat(900)}" style="filter:blur(9px)"></div>
+      <picture><source srcset="/a.png 800w"><img data-main-image></picture></figure>`,
+    `<figure><img src="${SITE}/a.png" alt=""></figure>`,
+  ],
+  [
+    '<div><img src="/max/60/a.png?q=20"><div><img src="/max/1400/a.png"></div></div>',
+    picture('max/1400/a.png'),
+  ],
+  ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
+  ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
+  ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
+  ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
   [
@@ -63,6 +76,31 @@ test.each([
   [
     '<div class="highlight language-js"><table><tr><td><pre>1\n2</pre><td><pre>a &lt;\nb</pre></table></div>',
     code('a &lt;\nb'),
+  ],
+  [
+    `<pre><code data-lang="js"><b><i style="user-select:none">1</i><i>a(<u>1</u>)
+</i></b><b><i style="user-select:none">2</i><i>b
+</i></b></code></pre>`,
+    code('a(1)\nb'),
+  ],
+  [
+    `<div class="highlight"><div><table><tr><td><pre><i>1
+</i><i>2</i></pre><td><pre><code data-lang="js">a
+b</code></pre></table></div></div>`,
+    code('a\nb'),
+  ],
+  ['<pre>1\n2</pre><pre data-lang="js">a\nb</pre>', code('a\nb')],
+  ['<pre data-lang="js"><i>1</i>\n<i>2</i></pre>', code('1\n2')],
+  ['<pre data-lang="js">a(<i>1</i>,\n  <i>2</i>)</pre>', code('a(1,\n  2)')],
+  [
+    '<div class="dp-highlighter">[js] copy<ol class="dp-c"><li>a</li><li>  b</li></ol></div>',
+    '<pre><code>a\n  b</code></pre>',
+  ],
+  [
+    `<article class="ltx_document"><p>a<span class="ltx_note" id="n"><sup class="ltx_note_mark">1</sup><span
+      class="ltx_note_outer"><span class="ltx_note_content"><sup class="ltx_note_mark">1</sup>b</span></span></span>, c</p>
+      <ol class="ltx_enumerate"><li><span class="ltx_tag">(a)</span><div><p>d</p></div></li></ol></article>`,
+    '<p>a<sup><a href="#n">1</a></sup>, c</p><p>(a) d</p><ol><li id="n">b</li></ol>',
   ],
   [`<p><span class="katex"><span>${x}</span><span aria-hidden="true">x</span></span></p>`, `<p>${x}</p>`],
   ['<p><span class="MathJax_Preview">x</span><script type="math/tex">x</script></p>', `<p>${x}</p>`],

@@ -21,6 +21,8 @@ import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
 import { readLinkedData } from './linked-data.ts'
+import { normalizeLatexml } from './latexml.ts'
+import { removeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { parsePage } from './parse-page.ts'
@@ -60,6 +62,7 @@ const { window } = new JSDOM('<!doctype html>', { virtualConsole: new VirtualCon
 export function extractPage({ content, charset, url, isPrivate }: PageSource): ExtractedPage {
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = parsePage(markup, url)
+  normalizeLatexml(page)
   const part = findAddressedPart(page, url)
   const linkedData = readLinkedData(page)
   const facts = readPageFacts(page, url, linkedData, part)
@@ -73,6 +76,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizePictures(page, isPrivate)
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
+  removeListMarks(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
   removeAll(page.body, 'script')
   const recipe = collectRecipe(page, linkedData)
