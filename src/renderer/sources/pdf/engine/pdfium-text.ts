@@ -10,6 +10,8 @@ type PageTransform = ReturnType<typeof readPageTransform>
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
 const REPLACEMENT = 0xfffd
 const FIRST_EAST_ASIAN_CODE = 0x2e80
+/** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
+const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Offsets into it are indexes of the geometry. */
@@ -42,6 +44,7 @@ export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): Pdf
       let runObject = 0
 
       function startRun(index: number): DrawnRun {
+        const code = pdfium.FPDFText_GetUnicode(text, index)
         const size = pdfium.FPDFText_GetFontSize(text, index)
         pdfium.FPDFText_GetMatrix(text, index, scratch)
         const [a = 1, b = 0, c = 0, d = 1] = floats(4)
@@ -49,7 +52,8 @@ export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): Pdf
           charStart: index,
           baseline: transform.direction(a, b),
           em: transform.direction(c * size, d * size),
-          startsWide: pdfium.FPDFText_GetUnicode(text, index) >= FIRST_EAST_ASIAN_CODE,
+          startsWide: code >= FIRST_EAST_ASIAN_CODE,
+          writing: writingOf(String.fromCodePoint(code)),
           glyphs: [],
         }
       }
@@ -90,6 +94,11 @@ function withTextPage<T>(
   } finally {
     pdfium.FPDFText_ClosePage(text)
   }
+}
+
+function writingOf(character: string): DrawnRun['writing'] {
+  if (!/[\p{L}\p{N}]/u.test(character)) return null
+  return RIGHT_TO_LEFT.test(character) ? 'left' : 'right'
 }
 
 function readCodeUnit(pdfium: WrappedPdfiumModule, text: number, index: number): number {
