@@ -60,7 +60,7 @@ export function collectOpening(
     const isPicture =
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null &&
-          !(byline && textOf(element).startsWith(byline))
+          !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
         : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
@@ -126,7 +126,9 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     )
       return false
     const [first] = childrenOf(box).filter((child) => measure(child).text > 0)
-    const startsWithName = byline && comparable(textOf(box)).startsWith(comparable(byline))
+    // A caption begins with the name of who took the picture.
+    const startsWithName =
+      byline && !box.querySelector('figcaption') && comparable(textOf(box)).startsWith(comparable(byline))
     const profile = box.querySelector('a:is([rel~=author], [href*="/author/"], [href*="/authors/"])')
     return (
       authorBoxOpening.test(textOf(box)) ||

@@ -26,7 +26,7 @@ const elsewhere =
 const opener = new RegExp(
   [
     '^(?:',
-    '(?!来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
+    '(?!https?|来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
     '(?:本文)?(?:文|作者|著者)\\s?[/|｜丨]\\s?|本[报報刊网網]记者\\s?|',
     '(?:(?:written|post(?:ed)?|published|edited|reviewed|recipe|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
     '|veröffentlicht|publié|écrit|escrito|publicado)\\s?)?(?:by|von|par|por){1,2}(?:\\s|(?-i:(?<=\\p{Ll})(?=\\p{Lu}))))',
@@ -109,7 +109,7 @@ function nameIn(element: Element): string {
   if (element.localName === 'meta') return element.getAttribute('content')?.trim() ?? ''
   const byline = element.ownerDocument.importNode(element, true)
   for (const inner of all(byline, '*'))
-    if (isHidden(inner) || inner.matches('script, style, button')) inner.remove()
+    if (isHidden(inner) || inner.matches('script, style, button, sup')) inner.remove()
   const [first, ...others] = all(byline, 'a')
     .map(textOf)
     .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))

@@ -244,6 +244,24 @@ test('the address of one answer gives that answer, its author and an address of 
   })
 })
 
+test('the author of a text may have taken its last picture', () => {
+  const figures =
+    '<div><img src="/a.png"><p class="caption">Ann Lee / Harbour Post. The quay at low water.</p></div>'
+  const { contentHtml } = extract(
+    `<meta name="author" content="Ann Lee"><article><h1>Tides</h1>${proseParagraphs(9)}<div>${figures}</div></article>`,
+  )
+  expect(contentHtml).toContain('The quay at low water')
+})
+
+test('answers name those who write them, without their badges', () => {
+  const card =
+    '<div class="user-details"><a href="/u/7">Ann</a><div><b>64.6k</b><i>10 gold badges</i></div></div>'
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1>${proseParagraphs(9)}${card}${proseParagraphs(3, 2)}</article>`,
+  )
+  expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/Ann(?!.*badges)/s)
+})
+
 test('a stroke between title and standfirst goes with the title', () => {
   const standfirst = '<div><span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span></div>'
   const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)

@@ -28,6 +28,7 @@ import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
+import { removeStandings } from './standings.ts'
 import { removeUnnamedFurniture } from './unnamed-furniture.ts'
 import { removeUnseen } from './unseen.ts'
 
@@ -138,6 +139,7 @@ function cutOutArticle(
     facts,
   )
   restoreRecipe(body, recipe)
+  removeStandings(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

@@ -20,7 +20,8 @@ export function removeListMarks(page: Document): void {
       const texts = page.createTreeWalker(item, SHOW_TEXT)
       let text = texts.nextNode()
       while (text && !textOf(text)) text = texts.nextNode()
-      if (!text || !isText(text)) continue
+      // A reference begins with links to where it is named.
+      if (!text || !isText(text) || text.parentElement?.closest('a')) continue
       const isNumber =
         list.localName === 'ol' && /^\(?(\d+)[.)]?$/.exec(textOf(text))?.[1] === String(first + at)
       if (isNumber && textOf(item) !== textOf(text)) text.data = ''
