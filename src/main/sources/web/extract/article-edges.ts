@@ -126,9 +126,9 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     )
       return false
     const [first] = childrenOf(box).filter((child) => measure(child).text > 0)
-    // A caption begins with the name of who took the picture.
-    const startsWithName =
-      byline && !box.querySelector('figcaption') && comparable(textOf(box)).startsWith(comparable(byline))
+    // A caption begins with the name of who took the picture: "Ann Lee / Harbour Post".
+    const isCaption = /^\s?\//.test(textOf(box).slice(byline?.length ?? 0))
+    const startsWithName = byline && !isCaption && comparable(textOf(box)).startsWith(comparable(byline))
     const profile = box.querySelector('a:is([rel~=author], [href*="/author/"], [href*="/authors/"])')
     return (
       authorBoxOpening.test(textOf(box)) ||
