@@ -31,6 +31,9 @@ const story =
   `<p>${'My aunt made these whenever the ferry was late, and it often was. '.repeat(6)}</p>`.repeat(4)
 const method = `<h2>Method</h2><ol>${items(steps, 'li')}</ol>`
 const rows = needs.map((line) => line.replace(/^(\S+) (.*)/, '<tr><td>$1</td><td>$2</td></tr>'))
+const cards = needs.map((line) =>
+  line.replace(/^(\S+) (.*)/, '<div><img src="/a.png"><div>$1</div><div>$2</div></div>'),
+)
 const grouped = (tag: string) =>
   `<h3>For the dough</h3><div>${items(needs.slice(0, 3), tag)}</div><h3>For the caramel</h3><div>${items(needs.slice(3), tag)}</div>`
 
@@ -48,6 +51,7 @@ test.each([
     inArticle(`<div class="related"><h2>Ingredients</h2>${items(needs, 'button')}</div>${method}`),
   ],
   ['lines of one paragraph', `${inArticle(method)}<footer><p>${needs.join('<br>')}</p></footer>`],
+  ['cards of an amount and a name', inArticle(`<div class="ad">${cards.join('')}</div>${method}`)],
   [
     'one group of two',
     inArticle(

@@ -44,6 +44,7 @@ export function collectRecipe(page: Document, records: LinkedRecord[]): RecipeLi
       const isOwn = all(box, HEADINGS).some((inner) => isSame(inner, heading))
       content.append(...[isOwn ? undefined : heading, box].flatMap((part) => part?.cloneNode(true) ?? []))
       removeControls(content)
+      if (!list.isSteps && !content.querySelector('li, tr, dd')) listItems(content)
     } else content.append(...asDeclared(page, list))
     return { isSteps: list.isSteps, content }
   })
@@ -54,6 +55,31 @@ function removeControls(content: Element): void {
   for (const control of all(content, controls)) {
     if (!control.matches(`[${LINE_MARK}], :has([${LINE_MARK}]), [${LINE_MARK}] button`)) control.remove()
     else if (control.localName === 'button' && !isInSentence(control)) rename(control, 'div')
+  }
+}
+
+/** Makes a list of cards that hold an amount, a picture and a name each. */
+function listItems(content: Element): void {
+  const marked = all(content, `[${LINE_MARK}]:not([${LINE_MARK}] *)`)
+  const box = content.lastElementChild
+  for (const mark of marked) {
+    let card = mark
+    while (
+      card.parentElement &&
+      card.parentElement !== box &&
+      card.parentElement !== content &&
+      !marked.some((other) => other !== mark && card.parentElement?.contains(other))
+    )
+      card = card.parentElement
+    if (card === box) return
+    const item = content.ownerDocument.createElement('li')
+    for (const part of all(card, '*').filter(isBlock)) part.append(' ')
+    item.textContent = textOf(card)
+    const before = card.previousElementSibling
+    const list = before?.localName === 'ul' ? before : content.ownerDocument.createElement('ul')
+    if (list !== before) card.before(list)
+    list.append(item)
+    card.remove()
   }
 }
 
