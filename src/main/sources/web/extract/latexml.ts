@@ -5,6 +5,7 @@ const plainMark = /^(?:[^\p{L}\p{N}([]|\d+\.)$/u
 
 /** Gives papers that LaTeXML has set the notes, the lists and the declared authors that other pages have. */
 export function normalizeLatexml(page: Document): void {
+  if (!page.querySelector('.ltx_document')) return
   for (const person of all(page, '.ltx_role_author .ltx_personname')) {
     const author = page.createElement('meta')
     author.setAttribute('name', 'citation_author')
