@@ -220,8 +220,19 @@ test('what is too wide or would scroll is fitted to the pages, and formulas keep
   const body = `${math('<mfenced close="]"><mn>1</mn><mn>2</mn></mfenced>')}<p>After the pair.</p>
     ${math(numbered(30, (n) => `<mn>${n}</mn><mo>+</mo>`))}<div style="width: 900px">${'wide '.repeat(30)}box</div>
     <table><tr>${numbered(9, (n) => `<td style="white-space: nowrap">Long cell ${n}</td>`)}</tr></table>
-    <div style="height: 200px; overflow: auto">${proseParagraphs(9)}</div>`
+    <div style="height: 200px; overflow: auto">${proseParagraphs(9)}</div>
+    ${math(`<mtable>${numbered(60, (n) => `<mtr><mtd><mn>${n}</mn></mtd></mtr>`)}</mtable>`)}`
   await read({ chapters: [{ body }] })
+  const highest = () =>
+    bookBody(app.page).evaluate((element) =>
+      Math.max(
+        ...Array.from(
+          element.querySelectorAll('math'),
+          (one) => one.getBoundingClientRect().bottom - innerHeight,
+        ),
+      ),
+    )
+  await expect.poll(highest).toBeLessThan(0)
   await highlight('After the pair')
   const [first, ...others] = await leafThrough('ArrowRight')
   expect(first).toMatch(/^\(1,2\].*30\+.*box.*Long cell 9/s)

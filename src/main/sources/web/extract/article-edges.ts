@@ -10,8 +10,6 @@ import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
-const MIN_INGREDIENTS = 3
-const MAX_INGREDIENTS_LENGTH = 3000
 const MAX_AUTHOR_BOX_WEIGHT = 900
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
@@ -62,7 +60,7 @@ export function collectOpening(
     const isPicture =
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null &&
-          !(byline && textOf(element).startsWith(byline))
+          !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
         : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
@@ -83,16 +81,6 @@ export function collectShortText(heading: Element | undefined): Node[] {
       (one) => measure(one).prose > MAX_META_WEIGHT && follows(one, heading) && !one.closest('figure, aside'),
     )
     .map((one) => one.cloneNode(true))
-}
-
-/** Copies of a recipe's lists of what it needs, which stand beside the text on how to make it. */
-export function collectIngredients(page: Document): Element[] {
-  const boxes = all(page, '[class*=ingredient i], [id*=ingredient i]').filter(
-    (box) =>
-      box.querySelectorAll('li, tr').length >= MIN_INGREDIENTS && textOf(box).length < MAX_INGREDIENTS_LENGTH,
-  )
-  const [first] = boxes.filter((box) => !boxes.some((other) => other !== box && other.contains(box)))
-  return first ? [first.cloneNode(true)].filter(isElement) : []
 }
 
 const hasLooseText = (element: Element) =>
@@ -138,7 +126,9 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     )
       return false
     const [first] = childrenOf(box).filter((child) => measure(child).text > 0)
-    const startsWithName = byline && comparable(textOf(box)).startsWith(comparable(byline))
+    // A caption begins with the name of who took the picture: "Ann Lee / Harbour Post".
+    const isCaption = /^\s?\//.test(textOf(box).slice(byline?.length ?? 0))
+    const startsWithName = byline && !isCaption && comparable(textOf(box)).startsWith(comparable(byline))
     const profile = box.querySelector('a:is([rel~=author], [href*="/author/"], [href*="/authors/"])')
     return (
       authorBoxOpening.test(textOf(box)) ||

@@ -1,4 +1,5 @@
-import { all, textOf } from './dom.ts'
+import { uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
+import { all, classOf, comparable, follows, HEADINGS, isBlock, textOf } from './dom.ts'
 import { datePattern } from './furniture-names.ts'
 import { isHidden } from './unseen.ts'
 
@@ -11,6 +12,13 @@ const bylineElements = [
   '.byline, .author, #author, [itemprop~=author]',
   '[class*=byline i], .meta-author, .post-author, .entry-author',
 ]
+const authorLinks = ['author', 'authors', 'staff', 'contributor', 'contributors', 'by', 'reporter']
+  .map((place) => `a[href*="/${place}/"]`)
+  .join()
+/** Looked at only beside the title: elsewhere they belong to other texts as well. */
+const signatures = `[class*=author i], ${authorLinks}`
+const signatureName = /(?:^|[^a-z])authors?(?:[_-]*(?:name|link)s?)?(?:\s|$|-sc-)/i
+const fullName = /^\p{Lu}[\p{L}.'’-]*(?:\s[\p{L}.'’-]+){1,4}$/u
 /** Where the authors of other texts are named. */
 const elsewhere =
   '[id^=comment], [class^=comment], .footnotes, .references, blockquote, [class^=related], [class^=recommend], .sidebar, #sidebar'
@@ -18,16 +26,17 @@ const elsewhere =
 const opener = new RegExp(
   [
     '^(?:',
-    '(?!来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
+    '(?!https?|来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
     '(?:本文)?(?:文|作者|著者)\\s?[/|｜丨]\\s?|本[报報刊网網]记者\\s?|',
-    '(?:(?:written|posted|published|edited|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
-    '|veröffentlicht|publié|écrit|escrito|publicado)\\s)?(?:by|von|par|por)(?:\\s|(?-i:(?=\\p{Lu}\\p{Ll}))))',
+    '(?:(?:written|post(?:ed)?|published|edited|reviewed|recipe|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
+    '|veröffentlicht|publié|écrit|escrito|publicado)\\s?)?(?:by|von|par|por){1,2}(?:\\s|(?-i:(?<=\\p{Ll})(?=\\p{Lu}))))',
   ].join(''),
   'iu',
 )
 const closer = /\s?のすべての投稿を表示$|\s[-–|]\shttps?:\S*$|\s(?:on|am|le|el)$/i
 const nextField =
-  /\s*(?:[|｜]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
+  /\s*(?:[|｜»]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
+const credential = /^(?:(?:ph\.?|m\.?|b\.?|r\.?|j\.?)\s?\w\.?|esq\.?|jr\.?|sr\.?|[iv]+)$/i
 const notAName = new RegExp(
   [
     '^\\P{L}*$|^[,;|]|\\d{4}|\\d:\\d\\d',
@@ -46,6 +55,16 @@ const notAName = new RegExp(
   'iu',
 )
 
+export const areFullNames = (names: string): boolean => names.split(', ').every((name) => fullName.test(name))
+
+/** Libraries and journals write "Lee, Ann". */
+export const inSpokenOrder = (name: string): string =>
+  name
+    .trim()
+    .replace(/^([^,]+),\s*([^,]+?)(?:,\s*((?:jr|sr)\.?|[iv]+))?$/i, (whole, last, first, suffix = '') =>
+      credential.test(first) ? whole : `${first} ${last} ${suffix}`.trim(),
+    )
+
 /** The first name that is one. No byline is better than a wrong one. */
 export function firstName(candidates: string[]): string | undefined {
   return candidates
@@ -54,14 +73,32 @@ export function firstName(candidates: string[]): string | undefined {
 }
 
 /** The author that a page shows, or that one part of it does. */
-export function shownByline(page: Document, part?: Element): string | undefined {
-  return firstName(
-    bylineElements
-      .flatMap((selector) => all(page, selector))
+export function shownByline(page: Document, title: string, part?: Element): string | undefined {
+  const namesIn = (elements: Element[]) =>
+    elements
       .filter((element) => (part ? part.contains(element) : !element.closest(elsewhere)) && isShown(element))
       .map(nameIn)
-      .filter((text) => text.length < MAX_SHOWN_LENGTH),
-  )
+      .filter((text) => text.length < MAX_SHOWN_LENGTH)
+  const marked = firstName(namesIn(bylineElements.flatMap((selector) => all(page, selector))))
+  if (marked || part) return marked
+
+  const wanted = comparable(title)
+  const heading = all(page, `${HEADINGS}, [class*=tit i]`).find((one) => comparable(textOf(one)) === wanted)
+  for (let box = heading?.parentElement; box; box = box.parentElement) {
+    const signed = all(box, signatures).filter(
+      (element) =>
+        (element.localName === 'a' || signatureName.test(classOf(element))) &&
+        follows(element, heading) &&
+        !all(element, '*').some(isBlock),
+    )
+    if (signed.length === 0) continue
+    const nameOf = (element: Element) => firstName(namesIn([element])) ?? ''
+    const first = signed.slice(0, 3).find((element) => areFullNames(nameOf(element)))
+    const list = first?.closest('ul, ol, p, div')
+    const together = signed.filter((one) => list?.contains(one) && classOf(one) === classOf(first ?? one))
+    return uniqueNonEmptyStrings(together.map(nameOf)).join(', ') || undefined
+  }
+  return undefined
 }
 
 const isShown = (element: Element | null): boolean =>
@@ -72,7 +109,7 @@ function nameIn(element: Element): string {
   if (element.localName === 'meta') return element.getAttribute('content')?.trim() ?? ''
   const byline = element.ownerDocument.importNode(element, true)
   for (const inner of all(byline, '*'))
-    if (isHidden(inner) || inner.matches('script, style, button')) inner.remove()
+    if (isHidden(inner) || inner.matches('script, style, button, sup')) inner.remove()
   const [first, ...others] = all(byline, 'a')
     .map(textOf)
     .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))

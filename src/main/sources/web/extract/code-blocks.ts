@@ -6,18 +6,70 @@ const lineNumbers = `.linenos, .lineno, .ln, .lnt, .gutter, .line-number:not(cod
   .react-syntax-highlighter-line-number, .rouge-gutter, .linenodiv`
 const codeTables = `table:is(.highlight, .highlighttable, .lntable, .rouge-table, .crayon-table),
   :is(.highlight, .syntaxhighlighter, .codehilite) > table`
+const codeLists = `ol:is(.linenums, [class^=dp-]),
+  :is(.highlight, [class*=highlighter i], [class*=code-block i], [class*=codeblock i]) > ol:has(code)`
 const lineClass = /(^|\s)(line|code-line|token-line|code-snippet_outer)(\s|$)/
 const languageClass = /(?:^|\s)(?:language-|lang-|highlight-(?:source-)?|brush:\s*)([\w+#-]+)/
 /** What stands on the frame around code: its language and a button's label. */
-const frameLabel = /^[\w+#-]{0,12}\s*(copy( code| to clipboard)?|copied!?|复制(代码)?|コピー)?$/i
+const frameLabel =
+  /^\[?[\w+#-]{0,12}\]?(\s*(view plain|print\??|copy( code| to clipboard)?|copied!?|复制(代码)?|コピー))*$/i
+
+/** A parsed page never holds this character. */
+const MARK = '\0'
+
+const isNumbering = (texts: string[]) =>
+  texts.length > 0 && texts.every((text, at) => /^\d+$/.test(text) && Number(text) === Number(texts[0]) + at)
+
+/** Some set the numbers in a cell beside the code, without a name. */
+function isCodeTable(table: Element): boolean {
+  const [numbers, code, ...more] = all(table, 'td')
+  return (
+    table.matches(codeTables) ||
+    (more.length === 0 && code?.querySelector('pre') != null && isNumbering(textOf(numbers).split(/\s+/)))
+  )
+}
+
+/** Numbers of one make that begin each line, or stand in a box before all lines, whatever they are called. */
+function removeLineNumbers(block: Element): void {
+  removeAll(block, lineNumbers)
+  const numbers = all(block, '*').filter(
+    (element) => !element.firstElementChild && /^\s*\d+\s*$/.test(element.textContent),
+  )
+  const makeOf = (element: Element) => classOf(element) + (element.getAttribute('style') ?? '')
+  for (const kin of Map.groupBy(numbers, makeOf).values()) {
+    const texts = kin.map(({ textContent }) => textContent)
+    if (!isNumbering(kin.map(textOf))) continue
+    for (const [at, number] of kin.entries()) number.textContent = MARK + texts[at]
+    const lines = linesOf(block).trimEnd().split('\n')
+    const [numbered = [], others = []] = [true, false].map((isNumbered) =>
+      lines.filter((line) => line.trimStart().startsWith(MARK) === isNumbered),
+    )
+    const isUnselectable = /user-select:\s*none/.test(kin[0]?.getAttribute('style') ?? '')
+    const isColumn =
+      numbered.length === kin.length &&
+      (kin.length > 1 || isUnselectable) &&
+      (others.length === kin.length ||
+        (others.length === 0 && numbered.some((line) => !/^\s*\0\s*\d+\s*$/.test(line))))
+    for (const [at, number] of kin.entries()) {
+      if (isColumn) number.remove()
+      else number.textContent = texts[at] ?? ''
+    }
+  }
+}
+
+const isBesideItsCode = (numbers: Element) => {
+  const code = numbers.nextElementSibling
+  const countOf = (block: Element) => linesOf(block).trim().split('\n').length
+  return code?.localName === 'pre' && countOf(code) === countOf(numbers) && countOf(code) > 1
+}
 
 /** Makes each block of code plain text in `<pre><code>`, without line numbers, buttons and frames. */
 export function normalizeCodeBlocks(page: Document): void {
-  for (const table of all(page, codeTables)) {
+  for (const table of all(page, 'table').filter(isCodeTable)) {
     if (
       table.closest('pre') ||
       table.querySelector('th') ||
-      !table.querySelector('pre, code, .blob-code, .line')
+      !table.querySelector('pre, code, .blob-code, .line, .crayon-line')
     )
       continue
     removeAll(table, lineNumbers)
@@ -27,8 +79,18 @@ export function normalizeCodeBlocks(page: Document): void {
     table.replaceWith(block)
     block.append(...all(table, 'td'))
   }
+  for (const list of all(page, codeLists).filter((one) => !one.closest('pre'))) {
+    const block = page.createElement('pre')
+    list.replaceWith(block)
+    block.append(...list.childNodes)
+  }
   for (const block of all(page, 'pre:not(pre pre)')) {
-    removeAll(block, `${lineNumbers}, button, script, style`)
+    if (isNumbering(textOf(block).split(/\s+/)) && isBesideItsCode(block)) {
+      block.remove()
+      continue
+    }
+    removeAll(block, 'button, script, style')
+    removeLineNumbers(block)
     const code = page.createElement('code')
     code.textContent = linesOf(block)
       .replaceAll('\u00a0', ' ')
@@ -73,8 +135,14 @@ function linesOf(block: Element): string {
 }
 
 function languageOf(block: Element): string | undefined {
-  const { firstElementChild, parentElement } = block
-  return [firstElementChild, block, parentElement, parentElement?.parentElement]
+  const { parentElement } = block
+  return [
+    block.querySelector('[data-lang], [class*=lang], [class*=brush]'),
+    block.firstElementChild,
+    block,
+    parentElement,
+    parentElement?.parentElement,
+  ]
     .map(
       (element) =>
         element && (element.getAttribute('data-lang') ?? languageClass.exec(classOf(element))?.[1]),

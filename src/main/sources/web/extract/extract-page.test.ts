@@ -35,6 +35,19 @@ test.each([
     picture('a.webp'),
   ],
   ['<a class="image-popup"><img src="/blanket-loading-dock.png"></a>', picture('blanket-loading-dock.png')],
+  [
+    `<figure><div><img aria-hidden="true" src="data:image/jpeg;base64,${'A'.repeat(900)}" style="filter:blur(9px)"></div>
+      <picture><source srcset="/a.png 800w"><img data-main-image></picture></figure>`,
+    `<figure><img src="${SITE}/a.png" alt=""></figure>`,
+  ],
+  [
+    '<div><img src="/max/60/a.png?q=20"><div><img src="/max/1400/a.png"></div></div>',
+    picture('max/1400/a.png'),
+  ],
+  ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
+  ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
+  ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
+  ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
   [
@@ -63,6 +76,31 @@ test.each([
   [
     '<div class="highlight language-js"><table><tr><td><pre>1\n2</pre><td><pre>a &lt;\nb</pre></table></div>',
     code('a &lt;\nb'),
+  ],
+  [
+    `<pre><code data-lang="js"><b><i style="user-select:none">1</i><i>a(<u>1</u>)
+</i></b><b><i style="user-select:none">2</i><i>b
+</i></b></code></pre>`,
+    code('a(1)\nb'),
+  ],
+  [
+    `<div class="highlight"><div><table><tr><td><pre><i>1
+</i><i>2</i></pre><td><pre><code data-lang="js">a
+b</code></pre></table></div></div>`,
+    code('a\nb'),
+  ],
+  ['<pre>1\n2</pre><pre data-lang="js">a\nb</pre>', code('a\nb')],
+  ['<pre data-lang="js"><i>1</i>\n<i>2</i></pre>', code('1\n2')],
+  ['<pre data-lang="js">a(<i>1</i>,\n  <i>2</i>)</pre>', code('a(1,\n  2)')],
+  [
+    '<div class="dp-highlighter">[js] copy<ol class="dp-c"><li>a</li><li>  b</li></ol></div>',
+    '<pre><code>a\n  b</code></pre>',
+  ],
+  [
+    `<article class="ltx_document"><p>a<span class="ltx_note" id="n"><sup class="ltx_note_mark">1</sup><span
+      class="ltx_note_outer"><span class="ltx_note_content"><sup class="ltx_note_mark">1</sup>b</span></span></span>, c</p>
+      <ol class="ltx_enumerate"><li><span class="ltx_tag">(a)</span><div><p>d</p></div></li></ol></article>`,
+    '<p>a<sup><a href="#n">1</a></sup>, c</p><p>(a) d</p><ol><li id="n">b</li></ol>',
   ],
   [`<p><span class="katex"><span>${x}</span><span aria-hidden="true">x</span></span></p>`, `<p>${x}</p>`],
   ['<p><span class="MathJax_Preview">x</span><script type="math/tex">x</script></p>', `<p>${x}</p>`],
@@ -132,6 +170,24 @@ test.each([
     '<meta name="theme-color" content="url(x)"><meta property="og:image" content="javascript:x">',
     { themeColor: undefined, leadImageUrl: undefined },
   ],
+  ['<p class="author">Postby harbourmaster » Fri Mar 03, 6:40 am</p>', { byline: 'harbourmaster' }],
+  ['<span class="byline">Byby ANN LEE</span>', { byline: 'ANN LEE' }],
+  [
+    '<meta name="citation_author" content="van Lee, Ann B."><meta name="citation_author" content="Bo Li, PhD">',
+    { byline: 'Ann B. van Lee, Bo Li, PhD' },
+  ],
+  [
+    `<script type="application/ld+json">{"@type":"Article","headline":"rise and fall of the sea",
+      "author":{"@type":"Organization","name":"Harbour
+      Post"}}</script><title>Tides of the sea - Harbour</title><h1>Tides of the sea</h1>`,
+    { title: 'Tides of the sea', byline: 'Harbour Post' },
+  ],
+  [
+    `<script type="application/ld+json">{"@type":"Article","author":{"@type":"Organization","name":"Post"}}</script>
+      <title>Tides</title><h1>Tides</h1><p>By <a href="/staff/ann">Ann Lee</a> and <a href="/staff/bo">Bo Li</a></p>
+      <p><a href="/staff/cy">Cy Sand</a></p>`,
+    { byline: 'Ann Lee, Bo Li' },
+  ],
   ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],
@@ -186,6 +242,24 @@ test('the address of one answer gives that answer, its author and an address of 
     byline: 'Sailor 8',
     canonicalUrl: `${SITE}/question/1/answer/8`,
   })
+})
+
+test('the author of a text may have taken its last picture', () => {
+  const figures =
+    '<div><img src="/a.png"><p class="caption">Ann Lee / Harbour Post. The quay at low water.</p></div>'
+  const { contentHtml } = extract(
+    `<meta name="author" content="Ann Lee"><article><h1>Tides</h1>${proseParagraphs(9)}<div>${figures}</div></article>`,
+  )
+  expect(contentHtml).toContain('The quay at low water')
+})
+
+test('answers name those who write them, without their badges', () => {
+  const card =
+    '<div class="user-details"><a href="/u/7">Ann</a><div><b>64.6k</b><i>10 gold badges</i></div></div>'
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1>${proseParagraphs(9)}${card}${proseParagraphs(3, 2)}</article>`,
+  )
+  expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/Ann(?!.*badges)/s)
 })
 
 test('a stroke between title and standfirst goes with the title', () => {

@@ -10,26 +10,25 @@ import { cutText } from '#shared/cut-text.ts'
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
 import { TITLE_MARK } from './article-start.ts'
-import {
-  collectIngredients,
-  collectOpening,
-  collectShortText,
-  findTitleHeading,
-  trimEdges,
-} from './article-edges.ts'
+import { collectOpening, collectShortText, findTitleHeading, trimEdges } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { decodePage } from './decode-page.ts'
-import { all, oneLine, textOf } from './dom.ts'
+import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
+import { readLinkedData } from './linked-data.ts'
+import { normalizeLatexml } from './latexml.ts'
+import { removeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
+import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
+import { removeStandings } from './standings.ts'
 import { removeUnnamedFurniture } from './unnamed-furniture.ts'
 import { removeUnseen } from './unseen.ts'
 
@@ -64,8 +63,10 @@ const { window } = new JSDOM('<!doctype html>', { virtualConsole: new VirtualCon
 export function extractPage({ content, charset, url, isPrivate }: PageSource): ExtractedPage {
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = parsePage(markup, url)
+  normalizeLatexml(page)
   const part = findAddressedPart(page, url)
-  const facts = readPageFacts(page, url, part)
+  const linkedData = readLinkedData(page)
+  const facts = readPageFacts(page, url, linkedData, part)
   const hasEmptyRoot = all(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
     (root) => !textOf(root),
   )
@@ -76,11 +77,14 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizePictures(page, isPrivate)
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
+  removeListMarks(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
+  removeAll(page.body, 'script')
+  const recipe = collectRecipe(page, linkedData)
   removeUnseen(page.body)
   const shownText = textOf(page.body)
 
-  const article = cutOutArticle(page, facts)
+  const article = cutOutArticle(page, facts, recipe)
   const html = writeArticleHtml(article.body, article.linkedIds)
   const text = oneLine(
     decodeHTML(
@@ -111,7 +115,11 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
  * From the outside in: first goes what its name, then what its shape or its label gives away. In what is left, the
  * article's body is found, and at last its edges are trimmed. What such a step may lose is copied before it.
  */
-function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linkedIds: Set<string> } {
+function cutOutArticle(
+  page: Document,
+  facts: PageFacts,
+  recipe: RecipeList[],
+): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
   const titles = [facts.title, textOf(titleHeading)]
@@ -120,14 +128,18 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
-  const opening = [
-    ...standfirst,
-    ...collectOpening(titleHeading, facts),
-    ...collectShortText(titleHeading),
-    ...collectIngredients(page),
-  ]
+  const opening = [...standfirst, ...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
-  trimEdges(body, opening, titles, facts)
+  const isOfRecipe = (part: Node) =>
+    recipe.some(({ content }) => textOf(content).includes(textOf(part) || '\0'))
+  trimEdges(
+    body,
+    opening.filter((part) => !isOfRecipe(part)),
+    titles,
+    facts,
+  )
+  restoreRecipe(body, recipe)
+  removeStandings(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

@@ -2,11 +2,13 @@ import { decodeHTML } from 'entities'
 import { resolveHttpUrl, resolveImageUrl } from '#core/reader/urls.ts'
 import { canonicalAddress } from '#main/sources/web/article-address.ts'
 import { cutText } from '#shared/cut-text.ts'
-import { isRecord, recordField, stringField, uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
+import { stringField } from '#shared/runtime-guards.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { AddressedPart } from './addressed-part.ts'
-import { firstName, shownByline } from './byline.ts'
+import { areFullNames, firstName, shownByline } from './byline.ts'
+import { declaredAuthors, namesOf } from './declared-authors.ts'
 import { all, oneLine } from './dom.ts'
+import { isOfType, type LinkedRecord } from './linked-data.ts'
 import { articleTitle } from './page-title.ts'
 
 export type PageFacts = Pick<
@@ -26,38 +28,44 @@ const tidy = (text: unknown) =>
   cutText(oneLine(decodeHTML(stringField(text)).replace(markedText, '$2')), MAX_FACT_LENGTH)
 
 /** What a page says about itself, or about the part of it that the address names. */
-export function readPageFacts(page: Document, url: string, part?: AddressedPart): PageFacts {
+export function readPageFacts(
+  page: Document,
+  url: string,
+  records: LinkedRecord[],
+  part?: AddressedPart,
+): PageFacts {
   const metas = Map.groupBy(all(page, 'meta[content]:not([media*=dark])'), (element) =>
     (element.getAttribute('property') ?? element.getAttribute('name') ?? '').toLowerCase(),
   )
   const meta = (...names: string[]) =>
     names.flatMap((name) => metas.get(name) ?? []).map((element) => element.getAttribute('content') ?? '')
   const first = (...texts: unknown[]) => texts.map(tidy).find(Boolean)
-  const linked = linkedArticle(page)
+  const linked = records.find((record) => isOfType(record, /Article|Posting|Report/)) ?? {}
   const siteName = first(...meta('og:site_name'), namesOf(linked['publisher']), ...meta('application-name'))
   const declaredTitles = [
-    ...meta('og:title'),
+    ...meta('citation_title', 'og:title'),
     linked['headline'],
-    ...meta('twitter:title', 'dc.title', 'citation_title'),
-  ]
-  const authors = [
-    namesOf(linked['author']),
-    meta('citation_author').join(', '),
-    ...meta('author', 'dc.creator', 'parsely-author', 'article:author', 'og:article:author', 'byl'),
+    ...meta('twitter:title', 'dc.title'),
   ]
   const canonical = all(page, 'link[rel~=canonical i]')[0]?.getAttribute('href')
   // Under the address of their question, two answers would be duplicates.
   const ownCanonical = part && !canonical?.includes(part.key) ? null : canonical
+  const title = articleTitle(page, {
+    declared: declaredTitles.map(tidy),
+    tab: tidy(all(page, 'title:not(svg *)')[0]?.textContent),
+    siteName,
+    hostname: new URL(url).hostname,
+  })
+
+  const { people, house } = declaredAuthors(linked, records, meta)
+  const byline = part
+    ? shownByline(page, title, part.element)
+    : (firstName(people.map(tidy)) ?? signerOf(shownByline(page, title), firstName([tidy(house)])))
 
   return {
     canonicalUrl: canonicalAddress(ownCanonical && resolveHttpUrl(ownCanonical, page.baseURI), url),
-    title: articleTitle(page, {
-      declared: declaredTitles.map(tidy),
-      tab: tidy(all(page, 'title:not(svg *)')[0]?.textContent),
-      siteName,
-      hostname: new URL(url).hostname,
-    }),
-    byline: (part ? undefined : firstName(authors.map(tidy))) ?? shownByline(page, part?.element),
+    title,
+    byline,
     excerpt: part
       ? undefined
       : first(...meta('og:description', 'description', 'twitter:description'), linked['description']),
@@ -70,26 +78,8 @@ export function readPageFacts(page: Document, url: string, part?: AddressedPart)
   }
 }
 
-/** The page's JSON-LD record of an article. */
-function linkedArticle(page: Document): Record<string, unknown> {
-  const records = all(page, 'script[type="application/ld+json"]').flatMap(({ textContent }): unknown[] => {
-    try {
-      return [JSON.parse(textContent)].flat().flatMap((record) => recordField(record, '@graph') ?? record)
-    } catch {
-      return []
-    }
-  })
-  return (
-    records
-      .filter(isRecord)
-      .find((record) => /Article|Posting|Report/.test(JSON.stringify(record['@type'] ?? ''))) ?? {}
-  )
-}
-
-function namesOf(people: unknown): string {
-  const names = [people].flat().map((person) => stringField(recordField(person, 'name') ?? person))
-  return uniqueNonEmptyStrings(names).join(', ')
-}
+const signerOf = (shown: string | undefined, house: string | undefined) =>
+  shown && areFullNames(shown) ? shown : (house ?? shown)
 
 /** The icon nearest to 64 pixels, which is sharp in a list and small to store. */
 function iconAddress(page: Document, url: string): string | undefined {

@@ -5,7 +5,7 @@ const square = '[\\u2018-\\u201d\\u3000-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef]'
 const squareText = /[\u3040-\u9fff\uac00-\ud7af]/
 const separator = new RegExp(
   [
-    '\\s+[|\\-–—·•»«/\\\\>~:_]\\s+',
+    '\\s+[|\\-–—·•»«›‹/\\\\>~:_]\\s+',
     '\\s*(?:[|｜丨]|::\\s|——|--)\\s*',
     // Not the hyphen of a type such as 歼-20, nor the line in a name from a program.
     `(?<=${square})\\s?(?:_|[-－—](?!\\d+(?![\\da-z])))\\s?`,
@@ -75,7 +75,13 @@ export function articleTitle(page: Document, sources: TitleSources): string {
   const isPlace = (text: string) =>
     isSite(text) ||
     ((isPlaceName(text) || placeholder.test(text) || isOwner(text)) && !shown.has(comparable(text)))
-  const title = declared.find((text) => !text.split(separator).every(isPlace) && !isCut(text))
+  const titles = declared.filter((text) => !text.split(separator).every(isPlace) && !isCut(text))
+  const isMainHeading = (text: string) =>
+    text.length >= MIN_HEADLINE_LENGTH && shown.get(comparable(text))?.localName === 'h1'
+  // Many write another headline for those who share the page.
+  const asHeading = titles.find((text) => [text, ...endsOf(text).heads].some(isMainHeading))
+  const isLonger = asHeading && titles[0] && endsOf(asHeading).heads.includes(titles[0])
+  const title = isLonger ? titles[0] : (asHeading ?? titles[0])
   if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname
 
   const { heads, tails } = endsOf(title)

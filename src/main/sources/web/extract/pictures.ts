@@ -10,12 +10,16 @@ const lazyAttributes = nameList(`
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
   /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]*|[/_-](?:blank|pixel|transparent|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
+const previewAddress =
+  /[?&/,:](?:w|h|width|height|max|fit)[=:/_]\d{1,2}(?!\d)|[?&,/](?:e_)?blur[=:_]|[?&]q=[12]?\d(?!\d)/i
+const previewName = /placeholder|\blqip\b|blur-?up|\bblur(?:red)?\b|low-?(?:res|quality)/i
 const formulaClass = /\blatex\b|\bmath\b/i
 const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
 const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
 const iconFile = /(?:\b|_)(?:fav)?ico(?:ns?)?(?:\b|_)/i
 const emojiText = /^(?:\p{RGI_Emoji}|:[\w+\-]+:|[:;]-?[\(\)DP]|\[\p{Script=Han}{1,3}\])$/v
 const MIN_EMBEDDED_LENGTH = 400
+const MAX_PREVIEW_LENGTH = 6000
 const MAX_INLINE_SIZE = 40
 const MAX_EMBLEM_SIZE = 100
 const PIXELS_PER_EM = 16
@@ -24,6 +28,7 @@ const WIDTH_THAT_SUFFICES = 1400
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
+  for (const image of all(page, 'img')) if (isPreview(image) && hasTwin(image)) image.remove()
   const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
     const address = addressOf(image, baseURI)
@@ -58,6 +63,25 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const wrapper of all(page, 'picture')) unwrap(wrapper)
   // Pictures that open larger on a click.
   for (const button of all(page, 'button')) if (button.querySelector('img:not(.inline)')) unwrap(button)
+}
+
+/** A small or blurred copy, shown until the picture itself has arrived. */
+function isPreview(image: Element): boolean {
+  const address = image.getAttribute('src') ?? ''
+  return (
+    previewAddress.test(address) ||
+    (address.startsWith('data:') && address.length < MAX_PREVIEW_LENGTH) ||
+    /^(?!.*background-image).*filter:\s*blur/i.test(image.getAttribute('style') ?? '') ||
+    previewName.test(`${classOf(image)} ${image.getAttributeNames().join(' ')}`)
+  )
+}
+
+/** Whether the box around it holds one other picture, and nothing else. */
+function hasTwin(image: Element): boolean {
+  let box = image.parentElement
+  while (box && all(box, 'img').length < 2 && !textOf(box)) box = box.parentElement
+  const [other, ...more] = box && !textOf(box) ? all(box, 'img').filter((one) => one !== image) : []
+  return other !== undefined && more.length === 0 && !isPreview(other)
 }
 
 /** In pixels; not a number where the page leaves it to the file or to the column. */

@@ -177,8 +177,9 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         showTone(getComputedStyle(root).colorScheme)
         if (isFirst) hideIdleBlocks(body)
       }
-      fitLargePictures(body, textArea(geometry, vertical), vertical)
-      fitWideContent(body, vertical)
+      const area = textArea(geometry, vertical)
+      fitLargePictures(body, area, vertical)
+      fitWideContent(body, area, vertical)
       const count = countPages()
       // It never shrinks by itself: a book whose styles ask for the frame's width would make it swing.
       setLength(Math.max(length, count * pitch))

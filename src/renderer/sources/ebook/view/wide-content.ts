@@ -1,5 +1,9 @@
-/** Shrinks the tables and formulas that cannot be broken to the length of a line, and would cover the next page. */
-export function fitWideContent(body: HTMLElement, vertical: boolean): void {
+/** Shrinks the tables and formulas that cannot be broken to the length of a line, and formulas to their page. */
+export function fitWideContent(
+  body: HTMLElement,
+  page: { width: number; height: number },
+  vertical: boolean,
+): void {
   const candidates = [...body.querySelectorAll<HTMLElement | MathMLElement>('table, math')].filter(
     (element) => !element.parentElement?.closest('table'),
   )
@@ -14,7 +18,8 @@ export function fitWideContent(body: HTMLElement, vertical: boolean): void {
     const isTable = element.localName === 'table'
     const needed = isTable ? lengthOf(element) : element[vertical ? 'scrollHeight' : 'scrollWidth']
     const room = lengthOf(element.parentElement?.closest('p, div, li, dd, blockquote, figure') ?? null)
-    return Math.min(room || line, line) / (needed - 1)
+    const pageShare = vertical ? page.width / element.scrollWidth : page.height / element.scrollHeight
+    return Math.min(Math.min(room || line, line) / (needed - 1), isTable ? 1 : pageShare)
   })
   for (const [at, scale] of scales.entries()) {
     if (scale > 0 && scale < 1) candidates[at]?.style.setProperty('zoom', String(0.98 * scale))

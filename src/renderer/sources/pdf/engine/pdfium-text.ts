@@ -13,6 +13,8 @@ const REPLACEMENT = 0xfffd
 const FIRST_EAST_ASIAN_CODE = 0x2e80
 const UNSPACED_PAIR = new RegExp(`${UNSPACED.source}{2}`, 'gu')
 const SAMPLED_PAIRS = 24
+/** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
+const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Offsets into it are indexes of the geometry. */
@@ -81,6 +83,7 @@ function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count
     let runObject = 0
 
     function startRun(index: number): DrawnRun {
+      const code = pdfium.FPDFText_GetUnicode(text, index)
       const size = pdfium.FPDFText_GetFontSize(text, index)
       pdfium.FPDFText_GetMatrix(text, index, scratch)
       const [a = 1, b = 0, c = 0, d = 1] = floats(4)
@@ -88,7 +91,8 @@ function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count
         charStart: index,
         baseline: transform.direction(a, b),
         em: transform.direction(c * size, d * size),
-        startsWide: pdfium.FPDFText_GetUnicode(text, index) >= FIRST_EAST_ASIAN_CODE,
+        startsWide: code >= FIRST_EAST_ASIAN_CODE,
+        writing: writingOf(String.fromCodePoint(code)),
         glyphs: [],
       }
     }
@@ -128,6 +132,11 @@ function withTextPage<T>(
   } finally {
     pdfium.FPDFText_ClosePage(text)
   }
+}
+
+function writingOf(character: string): DrawnRun['writing'] {
+  if (!/[\p{L}\p{N}]/u.test(character)) return null
+  return RIGHT_TO_LEFT.test(character) ? 'left' : 'right'
 }
 
 function readCodeUnit(pdfium: WrappedPdfiumModule, text: number, index: number): number {

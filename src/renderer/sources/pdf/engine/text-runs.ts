@@ -12,6 +12,8 @@ export interface DrawnRun extends Pick<PdfTextRun, 'charStart' | 'glyphs'> {
   em: Vector
   /** Its first character is of a script that is also written downwards. */
   startsWide: boolean
+  /** The way of its first character's script; signs and blanks have none. */
+  writing: 'left' | 'right' | null
 }
 
 /** In font sizes. */
@@ -38,13 +40,22 @@ export function trimmedToLine(box: PdfGlyph, ink: PdfGlyph | null, origin: Vecto
 }
 
 export function orientRuns(runs: readonly DrawnRun[]): PdfTextRun[] {
-  return runs.map((run, index) => ({
-    charStart: run.charStart,
-    glyphs: run.glyphs,
-    flow: observedFlow(run) ?? (standsInColumn(runs, index) ? 'down' : flowOf(run.baseline)),
-    fontSize: Math.hypot(run.em.x, run.em.y),
-    slanted: isSlanted(run.baseline),
-  }))
+  let writing: DrawnRun['writing'] = null
+  return runs.map((run, index) => {
+    writing = run.writing ?? writing
+    return {
+      charStart: run.charStart,
+      glyphs: run.glyphs,
+      flow: observedFlow(run) ?? (standsInColumn(runs, index) ? 'down' : singleFlow(run.baseline, writing)),
+      fontSize: Math.hypot(run.em.x, run.em.y),
+      slanted: isSlanted(run.baseline),
+    }
+  })
+}
+
+/** Browsers print Arabic one letter at a time. */
+function singleFlow({ x, y }: Vector, writing: DrawnRun['writing']): TextFlow {
+  return flowOf(writing === 'left' ? { x: -x, y: -y } : { x, y })
 }
 
 function runsAcross({ x, y }: Vector): boolean {

@@ -55,6 +55,13 @@ it('selects down a column that is set one character at a time', () => {
   expect(selected?.edges).toEqual([[300, 62, 320, 124]])
 })
 
+it('selects whole words that run to the left and are set one letter at a time', () => {
+  const letter = (text: string, x: number): PdfLine => ({ text, x, y: 200, size: 20, font: 'eastern' })
+  const lines = [letter('D', 200), letter('E', 188), letter('F', 176), letter('24', 140), letter('E', 120)]
+  expect(select(lines, [212, 195], [177, 195])?.quote).toBe('الم')
+  expect(select(lines, [141, 195], [161, 195])?.quote).toBe('24')
+})
+
 it('gives no anchor for a blank, or on a page without text', () => {
   expect(select([{ text: 'a b', x: 100, y: 200, size: 40 }], [121, 190], [134, 190])).toBeNull()
   expect(select([], [0, 0], [400, 400])).toBeNull()

@@ -25,7 +25,8 @@ export interface Point {
 interface Stretch {
   box: PdfGlyph
   flow: TextFlow
-  glyphs: { box: PdfGlyph; offset: number }[]
+  /** A number runs against the letters of an Arabic line. */
+  glyphs: { box: PdfGlyph; offset: number; flow: TextFlow }[]
 }
 
 /** A wider gap, counted in line heights, parts two columns or cells. */
@@ -61,7 +62,7 @@ export function pdfiumSelectionOffsetAtPagePoint(geometry: PdfPageTextGeometry, 
   const glyph = line && nearest(line.glyphs, point)
   if (!glyph) return null
   const { x, y } = centreOf(glyph.box)
-  const beyond = { right: point.x > x, left: point.x < x, down: point.y > y, up: point.y < y }[line.flow]
+  const beyond = { right: point.x > x, left: point.x < x, down: point.y > y, up: point.y < y }[glyph.flow]
   // The letters of a ligature, like the halves of a surrogate pair, share a box and cannot be parted.
   const letters = line.glyphs.filter(({ box }) => sameBox(box, glyph.box))
   return beyond ? (letters.at(-1) ?? glyph).offset + 1 : glyph.offset
@@ -94,8 +95,8 @@ function joinGlyphs(runs: readonly PdfTextRun[], { start, end }: TextSpan): Stre
       const box = glyphs[offset - charStart]
       if (!box) continue
       const last = stretches.at(-1)
-      if (last && continues(last, box)) last.glyphs.push({ box, offset })
-      else stretches.push({ flow, glyphs: [{ box, offset }] })
+      if (last && continues(last, box)) last.glyphs.push({ box, offset, flow })
+      else stretches.push({ flow, glyphs: [{ box, offset, flow }] })
     }
   }
   return stretches.map((stretch) => ({ ...stretch, box: lineBox(stretch) }))

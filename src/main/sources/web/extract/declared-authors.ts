@@ -1,0 +1,47 @@
+import { recordField, stringField, uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
+import { inSpokenOrder } from './byline.ts'
+import { isOfType, type LinkedRecord } from './linked-data.ts'
+
+export interface DeclaredAuthors {
+  /** Lists of names, the most trusted first. */
+  people: string[]
+  /** Named as the author where nobody signs. */
+  house: string
+}
+
+export function declaredAuthors(
+  article: LinkedRecord,
+  records: LinkedRecord[],
+  meta: (...names: string[]) => string[],
+): DeclaredAuthors {
+  const linked = [article['author']].flat().map((author) => {
+    // It may only name another record.
+    const id = recordField(author, '@id')
+    const isReference = id !== undefined && !recordField(author, 'name')
+    return isReference ? records.find((other) => other['@id'] === id && other['name']) : author
+  })
+  const [houses = [], people = []] = [true, false].map((isHouse) =>
+    linked.filter((author) => isOfType(author, /Organi[sz]ation/) === isHouse),
+  )
+  const ofJournal = meta('citation_author', 'citation_authors').flatMap((names) => names.split(';'))
+  return {
+    people: [
+      namesOf(people),
+      listOf(ofJournal.map(inSpokenOrder)),
+      listOf(meta('dc.creator', 'dcterms.creator').map(inSpokenOrder)),
+      ...(houses.length > 0 ? [] : meta('author')),
+      ...meta('parsely-author', 'article:author', 'og:article:author', 'byl', 'sailthru.author'),
+    ],
+    house: namesOf(houses),
+  }
+}
+
+const listOf = (names: string[]) => uniqueNonEmptyStrings(names).join(', ')
+
+export const namesOf = (people: unknown): string =>
+  listOf(
+    [people]
+      .flat()
+      .flatMap((person) => recordField(person, 'name') ?? person)
+      .map(stringField),
+  )

@@ -1,0 +1,67 @@
+import { isElement } from '#core/page/nodes.ts'
+import { all, removeAll, rename, textOf } from './dom.ts'
+
+const plainMark = /^(?:[^\p{L}\p{N}([]|\d+\.)$/u
+
+/** Gives papers that LaTeXML has set the notes, the lists and the declared authors that other pages have. */
+export function normalizeLatexml(page: Document): void {
+  if (!page.querySelector('.ltx_document')) return
+  for (const person of all(page, '.ltx_role_author .ltx_personname')) {
+    const author = page.createElement('meta')
+    author.setAttribute('name', 'citation_author')
+    author.setAttribute('content', firstLineOf(person))
+    page.head.append(author)
+  }
+  // With every author's address and thanks.
+  removeAll(page, '.ltx_authors')
+  for (const document of all(page, '.ltx_document')) gatherNotes(document)
+  for (const list of all(page, '.ltx_itemize, .ltx_enumerate, .ltx_biblist')) keepLabels(list)
+}
+
+function firstLineOf(person: Element): string {
+  let line = ''
+  for (let node = person.firstChild; node; node = node.nextSibling) {
+    if (isElement(node) && node.matches('br, sup, math, .ltx_note')) {
+      if (line.trim()) break
+    } else line += node.textContent
+  }
+  return line.trim()
+}
+
+/** They stand in mid-sentence, for a style sheet to move them into the margin. */
+function gatherNotes(document: Element): void {
+  const notes = all(document, '.ltx_note').filter((note) => note.querySelector('.ltx_note_content'))
+  if (notes.length === 0) return
+  const list = document.ownerDocument.createElement('ol')
+  list.className = 'footnotes'
+  for (const [at, note] of notes.entries()) {
+    const id = note.id || `note-${at + 1}`
+    const mark = textOf(note.querySelector('.ltx_note_mark')) || String(at + 1)
+    const item = document.ownerDocument.createElement('li')
+    item.id = id
+    item.append(...(note.querySelector('.ltx_note_content')?.childNodes ?? []))
+    removeAll(item, '.ltx_note_mark, .ltx_tag_note, .ltx_note_type')
+    list.append(item)
+    const link = document.ownerDocument.createElement('a')
+    link.setAttribute('href', `#${id}`)
+    link.textContent = mark
+    const raised = document.ownerDocument.createElement('sup')
+    raised.append(link)
+    note.replaceWith(raised)
+  }
+  document.append(list)
+}
+
+/** Items that are called (a) or [12] elsewhere in the text become paragraphs that begin with that. */
+function keepLabels(list: Element): void {
+  const tags = all(list, '.ltx_tag').filter((tag) => tag.parentElement?.parentElement === list)
+  for (const part of all(list, '.ltx_bibblock')) part.append(' ')
+  if (tags.every((tag) => plainMark.test(textOf(tag)))) return
+  for (const tag of tags) {
+    const item = tag.parentElement
+    tag.append(' ')
+    item?.querySelector('p, .ltx_bibblock')?.prepend(tag)
+    if (item) rename(item, 'div')
+  }
+  rename(list, 'div')
+}

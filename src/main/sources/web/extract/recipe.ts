@@ -1,0 +1,209 @@
+import { isElement } from '#core/page/nodes.ts'
+import {
+  all,
+  childrenOf,
+  comparable,
+  follows,
+  HEADINGS,
+  isBlock,
+  isHeading,
+  isInSentence,
+  rename,
+  textOf,
+} from './dom.ts'
+import { type DeclaredList, readDeclaredRecipe } from './declared-recipe.ts'
+import type { LinkedRecord } from './linked-data.ts'
+import { findLines } from './shown-lines.ts'
+
+/** What a recipe needs, or how it is made, as an article can hold it. */
+export interface RecipeList {
+  isSteps: boolean
+  content: Element
+}
+
+const LINE_MARK = 'data-recipe-line'
+/** With fewer of its lines on the page, a list is written as it was declared. */
+const MIN_SHOWN_SHARE = 0.8
+const MAX_HEADING_LENGTH = 70
+/** Beside each line: its amount, a remark, a button. */
+const ROOM_PER_LINE = 40
+const ROOM = 300
+const controls = `noscript, button, input, select, textarea, [hidden], [aria-hidden=true],
+  .sr-only, [class*=screen-reader]`
+
+/** Copies of the lists of a page's recipes, taken before the page is cut down. */
+export function collectRecipe(page: Document, records: LinkedRecord[]): RecipeList[] {
+  return readDeclaredRecipe(page, records).map((list) => {
+    const content = page.createElement('div')
+    const places = list.marked?.map((element) => [element]) ?? findLines(page.body, list.lines)
+    const box = boxOf(places, list.lines)
+    if (box) {
+      for (const node of places.flat())
+        (isElement(node) ? node : node.parentElement)?.setAttribute(LINE_MARK, '')
+      const heading = headingOf(box)
+      const isOwn = all(box, HEADINGS).some((inner) => isSame(inner, heading))
+      content.append(...[isOwn ? undefined : heading, box].flatMap((part) => part?.cloneNode(true) ?? []))
+      removeControls(content)
+      if (!list.isSteps && !content.querySelector('li, tr, dd')) listItems(content)
+    } else content.append(...asDeclared(page, list))
+    return { isSteps: list.isSteps, content }
+  })
+}
+
+/** Some sites make a button of each line, to cross it out, or hide the lists until a tab is opened. */
+function removeControls(content: Element): void {
+  for (const control of all(content, controls)) {
+    if (!control.matches(`[${LINE_MARK}], :has([${LINE_MARK}]), [${LINE_MARK}] button`)) control.remove()
+    else if (control.localName === 'button' && !isInSentence(control)) rename(control, 'div')
+  }
+}
+
+/** Makes a list of cards that hold an amount, a picture and a name each. */
+function listItems(content: Element): void {
+  const marked = all(content, `[${LINE_MARK}]:not([${LINE_MARK}] *)`)
+  const box = content.lastElementChild
+  for (const mark of marked) {
+    let card = mark
+    while (
+      card.parentElement &&
+      card.parentElement !== box &&
+      card.parentElement !== content &&
+      !marked.some((other) => other !== mark && card.parentElement?.contains(other))
+    )
+      card = card.parentElement
+    if (card === box) return
+    const item = content.ownerDocument.createElement('li')
+    for (const part of all(card, '*').filter(isBlock)) part.append(' ')
+    item.textContent = textOf(card)
+    const before = card.previousElementSibling
+    const list = before?.localName === 'ul' ? before : content.ownerDocument.createElement('ul')
+    if (list !== before) card.before(list)
+    list.append(item)
+    card.remove()
+  }
+}
+
+/** Puts back what an article has lost of its page's recipes. */
+export function restoreRecipe(article: Element, lists: RecipeList[]): void {
+  for (const { isSteps, content } of lists) {
+    const text = comparable(article.textContent)
+    const items = itemsIn(content)
+    const kept = items.filter((item) => text.includes(comparable(textOf(item))))
+    if (kept.length === items.length) continue
+    const rest = remainsOf(article, kept)
+    const other = lists.find((list) => list.isSteps !== isSteps)
+    const beside = other && remainsOf(article, itemsIn(other.content))
+    const [heading] = all(content, HEADINGS)
+    const bare = all(article, HEADINGS).find((one) => isSame(one, heading) && !hasTextBelow(one))
+    if (rest) rest.replaceWith(content)
+    else if (bare) bare.after(content)
+    else if (beside && isSteps) beside.after(content)
+    else if (beside) (headingOf(beside) ?? beside).before(content)
+    else if (other) article.append(content)
+    else article.prepend(content)
+
+    if (
+      isSame(
+        all(article, HEADINGS).findLast((one) => follows(content, one)),
+        heading,
+      )
+    )
+      heading?.remove()
+  }
+}
+
+/** The innermost element that holds nearly all lines, each in a place of its own, and little else. */
+function boxOf(places: Node[][], lines: string[]): Element | undefined {
+  const held = new Map<Element, Map<string, Set<Node>>>()
+  for (const [at, line] of lines.entries())
+    for (const node of places[at] ?? [])
+      for (let box = isElement(node) ? node : node.parentElement; box; box = box.parentElement) {
+        const found = held.get(box) ?? new Map<string, Set<Node>>()
+        held.set(box, found.set(line, (found.get(line) ?? new Set()).add(node)))
+      }
+  const limit = lines.join('').length * 2 + lines.length * ROOM_PER_LINE + ROOM
+  const timesOf = Map.groupBy(lines, (line) => line)
+  const counts = new Map(
+    [...held]
+      .filter(([box]) => isBlock(box) && box.localName !== 'body' && textOf(box).length <= limit)
+      .map(([box, found]) => {
+        const own = new Set([...found.values()].flatMap((nodes) => [...nodes]))
+        const each = [...found].map(([line, { size }]) => Math.min(size, timesOf.get(line)?.length ?? 0))
+        return [
+          box,
+          Math.min(
+            own.size,
+            each.reduce((sum, count) => sum + count, 0),
+          ),
+        ]
+      }),
+  )
+  const most = Math.max(...counts.values(), lines.length * MIN_SHOWN_SHARE)
+  const fullest = [...counts].flatMap(([box, count]) => (count === most ? box : []))
+  const box = fullest.find((one) => !fullest.some((other) => other !== one && one.contains(other)))
+  return box?.closest('ul, ol, dl, table') ?? box
+}
+
+/** The blocks that each hold one thing that is needed or done. */
+const itemsIn = (content: Element): Element[] =>
+  all(content, 'li, tr, dd, p, div').filter(
+    (block) =>
+      textOf(block) !== '' &&
+      !block.parentElement?.closest('li, tr, dd') &&
+      (block.matches('li, tr, dd') || !childrenOf(block).some(isBlock)),
+  )
+
+/** The element of an article that holds items of a list and nothing else. */
+function remainsOf(article: Element, items: Element[]): Element | undefined {
+  const texts = items.map((item) => comparable(textOf(item)))
+  const own = new Set(texts)
+  const found = itemsIn(article).filter((item) => own.has(comparable(textOf(item))))
+  const [first] = found
+  if (!first || found.length < 2) return undefined
+  const length = texts.join('').length + MAX_HEADING_LENGTH
+  let box = first
+  while (
+    box.parentElement &&
+    box.parentElement !== article &&
+    comparable(textOf(box.parentElement)).length <= length
+  )
+    box = box.parentElement
+  return box
+}
+
+const isSame = (one: Element | undefined, other: Element | undefined) =>
+  one !== undefined && other !== undefined && comparable(textOf(one)) === comparable(textOf(other))
+
+/** The nearest element with text before or after this one and what wraps it. */
+function neighbourOf(element: Element, way: 'previousElementSibling' | 'nextElementSibling'): Element | null {
+  for (let at: Element | null = element; at && at.localName !== 'body'; at = at.parentElement)
+    for (let beside = at[way]; beside; beside = beside[way]) if (textOf(beside)) return beside
+  return null
+}
+
+function hasTextBelow(heading: Element): boolean {
+  const next = neighbourOf(heading, 'nextElementSibling')
+  return next !== null && !isHeading(next) && !textOf(next).startsWith(textOf(all(next, HEADINGS)[0]) || '\0')
+}
+
+/** The heading right above an element. */
+function headingOf(element: Element): Element | undefined {
+  const before = neighbourOf(element, 'previousElementSibling')
+  if (!before || textOf(before).length > MAX_HEADING_LENGTH) return undefined
+  const heading = isHeading(before) ? before : all(before, HEADINGS).at(-1)
+  return heading?.localName === 'h1' ? undefined : heading
+}
+
+function asDeclared(page: Document, { isSteps, groups }: DeclaredList): Element[] {
+  return groups.flatMap(({ name, lines }) => {
+    const list = page.createElement(isSteps ? 'ol' : 'ul')
+    for (const line of lines) {
+      const item = page.createElement('li')
+      item.textContent = line
+      list.append(item)
+    }
+    const heading = page.createElement('h3')
+    heading.textContent = name
+    return name ? [heading, list] : [list]
+  })
+}
