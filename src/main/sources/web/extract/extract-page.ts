@@ -28,8 +28,10 @@ import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
+import { collectNotes } from './notes.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
+import { findThread } from './threads.ts'
 import { removeUnnamedFurniture } from './unnamed-furniture.ts'
 import { removeUnseen } from './unseen.ts'
 
@@ -115,7 +117,15 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
   const titles = [facts.title, textOf(titleHeading)]
+  const thread = findThread(page, titleHeading)
+  if (thread) {
+    page.body.replaceChildren(thread)
+    removeNamedFurniture(page.body, undefined)
+    removeUnnamedFurniture(page.body, undefined)
+    return { body: thread, linkedIds: settleInnerLinks(thread, footnotes, page.URL) }
+  }
   titleHeading?.setAttribute(TITLE_MARK, '')
+  const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
@@ -128,6 +138,7 @@ function cutOutArticle(page: Document, facts: PageFacts): { body: Element; linke
   ]
   const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
   trimEdges(body, opening, titles, facts)
+  restoreNotes(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

@@ -20,6 +20,7 @@ import {
 } from './furniture-names.ts'
 import { findLeadText } from './lead-text.ts'
 import { type Measure, measureElements } from './measure.ts'
+import { findNotes } from './notes.ts'
 import { cardLinks, teaserTests } from './teasers.ts'
 
 const MAX_LABEL_WEIGHT = 100
@@ -51,9 +52,11 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
       return false
     const above = box.querySelector('li') && box.previousElementSibling
-    const isUnderHeading =
-      above && textOf(above) === textOf(above.localName === 'h2' ? above : (above.querySelector('h2') ?? box))
-    return !isUnderHeading && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
+    const isAnnounced =
+      above &&
+      (/[:：]$/.test(textOf(above)) ||
+        textOf(above) === textOf(isHeading(above) ? above : (above.querySelector(HEADINGS) ?? box)))
+    return !isAnnounced && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
   }
 
   /** All that is left of a player or of a drawing. */
@@ -126,8 +129,9 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     return isLinkBar(element)
   }
 
+  const notes = findNotes(article)
   removeWhere(article, (element) => {
-    if (!isFurniture(element)) return false
+    if (!isFurniture(element) || notes.some((box) => box.contains(element))) return false
     if (titleHeading && element.contains(titleHeading)) element.before(titleHeading)
     return true
   })
