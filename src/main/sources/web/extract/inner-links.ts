@@ -1,5 +1,5 @@
 import { resolveHttpUrl } from '#core/reader/urls.ts'
-import { all, follows, HEADINGS, textOf, unwrap } from './dom.ts'
+import { all, follows, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
 const MAX_NOTE_LENGTH = 3000
@@ -17,6 +17,15 @@ function targetIdOf(link: Element): string | null {
 /** Makes links absolute, but those within the page fragments, and takes a heading's link to itself away. */
 export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   for (const anchor of all(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
+  // Where nobody closed it, such a mark goes around all that follows, again and again.
+  for (const mark of all(page, 'a[id]:not([href])')) {
+    if (page.getElementById(mark.id) !== mark) mark.removeAttribute('id')
+    if (!all(mark, '*').some(isBlock)) continue
+    const place = page.createElement('a')
+    place.id = mark.id
+    if (mark.id) mark.before(place)
+    unwrap(mark)
+  }
   const { baseURI } = page
   for (const link of all(page, 'a[href]')) {
     const href = link.getAttribute('href')?.trim() ?? ''
