@@ -93,7 +93,9 @@ function aroundScored(page: Document, start: Start | undefined, measure: Measure
   const firstWords = comparable(textOf(lead).slice(0, SAMPLE_LENGTH))
   const scored = scoredBody(page)
   const found = scored && comparable(scored.textContent).includes(firstWords) ? scored : lead
-  return found && losesText(found, whole, start) ? withoutSurroundings(whole, measureElements(whole)) : (found ?? null)
+  return found && losesText(found, whole, start)
+    ? withoutSurroundings(whole, measureElements(whole))
+    : (found ?? null)
 }
 
 function wholeText(box: Element, measure: Measures): Element {

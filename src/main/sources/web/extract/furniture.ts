@@ -100,9 +100,10 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   removeComments(body, titleHeading, namesFor)
 
   const measure = measureElements(body)
-  const articleTexts = all(body.ownerDocument, 'div, section, article').filter(
-    (element) => measure(element).prose > MIN_ARTICLE_PROSE / 2 && isMarkedAsBody(element),
+  const marked = all(body, 'div, section, article').filter(
+    (element) => measure(element).prose > 0 && isMarkedAsBody(element),
   )
+  const articleTexts = marked.filter((element) => measure(element).prose > MIN_ARTICLE_PROSE / 2)
   const standsBesideArticle = (element: Element) =>
     articleTexts.length > 0 &&
     articleTexts.every(
@@ -114,6 +115,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     const isMajor =
       prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && element.localName !== 'nav')
     if (isMajor && !standsBesideArticle(element)) return false
+    if (marked.length === 1 && marked[0] && element !== marked[0] && element.contains(marked[0])) return false
     if (prose > 0 && titleHeading && element.contains(titleHeading)) return false
     return isFurniture(element, namesFor(element), measure)
   }

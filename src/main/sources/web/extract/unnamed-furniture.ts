@@ -39,8 +39,12 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
 
   function leadsAway(element: Element): boolean {
     const { links, prose, text } = measure(element)
+    const hasSteps = all(element, 'ol, ul').some(
+      (list) => measure(list).links === 0 && measure(list).prose > MAX_LABEL_WEIGHT,
+    )
     return (
       links > 0 &&
+      !hasSteps &&
       (isMostlyLinks(measure(element)) ||
         (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
     )
