@@ -53,7 +53,10 @@ export function findThread(page: Document, titleHeading: Element | undefined): E
     name.textContent = textOf(author)
     const line = page.createElement('p')
     line.append(name)
-    thread.append(line, text.cloneNode(true))
+    if (thread.firstChild) thread.append(page.createElement('hr'))
+    const copy = page.createElement('div')
+    copy.append(...text.cloneNode(true).childNodes)
+    thread.append(line, copy)
   }
   return thread
 }
@@ -74,14 +77,22 @@ function isConversation(
         !comparable(textOf(heading)).includes(title || '-'),
     )
   if (posts.filter(isStory).length > 1) return false
-  let before = 0
+  const before: Element[] = []
   for (let at = posts[0]?.box; at?.parentElement; at = at.parentElement) {
-    for (let beside = at.previousElementSibling; beside; beside = beside.previousElementSibling)
-      if (!titleHeading || follows(beside, titleHeading) || beside.contains(titleHeading))
-        if ([beside, ...all(beside, 'div, section, article')].some(isMarkedAsBody)) return false
-        else before += measure(beside).prose
+    const siblings = childrenOf(at.parentElement)
+    before.push(...siblings.slice(0, siblings.indexOf(at)))
   }
-  return before <= MAX_PROSE_BEFORE
+  const afterTitle = before.filter(
+    (element) => !titleHeading || follows(element, titleHeading) || element.contains(titleHeading),
+  )
+  return (
+    afterTitle.reduce((sum, element) => sum + measure(element).prose, 0) <= MAX_PROSE_BEFORE &&
+    !afterTitle.some((element) =>
+      [element, ...all(element, 'div, section, article, figure')].some(
+        (inner) => inner.localName === 'figure' || isMarkedAsBody(inner),
+      ),
+    )
+  )
 }
 
 const kindsOf = (element: Element) =>
