@@ -95,6 +95,14 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     return isButton && !isInSentence(element) && line.matches('div, section') && measure(line).prose === 0
   }
 
+  /** Whether nothing is left under a heading but the next one. */
+  function isFollowedByItsLike(heading: Element): boolean {
+    let next = heading.nextElementSibling
+    while (next && measure(next).text === 0) next = next.nextElementSibling
+    const other = next?.localName === heading.localName ? next : next?.querySelector(heading.localName)
+    return isHeading(heading) && Boolean(other) && textOf(next).startsWith(textOf(other))
+  }
+
   const labelled = new Set<Element>()
   function isFurniture(element: Element): boolean {
     if (labelled.has(element) || (!hasTextInCaptions && isOrphanCaption(element))) return true
@@ -123,7 +131,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
         if (measure(next).text > 0) labelled.add(element)
         if (labelled.has(element)) labelled.add(next)
       }
-      return labelled.has(element) || !element.nextElementSibling
+      return labelled.has(element) || !element.nextElementSibling || isFollowedByItsLike(element)
     }
     if (
       !element.matches('div, section, aside, header, article') ||
