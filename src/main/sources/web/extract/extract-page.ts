@@ -25,7 +25,7 @@ import { decodePage } from './decode-page.ts'
 import { all, oneLine, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
-import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
+import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { collectNotes } from './notes.ts'
@@ -79,6 +79,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
+  revealNotes(page)
   removeUnseen(page.body)
   const shownText = textOf(page.body)
 

@@ -9,7 +9,7 @@ const authorName =
 const profileAddress =
   /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
 /** What a member's every post ends with. */
-const signatures = '.signature, .sig, .sign, [id^=sig]:not(:has(p + p))'
+const signatures = '.signature, .sig, .sign'
 const MAX_NAME_LENGTH = 40
 /** Of "submitted 3 hours ago by". */
 const MAX_LINE_LENGTH = 80
