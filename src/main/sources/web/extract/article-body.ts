@@ -22,6 +22,8 @@ const MAX_LINKED_SHARE_OF_SECTION = 0.3
 /** With this much of the text that was found elsewhere, what stands with the title is more than a summary. */
 const MIN_SHARE_OF_OWN_TEXT = 0.75
 const SAMPLE_LENGTH = 80
+const MIN_LOST_PROSE = 1000
+const boxes = 'div, section, article, main, center, form, td'
 const continuationName = /body|content|text|paywall|premium|more|rest/i
 
 /**
@@ -38,7 +40,7 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
-  return marked ? aroundMarked(marked, start, measure) : aroundScored(page, start)
+  return marked ? aroundMarked(marked, start, measure) : aroundScored(page, start, measure)
 }
 
 /** The title, and the box of the first paragraphs after it. */
@@ -83,14 +85,35 @@ function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Me
   return hasOwnHeadline || measure(lead).prose >= measure(marked).prose * MIN_SHARE_OF_OWN_TEXT
 }
 
-/** What the scorer finds, as long as the text under the title is part of it. */
-function aroundScored(page: Document, start: Start | undefined): Element | null {
-  if (!start) return scoredBody(page)
+/** What the scorer finds, as long as the text under the title is part of it, and little of the page is lost. */
+function aroundScored(page: Document, start: Start | undefined, measure: Measures): Element | null {
   // The scorer takes the page apart.
-  const lead = page.importNode(start.lead, true)
+  const whole = page.importNode(wholeText(page.body, measure), true)
+  const lead = start && page.importNode(start.lead, true)
   const firstWords = comparable(textOf(lead).slice(0, SAMPLE_LENGTH))
   const scored = scoredBody(page)
-  return scored && comparable(scored.textContent).includes(firstWords) ? scored : lead
+  const found = scored && comparable(scored.textContent).includes(firstWords) ? scored : lead
+  return found && losesText(found, whole, start)
+    ? withoutSurroundings(whole, measureElements(whole))
+    : (found ?? null)
+}
+
+function wholeText(box: Element, measure: Measures): Element {
+  const inner = childrenOf(box).find(
+    (child) => child.matches(boxes) && measure(child).prose > measure(box).prose * 0.95,
+  )
+  return inner ? wholeText(inner, measure) : box
+}
+
+/** Too much is better than too little: most of a page without menus, or a good part of it before the first words. */
+function losesText(found: Element, whole: Element, start: Start | undefined): boolean {
+  const { prose, linked, text } = measureElements(whole)(whole)
+  const kept = measureElements(found)(found).prose
+  if (prose - kept < MIN_LOST_PROSE || linked > text * 0.15) return false
+  const all = comparable(textOf(whole))
+  const title = start ? all.indexOf(comparable(textOf(start.titleHeading))) : 0
+  const begin = all.indexOf(comparable(textOf(found)).slice(0, SAMPLE_LENGTH / 2))
+  return kept < prose / 4 || (kept < prose * 0.85 && begin - Math.max(title, 0) > all.length / 5)
 }
 
 function joined([first, ...others]: [Element, ...Element[]]): Element {

@@ -19,16 +19,18 @@ import { decodePage } from './decode-page.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
-import { collectFootnotes, normalizeLinks, settleInnerLinks } from './inner-links.ts'
+import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { readLinkedData } from './linked-data.ts'
 import { normalizeLatexml } from './latexml.ts'
 import { removeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
+import { collectNotes } from './notes.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
 import { removeStandings } from './standings.ts'
+import { findThread } from './threads.ts'
 import { removeUnnamedFurniture } from './unnamed-furniture.ts'
 import { removeUnseen } from './unseen.ts'
 
@@ -79,6 +81,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeBoxes(page)
   removeListMarks(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
+  revealNotes(page)
   removeAll(page.body, 'script')
   const recipe = collectRecipe(page, linkedData)
   removeUnseen(page.body)
@@ -123,7 +126,15 @@ function cutOutArticle(
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
   const titles = [facts.title, textOf(titleHeading)]
+  const thread = findThread(page, titleHeading)
+  if (thread) {
+    page.body.replaceChildren(thread)
+    removeNamedFurniture(page.body, undefined)
+    removeUnnamedFurniture(page.body, undefined)
+    return { body: thread, linkedIds: settleInnerLinks(thread, footnotes, page.URL) }
+  }
   titleHeading?.setAttribute(TITLE_MARK, '')
+  const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
@@ -140,6 +151,7 @@ function cutOutArticle(
   )
   restoreRecipe(body, recipe)
   removeStandings(body)
+  restoreNotes(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

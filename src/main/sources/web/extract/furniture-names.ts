@@ -23,7 +23,7 @@ export const furnitureName = wordsOf(`
 /** Furniture that has sentences of its own. */
 export const wordyName = wordsOf(`
   related\\w* recommend\\w* recirc\\w* trending popular teasers? promos? promotion sponsor(?:ed)? sidebar footer masthead
-  bio author\\w* newsletters? subscri\\w+ sign-?up cta donate modal popup popover tooltip feedback ambox toc`)
+  bio author\\w* newsletters? subscri\\w+ sign-?up cta donate modal popup popover tooltip feedback ambox`)
 
 /** Furniture that is never taken for the text, however little else there is. */
 export const noticeName = wordsOf('cookies?\\w* consent gdpr copyright disclaimer footer bio author\\w*')
@@ -39,7 +39,10 @@ export const describingClass =
 
 export const calloutName = wordsOf('admonition callout markdown-alert custom-block notecard notice--\\w+')
 
-export const notesName = /foot-?notes?|end-?notes?|reflist|references|bibliography/i
+export const notesName = /foot-?notes?|end-?notes?|reflist|(?<!p)references|bibliography/i
+
+export const notesHeading =
+  /^[\d.\s]*(?:(?:foot|end)?-? ?notes?(?: and references)?|references(?: and notes)?|bibliography|works cited|literature cited|anmerkungen|fu(?:ß|ss)noten|einzelnachweise|literatur(?:verzeichnis)?|références|bibliographie|notes et références|notas(?: y referencias)?|referencias|bibliografía|note|примечания|литература|参考(?:文献|资料|資料)|注釈?|脚注|注释|註釋|المراجع|מקורות|הערות שוליים)[\s:：]*$/i
 
 /** Where publishing systems put the body of an article, and nothing else. */
 export const bodyName = new RegExp(

@@ -29,6 +29,9 @@ const furnitureRoles = nameSet(`
 /** These are named after what they say, not after what they are. */
 const namedByContent = nameSet('h1 h2 h3 h4 h5 h6 dt dd pre code math tr td th figcaption blockquote')
 const MIN_ARTICLE_PROSE = 500
+const MAX_NOTICE_PROSE = 900
+const MIN_RUNNING_IDS = 8
+const MAX_RUNNING_ID = 9
 /** More than a standfirst. */
 const MIN_TEXT_PROSE = 300
 /** With more of a page's text than this, the comments are what the page is for. */
@@ -66,6 +69,22 @@ export function sectionsNamedByHeading(body: Element): Set<Element> {
   return new Set(sections.length > 2 ? sections : [])
 }
 
+/** Encyclopedias count their elements in letters, and the count spells a word now and then. */
+function elementsWithRunningId(body: Element): Set<Element> {
+  const counted = Map.groupBy(
+    all(body, '[id]').filter(
+      ({ id }) => id.length < MAX_RUNNING_ID && /[a-z]{2}/i.test(id) && !/\d\d?$/.test(id),
+    ),
+    ({ id }) => `${id.length} ${id.slice(0, -2)}`,
+  )
+  return new Set(
+    counted
+      .values()
+      .filter((run) => run.length >= MIN_RUNNING_IDS)
+      .flatMap((run) => run),
+  )
+}
+
 /** Boxes of one kind may be numbered. */
 const kindOf = (element: Element) => `${element.localName} ${classOf(element).replace(/\d+/g, '')}`
 
@@ -73,17 +92,18 @@ type Names = (element: Element) => string
 
 /** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
 export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): void {
-  const sections = sectionsNamedByHeading(body)
+  const hasNoNameInId = sectionsNamedByHeading(body).union(elementsWithRunningId(body))
   const namesFor: Names = (element) =>
-    namedByContent.has(element.localName) ? '' : namesOf(element, !sections.has(element))
+    namedByContent.has(element.localName) ? '' : namesOf(element, !hasNoNameInId.has(element))
 
   // First, because there may be more of them than of the article.
   removeComments(body, titleHeading, namesFor)
 
   const measure = measureElements(body)
-  const articleTexts = all(body.ownerDocument, 'div, section, article').filter(
-    (element) => measure(element).prose > MIN_ARTICLE_PROSE / 2 && isMarkedAsBody(element),
+  const marked = all(body, 'div, section, article').filter(
+    (element) => measure(element).prose > 0 && isMarkedAsBody(element),
   )
+  const articleTexts = marked.filter((element) => measure(element).prose > MIN_ARTICLE_PROSE / 2)
   const standsBesideArticle = (element: Element) =>
     articleTexts.length > 0 &&
     articleTexts.every(
@@ -95,29 +115,36 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     const isMajor =
       prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && element.localName !== 'nav')
     if (isMajor && !standsBesideArticle(element)) return false
+    if (marked.length === 1 && marked[0] && element !== marked[0] && element.contains(marked[0])) return false
     if (prose > 0 && titleHeading && element.contains(titleHeading)) return false
     return isFurniture(element, namesFor(element), measure)
   }
 
   const suspectsIn = (parent: Element): Element[] =>
     childrenOf(parent).flatMap((child) => (isSuspect(child) ? [child] : suspectsIn(child)))
-  const suspects = suspectsIn(body)
-  const doubtful = suspects.filter(
-    (element) =>
-      isWriting(element, measure) &&
-      !isFurnitureByKind(element) &&
-      !noticeName.test(namesFor(element)) &&
-      !standsBesideArticle(element) &&
-      (!titleHeading || follows(element, titleHeading)),
-  )
-  const spared = new Set(partsOfText({ suspects, doubtful, titleHeading, body }, namesFor, measure))
-  for (const element of suspects.flatMap((one) => (spared.has(one) ? suspectsIn(one) : [one]))) {
-    // The title stays, for it tells where the text begins.
-    if (titleHeading && element.contains(titleHeading)) element.replaceWith(titleHeading)
-    else element.remove()
+
+  function takeOut(suspects: Element[]): void {
+    const doubtful = suspects.filter(
+      (element) =>
+        isWriting(element, measure) &&
+        !isFurnitureByKind(element, measure) &&
+        (isLongWriting(element, measure) || !noticeName.test(namesFor(element))) &&
+        !standsBesideArticle(element) &&
+        (!titleHeading || follows(element, titleHeading)),
+    )
+    const spared = new Set(partsOfText({ suspects, doubtful, titleHeading, body }, namesFor, measure))
+    for (const element of suspects) {
+      if (spared.has(element)) {
+        takeOut(suspectsIn(element))
+        // The scorer would take it for what it is called, too.
+        element.setAttribute('class', 'text')
+      } else if (titleHeading && element.contains(titleHeading)) {
+        // The title stays, for it tells where the text begins.
+        element.replaceWith(titleHeading)
+      } else element.remove()
+    }
   }
-  // The scorer would take them for what they are called, too.
-  for (const element of spared) element.setAttribute('class', 'text')
+  takeOut(suspectsIn(body))
 }
 
 function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
@@ -153,15 +180,15 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
   })
 }
 
-const isFurnitureByKind = (element: Element) =>
+const isFurnitureByKind = (element: Element, measure: Measures) =>
   element.localName === 'nav' ||
-  furnitureRoles.has(element.getAttribute('role') ?? '') ||
+  (furnitureRoles.has(element.getAttribute('role') ?? '') && !isLongWriting(element, measure)) ||
   (element.localName === 'footer' &&
     !notesName.test(namesOf(element, true)) &&
     !element.closest('blockquote, figure'))
 
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
-  if (isFurnitureByKind(element)) return true
+  if (isFurnitureByKind(element, measure)) return true
   const { localName } = element
   const { prose, text, pictures } = measure(element)
   if (localName === 'footer' || notesName.test(names)) return false
@@ -175,6 +202,14 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   return (
     !isWord ||
     (/sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names) && localName !== 'a')
+  )
+}
+
+/** More than a notice or a label says. */
+function isLongWriting(element: Element, measure: Measures): boolean {
+  const { prose, text, linked } = measure(element)
+  return (
+    prose > MAX_NOTICE_PROSE && prose > text / 2 && linked < text / 3 && !element.querySelector(cardLinks)
   )
 }
 
@@ -215,7 +250,8 @@ function partsOfText(
     // Advertisements, bars and menus have no paragraphs.
     if (
       !kin.some((element) => wordyName.test(namesFor(element))) &&
-      (kin.some((element) => holdsRunningText(element, measure)) || areTextTogether(kin))
+      (kin.some((element) => holdsRunningText(element, measure) || isLongWriting(element, measure)) ||
+        areTextTogether(kin))
     )
       return kin
     const isMajor = proseOf(kin) > left && kin.length > 1 && kin.every((element) => near.includes(element))

@@ -1,5 +1,6 @@
 import { resolveHttpUrl } from '#core/reader/urls.ts'
-import { all, follows, HEADINGS, textOf, unwrap } from './dom.ts'
+import { all, follows, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
+import { isHidden } from './unseen.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
 const MAX_NOTE_LENGTH = 3000
@@ -17,6 +18,15 @@ function targetIdOf(link: Element): string | null {
 /** Makes links absolute, but those within the page fragments, and takes a heading's link to itself away. */
 export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   for (const anchor of all(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
+  // Where nobody closed it, such a mark goes around all that follows, again and again.
+  for (const mark of all(page, 'a[id]:not([href])')) {
+    if (page.getElementById(mark.id) !== mark) mark.removeAttribute('id')
+    if (!all(mark, '*').some(isBlock)) continue
+    const place = page.createElement('a')
+    place.id = mark.id
+    if (mark.id) mark.before(place)
+    unwrap(mark)
+  }
   const { baseURI } = page
   for (const link of all(page, 'a[href]')) {
     const href = link.getAttribute('href')?.trim() ?? ''
@@ -40,12 +50,28 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   }
 }
 
+const noteIdOf = (link: Element) => (noteLabel.test(textOf(link)) ? targetIdOf(link) : null)
+
+/** Some pages show a note only when its number is pressed. */
+export function revealNotes(page: Document): void {
+  for (const link of all(page, 'a[href^="#"]')) {
+    const id = noteIdOf(link)
+    let at = id ? page.getElementById(id) : null
+    if (!at || at.textContent.length > MAX_NOTE_LENGTH) continue
+    for (; at && at !== page.body; at = at.parentElement) {
+      if (!isHidden(at)) continue
+      for (const name of ['hidden', 'style', 'aria-hidden']) at.removeAttribute(name)
+      if (isHidden(at)) at.removeAttribute('class')
+    }
+  }
+}
+
 /** Copies of the notes that a page refers to, by id. They often stand outside its article. */
 export function collectFootnotes(page: Document): Map<string, Element> {
   const notes = new Map<string, Element>()
   const seen = new Set<Element>()
   for (const link of all(page, 'a[href^="#"]')) {
-    const id = noteLabel.test(textOf(link)) && targetIdOf(link)
+    const id = noteIdOf(link)
     const note = id && page.getElementById(id)?.closest('li, aside, p, dd, div, tr')
     if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH || !follows(note, link))
       continue

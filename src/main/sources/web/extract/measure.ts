@@ -1,6 +1,6 @@
 import { isElement, isText } from '#core/page/nodes.ts'
 import { textWeight } from '#main/sources/web/page-signs.ts'
-import { isBlock, isHeading } from './dom.ts'
+import { childrenOf, isBlock, isHeading } from './dom.ts'
 
 /** What an element holds. Amounts of text are weights; see `textWeight`. */
 export interface Measure {
@@ -18,10 +18,20 @@ export type Measures = (element: Element) => Measure
 const MIN_PROSE_WEIGHT = 60
 const MIN_SENTENCE_WEIGHT = 20
 const MIN_PARAGRAPH_WEIGHT = 100
+const MIN_LINES_OF_VERSE = 6
 const sentenceEnd = /[.!?:。！？：…]["'”’」）)]?\s*$/
 
 /** Some sites set whole paragraphs as headings. */
 const isHeadline = (text: string, weight: number) => weight < MIN_PARAGRAPH_WEIGHT || !sentenceEnd.test(text)
+
+/** A verse may be a paragraph of its own, and too short for a sentence. */
+const isLine = ({ localName }: Element, { text, linked, prose, pictures }: Measure) =>
+  (localName === 'p' || localName === 'div') &&
+  prose === 0 &&
+  text >= 4 &&
+  text < 80 &&
+  linked === 0 &&
+  pictures === 0
 
 const nothing = (): Measure => ({ text: 0, linked: 0, prose: 0, links: 0, pictures: 0 })
 
@@ -35,7 +45,11 @@ export function measureElements(root: Element): Measures {
   function visit(element: Element, isInLink: boolean): string {
     const { localName } = element
     const measure = nothing()
-    const isLink = localName === 'a' && (element.hasAttribute('href') || element.hasAttribute('role'))
+    // A link over several lines is a passage with a note, no label.
+    const isLink =
+      localName === 'a' &&
+      (element.hasAttribute('href') || element.hasAttribute('role')) &&
+      !childrenOf(element).some((child) => child.localName === 'br')
     if (isLink) measure.links++
     if (localName === 'img' && !element.hasAttribute('class')) measure.pictures++
     let own = ''
@@ -56,6 +70,13 @@ export function measureElements(root: Element): Measures {
         measure.pictures += inner.pictures
       }
     }
+    const lines = childrenOf(element).filter((child) => isLine(child, measures.get(child) ?? NOTHING))
+    if (lines.length >= MIN_LINES_OF_VERSE)
+      for (const line of lines) {
+        const inner = measures.get(line)
+        if (inner) inner.prose = inner.text
+        measure.prose += inner?.text ?? 0
+      }
     measures.set(element, measure)
     if (!isBlock(element)) return own
     const weight = textWeight(own)

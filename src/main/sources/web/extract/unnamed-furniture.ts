@@ -20,6 +20,7 @@ import {
 } from './furniture-names.ts'
 import { findLeadText } from './lead-text.ts'
 import { type Measure, measureElements } from './measure.ts'
+import { findNotes } from './notes.ts'
 import { cardLinks, teaserTests } from './teasers.ts'
 
 const MAX_LABEL_WEIGHT = 100
@@ -38,8 +39,12 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
 
   function leadsAway(element: Element): boolean {
     const { links, prose, text } = measure(element)
+    const hasSteps = all(element, 'ol, ul').some(
+      (list) => measure(list).links === 0 && measure(list).prose > MAX_LABEL_WEIGHT,
+    )
     return (
       links > 0 &&
+      !hasSteps &&
       (isMostlyLinks(measure(element)) ||
         (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
     )
@@ -51,9 +56,11 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
       return false
     const above = box.querySelector('li') && box.previousElementSibling
-    const isUnderHeading =
-      above && textOf(above) === textOf(above.localName === 'h2' ? above : (above.querySelector('h2') ?? box))
-    return !isUnderHeading && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
+    const isAnnounced =
+      above &&
+      (/[:：]$/.test(textOf(above)) ||
+        textOf(above) === textOf(isHeading(above) ? above : (above.querySelector(HEADINGS) ?? box)))
+    return !isAnnounced && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
   }
 
   /** All that is left of a player or of a drawing. */
@@ -88,6 +95,14 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     return isButton && !isInSentence(element) && line.matches('div, section') && measure(line).prose === 0
   }
 
+  /** Whether nothing is left under a heading but the next one. */
+  function isFollowedByItsLike(heading: Element): boolean {
+    let next = heading.nextElementSibling
+    while (next && measure(next).text === 0) next = next.nextElementSibling
+    const other = next?.localName === heading.localName ? next : next?.querySelector(heading.localName)
+    return isHeading(heading) && Boolean(other) && textOf(next).startsWith(textOf(other))
+  }
+
   const labelled = new Set<Element>()
   function isFurniture(element: Element): boolean {
     if (labelled.has(element) || (!hasTextInCaptions && isOrphanCaption(element))) return true
@@ -116,7 +131,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
         if (measure(next).text > 0) labelled.add(element)
         if (labelled.has(element)) labelled.add(next)
       }
-      return labelled.has(element) || !element.nextElementSibling
+      return labelled.has(element) || !element.nextElementSibling || isFollowedByItsLike(element)
     }
     if (
       !element.matches('div, section, aside, header, article') ||
@@ -126,8 +141,9 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     return isLinkBar(element)
   }
 
+  const notes = findNotes(article)
   removeWhere(article, (element) => {
-    if (!isFurniture(element)) return false
+    if (!isFurniture(element) || notes.some((box) => box.contains(element))) return false
     if (titleHeading && element.contains(titleHeading)) element.before(titleHeading)
     return true
   })

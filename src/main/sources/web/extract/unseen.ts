@@ -1,4 +1,4 @@
-import { all, classOf, isInSentence, nameSet, removeWhere, rename, unwrap } from './dom.ts'
+import { all, classOf, HEADINGS, isInSentence, nameSet, removeWhere, rename, textOf, unwrap } from './dom.ts'
 import { measureElements } from './measure.ts'
 
 const neverShown = nameSet(`
@@ -22,7 +22,8 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
-  for (const term of all(body.ownerDocument, 'p button')) if (isInSentence(term)) rename(term, 'span')
+  for (const button of all(body.ownerDocument, 'p button, :is(h1, h2, h3, h4, h5, h6) button'))
+    if (isInSentence(button) || textOf(button.closest(HEADINGS)) === textOf(button)) rename(button, 'span')
   // Some blogs build their text with a script, and hold it ready for those who run none.
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)

@@ -1,0 +1,42 @@
+import { all, childrenOf, classOf, comparable, follows, HEADINGS, isBlock, isHeading, textOf } from './dom.ts'
+import { notesHeading, notesName } from './furniture-names.ts'
+
+const MIN_LENGTH = 20
+
+/** The boxes of notes and references, by their name or their heading. They may stand beside the article. */
+export function findNotes(body: Element): Element[] {
+  const named = all(body, '[class], [id]').filter(
+    (element) =>
+      isBlock(element) && !isHeading(element) && notesName.test(`${classOf(element)} ${element.id}`),
+  )
+  const headed = all(body, HEADINGS)
+    .filter((heading) => notesHeading.test(textOf(heading)))
+    .flatMap((heading) => {
+      const parent = heading.parentElement
+      if (!parent || parent === body) return []
+      if (textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1) return [parent]
+      const after = childrenOf(parent).slice(childrenOf(parent).indexOf(heading) + 1)
+      const end = after.findIndex((element) => !element.matches('ol, ul, dl, p, table'))
+      return after
+        .slice(0, end === -1 ? undefined : Math.max(end, 1))
+        .filter((element) => !isHeading(element))
+    })
+  const notes = new Set([...named, ...headed].filter((element) => textOf(element).length > MIN_LENGTH))
+  const outermost = (parent: Element): Element[] =>
+    childrenOf(parent).flatMap((child) => (notes.has(child) ? [child] : outermost(child)))
+  return notes.size > 0 ? outermost(body) : []
+}
+
+/** Copies of those after the title, and what gives back to an article those that it has lost. */
+export function collectNotes(body: Element, titleHeading: Element | undefined): (article: Element) => void {
+  const notes = findNotes(body)
+    .filter(
+      (element) =>
+        (!titleHeading || follows(element, titleHeading)) && !element.closest('nav, aside, form, table'),
+    )
+    .map((element) => element.cloneNode(true))
+  return (article) => {
+    const text = comparable(textOf(article))
+    article.append(...notes.filter((element) => !text.includes(comparable(textOf(element)).slice(0, 100))))
+  }
+}

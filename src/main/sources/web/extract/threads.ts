@@ -1,0 +1,182 @@
+import { all, childrenOf, classOf, comparable, follows, isBlock, isInSentence, textOf } from './dom.ts'
+import { isMarkedAsBody } from './furniture.ts'
+import { measureElements, type Measures } from './measure.ts'
+
+const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [class*=author i], [class*=user i],
+  [class*=nick i], [class*=creator i], [class*=poster i], [data-testid*=author i], a[href]`
+const authorName =
+  /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
+const profileAddress =
+  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
+/** What a member's every post ends with. */
+const signatures = '.signature, .sig, .sign'
+const MAX_NAME_LENGTH = 40
+/** Of "submitted 3 hours ago by". */
+const MAX_LINE_LENGTH = 80
+const MIN_SHARE_OF_PAGE = 0.3
+/** Of what stands between a thread's title and its first post: a rule of the house, a count of answers. */
+const MAX_PROSE_BEFORE = 100
+
+interface Post {
+  box: Element
+  author: Element
+}
+
+interface PostWithText extends Post {
+  text: Element
+}
+
+/**
+ * A forum's thread, an issue, or a question with its answers: boxes of one make, each with its author and its text,
+ * and no article before them. Gives a copy with the name over each text.
+ */
+export function findThread(page: Document, titleHeading: Element | undefined): Element | undefined {
+  const measure = measureElements(page.body)
+  const proseOf = (elements: Element[]) => elements.reduce((sum, element) => sum + measure(element).prose, 0)
+  const isMajor = (elements: Element[]) => proseOf(elements) > measure(page.body).prose * MIN_SHARE_OF_PAGE
+  const [posts] = groupsOfPosts(page.body, titleHeading)
+    .filter((group) => isMajor(group.map(({ box }) => box)))
+    .map((group) => withTexts(group, measure))
+    .filter(
+      (group) =>
+        isMajor(group.map(({ text }) => text)) &&
+        new Set(group.map(({ author }) => textOf(author))).size > 1 &&
+        group.filter(({ text }) => measure(text).prose > 0).length > 1 &&
+        isConversation(group, titleHeading, measure),
+    )
+    .toSorted((one, other) => proseOf(other.map(({ text }) => text)) - proseOf(one.map(({ text }) => text)))
+  if (!posts) return undefined
+
+  const thread = page.createElement('div')
+  for (const { author, text } of posts) {
+    const name = page.createElement('strong')
+    name.textContent = textOf(author)
+    const line = page.createElement('p')
+    line.append(name)
+    if (thread.firstChild) thread.append(page.createElement('hr'))
+    const copy = page.createElement('div')
+    copy.append(...text.cloneNode(true).childNodes)
+    thread.append(line, copy)
+  }
+  return thread
+}
+
+/** Not readers' comments after an article, nor the stories of a front page, each under a headline of its own. */
+function isConversation(
+  posts: PostWithText[],
+  titleHeading: Element | undefined,
+  measure: Measures,
+): boolean {
+  const title = comparable(textOf(titleHeading))
+  const isStory = ({ box, author, text }: PostWithText) =>
+    all(box, 'h1, h2, h3').some(
+      (heading) =>
+        (heading.localName === 'h1' || heading.querySelector('a[href^=http]')) &&
+        !heading.contains(author) &&
+        !text.contains(heading) &&
+        !comparable(textOf(heading)).includes(title || '-'),
+    )
+  if (posts.filter(isStory).length > 1) return false
+  const before: Element[] = []
+  for (let at = posts[0]?.box; at?.parentElement; at = at.parentElement) {
+    const siblings = childrenOf(at.parentElement)
+    before.push(...siblings.slice(0, siblings.indexOf(at)))
+  }
+  const afterTitle = before.filter(
+    (element) => !titleHeading || follows(element, titleHeading) || element.contains(titleHeading),
+  )
+  return (
+    afterTitle.reduce((sum, element) => sum + measure(element).prose, 0) <= MAX_PROSE_BEFORE &&
+    !afterTitle.some((element) =>
+      [element, ...all(element, 'div, section, article, figure')].some(
+        (inner) => inner.localName === 'figure' || isMarkedAsBody(inner),
+      ),
+    )
+  )
+}
+
+const kindsOf = (element: Element) =>
+  classOf(element)
+    .split(/\s+/)
+    .filter(Boolean)
+    .map((name) => `${element.localName} ${name}`)
+
+/** Finds what most posts have around all their text and nothing else. */
+function withTexts(posts: Post[], measure: Measures): PostWithText[] {
+  const counts = new Map<string, number>()
+  const proseWithin = (element: Element) =>
+    element.matches(signatures)
+      ? 0
+      : all(element, signatures).reduce(
+          (sum, signature) => sum - measure(signature).prose,
+          measure(element).prose,
+        )
+  for (const { box, author } of posts) {
+    let text: Element | undefined = box
+    while (text) {
+      if (!text.contains(author))
+        for (const kind of kindsOf(text)) counts.set(kind, (counts.get(kind) ?? 0) + 1)
+      const prose = proseWithin(text)
+      text = childrenOf(text).find((child) => prose > 0 && proseWithin(child) === prose)
+    }
+  }
+  const [kind] = [...counts].reduce((best, next) => (next[1] >= best[1] ? next : best), ['', 0])
+  const isText = (element: Element) => kindsOf(element).includes(kind)
+  const withText = posts.flatMap((post) => {
+    const text = all(post.box, '*').find(isText)
+    return text ? [{ ...post, text }] : []
+  })
+  const [first] = withText
+  const texts = first ? all(first.box.ownerDocument.body, '*').filter(isText) : []
+  const opening = first && texts[texts.indexOf(first.text) - 1]
+  if (!opening) return withText
+  for (let box = opening.parentElement; box; box = box.parentElement) {
+    if (measure(box).prose > measure(opening).prose + MAX_PROSE_BEFORE) break
+    const author = authorIn(box, opening)
+    if (author) return [{ box, author, text: opening }, ...withText]
+  }
+  return withText
+}
+
+function isAuthor(element: Element): boolean {
+  const name = textOf(element)
+  return (
+    /\p{L}/u.test(name) &&
+    name.length <= MAX_NAME_LENGTH &&
+    (element.matches('[itemprop~=author], [itemprop~=creator], [rel~=author]') ||
+      authorName.test(`${classOf(element)} ${element.getAttribute('data-testid') ?? ''}`) ||
+      profileAddress.test(element.getAttribute('href') ?? '')) &&
+    !element.closest('blockquote, pre, nav') &&
+    !(isInSentence(element) && textOf(element.parentElement).length > MAX_LINE_LENGTH)
+  )
+}
+
+/** Others may have changed the text since. */
+const isDeclared = (author: Element) => author.closest('[itemprop~=author]') !== null
+
+const authorIn = (box: Element, text: Element) =>
+  all(box, authorMarks).find((element) => !text.contains(element) && isAuthor(element))
+
+/** Boxes with an author, by each of the names that they share. */
+function groupsOfPosts(body: Element, titleHeading: Element | undefined): Post[][] {
+  const groups = new Map<string, Map<Element, Element>>()
+  const nested = new Set<string>()
+  for (const author of all(body, authorMarks).filter(isAuthor)) {
+    const seen = new Set<string>()
+    for (let box = author.parentElement; box && box !== body; box = box.parentElement) {
+      if (titleHeading && box.contains(titleHeading)) break
+      if (!isBlock(box)) continue
+      for (const name of classOf(box).split(/\s+/).filter(Boolean)) {
+        const kind = `${box.localName} ${name}`
+        if (seen.has(kind)) nested.add(kind)
+        seen.add(kind)
+        const group = groups.getOrInsertComputed(kind, () => new Map<Element, Element>())
+        const known = group.get(box)
+        if (!known || (isDeclared(author) && !isDeclared(known))) group.set(box, author)
+      }
+    }
+  }
+  return [...groups]
+    .filter(([kind, group]) => group.size > 1 && !nested.has(kind))
+    .map(([, group]) => [...group].map(([box, author]) => ({ box, author })))
+}
