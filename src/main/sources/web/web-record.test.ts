@@ -188,5 +188,30 @@ describe('reading a web article', { timeout: 60_000 }, () => {
       expect(await saveWebArticle(record)).toMatchObject({ status: 'imported', article })
       expect(await saveWebArticle(record)).toMatchObject({ status: 'duplicate', article })
     })
+
+    test('keeps an article and a page that poses as it apart, whichever came first and whenever', async () => {
+      using forger = await startArticleSite()
+      const canonical = `<link rel="canonical" href="${site.url}/article">`
+      const forged = await read(forger.serve('/forged', articlePage('Forged', undefined, canonical)))
+      const genuine = await read(forger.serve('/short', redirectTo(`${site.url}/article`)))
+      // As a library may still hold one from before such a page was told from the article.
+      const older = { ...forged, url: `${forger.url}/older`, canonicalUrl: genuine.canonicalUrl }
+      store.saveArticle(getDatabase(), { ...older, id: genuine.id, title: 'Forged before' })
+
+      const saved = [genuine, forged, forged, genuine, await read('/article')]
+      const results = []
+      for (const record of saved) {
+        const { status, article } = await saveWebArticle(record)
+        results.push([status, article.title])
+      }
+      const tides = 'How the tides work'
+      expect(results).toEqual([
+        ['imported', tides],
+        ['imported', 'Forged'],
+        ['duplicate', 'Forged'],
+        ['duplicate', tides],
+        ['duplicate', tides],
+      ])
+    })
   })
 })
