@@ -81,7 +81,9 @@ function findListings(text: string, chapters: readonly { html: string }[]): Arti
   let from = 0
   return chapters
     .flatMap(({ html }) =>
-      Array.from(html.matchAll(/<pre>([^]*?)<\/pre>/g), ([, code = '']) => decodeHTML(code)),
+      Array.from(html.matchAll(/<pre>([^<]*(?:<(?!\/?pre>)[^<]*)*)<\/pre>/g), ([, code = '']) =>
+        decodeHTML(code),
+      ),
     )
     .filter((source) => source.trim().includes('\n'))
     .flatMap((source) => {

@@ -69,8 +69,8 @@ export function findArticleByIdentity(
 
 /** Near enough: the last two names of a web address's host, or its number. */
 function siteOf(address: string): string | undefined {
-  const host = /^https?:/i.test(address) ? URL.parse(address)?.host : undefined
-  return host && (/[^.]+\.[^.:]*[a-z][^.]*$/.exec(host)?.[0] ?? host)
+  const url = /^https?:/i.test(address) ? URL.parse(address) : null
+  return url && /[a-z]$/i.test(url.hostname) ? url.host.split('.').slice(-2).join('.') : url?.host
 }
 
 /** The record under an id that no other item has: an altered one may hold the id that its address would give. */

@@ -27,7 +27,7 @@ const opener = new RegExp(
 )
 const closer = /\s?のすべての投稿を表示$|\s[-–|]\shttps?:\S*$|\s(?:on|am|le|el)$/i
 const nextField =
-  /\s*(?:[|｜]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
+  /(?<!\s)\s*(?:[|｜]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
 const notAName = new RegExp(
   [
     '^\\P{L}*$|^[,;|]|\\d{4}|\\d:\\d\\d',
@@ -78,5 +78,5 @@ function nameIn(element: Element): string {
     .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))
   const [line = ''] = textOf(byline).split(datePattern)
   if (first && others.length === 0 && line.replace(opener, '').startsWith(first)) return first
-  return line.replace(/(?:\s+on)?[\s|,·•/-]*$/, '')
+  return line.replace(/(?<![\s|,·•/-])(?:\s+on)?[\s|,·•/-]*$/, '')
 }

@@ -9,7 +9,7 @@ const lazyAttributes = nameList(`
   zoomfile file`)
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
-  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]*|[/_-](?:blank|pixel|transparent|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
+  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]{0,60}|[/_-](?:blank|pixel|transparent|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
 const formulaClass = /\blatex\b|\bmath\b/i
 const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
 const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
