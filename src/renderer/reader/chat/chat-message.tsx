@@ -1,4 +1,5 @@
 import { memo, useMemo } from 'react'
+import { foreignMarkdown } from '#core/export/foreign-markdown.ts'
 import { renderSafeMarkdown } from '#core/page/safe-markdown.ts'
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
@@ -62,7 +63,9 @@ function Answer({ message, agent, streaming }: MessageProps) {
         <AvatarBadge avatar={agent?.avatar} fallback={Array.from(name)[0]} />
         <b>{name}</b>
         <ReaderRelativeTime value={message.createdAt} />
-        {!streaming && html && <CopyIconButton label={t('readerUi.readerChatCopyAnswer')} value={content} />}
+        {!streaming && html && (
+          <CopyIconButton label={t('readerUi.readerChatCopyAnswer')} value={foreignMarkdown(content)} />
+        )}
       </header>
       <AssistantRuntimeProgressList progress={message.assistantProgress} />
       {html ? (
