@@ -70,7 +70,7 @@ test('a refused address is never asked for, also behind a redirect', async () =>
 })
 
 test('a page reaches only what each of its names leads to when it is connected to', async () => {
-  using tunnel = await openCheckedTunnel({
+  using tunnel = await openCheckedTunnel(() => ({
     mayBePrivate: false,
     network: {
       // Were it asked, the other name would lead to the site as well.
@@ -81,7 +81,7 @@ test('a page reaches only what each of its names leads to when it is connected t
       ],
       isPrivate: (address) => address !== '127.0.0.1',
     },
-  })
+  }))
   const bait = site.url.replace('127.0.0.1', 'bait.example')
   const { html } = await renderer.render(`${bait}/bait`, never, { proxy: tunnel.url })
   expect(html).toContain('Tried')
@@ -94,13 +94,13 @@ test('a page cannot call a machine past the tunnel either', async () => {
   const phone = createSocket('udp4', () => heard.push('udp')).bind(0, '127.0.0.1')
   const line = createServer(() => heard.push('tcp')).listen(0, '127.0.0.1')
   await Promise.all([once(phone, 'listening'), once(line, 'listening')])
-  using tunnel = await openCheckedTunnel({
+  using tunnel = await openCheckedTunnel(() => ({
     mayBePrivate: false,
     network: {
       resolve: async () => [{ address: '::ffff:127.0.0.1', family: 6 }],
       isPrivate: (address) => address === '127.0.0.1',
     },
-  })
+  }))
   const address = `${site.url.replace('127.0.0.1', 'bait.example')}/calls?${phone.address().port},${Object(line.address()).port}`
   const { html } = await renderer.render(address, never, { proxy: tunnel.url })
   expect(html).toContain('Called')
@@ -123,7 +123,7 @@ test('behind a proxy, a page reaches this machine and its network neither direct
   })
   vi.stubEnv('http_proxy', proxy.url)
   onTestFinished(() => void vi.unstubAllEnvs())
-  using tunnel = await openCheckedTunnel({ mayBePrivate: false })
+  using tunnel = await openCheckedTunnel(() => ({ mayBePrivate: false }))
   const { html } = await renderer.render('http://bait.example/', never, { proxy: tunnel.url })
   expect(html).toContain('Tried')
   expect(requested).not.toContain('/home.png')

@@ -16,14 +16,15 @@ export interface CheckedTunnel extends Disposable {
   url: string
 }
 
-type Access = Omit<WebAccess, 'signal'>
+/** What the page may ask a host for. */
+type AccessTo = (url: URL) => Omit<WebAccess, 'signal'>
 
 /**
  * A proxy for one page's browser, which then asks no name server itself. Each connection goes to an address that was
  * checked: a name that is looked up twice can lead to another machine the second time. Where the reader has a proxy,
  * the way leads on to that one.
  */
-export async function openCheckedTunnel(access: Access): Promise<CheckedTunnel> {
+export async function openCheckedTunnel(accessTo: AccessTo): Promise<CheckedTunnel> {
   const clients = new Set<Socket>()
   const serve = (client: Duplex, work: Promise<unknown>) => {
     work.catch((error: unknown) => {
@@ -32,8 +33,8 @@ export async function openCheckedTunnel(access: Access): Promise<CheckedTunnel> 
     })
   }
   const server = http
-    .createServer((asked, answer) => serve(asked.socket, forward(asked, answer, access)))
-    .on('connect', (asked, client) => serve(client, connectTo(asked.url ?? '', client, access)))
+    .createServer((asked, answer) => serve(asked.socket, forward(asked, answer, accessTo)))
+    .on('connect', (asked, client) => serve(client, connectTo(asked.url ?? '', client, accessTo)))
     .on('connection', (client) => {
       clients.add(client.once('close', () => clients.delete(client)))
       // Unheard, a reset while the name is looked up would count as an error of the application.
@@ -53,9 +54,9 @@ export async function openCheckedTunnel(access: Access): Promise<CheckedTunnel> 
 }
 
 /** Passes on a request that is made over plain http. */
-async function forward(asked: IncomingMessage, answer: ServerResponse, access: Access): Promise<void> {
+async function forward(asked: IncomingMessage, answer: ServerResponse, accessTo: AccessTo): Promise<void> {
   const url = new URL(asked.url ?? '')
-  const { addresses, proxy } = await allowedAddresses(url, access)
+  const { addresses, proxy } = await allowedAddresses(url, accessTo(url))
   const { 'proxy-connection': _, ...headers } = asked.headers
   const options = { method: asked.method, insecureHTTPParser: true }
   const onward = proxy
@@ -74,9 +75,9 @@ async function forward(asked: IncomingMessage, answer: ServerResponse, access: A
 }
 
 /** Opens a line to a host and port, which is how a browser asks for all but plain http. */
-async function connectTo(authority: string, client: Duplex, access: Access): Promise<void> {
+async function connectTo(authority: string, client: Duplex, accessTo: AccessTo): Promise<void> {
   const url = new URL(`https://${authority}`)
-  const { addresses, proxy } = await allowedAddresses(url, access)
+  const { addresses, proxy } = await allowedAddresses(url, accessTo(url))
   const server = proxy ? await connectByProxy(proxy, authority) : await connectDirectly(url, addresses)
   client.write('HTTP/1.1 200 Connected\r\n\r\n')
   // Either side may go at any time.

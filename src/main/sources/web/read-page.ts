@@ -74,12 +74,17 @@ async function readRenderedPage(
   isPrivate: boolean,
   { access, renderPage }: PageVisit,
 ): Promise<WebPage> {
-  const bounds = { ...access, mayBePrivate: isPrivate }
-  using tunnel = await openCheckedTunnel(bounds)
+  // Whoever may write into a page of the private network could otherwise reach all other machines there.
+  const accessTo = ({ hostname }: URL) => ({
+    ...access,
+    mayBePrivate: isPrivate && hostname === address.hostname,
+  })
+  using tunnel = await openCheckedTunnel(accessTo)
   const { html, status, url } = await renderPage(address.href, access.signal, {
     acceptLanguage: access.headers?.['accept-language']?.replace(/;q=[\d.]+/g, ''),
     async checkAddress(next) {
-      await allowedAddresses(new URL(next), bounds)
+      const url = new URL(next)
+      await allowedAddresses(url, accessTo(url))
     },
     proxy: tunnel.url,
   })

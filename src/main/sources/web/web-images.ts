@@ -59,7 +59,10 @@ export function fetchFaviconDataUrl(
 const addressOf = (tag: string) => / src="(https?:[^"]*)"/.exec(tag)?.[1] ?? ''
 
 /** Puts the pictures of a cleaned article into it. One that fails or no longer fits keeps its address. */
-export async function inlineArticleImages(html: string, access: WebAccess): Promise<string> {
+export async function inlineArticleImages(
+  html: string,
+  accessFor: (address: string) => WebAccess,
+): Promise<string> {
   const uses = Map.groupBy(html.match(pictureTag) ?? [], addressOf)
   uses.delete('')
   const waiting = uses.entries().take(MAX_PICTURES)
@@ -68,7 +71,9 @@ export async function inlineArticleImages(html: string, access: WebAccess): Prom
 
   async function fetchWaiting() {
     for (const [address, tags] of waiting) {
-      const dataUrl = await fetchImageDataUrl(address.replaceAll('&amp;', '&'), pictureLimits, access)
+      const url = address.replaceAll('&amp;', '&')
+      const access = accessFor(url)
+      const dataUrl = await fetchImageDataUrl(url, pictureLimits, access)
       access.signal.throwIfAborted()
       const size = dataUrl.length * 0.75 * tags.length
       if (!dataUrl || size > room) continue

@@ -97,6 +97,14 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     ])
   })
 
+  test('a page of the private network asks no other machine there', async () => {
+    using router = await startArticleSite()
+    const picture = `<img src="${router.url}/picture.png">`
+    const address = site.serve('/forum', articlePage('Forum', proseParagraphs(3) + picture))
+    expect((await read(address, { inlineImages: true })).contentHtml).toContain(`${router.url}/picture.png`)
+    expect(router.requests).toEqual([])
+  })
+
   test('an icon that would take gigabytes to draw is refused', async () => {
     const picture = await hugePicture()
     const icon = site.serve('/huge.png', (_request, response) =>

@@ -37,12 +37,16 @@ export async function articleRecordFromUrl(address: string, options: WebRecordOp
     timeoutMs,
   })
 
-  const access = { ...typed, mayBePrivate: isPrivate }
+  // A stranger may have written into a page of the private network, too: it names nothing on other machines there.
+  const accessFor = (address: string) => ({
+    ...typed,
+    mayBePrivate: isPrivate && URL.parse(address)?.host === page.url.host,
+  })
   const iconSignal = AbortSignal.any([signal, AbortSignal.timeout(ICON_WAIT_MS)])
   const [html, icon] = await Promise.all([
-    inlineImages ? inlineArticleImages(contentHtml, access) : contentHtml,
+    inlineImages ? inlineArticleImages(contentHtml, accessFor) : contentHtml,
     facts.siteIconUrl?.startsWith('http') &&
-      fetchFaviconDataUrl(facts.siteIconUrl, { ...access, signal: iconSignal }),
+      fetchFaviconDataUrl(facts.siteIconUrl, { ...accessFor(facts.siteIconUrl), signal: iconSignal }),
   ])
   signal.throwIfAborted()
 
