@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { assistantErrors } from '#renderer/app/texts/en/assistant-errors.ts'
+import { common } from '#renderer/app/texts/en/common.ts'
 import { readerUi } from '#renderer/app/texts/en/reader-ui.ts'
 import { makeEpub } from '#tests/fixtures/epub.ts'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
@@ -15,7 +16,7 @@ import { useApplication } from './support/use-application.ts'
 
 const app = useApplication({ entry: join(import.meta.dirname, 'support/own-keychain-main.ts') })
 const server = await startModelServer()
-const essay = `<p>The ferry left at dawn.</p>${longText(200)}<p>The keeper was the thief.</p>`
+const essay = `<p>The <a href="https://ferry.example/times?a=1&amp;b=2">ferry</a> left at dawn.</p>${longText(200)}<p>The keeper was the thief.</p>`
 storeArticles(app.userData, [webArticle('Essay', essay)])
 
 beforeAll(async () => {
@@ -121,6 +122,33 @@ it('keeps an unsent question for the next visit, and offers one without an answe
 
   // An answer's link must not replace the window's page.
   await panel().getByRole('link', { name: 'Nobody' }).click()
+  await closeReader(app.page)
+})
+
+it('opens a web address that the article or the reader has named, and asks about any other', async () => {
+  await openItem(app.page, 'Essay')
+  await app.page.keyboard.press('q')
+  await button(readerUi.readerChatNewSession).click()
+  const named = ['https://ferry.example/times?a=1&b=2', 'https://harbour.example/']
+  const made = ['https://ferry.example/times?a=1&b=2&note=secret', 'https://ferry.example/']
+  server.queue([...named, ...made].map((url, index) => `[there ${index}](${url})`).join(' '))
+  await ask('What of https://harbour.example?')
+  const link = (index: number) => panel().getByRole('link', { name: `there ${index}` })
+  await link(3).click({ button: 'middle' })
+  await link(3).click({ modifiers: ['ControlOrMeta'] })
+  const dialog = app.page.getByRole('dialog', { name: common.openWebPageTitle })
+  await dialog.getByText(String(made[1])).waitFor()
+  await dialog.getByRole('button', { name: common.cancel }).click()
+
+  await link(0).click()
+  await expect.poll(() => app.links).toEqual(named.slice(0, 1))
+  await link(1).click()
+  await expect.poll(() => app.links).toEqual(named)
+  await link(2).click()
+  await dialog.getByText('note=secret').waitFor()
+  expect(app.links).toEqual(named)
+  await dialog.getByRole('button', { name: common.openWebPage }).click()
+  await expect.poll(() => app.links).toEqual([...named, made[0]])
   await closeReader(app.page)
 })
 

@@ -150,23 +150,38 @@ it('steps over a translation by keyboard, and logs the steps of a selection when
     expect(logged).toContainEqual(expect.stringContaining(`[reader-selection] ${event} {articleId: Awkward`))
 })
 
-it('takes the notes on a translation with it, and no others', async () => {
+it('keeps a translation and its notes through a new one that fails, and deletes both together', async () => {
   const { page } = app
-  server.fallback = translator()
-  await chooseInTranslationMenu(page, /^Translate again/)
-  await page.getByRole('dialog').getByText('This also deletes 1 annotation').waitFor()
-  await page.getByRole('dialog').getByRole('button', { name: 'Translate again' }).click()
+  const segmentIds = async () => (await stored('Awkward')).annotations.map(({ anchor }) => anchor.segmentId)
+  const [texts, notes] = [await readyTranslations(page).allTextContents(), await segmentIds()]
+  expect(notes.filter(Boolean)).toHaveLength(1)
+  const translateAgain = async () => {
+    await chooseInTranslationMenu(page, /^Translate again/)
+    await page.getByRole('dialog').getByRole('button', { name: 'Translate again' }).click()
+  }
+  server.fallback = REFUSAL
+  await translateAgain()
+  await notice(page, /Translated 0\/\d+ paragraphs/).waitFor()
+  expect([await readyTranslations(page).allTextContents(), await segmentIds()]).toEqual([texts, notes])
+
+  server.fallback = translator(() => '另一种译法。')
+  await translateAgain()
   await notice(page, 'Bilingual translation is ready').waitFor()
-  expect((await stored('Awkward')).annotations.map(({ anchor }) => anchor.segmentId)).toEqual([
-    undefined,
-    undefined,
+  expect([await readyTranslations(page).first().textContent(), await segmentIds()]).toEqual([
+    '另一种译法。',
+    notes,
   ])
 
+  server.fallback = translator()
+  await translateAgain()
+  await expect.poll(() => isHighlighted(body(), 'A list〕我们在')).toBe(true)
   await chooseInTranslationMenu(page, /^Delete/)
+  await page.getByRole('dialog').getByText('This also deletes 1 annotation').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete translation' }).click()
   await app.button('Bilingual translation').waitFor()
   expect(await body().locator('[class*=translation]').count()).toBe(0)
   expect(await app.desktop.article.translation.getCurrent({ articleId: 'Awkward' })).toBeNull()
+  expect(await segmentIds()).toEqual([undefined, undefined])
   await closeReader(page)
 })
 

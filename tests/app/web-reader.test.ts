@@ -33,6 +33,7 @@ const site = await startWebSite(({ url = '' }, response) => {
   }
   requests.push(url)
   if (url === '/moved.png') response.writeHead(302, { location: elsewhereAtHome })
+  if (url === '/renamed.png') response.writeHead(302, { location: '/new-name.png' })
   response.end()
 })
 afterAll(() => site[Symbol.dispose]())
@@ -42,7 +43,8 @@ const essay = `<p>See <a href="#n%C3%B6te">the note</a>, <a href="../other">anot
 ${longText(400)}<p id="nöte">The note itself. <a href="#">Back up</a></p>${'<p>After.</p>'.repeat(30)}`
 const novel = longText(3000)
 const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror="window.ran = true">
-<img src="${elsewhereAtHome}"><img src="${site.url}/moved.png">
+<img src="${elsewhereAtHome}"><img src="${site.url}/moved.png"><img src="${site.url}/renamed.png">
+<a href="${site.url}/restart">Restart the server</a> &lt;img src="${site.url}/restart"&gt;
 <script>window.ran = true</script><iframe src="${site.url}/frame"></iframe>
 <link rel="stylesheet" href="${site.url}/sheet"><p style="background: url(${site.url}/style)">Styled</p>
 <a id="varelithDesktop" href="javascript:window.ran = true" ping="${site.url}/ping">Script link</a>
@@ -62,6 +64,10 @@ storeArticles(app.userData, [
   ),
   textArticle('Novel', novel, [highlightOn(novel, paragraphOpening(1500), 'Far on')]),
   { ...webArticle('Hostile', hostile), url: `${site.url}/hostile` },
+  webArticle(
+    'Stranger',
+    `<p>Few words.</p><img src="${site.url}/restart"><img src="${site.url}/figure.png">`,
+  ),
   webArticle('Table', `<table><tr>${'<td>Unbreakable</td>'.repeat(20)}<td>Needle</td></tr></table>`),
   { ...webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`), url: `${site.url}/few` },
 ])
@@ -111,10 +117,15 @@ it('does not count an article as read that only fits until its picture arrives',
   expect((await app.desktop.article.get('Picture'))?.readingProgress).toBeUndefined()
 })
 
-it('lets a hostile article run nothing, fetch only its own site’s pictures and cover nothing', async () => {
+it('lets a hostile article run nothing, fetch only what its own site’s pages show and cover nothing', async () => {
+  await openItem(app.page, 'Stranger')
+  await expect.poll(() => requests).toEqual(['/figure.png'])
+  await closeReader(app.page)
   await openItem(app.page, 'Hostile')
   await body().getByText('Script link').click()
-  await expect.poll(() => requests.toSorted()).toEqual(['/figure.png', '/moved.png'])
+  await expect
+    .poll(() => requests.toSorted())
+    .toEqual(['/figure.png', '/moved.png', '/new-name.png', '/renamed.png'])
   expect(await app.page.evaluate(() => 'ran' in window)).toBe(false)
   expect(
     await body()

@@ -1,7 +1,7 @@
 import { getAiHost, OFFICIAL_OPENAI_ORIGIN } from './host.ts'
 
 export function trimSlash(baseUrl: string): string {
-  return baseUrl.trim().replace(/\/+$/, '')
+  return baseUrl.trim().replace(/(?<!\/)\/+$/, '')
 }
 
 export function officialOpenAIBaseUrl(): string {

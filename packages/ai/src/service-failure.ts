@@ -79,7 +79,7 @@ export function networkFailure(error: unknown, hadBegun: boolean): ModelFailure 
 /** The page of a proxy, a hotel's login or a web site, by its beginning. Its title could read like an order. */
 export function readWebPage(bodyStart: string): { title?: string } | undefined {
   if (!/^\s*</.test(bodyStart)) return undefined
-  const title = /<title[^>]*>\s*([^<]{1,120}?)\s*</i.exec(bodyStart)?.[1]
+  const title = /<title[^<>]*>\s*([^<\s][^<]{0,119}?)\s*</i.exec(bodyStart)?.[1]
   return { title: title && `“${title}”` }
 }
 

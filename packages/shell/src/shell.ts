@@ -73,6 +73,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
     development: options.files.dev !== undefined,
     leave: (url) => void events.emit('link', url),
     pictures: options.pictures,
+    pictureKey: server.pictureKey,
   }
   const open = new Set<OpenWindow>()
   const windows = () => [...open].map(({ shellWindow }) => shellWindow)

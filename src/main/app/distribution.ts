@@ -47,5 +47,5 @@ function readDistributionFile(): unknown {
 function secureAddress(value: unknown): string | null {
   const url = typeof value === 'string' ? URL.parse(value) : null
   const isSecure = url?.protocol === 'https:' || (url?.protocol === 'http:' && url.hostname === '127.0.0.1')
-  return isSecure ? url.href.replace(/\/+$/, '') : null
+  return isSecure ? url.href.replace(/(?<!\/)\/+$/, '') : null
 }

@@ -1,3 +1,6 @@
+import { statfsSync, statSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { recordField } from '#shared/runtime-guards.ts'
 import { disconnectAccounts } from './accounts.ts'
 import { applyMigrations, hasTable, readAppliedDatabaseMigrationIds } from './migrate.ts'
 import { migrations } from './migrations/list.ts'
@@ -5,6 +8,9 @@ import { SqliteConnection } from './sqlite.ts'
 
 // Whoever made a backup may have put anything into its schema, and triggers would run as the reader's own
 // application. So a restore takes the rows alone, into a schema of ours.
+
+const PAGE_BYTES = 4096
+const SPARE_BYTES = 64 * 1024 * 1024
 
 const leftOut = [
   // Work that still waits: here it would be done to another machine's files and keychain.
@@ -24,6 +30,7 @@ export function rebuildLibrary(source: string, target: string): void {
     library.pragma('journal_mode = off')
     library.pragma('foreign_keys = off')
     library.run('attach ? as source', source)
+    library.pragma(`max_page_count = ${Math.ceil(mostBytes(source) / PAGE_BYTES)}`)
     const appliedIds = readAppliedDatabaseMigrationIds(library, 'source') ?? []
     applyMigrations(
       library,
@@ -32,10 +39,19 @@ export function rebuildLibrary(source: string, target: string): void {
     library.transaction(() => copyRows(library))
     library.pragma('foreign_keys = on')
     library.transaction(() => settleIn(library))
+  } catch (cause) {
+    const isFull = recordField(cause, 'code') === 'SQLITE_FULL'
+    const { bavail, bsize } = statfsSync(dirname(target))
+    if (isFull && bavail * bsize > SPARE_BYTES)
+      throw new Error('DATA_MANAGEMENT_NOT_VARELITH_BACKUP', { cause })
+    throw cause
   } finally {
     library.close()
   }
 }
+
+/** Rows may share one long default, of which the file holds a single copy. */
+const mostBytes = (source: string) => 4 * statSync(source).size + SPARE_BYTES
 
 /** What a file stores is no larger than the file. Views, virtual tables and computed columns can have no end. */
 function copyRows(library: SqliteConnection): void {

@@ -101,6 +101,15 @@ describe('restoring', () => {
         create virtual table collections using fts5(fts_key, id, name, desc, created_at, updated_at, content = endless)`,
       error: 'NOT_VARELITH_BACKUP',
     },
+    {
+      name: 'a library whose many rows all have one long default',
+      sql: `pragma foreign_keys = off; drop table collections;
+        create table collections (fts_key integer primary key, id, name, "desc", created_at);
+        with recursive ids(id) as (select 1 union all select id + 1 from ids limit 1000)
+          insert into collections select id, id, '', '', '' from ids;
+        alter table collections add column updated_at text default '${'x'.repeat(1e6)}'`,
+      error: 'NOT_VARELITH_BACKUP',
+    },
     { name: 'a library without its rows', sql: 'drop table user_profiles', error: 'NOT_VARELITH_BACKUP' },
   ])('from $name fails and changes nothing', async ({ bytes, sql, damage, error }) => {
     const backup = await makeBackup(sql)

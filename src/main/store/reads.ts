@@ -5,6 +5,7 @@ import { callsOf, createReadingWorker, inReadingWorker, type Reads } from '#main
 export const reads = {
   articleSummaries: async () => (await import('./articles/all-summaries.ts')).readAllArticleSummaries,
   libraryPage: async () => (await import('./articles/library-page.ts')).readArticleLibraryPage,
+  sitePictures: async () => (await import('./articles/article-fields.ts')).selectSitePictures,
   statsSummaries: async () => (await import('./articles/statistics.ts')).readArticleStatsSummaries,
   readingActivity: async () => (await import('./articles/statistics.ts')).readReadingActivity,
   catalog: async () => (await import('./library/library-catalog-repository.ts')).readLibraryCatalog,

@@ -1,7 +1,12 @@
-import { useMemo, type MouseEvent } from 'react'
-import { renderSafeMarkdownWithinLines } from '#core/page/safe-markdown.ts'
+import { useMemo, useState, type MouseEvent, type ReactNode } from 'react'
+import { renderSafeMarkdownWithinLines, webLinkTarget } from '#core/page/safe-markdown.ts'
 import { parseAssistantReference } from '#core/reader/assistant-reference.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { openInBrowser } from '#renderer/app/kit/open-in-browser.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { SettingsConfirmDialog } from './confirm-dialog.tsx'
+import { isNamedAddress } from './named-addresses.ts'
+import './assistant-references.css'
 
 /** A text that keeps its lines, with its links and emphasis shown as such. */
 export function AssistantReferenceText({ text }: { text: string }) {
@@ -22,10 +27,56 @@ function openAssistantReference(articleId: string, href: string, link: string): 
   )
 }
 
-/** Any other link to the application's own address leads nowhere: it would replace the window's page. */
-export function openAssistantReferenceFromClick(event: MouseEvent, articleId: string): void {
-  const link = event.target instanceof Element ? event.target.closest('a') : null
-  if (link?.origin !== location.origin) return
-  event.preventDefault()
-  openAssistantReference(articleId, link.getAttribute('href') ?? '', link.textContent)
+/**
+ * Follows the links of messages. A web address that neither the item nor its reader has named is shown and asked
+ * about first: the caller renders that `question`.
+ */
+export function useMessageLinks(articleId: string): {
+  followLink: (event: MouseEvent) => void
+  question: ReactNode
+} {
+  const { t } = useTexts()
+  const [asked, setAsked] = useState<string | null>(null)
+
+  async function openWebPage(address: string): Promise<void> {
+    const article = await getDesktopApi()
+      .article.get(articleId)
+      .catch(() => null)
+    if (article && isNamedAddress(article, address)) await openInBrowser(address)
+    else setAsked(address)
+  }
+
+  return {
+    /** Any other link to the application's own address leads nowhere: it would replace the window's page. */
+    followLink(event) {
+      const link = event.target instanceof Element ? event.target.closest('a') : null
+      if (link?.origin !== location.origin) return
+      event.preventDefault()
+      const href = link.getAttribute('href') ?? ''
+      const address = webLinkTarget(href)
+      if (!address) openAssistantReference(articleId, href, link.textContent)
+      else if (URL.parse(address)?.origin !== location.origin) void openWebPage(address)
+    },
+    question: asked && (
+      <SettingsConfirmDialog
+        open
+        title={t('common.openWebPageTitle')}
+        description={
+          <>
+            {t('common.openWebPageDescription')}
+            <span className="message-web-address" dir="ltr">
+              {asked}
+            </span>
+          </>
+        }
+        confirmLabel={t('common.openWebPage')}
+        cancelLabel={t('common.cancel')}
+        onCancel={() => setAsked(null)}
+        onConfirm={() => {
+          setAsked(null)
+          void openInBrowser(asked)
+        }}
+      />
+    ),
+  }
 }

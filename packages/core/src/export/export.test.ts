@@ -76,6 +76,21 @@ The **gist** of it, ${code}
 `)
 })
 
+it.each([
+  ['Use `<b>` and ![a](https://e.org/p), or 1 < 2', 'Use `<b>` and &#33;[a](https://e.org/p), or 1 < 2'],
+  ['https://e.org/\\<img src=x>', 'https://e.org/&#60;img src=x>'],
+  ['`a\n`<img src=x>`', '&#96;a\n`<img src=x>`'],
+  ['https://e.org/`a\n`<img src=x>`', 'https://e.org/&#96;a\n`<img src=x>`'],
+  ['|`a|<img src=x>`', '|&#96;a|&#60;img src=x>&#96;'],
+  ['1. a\n  ```js\n  "````"\n  <img src=x>', '1. a\n`````js\n"````"\n<img src=x>\n`````'],
+  ['~~~\n```\n~~~\n<img src=x>', '&#126;~~\n```\n~~~\n<img src=x>\n```'],
+])('lets no picture and no HTML into a file with the answer %j', (answer, exported) => {
+  const title = 'T\n```<img src=x>'
+  expect(formatDistillationMarkdown({ articleTitle: title, quote: 'q', content: answer })).toBe(
+    `# T &#96;&#96;&#96;&#60;img src=x>\n\n> q\n\n${exported}\n`,
+  )
+})
+
 it("names a PDF's own author and no source", () => {
   const pdf = { metadata: { fileName: 'a.pdf', fileSize: 1, pageCount: 1, author: ' Cy ' } }
   const item: Article = { ...article, sourceType: 'pdf', title: ' ', byline: ' ', pdf }

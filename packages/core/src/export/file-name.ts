@@ -9,6 +9,6 @@ export function sanitizeMarkdownFileName(title: string, fallback = 'notes'): str
     .replace(/^[. ]+/, '')
     .slice(0, MAX_NAME_LENGTH)
     // The cut may have left half of a surrogate pair.
-    .replace(/[. ]*\p{Surrogate}?$/u, '')
+    .replace(/(?<![. ])[. ]*\p{Surrogate}?$/u, '')
   return `${name || fallback}.md`
 }

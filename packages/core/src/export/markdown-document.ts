@@ -1,3 +1,5 @@
+import { foreignLine } from './foreign-markdown.ts'
+
 /** The words of an exported document; the windows pass those of the interface language. */
 export interface MarkdownExportLabels {
   aiTag: string
@@ -27,13 +29,13 @@ export function formatDocument(
   sections: string[],
   labels: MarkdownExportLabels,
 ): string {
-  const author = head.author?.trim()
-  const sourceUrl = head.sourceUrl?.trim()
+  const author = foreignLine(head.author)
+  const sourceUrl = head.sourceUrl?.trim().replaceAll('![', '%21[')
   const metadata = [
     author && `- ${labels.author}: ${author}`,
     sourceUrl && `- ${labels.source}: ${sourceUrl}`,
   ]
-  return `${joinParts([`# ${head.title.trim() || labels.untitled}`, joinParts(metadata, '\n'), ...sections])}\n`
+  return `${joinParts([`# ${foreignLine(head.title) || labels.untitled}`, joinParts(metadata, '\n'), ...sections])}\n`
 }
 
 /** Joins the parts that are not blank. */

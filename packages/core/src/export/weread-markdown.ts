@@ -1,4 +1,5 @@
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
+import { foreignLine } from './foreign-markdown.ts'
 import {
   formatBlockquote,
   formatDocument,
@@ -21,7 +22,7 @@ export function formatWeReadBookMarkdown(input: {
   const groupsByChapter = Map.groupBy(groupWeReadNotes(detail), (group) => group.chapterUid)
   const sections = [...orderedWeReadChapters(detail, groupsByChapter, labels)].map(([chapterUid, title]) => {
     const blocks = joinParts((groupsByChapter.get(chapterUid) ?? []).map(formatWeReadNoteGroup))
-    return blocks && `## ${title}\n\n${blocks}`
+    return blocks && `## ${foreignLine(title)}\n\n${blocks}`
   })
   return formatDocument({ title: detail.book.title, author: detail.book.author }, sections, labels)
 }

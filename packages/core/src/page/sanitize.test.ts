@@ -46,8 +46,18 @@ it('refuses a document that it cannot clean with', () => {
   expect(() => sanitizeArticleContentHtml(windowless, '<script></script>', 'https://e.org')).toThrow(/window/)
 })
 
-it('keeps the references and web links of a message', () => {
-  expect(renderSafeMarkdown('[a](#passage:1-5) [b](https://e.org) [c](mailto:a@e.org)', pageDocument)).toBe(
-    '<p><a href="#passage:1-5">a</a> <a href="https://e.org" rel="noreferrer">b</a> <a rel="noreferrer">c</a></p>',
+it('keeps the references of a message, and shows of its web links whereto they lead', () => {
+  const link = (address: string, inside: string) =>
+    `<a href="#web:${encodeURIComponent(address)}" title="${address}" class="message-web-link">${inside}</a>`
+  expect(
+    renderSafeMarkdown(
+      '[a](#passage:1-5) [essays.example](https://essays.example@e.org) https://e.org [c](mailto:a@e.org) [d](#web:https://e.org)',
+      pageDocument,
+    ),
+  ).toBe(
+    `<p><a href="#passage:1-5">a</a> ${link('https://essays.example@e.org/', '<bdi>essays.example</bdi><small>e.org</small>')} https://e.org <a>c</a> d</p>`,
+  )
+  expect(renderSafeMarkdown('[https://e.org/](https://e.org)', pageDocument)).toContain(
+    link('https://e.org/', '<bdi>https://e.org/</bdi>'),
   )
 })

@@ -47,7 +47,8 @@ export function createTranslationWriter(root: Element) {
     const page = root.ownerDocument
     const before = written.get(blockId)
     before?.indicator?.remove()
-    if (!shown || shown.status === 'failed') before?.translated?.remove()
+    const hasFailed = shown?.status === 'failed' && !textOf(shown.segment)
+    if (!shown || hasFailed) before?.translated?.remove()
     if (!shown) {
       written.delete(blockId)
       return source.removeAttribute(SOURCE_BLOCK_ID)
@@ -56,8 +57,7 @@ export function createTranslationWriter(root: Element) {
     const indicator =
       shown.status === 'ready' ? undefined : createTranslationIndicator(page, shown.segment, shown)
     // Filled anew rather than replaced: a new sibling has every later block of the text restyled.
-    const translated =
-      shown.status === 'failed' ? undefined : (before?.translated ?? page.createElement('div'))
+    const translated = hasFailed ? undefined : (before?.translated ?? page.createElement('div'))
     if (translated) fillTranslationElement(translated, shown)
     if (translated && !before?.translated) endOfPassage(source, last).after(translated)
     if (indicator && last) lastTextIn(last).after(indicator)
@@ -93,7 +93,7 @@ export function createTranslationWriter(root: Element) {
         if ((shown && lookOf(shown)) === written.get(id)?.look) return []
         return {
           lastNode: written.get(id)?.translated ?? entry.last ?? entry.element,
-          isPlaceholder: shown?.status === 'translating',
+          isPlaceholder: shown?.status === 'translating' && !textOf(shown.segment),
           reserve: () => reserve(entry, id),
           write: () => write(entry, id, shown),
         }
@@ -101,6 +101,9 @@ export function createTranslationWriter(root: Element) {
     },
   }
 }
+
+/** A block that is translated again keeps its old text until the new one is there. */
+const textOf = ({ translatedText }: Segment) => translatedText?.trim()
 
 function lookOf({ status, style, language, retryLabel, segment }: Shown): string {
   return [status, style, language, retryLabel, segment.translatedText].join('\n')
@@ -171,15 +174,16 @@ function createTranslationIndicator(
 }
 
 function fillTranslationElement(element: Element, { segment, style = 'dashedLine', language }: Shown): void {
+  const text = textOf(segment)
+  const status = text ? 'ready' : segment.status
   setAttributes(element, {
-    class: `${CLASS} is-${segment.status}`,
+    class: `${CLASS} is-${status}`,
     'data-reader-translation': 'true',
     'data-reader-translation-style': style,
-    'data-reader-translation-status': segment.status,
+    'data-reader-translation-status': status,
     [BLOCK_ID]: segment.sourceBlockId,
     ...(language && { lang: language, dir: 'ltr' }),
   })
-  const text = segment.status === 'ready' && segment.translatedText?.trim()
   element.replaceChildren(text || createTranslationSkeleton(element.ownerDocument, segment.sourceText))
 }
 

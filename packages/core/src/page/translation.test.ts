@@ -20,7 +20,7 @@ const translation = {
     sourceBlockId: block.id,
     sourceText: block.text,
     status: statuses[i] ?? ('idle' as const),
-    translatedText: ' <b>one ',
+    translatedText: statuses[i] === 'ready' ? ' <b>one ' : undefined,
   })),
 }
 const blockIds = translation.segments.map((segment) => segment.sourceBlockId)
@@ -116,6 +116,23 @@ it('shows text, a tick, a skeleton or a retry button, as each block stands', () 
   expect(page.querySelector('.is-ready')?.textContent).toBe('<b>one')
   expect(page.querySelectorAll('.reader-bilingual-translation-skeleton-line')).toHaveLength(2)
   expect(page.querySelector('button[data-reader-translation-action="failed"]')?.ariaLabel).toBe('Again')
+})
+
+it('keeps the old text of a block beside the sign that it waits or has failed', () => {
+  const page = articleOf('<p>一</p><p>二</p>')
+  const writer = createTranslationWriter(page)
+  const segments = translation.segments.slice(0, 2)
+  const show = (status: 'ready' | 'translating' | 'failed') => {
+    const shown = segments.map((segment) => ({ ...segment, status }))
+    for (const change of writer.changesFor({ segments: shown })) change.write()
+    return [page.textContent, page.querySelectorAll('.reader-bilingual-translation-indicator').length]
+  }
+  const text = '一<b>one二<b>one'
+  expect([show('ready'), show('translating'), show('failed')]).toEqual([
+    [text, 0],
+    [text, 2],
+    [text, 2],
+  ])
 })
 
 it('writes nothing twice and leaves no trace when cleared', () => {

@@ -62,8 +62,8 @@ export function renderMarkdownWithinLines(content: string): string {
 /** What a reader of the rendered text sees, as one line of plain text: of a link only its label. */
 export function markdownLine(content: string): string {
   const text = renderMarkdown(content)
-    .replace(/<\/?(?:strong|em|code|a)\b[^>]*>/g, '')
-    .replace(/<[^>]+>/g, ' ')
+    .replace(/<\/?(?:strong|em|code|a)\b[^>]*>?/g, '')
+    .replace(/<[^>]+>?/g, ' ')
   return oneLine(text.replace(/&(?:amp|lt|gt|quot|#39);/g, (entity) => characters[entity] ?? entity))
 }
 

@@ -38,7 +38,7 @@ export function onlyAsksCompanion(content: string, answersCompanion: boolean): b
   return (text.match(sentences) ?? []).every((written) => {
     const sentence = written
       .trim()
-      .replace(/[.!。！…]+$/, '')
+      .replace(/(?<![.!。！…])[.!。！…]+$/, '')
       .replace(courtesy, '')
     return !/\p{L}/u.test(sentence) || [...questions, ...requests].some((form) => form.test(sentence))
   })

@@ -7,7 +7,7 @@ const BRACKETS = /[([【（][^()[\]【】（）]*[)\]】）]/g
 /** What download sites add to a title. */
 const ADVERTISEMENT =
   /[a-z\d-]\.(com|net|org|cn|cc|io|me|info|xyz|top)\b|\b(epub|mobi|azw3?|pdf|txt)\b|精校|校对版|下载|公众号|电子书|免费/i
-const SEPARATOR_AT_END = /(\s*[-–—:：|/]+\s*|\s+by\s+|\s*作者[:：]\s*)$/i
+const SEPARATOR_AT_END = /(?<![\s\-–—:：|/])(?:\s*[-–—:：|/]+\s*|\s+by\s+|\s*作者[:：]\s*)$/i
 const SEPARATOR_AT_START = /^\s*[-–—|/]+\s*/
 
 /** Only a separator marks a name as an addition: "Dickens on Travel" keeps its first word. */

@@ -37,7 +37,7 @@ export function launchWindowBrowser({
 }: WindowBrowserOptions): WindowBrowser {
   const flags = [
     `--app=${ORIGIN}/`,
-    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port},MAP ${PICTURE_HOST} 127.0.0.1:${port}`,
+    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port},MAP *.${PICTURE_HOST} 127.0.0.1:${port}`,
     // Without it a bar warns of the resolver rule.
     '--test-type',
     '--autoplay-policy=no-user-gesture-required',

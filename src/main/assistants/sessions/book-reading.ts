@@ -77,7 +77,9 @@ function findFormulas(text: string, chapters: readonly { html: string }[]): Text
 function findListings(text: string, chapters: readonly { html: string }[]): TextOverlay[] {
   const listings = chapters
     .flatMap(({ html }) =>
-      Array.from(html.matchAll(/<pre>([^]*?)<\/pre>/g), ([, code = '']) => decodeHTML(code)),
+      Array.from(html.matchAll(/<pre>([^<]*(?:<(?!\/?pre>)[^<]*)*)<\/pre>/g), ([, code = '']) =>
+        decodeHTML(code),
+      ),
     )
     .filter((source) => source.trim().includes('\n'))
     .map((source) => ({ source, words: normalizeAnchorQuote(source) }))

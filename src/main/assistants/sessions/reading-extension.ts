@@ -132,7 +132,9 @@ function withPlainIds(args: unknown): unknown {
   if (!isRecord(args)) return args
   const plain = Object.entries(args).map(([name, value]) => [
     name,
-    name.endsWith('Id') && typeof value === 'string' ? value.replace(/^[[#\s]+|[\]\s]+$/g, '') : value,
+    name.endsWith('Id') && typeof value === 'string'
+      ? value.replace(/^[[#\s]+|(?<![\]\s])[\]\s]+$/g, '')
+      : value,
   ])
   return Object.fromEntries(plain.filter(([, value]) => value !== ''))
 }

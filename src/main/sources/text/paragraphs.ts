@@ -16,7 +16,7 @@ const CHAPTER =
   /^(?:第[\d一二三四五六七八九十百千零〇两兩]+[章回节節卷部篇集折幕]|(?:chapter|part|book) [\divxlc]+\b)/i
 /** Columns, code and rules. */
 const FIXED = /\S(?: {3,}|\t+|\u3000{3,})\S|\|.*\||(?:[)\]}];|\{|^\})$|^[-=_*~#+·—\s]{3,}$/i
-const PAGE_NUMBER = /^[-—–·~\s]*(?:page|第)?\s*\d{1,4}\s*[页頁]?[-—–·~\s]*$/i
+const PAGE_NUMBER = /^[-—–·~\s]*(?:(?:page|第)\s*)?\d{1,4}(?:\s*[页頁])?[-—–·~\s]*$/i
 
 /** In columns, as all that follow. */
 const NARROWEST = 40
@@ -194,7 +194,7 @@ function joinLines(lines: Line[], width: number, whole: string): string[] {
 
 /** A hyphen at the end of a line stays, unless the text also has the word without one. */
 function joined(text: string, next: string, whole: string): string {
-  const [, head] = /(\p{L}+)-$/u.exec(text.slice(-40)) ?? []
+  const [, head] = /(?<!\p{L})(\p{L}+)-$/u.exec(text.slice(-40)) ?? []
   const tail = /^\p{Ll}+/u.exec(next)?.[0]
   if (!head || !tail) return text + jointOf(text, next) + next
   return (whole.includes(head + tail) ? text.slice(0, -1) : text) + next

@@ -80,8 +80,8 @@ function firstHeading(markdown: string): string | undefined {
 function plainHeading(heading: string): string {
   return heading
     .replace(/\s#+\s*$/, '')
-    .replace(/!\[[^[\]]*\]\([^)]*\)/g, '')
-    .replace(/\[([^[\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/!\[[^[\]]*\]\([^)[]*\)/g, '')
+    .replace(/\[([^[\]]*)\]\([^)[]*\)/g, '$1')
     .replace(/(\*\*|\*|`)(?!\s)(.+?)(?<!\s)\1/g, '$2')
     .trim()
 }

@@ -57,5 +57,5 @@ export function isEnoughForArticle(weight: number): boolean {
 
 /** Whether a stored item is only a verification page, which a new import may replace. */
 export function isArticleImportChallengeRecord({ annotations, title, contentHtml = '' }: Article): boolean {
-  return annotations.length === 0 && isChallengePage(title, contentHtml.replace(/<[^>]*>/g, ' '))
+  return annotations.length === 0 && isChallengePage(title, contentHtml.replace(/<[^>]*>?/g, ' '))
 }

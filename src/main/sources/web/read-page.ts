@@ -14,7 +14,7 @@ export interface PageVisit {
   timeoutMs?: number
 }
 
-export type WebPage = ExtractedPage & { isPrivate: boolean }
+export type WebPage = ExtractedPage & { isPrivate: boolean; url: URL }
 
 /** How sites turn away what does not look like a browser. */
 const REFUSAL_STATUSES = new Set([401, 403, 429, 503])
@@ -48,7 +48,7 @@ export async function readWebPage(typed: URL, visit: PageVisit): Promise<WebPage
   if (ok && !body) throw new SourceImportError('ARTICLE_IMPORT_UNSUPPORTED_CONTENT_TYPE')
 
   const source = body && { content: body, charset, url: url.href, isPrivate }
-  const fetched = source && { ...(await extractor.extract(source, access.signal)), isPrivate }
+  const fetched = source && { ...(await extractor.extract(source, access.signal)), isPrivate, url }
   const usable = fetched && !fetched.isChallenge && fetched.weight > 0 ? fetched : null
   if (usable && isEnoughForArticle(usable.weight) && !usable.needsScripts) return usable
 
@@ -74,16 +74,19 @@ async function readRenderedPage(
   isPrivate: boolean,
   { access, renderPage }: PageVisit,
 ): Promise<WebPage> {
-  const bounds = { ...access, mayBePrivate: isPrivate }
-  const { proxy } = await allowedAddresses(address, bounds)
-  // A proxy of the reader's looks names up itself.
-  using tunnel = proxy ? undefined : await openCheckedTunnel(bounds)
+  // Whoever may write into a page of the private network could otherwise reach all other machines there.
+  const accessTo = ({ hostname }: URL) => ({
+    ...access,
+    mayBePrivate: isPrivate && hostname === address.hostname,
+  })
+  using tunnel = await openCheckedTunnel(accessTo)
   const { html, status, url } = await renderPage(address.href, access.signal, {
     acceptLanguage: access.headers?.['accept-language']?.replace(/;q=[\d.]+/g, ''),
     async checkAddress(next) {
-      await allowedAddresses(new URL(next), bounds)
+      const url = new URL(next)
+      await allowedAddresses(url, accessTo(url))
     },
-    proxy: tunnel?.url,
+    proxy: tunnel.url,
   })
   // Its scripts may have led it from the private network to a public site.
   isPrivate &&= URL.parse(url)?.hostname === address.hostname
@@ -91,5 +94,5 @@ async function readRenderedPage(
   if (page.isChallenge) throw new SourceImportError('ARTICLE_IMPORT_CHALLENGE_BLOCKED')
   if (status >= 400) throw refused(status)
   if (page.weight === 0) throw new SourceImportError('ARTICLE_IMPORT_RENDER_EMPTY')
-  return { ...page, isPrivate }
+  return { ...page, isPrivate, url: new URL(url) }
 }

@@ -37,7 +37,7 @@ export interface WebResponse extends Omit<SingleAnswer, 'location' | 'body'> {
   body: Buffer | null
 }
 
-const systemNetwork: Network = {
+export const systemNetwork: Network = {
   resolve: (hostname) => lookup(hostname, { all: true }),
   isPrivate: isPrivateAddress,
   proxyFor,

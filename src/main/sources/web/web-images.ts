@@ -1,5 +1,6 @@
 import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 import { logInfo } from '#main/app/logger.ts'
+import { pictureTag } from '#main/store/articles/article-fields.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { fetchFromWeb, parseWebAddress, type WebAccess } from './web-client.ts'
 
@@ -55,13 +56,14 @@ export function fetchFaviconDataUrl(
   return fetchImageDataUrl(address, iconLimits, access)
 }
 
-// Cleaned HTML is written in one way only: double quotes around every value, and none inside.
-const imageTag = /<img(?: [\w-]+="[^"]*")*>/g
 const addressOf = (tag: string) => / src="(https?:[^"]*)"/.exec(tag)?.[1] ?? ''
 
 /** Puts the pictures of a cleaned article into it. One that fails or no longer fits keeps its address. */
-export async function inlineArticleImages(html: string, access: WebAccess): Promise<string> {
-  const uses = Map.groupBy(html.match(imageTag) ?? [], addressOf)
+export async function inlineArticleImages(
+  html: string,
+  accessFor: (address: string) => WebAccess,
+): Promise<string> {
+  const uses = Map.groupBy(html.match(pictureTag) ?? [], addressOf)
   uses.delete('')
   const waiting = uses.entries().take(MAX_PICTURES)
   const fetched = new Map<string, string>()
@@ -69,7 +71,9 @@ export async function inlineArticleImages(html: string, access: WebAccess): Prom
 
   async function fetchWaiting() {
     for (const [address, tags] of waiting) {
-      const dataUrl = await fetchImageDataUrl(address.replaceAll('&amp;', '&'), pictureLimits, access)
+      const url = address.replaceAll('&amp;', '&')
+      const access = accessFor(url)
+      const dataUrl = await fetchImageDataUrl(url, pictureLimits, access)
       access.signal.throwIfAborted()
       const size = dataUrl.length * 0.75 * tags.length
       if (!dataUrl || size > room) continue
@@ -79,7 +83,7 @@ export async function inlineArticleImages(html: string, access: WebAccess): Prom
   }
   await Promise.all(Array.from({ length: PICTURES_AT_ONCE }, fetchWaiting))
 
-  return html.replace(imageTag, (tag) => {
+  return html.replace(pictureTag, (tag) => {
     const dataUrl = fetched.get(addressOf(tag))
     if (!dataUrl) return tag
     return `<img src="${dataUrl}"${tag.slice('<img'.length).replace(/ (?:src|srcset|sizes)="[^"]*"/g, '')}`

@@ -1,6 +1,7 @@
 import { logError } from '#main/app/logger.ts'
 import { importArticleSource } from '#main/sources/intake/import-source.ts'
 import { withImportLibrary } from '#main/store/articles/long-item.ts'
+import { withFreeId } from '#main/store/articles/whole-article.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { readImportSettings } from '#main/store/settings-repository.ts'
 import type { Article } from '#shared/sources/article-types.ts'
@@ -30,7 +31,7 @@ export async function fetchWebArticle(
 export function saveWebArticle(record: Article): Promise<SourceImportResult> {
   return withImportLibrary(record, (library) =>
     importArticleSource({
-      record,
+      record: withFreeId(library.db, record),
       library,
       isDuplicate: (stored) => !isArticleImportChallengeRecord(stored),
       mergeExistingArticle: (fresh, { id, createdAt }) => ({ ...fresh, id, createdAt }),

@@ -97,6 +97,14 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     ])
   })
 
+  test('a page of the private network asks no other machine there', async () => {
+    using router = await startArticleSite()
+    const picture = `<img src="${router.url}/picture.png">`
+    const address = site.serve('/forum', articlePage('Forum', proseParagraphs(3) + picture))
+    expect((await read(address, { inlineImages: true })).contentHtml).toContain(`${router.url}/picture.png`)
+    expect(router.requests).toEqual([])
+  })
+
   test('an icon that would take gigabytes to draw is refused', async () => {
     const picture = await hugePicture()
     const icon = site.serve('/huge.png', (_request, response) =>
@@ -187,6 +195,31 @@ describe('reading a web article', { timeout: 60_000 }, () => {
       const article = { ...stored, title: 'How the tides work' }
       expect(await saveWebArticle(record)).toMatchObject({ status: 'imported', article })
       expect(await saveWebArticle(record)).toMatchObject({ status: 'duplicate', article })
+    })
+
+    test('keeps an article and a page that poses as it apart, whichever came first and whenever', async () => {
+      using forger = await startArticleSite()
+      const canonical = `<link rel="canonical" href="${site.url}/article">`
+      const forged = await read(forger.serve('/forged', articlePage('Forged', undefined, canonical)))
+      const genuine = await read(forger.serve('/short', redirectTo(`${site.url}/article`)))
+      // As a library may still hold one from before such a page was told from the article.
+      const older = { ...forged, url: `${forger.url}/older`, canonicalUrl: genuine.canonicalUrl }
+      store.saveArticle(getDatabase(), { ...older, id: genuine.id, title: 'Forged before' })
+
+      const saved = [genuine, forged, forged, genuine, await read('/article')]
+      const results = []
+      for (const record of saved) {
+        const { status, article } = await saveWebArticle(record)
+        results.push([status, article.title])
+      }
+      const tides = 'How the tides work'
+      expect(results).toEqual([
+        ['imported', tides],
+        ['imported', 'Forged'],
+        ['duplicate', 'Forged'],
+        ['duplicate', tides],
+        ['duplicate', tides],
+      ])
     })
   })
 })

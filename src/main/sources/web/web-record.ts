@@ -2,7 +2,7 @@ import { hash } from 'node:crypto'
 import type { UiLanguage } from '#shared/settings-types.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { Shell } from '#shell/types.ts'
-import { articleAddress } from './article-address.ts'
+import { pageAddress } from './page-address.ts'
 import { readWebPage } from './read-page.ts'
 import { type Network, parseWebAddress, type WebAccess } from './web-client.ts'
 import { fetchFaviconDataUrl, inlineArticleImages } from './web-images.ts'
@@ -28,21 +28,25 @@ const acceptedLanguages = {
 /** Reads the article at an address into a new library item. Stores nothing. */
 export async function articleRecordFromUrl(address: string, options: WebRecordOptions): Promise<Article> {
   const { browser, signal, inlineImages, language = 'en', network, timeoutMs } = options
-  const url = articleAddress(parseWebAddress(address))
+  const url = pageAddress(parseWebAddress(address))
   const headers = { 'user-agent': await browser.userAgent(), 'accept-language': acceptedLanguages[language] }
   const typed: WebAccess = { signal, headers, network, mayBePrivate: true }
-  const { isPrivate, contentHtml, contentHash, facts } = await readWebPage(url, {
+  const { isPrivate, contentHtml, contentHash, facts, ...page } = await readWebPage(url, {
     access: typed,
     renderPage: (...request) => browser.renderPage(...request),
     timeoutMs,
   })
 
-  const access = { ...typed, mayBePrivate: isPrivate }
+  // A stranger may have written into a page of the private network, too: it names nothing on other machines there.
+  const accessFor = (address: string) => ({
+    ...typed,
+    mayBePrivate: isPrivate && URL.parse(address)?.host === page.url.host,
+  })
   const iconSignal = AbortSignal.any([signal, AbortSignal.timeout(ICON_WAIT_MS)])
   const [html, icon] = await Promise.all([
-    inlineImages ? inlineArticleImages(contentHtml, access) : contentHtml,
+    inlineImages ? inlineArticleImages(contentHtml, accessFor) : contentHtml,
     facts.siteIconUrl?.startsWith('http') &&
-      fetchFaviconDataUrl(facts.siteIconUrl, { ...access, signal: iconSignal }),
+      fetchFaviconDataUrl(facts.siteIconUrl, { ...accessFor(facts.siteIconUrl), signal: iconSignal }),
   ])
   signal.throwIfAborted()
 
@@ -50,7 +54,8 @@ export async function articleRecordFromUrl(address: string, options: WebRecordOp
   return {
     ...facts,
     id: `web_${hash('sha256', facts.canonicalUrl)}`,
-    url: url.href,
+    // A page belongs to the host that gave it, not to one that led there.
+    url: page.url.host === url.host ? url.href : pageAddress(page.url).href,
     sourceType: 'web',
     siteIconUrl: icon || facts.siteIconUrl,
     contentHtml: html,

@@ -17,9 +17,32 @@ export function readArticleSiteIcon(db: ReadableDatabase, articleId: string): st
   return stringField(db.value('select site_icon_url from articles where id = ?', articleId))
 }
 
-export function hasArticleOfSite(db: ReadableDatabase, origin: string): boolean {
-  // A range, for which the index serves: "0" follows the slash.
-  return db.value('select 1 from articles where url >= ? and url < ?', `${origin}/`, `${origin}0`) === 1
+// A range, for which the index serves: "0" follows the slash.
+const ofSite = `source_type = 'web' and url >= @origin || '/' and url < @origin || '0'`
+
+/** Changes whenever the pages that were saved from a site do; the empty text while there are none. */
+export function readSiteState(db: ReadableDatabase, origin: string): string {
+  return stringField(
+    db.value(`select max(updated_at) || ' ' || count(*) from articles where ${ofSite}`, { origin }),
+  )
+}
+
+// Cleaned HTML is written in one way only: double quotes around every value, and none inside.
+export const pictureTag = /<img(?: [\w-]+="[^"]*")*>/g
+
+/** The addresses of all pictures that the pages saved from a site show. */
+export function selectSitePictures(db: ReadableDatabase, origin: string): string[] {
+  const pages = db.all<Record<'url' | 'html' | 'icon' | 'lead', string | null>>(
+    `select url, content_html as html, site_icon_url as icon, lead_image_url as lead
+     from articles join article_bodies on article_id = id where ${ofSite}`,
+    { origin },
+  )
+  return pages.flatMap(({ url, html, icon, lead }) => {
+    const shown = (html?.match(pictureTag) ?? []).map((tag) => / src="([^"]*)"/.exec(tag)?.[1] ?? '')
+    return [...shown.map((address) => address.replaceAll('&amp;', '&')), icon ?? '', lead ?? ''].flatMap(
+      (address) => URL.parse(address.replace(/#.*/, ''), url ?? undefined)?.href ?? [],
+    )
+  })
 }
 
 export function updateArticleSiteIcon(db: WritableDatabase, articleId: string, siteIconUrl: string): void {

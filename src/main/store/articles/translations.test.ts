@@ -50,7 +50,7 @@ test('a translation taken up again starts over only the chosen blocks and the ne
     again.segments.slice(0, 3).map((block) => [block.status, block.sourceText, block.translatedText]),
   ).toEqual([
     ['ready', '0 of 2', 'done'],
-    ['translating', '1 of 450', undefined],
+    ['translating', '1 of 450', 'done'],
     ['translating', '2 of 450', undefined],
   ])
 })
@@ -76,6 +76,29 @@ test('an interrupted translation keeps what was done', () => {
     segments: [{ translatedText: 'done' }, { status: 'failed', error: 'TRANSLATION_INTERRUPTED' }],
   })
   expect(store.recoverInterruptedArticleTranslation(getDatabase(), { ...key, promptVersion: 2 })).toBeNull()
+})
+
+test.each([
+  ['a stop', () => store.stopArticleTranslation(getDatabase(), key), ['ready', 'failed', 'ready']],
+  [
+    'a kill',
+    () => store.recoverInterruptedArticleTranslation(getDatabase(), key),
+    ['ready', 'failed', 'failed'],
+  ],
+])('a new translation costs no text of the old one, also after %s', (_, end, statuses) => {
+  translate(3, ['ready', 'ready', 'ready'])
+  const { id: translationId } = translate(3, [], [0, 1, 2])
+  const update = { translationId, updatedAt: minute(9) }
+  store.updateArticleTranslationSegment(getDatabase(), {
+    ...update,
+    sourceBlockId: '0',
+    status: 'ready',
+    translatedText: 'new',
+  })
+  store.updateArticleTranslationSegment(getDatabase(), { ...update, sourceBlockId: '1', status: 'failed' })
+  const { segments } = end() ?? {}
+  expect(segments?.map(({ translatedText }) => translatedText)).toEqual(['new', 'done', 'done'])
+  expect(segments?.map(({ status }) => status)).toEqual(statuses)
 })
 
 test('a deleted translation takes no late result', () => {

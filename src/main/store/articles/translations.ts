@@ -23,7 +23,7 @@ export interface ArticleTranslationInitRequest extends ArticleTranslationIdentit
     sourceText: string
     sourceTextHash: string
     order: number
-    /** Whether a stored segment of the block starts over. */
+    /** Whether a stored segment of the block starts over. Until its new text is there it keeps the old one. */
     retranslate: boolean
   }[]
 }
@@ -68,7 +68,7 @@ export function updateArticleTranslationSegment(
   return db.transaction(() => {
     const row = db.get<TranslationSegmentRow>(
       `update article_translation_segments
-       set status = @status, translated_text = @translatedText, error = @error, updated_at = @updatedAt
+       set status = @status, translated_text = coalesce(@translatedText, translated_text), error = @error, updated_at = @updatedAt
        where translation_id = @translationId and source_block_id = @sourceBlockId returning *`,
       { ...update, translatedText: update.translatedText || null, error: update.error || null },
     )
@@ -113,20 +113,25 @@ export function recoverInterruptedArticleTranslation(
   })
 }
 
-/** Leaves only what has been translated or has failed; without any, nothing. */
+/** Leaves only what has been translated, before or now, or has failed; without any, nothing. */
 export function stopArticleTranslation(
   db: WritableDatabase,
   key: ArticleTranslationIdentity,
   updatedAt = new Date().toISOString(),
 ): ArticleTranslation | null {
   return endUnfinished(db, key, ({ id, segments }) => {
-    if (segments.every(({ status }) => status === 'translating')) {
+    if (segments.every(({ status, translatedText }) => status === 'translating' && !translatedText)) {
       deleteCurrentArticleTranslation(db, key)
       return null
     }
-    db.run(`delete from article_translation_segments where translation_id = ? and status = 'translating'`, id)
+    const unfinished = `translation_id = ? and status = 'translating'`
+    const { changes: missing } = db.run(
+      `delete from article_translation_segments where ${unfinished} and translated_text is null`,
+      id,
+    )
+    db.run(`update article_translation_segments set status = 'ready' where ${unfinished}`, id)
     const ended = finalizeArticleTranslation(db, id, updatedAt)
-    setStatus(db, id, ended?.status ?? 'ready', 'TRANSLATION_INCOMPLETE', updatedAt)
+    if (missing > 0) setStatus(db, id, ended?.status ?? 'ready', 'TRANSLATION_INCOMPLETE', updatedAt)
     return readCurrentArticleTranslation(db, key)
   })
 }
@@ -201,8 +206,8 @@ function writeInitialSegments(
   translationId: string,
   { segments, updatedAt }: ArticleTranslationInitRequest,
 ): void {
-  const startOver = `update set status = excluded.status, error = null, translated_text = null,
-    source_text = excluded.source_text, source_text_hash = excluded.source_text_hash,
+  const startOver = `update set status = excluded.status, error = null,
+    translated_text = iif(source_text_hash = excluded.source_text_hash, translated_text, null), source_text = excluded.source_text, source_text_hash = excluded.source_text_hash,
     order_index = excluded.order_index, updated_at = excluded.updated_at`
   for (const { retranslate, ...segment } of segments)
     db.run(

@@ -2,7 +2,7 @@ import { ArrowDown, MessageCircle } from 'lucide-react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { openAssistantReferenceFromClick } from '#renderer/common/assistant-references.tsx'
+import { useMessageLinks } from '#renderer/common/assistant-references.tsx'
 import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
 import { DiscussionMessage } from './message.tsx'
 import { ReplyBox } from './reply-box.tsx'
@@ -21,6 +21,7 @@ export function DiscussionThreadView({
 }) {
   const { t } = useTexts()
   const { ids } = useDiscussion()
+  const { followLink, question } = useMessageLinks(ids.articleId)
   const layout = useDiscussionWindow((state) => state.layoutMode)
   const { root, replies } = thread
   const { scrollerRef, isAway, scrollToBottom } = useFollowBottom(root.id, replies.length > 0)
@@ -29,11 +30,7 @@ export function DiscussionThreadView({
 
   return (
     <div className="annotation-discussion-thread-body">
-      <div
-        ref={scrollerRef}
-        className="annotation-discussion-thread-scroll"
-        onClickCapture={(event) => openAssistantReferenceFromClick(event, ids.articleId)}
-      >
+      <div ref={scrollerRef} className="annotation-discussion-thread-scroll" onClickCapture={followLink}>
         <div
           className={classNames(
             'annotation-discussion-bubbles',
@@ -63,6 +60,7 @@ export function DiscussionThreadView({
           </div>
         )}
       </div>
+      {question}
       <footer className="annotation-discussion-composer">
         {isAway && (
           <Button

@@ -7,7 +7,7 @@ import {
   AnnotationWindowStatus,
 } from '#renderer/annotation-windows/window/window-frame.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { openAssistantReferenceFromClick } from '#renderer/common/assistant-references.tsx'
+import { useMessageLinks } from '#renderer/common/assistant-references.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import { DistillationContext, useDistillation } from './controller/context.ts'
 import { DraftSection } from './draft/draft-section.tsx'
@@ -46,6 +46,7 @@ function SedimentationScreen({ store }: { store: SedimentationWindowStore }) {
 function SedimentationShell({ participants }: { participants: Participants }) {
   const { t } = useTexts()
   const articleId = useDistillation(({ article }) => article.id)
+  const { followLink, question } = useMessageLinks(articleId)
   const quote = useDistillation(({ annotation }) => annotation.anchor.exact)
   return (
     <>
@@ -57,13 +58,11 @@ function SedimentationShell({ participants }: { participants: Participants }) {
           {quote}
         </blockquote>
       </section>
-      <div
-        className="annotation-sedimentation-body"
-        onClick={(event) => openAssistantReferenceFromClick(event, articleId)}
-      >
+      <div className="annotation-sedimentation-body" onClick={followLink}>
         <DraftSection />
         <ReviewPanel participants={participants} />
       </div>
+      {question}
     </>
   )
 }

@@ -35,7 +35,7 @@ export function ReaderTranslationConfirmDialog({ action, finalFocus, session, on
   const { t } = useTexts()
   const { text, run } = actions[action]
   const key = `readerTranslation.${session.kind}.${text}` as const
-  const count = action === 'translate' ? 0 : session.countAnnotations()
+  const count = action === 'delete' ? session.countAnnotations() : 0
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogPortal>

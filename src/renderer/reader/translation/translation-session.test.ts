@@ -46,27 +46,25 @@ async function startSession(blocks = [{ id: 'a', text: 'A' }], sourceId?: string
   return { annotations, answer, api, send, session }
 }
 
-it('deletes no note for a new translation that is refused, whatever other translations do meanwhile', async () => {
-  const { annotations, answer, api, send, session } = await startSession()
+it('deletes the notes on a translation with it, and none for a new one', async () => {
+  const { annotations, answer, send, session } = await startSession()
   const asked = session.translate({ force: true })
-  await vi.waitUntil(() => api.translate.mock.calls.length)
-  send({ targetLanguage: '日本語' })
-  send({ articleId: 'other' })
-  answer.reject(new Error('No key'))
+  send({ status: 'translating' })
+  answer.resolve(stored)
   await asked
   expect(annotations.delete).not.toHaveBeenCalled()
-  expect(session.store.getState()).toMatchObject({ busy: false, translation: stored })
+  await session.deleteTranslation()
+  expect(annotations.delete).toHaveBeenCalledWith('note')
 })
 
 it('does not wait for ever on a run that broke off', async () => {
-  const { annotations, answer, api, send, session } = await startSession()
+  const { answer, api, send, session } = await startSession()
   const asked = session.translate({ force: true })
   await vi.waitUntil(() => api.translate.mock.calls.length)
   send({ status: 'translating' })
   api.getCurrent.mockResolvedValue({ ...stored, status: 'failed' })
   answer.reject(new Error('The disk is full'))
   await asked
-  expect(annotations.delete).toHaveBeenCalledOnce()
   expect(session.store.getState().translation?.status).toBe('failed')
 })
 

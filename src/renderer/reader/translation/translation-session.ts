@@ -92,35 +92,12 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     setState({ loaded: true, translation: stored, visible: stored !== null })
   }
 
-  /** Notes now which annotations stand on the translation. They are deleted at the first call. */
-  function prepareAnnotationRemoval(): () => Promise<void> {
-    const [annotations, { translation }] = [surface()?.annotations, getState()]
-    const ids = (translation && annotations?.idsOn(translation)) ?? []
-    let removal: Promise<void> | undefined
-    async function remove() {
-      for (const id of ids) await annotations?.delete(id)
-    }
-    return () => (removal ??= remove())
-  }
-
   async function extractBlocks(): Promise<TranslationSourceBlock[]> {
     try {
       return (await surface()?.extractBlocks()) ?? []
     } catch {
       return []
     }
-  }
-
-  async function send(request: ArticleTranslationRequest): Promise<ArticleTranslation> {
-    if (!request.force) return api.translate(request)
-    // Not before the old translation is gone: a request that is refused must cost no annotation.
-    const removeAnnotations = prepareAnnotationRemoval()
-    const stop = api.onUpdated((update) => {
-      if (translationUpdateMatches(scope, update)) removeAnnotations().catch(() => {})
-    })
-    const translation = await api.translate(request).finally(stop)
-    await removeAnnotations()
-    return translation
   }
 
   async function translate(options: Pick<ArticleTranslationRequest, 'force' | 'sourceBlockIds'> = {}) {
@@ -136,8 +113,8 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
       const sourceBlocks = scope.sourceId ? blocks.map(({ id, text }) => ({ id, text })) : undefined
       const request = { ...scope, ...options, sourceBlocks }
       const [first = request, ...rest] = requestPortions(request)
-      let translation = await send(first)
-      for (const portion of rest) if (!isStopped) translation = await send(portion)
+      let translation = await api.translate(first)
+      for (const portion of rest) if (!isStopped) translation = await api.translate(portion)
       if (isStopped) return
       takeIn(translation)
       notice.finish(translation)
@@ -179,7 +156,8 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     if (getState().busy) return
     setState({ busy: true })
     try {
-      await prepareAnnotationRemoval()()
+      const [annotations, { translation }] = [surface()?.annotations, getState()]
+      for (const id of (translation && annotations?.idsOn(translation)) ?? []) await annotations?.delete(id)
       await api.deleteCurrent(scope)
       notice.dismiss()
       setState({ translation: null, visible: false })

@@ -1,4 +1,4 @@
-import { oneLine } from '#shared/one-line.ts'
+import { foreignLine } from '#core/export/foreign-markdown.ts'
 import type { ReadingJudgment, ReadingJudgmentClaim } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 
@@ -38,10 +38,13 @@ interface AnswerMarkdownInput {
 
 export function formatReadingLibraryAnswerMarkdown(input: AnswerMarkdownInput): string {
   function citationLine({ source, content, location }: ReadingEvidence) {
-    const excerpt = oneLine(content || location.anchor.exact)
-    return `  > **${source.title.trim() || input.fallbackSourceTitle}**${excerpt && `：${excerpt}`}`
+    const excerpt = foreignLine(content || location.anchor.exact)
+    return `  > **${foreignLine(source.title) || input.fallbackSourceTitle}**${excerpt && `：${excerpt}`}`
   }
-  const claimLines = ({ text, citations }: CitedClaim) => [`- ${text.trim()}`, ...citations.map(citationLine)]
+  const claimLines = ({ text, citations }: CitedClaim) => [
+    `- ${foreignLine(text)}`,
+    ...citations.map(citationLine),
+  ]
   const blocks = input.sections
     .filter(({ claims }) => claims.length > 0)
     .map(({ key, claims }) => [`## ${input.sectionTitle(key)}`, ...claims.flatMap(claimLines)].join('\n'))

@@ -2,7 +2,7 @@ import { byteString, hasMark } from '#core/ebook/bytes.ts'
 
 const DECLARATION_WINDOW = 2048
 const DECLARATIONS =
-  /(<\?xml[^>]*?\sencoding\s*=\s*["']|<meta[^>]*?charset\s*=\s*["']?|^@charset\s+["'])([\w.:-]+)/gi
+  /(<\?xml[^<>]*?\sencoding\s*=\s*["']|<meta[^<>]*?charset\s*=\s*["']?|^@charset\s+["'])([\w.:-]+)/gi
 
 function utf16Label(bytes: Uint8Array): string | null {
   if (hasMark(bytes, '\xff\xfe') || hasMark(bytes, '<\0')) return 'utf-16le'

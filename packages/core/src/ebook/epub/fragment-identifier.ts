@@ -1,7 +1,7 @@
 import { resolveBookPath } from '#core/ebook/book-paths.ts'
 import type { PackageDocument } from './package-document.ts'
 
-const CANONICAL_FRAGMENT = /#epubcfi\(\/\d+(?:\[[^\]]*\])?\/(\d+)(.*)\)$/
+const CANONICAL_FRAGMENT = /^[^#]*#epubcfi\(\/\d+(?:\[[^\]]*\])?\/(\d+)(?!\d)(.*)\)$/
 
 /**
  * A link that counts its way from the package document (`package.opf#epubcfi(/6/4!/4/2[intro])`) as a plain

@@ -18,10 +18,10 @@ function drawingPage(source: string): string {
     prolog.matchAll(/<!ENTITY\s+(\w+)\s+"([^"]{0,1000})"/g).map(([, name, value]) => [name, value]),
   )
   const drawing = source.slice(start).replace(/&(\w+);/g, (all, name: string) => entities.get(name) ?? all)
-  const styleSheets = [...prolog.matchAll(/<\?xml-stylesheet[^>]*?(href\s*=\s*("[^"]*"|'[^']*'))/g)]
+  const styleSheets = [...prolog.matchAll(/<\?xml-stylesheet[^<>]*?(href\s*=\s*("[^"]*"|'[^']*'))/g)]
     .map(([, href]) => `<link rel="stylesheet" ${href}/>`)
     .join('')
-  const box = /viewBox\s*=\s*["'][\s\d.-]+?[\s,]+[\d.-]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(drawing)
+  const box = /viewBox\s*=\s*["']\s*[\d.-]+[\s,]+[\d.-]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(drawing)
   const viewport = box ? `<meta name="viewport" content="width=${box[1]}, height=${box[2]}"/>` : ''
   return page(viewport + styleSheets, drawing)
 }

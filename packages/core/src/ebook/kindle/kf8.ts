@@ -18,7 +18,7 @@ const FRAGMENT_COUNT_TAG = 1
 const SPAN_TAG = 6
 const LINK = /kindle:pos:fid:([\da-v]+):off:([\da-v]+)/gi
 const REFERENCE = /kindle:(embed|flow):([\da-v]+)(\?mime=[\w.+/-]*)?/gi
-const FLOW_PICTURE = /<img\b[^<>]*?kindle:flow:([\da-v]+)[^<>]*>(\s*<\/img>)?/gi
+const FLOW_PICTURE = /<img\b(?=[^<>]*>)[^<>]*?kindle:flow:([\da-v]+)[^<>]*>(\s*<\/img>)?/gi
 const DRAWING_START = /<svg[\s>]/i
 
 const base32 = (digits = '') => Number.parseInt(digits, 32)

@@ -36,16 +36,16 @@ function toHtml(markup: string, hrefAt: (position: number) => string, resourcePa
   const body = markup
     .replace(/^.*?<\/head\s*>/is, '')
     .replace(/<\/?(html|body|mbp:[\w-]+)\b[^<>]*>/gi, '')
-    .replace(/<([a-z][\w:-]*)([^<>]*?)(\/?)>/gi, (_, name: string, given: string, selfClosing: string) => {
-      let attributes = given.replace(
-        FILE_POSITION,
-        (_all, position: string) => `href="${hrefAt(Number(position))}"`,
-      )
+    .replace(/<([a-z][\w:-]*)(?![\w:-])([^<>]*)>/gi, (_, name: string, given: string) => {
+      const isClosed = given.endsWith('/')
+      let attributes = given
+        .replace(/\/$/, '')
+        .replace(FILE_POSITION, (_all, position: string) => `href="${hrefAt(Number(position))}"`)
       const picture = RECORD_INDEX.exec(attributes)?.[1]
       // Of two attributes of one name the first counts, and the old `src` names a file of the book's author.
       if (picture) attributes = ` src="${resourcePath(Number(picture))}"${attributes}`
       if (/^(p|div|blockquote|h\d)$/i.test(name)) attributes = withSpacingAsStyle(attributes)
-      return `<${name}${attributes}>${selfClosing && !VOID_ELEMENT.test(name) ? `</${name}>` : ''}`
+      return `<${name}${attributes}>${isClosed && !VOID_ELEMENT.test(name) ? `</${name}>` : ''}`
     })
   return `<!DOCTYPE html><html><head><meta charset="utf-8"><style>${STYLE}</style></head><body>${body}</body></html>`
 }

@@ -26,7 +26,7 @@ const anchors = /<span id="[^"]*"><\/span>/g
 const noteNumber = /^<a id="[^"]*" href="#[^"]*">\d{1,3}\.?<\/a>$/
 const edgeSpace = /^(?:[\s\u200b]|<br>)+|(?<![\s\u200b]|<br>)(?:[\s\u200b]|<br>)+$/g
 
-const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>/g, ''))
+const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>?/g, ''))
 
 /** An article as lean HTML. Of its ids, those of headings and those in `linkedIds` stay. */
 export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string>): string {
@@ -142,7 +142,7 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     return anchorFor(element) + (isStyledBold(element) ? `<strong>${content}</strong>` : content)
   }
 
-  return paragraphs(contentOf(article)).replace(/(?:<hr>|<h\d[^>]*>[^<]*<\/h\d>){1,9}$/, (end, at) =>
+  return paragraphs(contentOf(article)).replace(/(?:<hr>|<h\d[^<>]*>[^<]*<\/h\d>){1,9}$/, (end, at) =>
     at > 0 ? '' : end,
   )
 }

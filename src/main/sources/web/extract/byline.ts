@@ -35,7 +35,7 @@ const opener = new RegExp(
 )
 const closer = /\s?のすべての投稿を表示$|\s[-–|]\shttps?:\S*$|\s(?:on|am|le|el)$/i
 const nextField =
-  /\s*(?:[|｜»]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
+  /(?<!\s)\s*(?:[|｜»]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
 const credential = /^(?:(?:ph\.?|m\.?|b\.?|r\.?|j\.?)\s?\w\.?|esq\.?|jr\.?|sr\.?|[iv]+)$/i
 const notAName = new RegExp(
   [
@@ -115,5 +115,5 @@ function nameIn(element: Element): string {
     .filter((text) => /^[\p{L}\s.'’·-]+$/u.test(text))
   const [line = ''] = textOf(byline).split(datePattern)
   if (first && others.length === 0 && line.replace(opener, '').startsWith(first)) return first
-  return line.replace(/(?:\s+on)?[\s|,·•/-]*$/, '')
+  return line.replace(/(?<![\s|,·•/-])(?:\s+on)?[\s|,·•/-]*$/, '')
 }

@@ -48,8 +48,8 @@ function linesOf(declared: unknown): string[] {
 const plainText = (markup: string) =>
   decodeHTML(
     decodeHTML(markup)
-      .replace(/<(?:br|\/(?:p|li|div|h\d))\b[^>]*>/gi, '\n')
-      .replace(/<\/?[a-z][^>]*>/gi, ''),
+      .replace(/<(?:br|\/(?:p|li|div|h\d))\b[^<>]*>/gi, '\n')
+      .replace(/<\/?[a-z][^<>]*>/gi, ''),
   )
 
 /** Pages that declare no recipe may still mark its parts, or name the box of what it needs. */

@@ -93,7 +93,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
     decodeHTML(
       html
         .replace(/<\/(?:p|h\d|li|d[td]|t[dh]|pre|figcaption)>|<br>/g, ' ')
-        .replace(/<r[tp]>[^<]*|<[^>]*>/g, ''),
+        .replace(/<r[tp]>[^<]*|<[^>]*>?/g, ''),
     ).replaceAll(SOFT_HYPHEN, ''),
   )
   const weight = isScriptPlaceholder(text) ? 0 : textWeight(text)

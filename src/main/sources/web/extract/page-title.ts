@@ -5,8 +5,8 @@ const square = '[\\u2018-\\u201d\\u3000-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef]'
 const squareText = /[\u3040-\u9fff\uac00-\ud7af]/
 const separator = new RegExp(
   [
-    '\\s+[|\\-–—·•»«›‹/\\\\>~:_]\\s+',
-    '\\s*(?:[|｜丨]|::\\s|——|--)\\s*',
+    '(?<!\\s)\\s+[|\\-–—·•»«›‹/\\\\>~:_]\\s+',
+    '(?:(?<!\\s)\\s+)?(?:[|｜丨]|::\\s|——|--)\\s*',
     // Not the hyphen of a type such as 歼-20, nor the line in a name from a program.
     `(?<=${square})\\s?(?:_|[-－—](?!\\d+(?![\\da-z])))\\s?`,
     `[_-](?=${square})`,

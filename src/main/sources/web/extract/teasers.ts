@@ -14,7 +14,7 @@ const citing =
 /** What a site puts into and after an article to lead its reader to another. */
 export function teaserTests(page: Document, measure: Measures) {
   const siteOf = (hostname: string) =>
-    /[^.]+\.(?:(?:com?|org|net|gov|edu|ac)\.)?[^.]+$/.exec(hostname)?.[0] ?? hostname
+    /(?<![^.])[^.]+\.(?:(?:com?|org|net|gov|edu|ac)\.)?[^.]+$/.exec(hostname)?.[0] ?? hostname
   const site = siteOf(new URL(page.URL).hostname)
 
   function leadsToOtherPage(link: Element | null | undefined): boolean {

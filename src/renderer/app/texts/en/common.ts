@@ -11,6 +11,10 @@ export const common = {
   backToLibrary: 'Back to library',
   openOriginalLink: 'Open original link',
   originalLinkUnavailable: 'Original link unavailable',
+  openWebPageTitle: 'Open this web page?',
+  openWebPageDescription:
+    'Neither this item nor anything you wrote names this address. It could carry your notes away, so look at it first:',
+  openWebPage: 'Open page',
   send: 'Send',
   sending: 'Sending',
   save: 'Save',

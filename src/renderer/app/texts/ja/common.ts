@@ -11,6 +11,10 @@ export const common = {
   backToLibrary: 'ライブラリに戻る',
   openOriginalLink: '元のリンクを開く',
   originalLinkUnavailable: '元のリンクは利用できません',
+  openWebPageTitle: 'このウェブページを開きますか？',
+  openWebPageDescription:
+    'このアドレスは本文にも、あなたが書いた文章にもありません。アドレスにメモの内容が含まれて送られることがあります。先に確かめてください：',
+  openWebPage: 'ページを開く',
   send: '送信',
   sending: '送信中',
   save: '保存',

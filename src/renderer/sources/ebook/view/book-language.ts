@@ -20,6 +20,9 @@ export async function bookLanguage(book: BookSource): Promise<string | undefined
     .filter(({ size }) => size < MAX_SECTION_BYTES)
     .toSorted((one, other) => other.size - one.size)[0]
   const markup = longest && (await book.loadText(longest.id).catch(() => null))
-  const text = markup?.replace(/<(head|style|script)\b.*?<\/\1>|<[^>]*>/gis, '')
+  const text = markup
+    ?.split(/<body\b/i)
+    .at(-1)
+    ?.replace(/<[^<>]*>/g, '')
   return settledLanguage(language, text ?? names) ?? 'zh-CN'
 }

@@ -3,7 +3,7 @@ export type Rewrite = (reference: string) => string | null
 
 const CSS_REFERENCE =
   /url\(\s*(?:(?:"([^"\n]*)"|'([^'\n]*)'|((?:\\.|[^\s"'()\\])+))\s*)?\)|@import\s*(?:"([^"\n]*)"|'([^'\n]*)')/gi
-const SRCSET_CANDIDATE = /(?<=^|[,\s])([^\s,]\S*?)((?:\s+[\d.]+[wxh])+\s*(?:,|$)|,\s|\s*$)/g
+const SRCSET_CANDIDATE = /(?<=^|[,\s])([^\s,]\S*?)((?:\s+[\d.]+[wxh]){1,2}\s*(?:,|$)|,\s|\s*$)/g
 const XLINK = 'http://www.w3.org/1999/xlink'
 
 export function rewriteCssReferences(css: string, rewrite: Rewrite): string {

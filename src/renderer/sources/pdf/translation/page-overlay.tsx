@@ -80,7 +80,7 @@ function TranslatedBlock({ bounds, language, onRetry, segment }: BlockProps) {
       minHeight: percent(height),
     },
   }
-  if (status === 'failed') {
+  if (status === 'failed' && !translatedText) {
     return (
       onRetry && (
         <div {...place} className="pdfium-translation-block is-failed">
@@ -91,7 +91,7 @@ function TranslatedBlock({ bounds, language, onRetry, segment }: BlockProps) {
       )
     )
   }
-  if (status === 'translating')
+  if (status === 'translating' && !translatedText)
     return (
       <div {...place} className="pdfium-translation-block is-loading">
         {t('readerTranslation.pdfPage.translating')}
