@@ -35,7 +35,7 @@ function ComposerCard({
   closing,
   request,
 }: ComposerProps & { closing: boolean; request: ComposerRequest }) {
-  const { cancelComposer, submitThought, writeThought } = useReader()
+  const { cancelComposer, layThoughtAside, submitThought, writeThought } = useReader()
   const { settings, thought } = useReaderState((state) => ({
     settings: state.settings,
     thought: state.thought,
@@ -92,6 +92,7 @@ function ComposerCard({
           onChange: (event) => writeThought(event.target.value),
         }}
         onCancel={cancelComposer}
+        onEscape={layThoughtAside}
         onSubmit={() => void submitThought()}
       />
     </div>
