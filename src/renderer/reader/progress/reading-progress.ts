@@ -30,7 +30,7 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
         kind: 'page',
         pageIndex: normalizeIndex(progress.pageIndex),
         pageCount: normalizeCount(progress.pageCount),
-        ...definedFields({ pageOffset: progress.pageOffset, zoom: progress.zoom }),
+        ...definedFields({ pageOffset: progress.pageOffset }),
         updatedAt,
       }
     case 'chapter':
