@@ -294,6 +294,15 @@ test('no page is blank, and no picture leaves its page', async () => {
   ])
 })
 
+test('a section that may not be broken begins on the page before it, if it is longer than one', async () => {
+  const section = `<div class="whole">${proseParagraphs(9)}</div>`
+  await read({
+    css: '.whole { break-inside: avoid }',
+    chapters: [{ body: `<div class="whole"><p>A motto.</p>${section}</div>` }],
+  })
+  expect(await pageText(app.page)).toMatch(/A motto\.\s*Passage 1\.1/)
+})
+
 test('on dark paper all text is light, and a book’s dark rules go by the paper', async () => {
   const css = `body.black, p::first-letter { color: #000 } a.black, #strong { color: #000 !important } p { background: linear-gradient(#fff, #eee) }
     @media screen and (prefers-color-scheme: dark) { img { filter: invert(1) } }`

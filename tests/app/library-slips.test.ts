@@ -64,7 +64,7 @@ it('empties the search of the picker or ends a drag on Escape, and keeps the cho
   await press('New collection')
   await press('Choose from library')
   const picker = app.page.getByRole('dialog')
-  await picker.getByRole('button', { name: 'Add to this collection：Note 12' }).click()
+  await picker.getByRole('button', { name: 'Add to this collection: Note 12' }).click()
   await picker.getByRole('searchbox').fill('tide')
   await app.page.keyboard.press('Escape')
   await shows('1 pending')

@@ -28,6 +28,9 @@ const bookmarks = [
 ]
 const manual = makePdf({ title: 'Haymaking', author: 'Ada Field', pages, bookmarks })
 
+/** Just under the floating toolbar. */
+const TOOLBAR_END = 148
+
 const app = useApplication()
 let articleId = ''
 
@@ -39,8 +42,7 @@ const sheetBox = async (pageNumber: number) =>
 async function expectPage(pageNumber: number) {
   await expect.poll(() => pageCounter(app.page).textContent()).toBe(`${pageNumber} / ${PAGE_COUNT}`)
   await pagesDrawn(app.page)
-  // Just under the floating toolbar.
-  expect((await sheetBox(pageNumber)).y).toBeCloseTo(148, -1)
+  expect((await sheetBox(pageNumber)).y).toBeCloseTo(TOOLBAR_END, -1)
 }
 
 beforeAll(async () => {
@@ -121,15 +123,18 @@ it('zooms with the window until the user zooms, and stays on its page', async ()
   expect(await width()).toBe(Math.round(612 * 1.97))
 })
 
-it('opens again at the line and the zoom at which it was left, and a search leads back there', async () => {
+it('opens again at the line where it was left, at the automatic zoom, and a search leads back there', async () => {
   await setZoom(app.page, 130)
   await app.page.mouse.wheel(0, 300)
   await pagesDrawn(app.page)
-  const left = await sheetBox(290)
+  const line = ({ y, height }: { y: number; height: number }) => (TOOLBAR_END - y) / height
+  const zoomed = await sheetBox(290)
   await app.restart()
   await app.resize(1300, 800)
   await openPdfItem(app.page, 'Haymaking')
-  expect(await sheetBox(290)).toEqual(left)
+  const left = await sheetBox(290)
+  expect(left.width).toBe(932)
+  expect(line(left)).toBeCloseTo(line(zoomed), 2)
 
   await app.page.keyboard.press('Control+f')
   await app.page.keyboard.type('sheet 7')

@@ -57,6 +57,8 @@ test.each(providerTypes)('a %s provider is saved, listed and tested with its sto
   expect(JSON.stringify([saved, await store.getState()])).not.toContain(apiKey)
 
   expect(await provider.readApiKey(saved.id)).toBe(apiKey)
+  const unsent = await provider.test({ ...saved, baseUrl: 'api.example.com/v1' })
+  expect(unsent).toEqual({ ok: false, message: 'MODEL_FAILURE invalid_address' })
   await provider.delete(saved.id)
   expect(await provider.test(saved)).toEqual({ ok: false, message: 'PROVIDER_API_KEY_REQUIRED' })
 })

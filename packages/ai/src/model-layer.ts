@@ -21,6 +21,7 @@ import { XIAOMI_MODELS } from '@earendil-works/pi-ai/providers/xiaomi.models'
 import { ZAI_MODELS } from '@earendil-works/pi-ai/providers/zai.models'
 import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
 import { definedFields } from '#shared/defined-fields.ts'
+import { isHttpUrl } from '#shared/http-url.ts'
 import type { ModelFailure } from '#shared/model-failure.ts'
 import type { ProviderPresetId } from '#shared/providers.ts'
 import { finiteNumberField } from '#shared/runtime-guards.ts'
@@ -117,7 +118,8 @@ function guarded(load: () => Promise<ProviderStreams>): ProviderStreams {
         for await (const event of wire[method](model, context, { ...options, fetch: transport.fetch })) {
           if (event.type === 'error' && event.reason === 'error') {
             const { errorMessage = '', rawStopReason } = event.error
-            const failure = transport.failure ?? streamFailure(errorMessage, model.provider)
+            const failure =
+              transport.failure ?? unsentFailure(model) ?? streamFailure(errorMessage, model.provider)
             if (rawStopReason === 'refusal') failure.kind = 'content_filtered'
             event.error.errorMessage = shownFailure(failure, options?.apiKey)
           }
@@ -137,6 +139,10 @@ function guarded(load: () => Promise<ProviderStreams>): ProviderStreams {
     }
   return { stream: guard('stream'), streamSimple: guard('streamSimple') }
 }
+
+/** No service was asked: the wires' SDKs refuse such an address before they call the transport. */
+const unsentFailure = ({ baseUrl }: ModelDescription): ModelFailure | undefined =>
+  isHttpUrl(baseUrl) ? undefined : { kind: 'invalid_address' }
 
 const LAYER_WORDS =
   /^(Provider (finish_reason|stopped with): |Google prompt blocked: |The model refused to complete the request$)/

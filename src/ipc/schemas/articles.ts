@@ -36,7 +36,6 @@ export const articleReadingProgressSchema = z.discriminatedUnion('kind', [
     pageIndex: nonnegativeIntegerSchema,
     pageCount: z.int().min(1),
     pageOffset: z.number().optional(),
-    zoom: z.number().positive().optional(),
     updatedAt: timestampSchema,
   }),
   recordOf<ProgressOf<'chapter'>>()({

@@ -34,8 +34,9 @@ interface FloatingComposerProps {
   submitVariant?: 'default' | 'secondary'
   /** Takes the submit button's place. The send key never stops. */
   stop?: { label: string; icon: ReactNode; onStop: () => void }
-  /** With it there is a Cancel button, and Escape cancels. */
+  /** With it there is a Cancel button, and Escape cancels unless it has an action of its own. */
   onCancel?: () => void
+  onEscape?: () => void
   onSubmit: () => void
 }
 
@@ -54,6 +55,7 @@ export function FloatingComposer(props: FloatingComposerProps) {
     submitLabel,
     textarea,
     onCancel,
+    onEscape = onCancel,
     onSubmit,
   } = props
   const { t } = useTexts()
@@ -66,11 +68,11 @@ export function FloatingComposer(props: FloatingComposerProps) {
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>) {
     textarea.onKeyDown?.(event)
     if (event.defaultPrevented) return
-    const cancels = onCancel && event.key === 'Escape'
-    if (!cancels && !isMessageSendShortcutEvent(event, messageSendShortcut)) return
+    const escapes = onEscape && event.key === 'Escape'
+    if (!escapes && !isMessageSendShortcutEvent(event, messageSendShortcut)) return
     event.preventDefault()
     if (busy) return
-    if (cancels) onCancel()
+    if (escapes) onEscape()
     else if (!submitDisabled) onSubmit()
   }
 
@@ -120,7 +122,12 @@ export function FloatingComposer(props: FloatingComposerProps) {
           {props.secondaryAction}
           {onCancel && (
             <ReaderTooltip
-              content={<ShortcutTooltipContent label={t('common.cancel')} keys={['Esc']} />}
+              content={
+                <ShortcutTooltipContent
+                  label={t('common.cancel')}
+                  keys={onEscape === onCancel ? ['Esc'] : []}
+                />
+              }
               side="bottom"
             >
               <Button variant="ghost" disabled={busy} onClick={onCancel}>

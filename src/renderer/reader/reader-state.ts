@@ -8,7 +8,7 @@ import type { UserProfile } from '#shared/user-profile.ts'
 import type { ChatPresence } from './chat/chat-presence.ts'
 import type { DistillationAnimation } from './distillation-turn.ts'
 import type { ReaderSearchState } from './search/search-state.ts'
-import type { SelectionState } from './selection/selection-state.ts'
+import type { SelectionState, ThoughtLaidAside } from './selection/selection-state.ts'
 
 /** Everything about an open item that does not depend on its source. */
 export interface ReaderState extends SelectionState, ReaderPeople {
@@ -22,6 +22,7 @@ export interface ReaderState extends SelectionState, ReaderPeople {
   focusId: string | null
   /** Their lines are being drawn. */
   newIds: ReadonlySet<string>
+  thoughtsLaidAside: readonly ThoughtLaidAside[]
   /** The thoughts that are being edited on their cards, by comment. */
   edits: Readonly<Record<string, ThoughtEdit>>
   animation: DistillationAnimation | null

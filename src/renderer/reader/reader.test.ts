@@ -84,6 +84,20 @@ it('keeps what is typed while a save waits, and gives it to the next reader of t
   })
 })
 
+it('has a thought that was laid aside when the composer opens again on its passage', async () => {
+  const { open, reader } = await openReader()
+  reader.openComposer(selection)
+  reader.writeThought('Why?')
+  reader.layThoughtAside()
+  expect(reader.getState()).toMatchObject({ composer: null, thought: '' })
+  reader.dispose()
+  const next = await open()
+  next.openComposer({ ...selection, anchor: quoteAt(20) })
+  expect(next.getState().thought).toBe('')
+  next.openComposer({ ...selection, anchor: quoteAt(1) })
+  expect(next.getState()).toMatchObject({ thought: 'Why?', thoughtsLaidAside: [] })
+})
+
 it('says why a note could not be saved, and shows nothing of it', async () => {
   const notice = vi.spyOn(appToast, 'error').mockImplementation(vi.fn<typeof appToast.error>())
   const { library, reader, state } = await openReader()

@@ -22,7 +22,9 @@ import {
   clearedForNote,
   clearedSelection,
   closedSelection,
+  isSamePassage,
   isWriting,
+  laidAside,
   openedComposer,
   openedSelection,
   type HighlightChoice,
@@ -177,10 +179,24 @@ export function createReader(open: OpenArticle, article: Article, desktop: Deskt
     /** What is open over the text closes, but for a thought that was begun. */
     clearPopups: () => setState(clearedForNote),
 
+    /** With what was laid aside on the passage. */
     openComposer: (action: SelectionAction) =>
-      setState(openedComposer(action, surface.canvas.current?.clientWidth)),
+      setState(({ thoughtsLaidAside }) => {
+        const found = thoughtsLaidAside.find(({ anchor }) => isSamePassage(anchor, action.anchor))
+        return {
+          ...openedComposer(action, surface.canvas.current?.clientWidth),
+          thought: found?.thought ?? '',
+          thoughtsLaidAside: thoughtsLaidAside.filter((one) => one !== found),
+        }
+      }),
     writeThought: (thought: string) => setState({ thought }),
     cancelComposer: () => setState(cancelledComposer),
+    /** Closes the composer too, but its text is there when it opens again on the passage. */
+    layThoughtAside: () =>
+      setState((state) => ({
+        ...cancelledComposer,
+        thoughtsLaidAside: laidAside(state, state.thoughtsLaidAside),
+      })),
     submitThought: async (): Promise<void> => {
       const { composer, thought } = getState()
       if (!composer) return

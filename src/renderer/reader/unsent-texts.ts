@@ -3,28 +3,32 @@ import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
 import { parseJson } from '#shared/json.ts'
 import type { UnsentQuestion } from './chat/chat-presence.ts'
 import type { ReaderState } from './reader-state.ts'
-import { isWriting, type ComposerRequest } from './selection/selection-state.ts'
+import { isWriting, type ComposerRequest, type ThoughtLaidAside } from './selection/selection-state.ts'
 
 interface UnsentThought {
   composer: ComposerRequest
   thought: string
 }
 
+type UnsentTexts = Pick<ReaderState, 'chat' | 'edits' | 'thoughtsLaidAside'> & Partial<UnsentThought>
+
 /** What was typed in an item's reader and neither sent nor cancelled, as the last reader of the item left it. */
-export function unsentTexts(articleId: string): Pick<ReaderState, 'chat' | 'edits'> & Partial<UnsentThought> {
+export function unsentTexts(articleId: string): UnsentTexts {
   const read = <Stored>(name: string) =>
     parseJson(draftAt({ articleId }, name).read() ?? '') as Stored | undefined
   const edits = Object.entries(read<Record<string, string>>('card-edits') ?? {})
   return {
     ...read<UnsentThought>('thought'),
+    thoughtsLaidAside: read<ThoughtLaidAside[]>('thoughts-laid-aside') ?? [],
     edits: Object.fromEntries(edits.map(([id, draft]) => [id, { draft, saving: false }])),
     chat: { open: false, draft: '', ...read<UnsentQuestion>('question') },
   }
 }
 
 export function keepUnsentTexts(store: Pick<StoreApi<ReaderState>, 'subscribe'>, articleId: string): void {
-  keepDrafts(store, { articleId }, ({ chat, composer, edits, ...state }) => ({
+  keepDrafts(store, { articleId }, ({ chat, composer, edits, thoughtsLaidAside, ...state }) => ({
     thought: isWriting(state) ? JSON.stringify({ composer, thought: state.thought }) : '',
+    'thoughts-laid-aside': thoughtsLaidAside.length > 0 ? JSON.stringify(thoughtsLaidAside) : '',
     question: chat.draft.trim() ? JSON.stringify({ draft: chat.draft, context: chat.context }) : '',
     'card-edits': Object.keys(edits).length > 0 ? JSON.stringify(editedTexts(edits)) : '',
   }))

@@ -1,6 +1,6 @@
 import * as fc from 'fast-check'
 import { expect, it } from 'vitest'
-import { markdownLine, renderMarkdown, renderMarkdownWithinLines } from './markdown.ts'
+import { markdownLine, markdownLines, renderMarkdown, renderMarkdownWithinLines } from './markdown.ts'
 
 const link = (href: string, label: string) =>
   `<a href="${href}" target="_blank" rel="noreferrer">${label}</a>`
@@ -67,6 +67,10 @@ it.each([
   ['&amp;lt; [1] snake_case', '&amp;lt; [1] snake_case'],
 ])('reads %j as one line', (markdown, line) => {
   expect(markdownLine(markdown)).toBe(line)
+})
+
+it('keeps the lines of a text, and code as it is', () => {
+  expect(markdownLines('# **One**\n- two\n```js\n# a*b*c\n```\n*three*')).toBe('One\ntwo\n# a*b*c\nthree')
 })
 
 it('keeps the lines and block marks of a text whose emphasis it renders', () => {

@@ -67,9 +67,15 @@ export function markdownLine(content: string): string {
   return oneLine(text.replace(/&(?:amp|lt|gt|quot|#39);/g, (entity) => characters[entity] ?? entity))
 }
 
-/** The same with the lines that the text has. */
+/** The same with the lines that the text has. Those of fenced code stay as they are. */
 export function markdownLines(content: string): string {
-  return content.split('\n').map(markdownLine).join('\n')
+  let inCode = false
+  const lines = content.split('\n').flatMap((line) => {
+    if (!line.startsWith(FENCE)) return inCode ? line : markdownLine(line)
+    inCode = !inCode
+    return []
+  })
+  return lines.join('\n')
 }
 
 /** Blank lines between its items cut a list into several, each of which must go on counting. */

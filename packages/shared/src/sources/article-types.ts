@@ -35,8 +35,6 @@ export type ArticleReadingProgress = { updatedAt: string } & (
       pageCount: number
       /** How far down the page the first line in view stands, in heights of the page. */
       pageOffset?: number
-      /** Only one that the reader has chosen. */
-      zoom?: number
     }
   | {
       kind: 'chapter'

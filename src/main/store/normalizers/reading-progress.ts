@@ -31,10 +31,7 @@ export function normalizeArticleReadingProgress(
         kind,
         pageIndex: wholeNumber(value.pageIndex),
         pageCount: Math.max(1, wholeNumber(value.pageCount)),
-        ...definedFields({
-          pageOffset: finiteNumberField(value.pageOffset),
-          zoom: finiteNumberField(value.zoom),
-        }),
+        ...definedFields({ pageOffset: finiteNumberField(value.pageOffset) }),
         updatedAt,
       }
     case 'chapter': {

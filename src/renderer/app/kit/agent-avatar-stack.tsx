@@ -10,7 +10,7 @@ type StackAgent = Pick<AgentPublicIdentity, 'id' | 'nickname' | 'avatar' | 'anno
 type AgentAvatarStackProps<Agent> = {
   agents: readonly Agent[]
   activeAgentIds?: Iterable<string>
-  ariaLabel?: string
+  ariaLabel: string
   className?: string
   itemClassName?: string
   revealLabelOnDoubleClick?: boolean
@@ -104,7 +104,7 @@ export function AgentAvatarStack<Agent extends StackAgent>({
   return (
     <span
       role="group"
-      aria-label={ariaLabel ?? agents.map((agent) => agent.nickname).join('、')}
+      aria-label={ariaLabel}
       className={classNames('reader-agent-avatar-stack', className)}
       onPointerMove={followPointer}
       onPointerLeave={({ currentTarget }) => lift(currentTarget, null)}

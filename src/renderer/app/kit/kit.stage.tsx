@@ -83,7 +83,12 @@ function Controls() {
         <OpenArticleButton article={{ url: 'https://example.com' }} />
       </Row>
       <Row>
-        <AgentAvatarStack agents={agents} activeAgentIds={['root-reviewer']} onAgentClick={() => {}} />
+        <AgentAvatarStack
+          ariaLabel="Assistants"
+          agents={agents}
+          activeAgentIds={['root-reviewer']}
+          onAgentClick={() => {}}
+        />
         <AvatarBadge />
         <ShimmeringText text="Looking through your notes" />
         <span>

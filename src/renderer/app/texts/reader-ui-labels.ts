@@ -49,6 +49,7 @@ export function readerUiLabels() {
     deleteAnnotation: t('readerUi.deleteAnnotation'),
     deleteAnnotationConfirmTitle: t('readerUi.deleteAnnotationConfirmTitle'),
     deleteAnnotationConfirmDescription: t('readerUi.deleteAnnotationConfirmDescription'),
+    deleteDistilledConfirmDescription: t('readerUi.deleteDistilledConfirmDescription'),
     deleteAnnotationConfirmAction: t('readerUi.deleteAnnotationConfirmAction'),
     distillations: t('readerUi.distillations'),
     editThought: t('readerUi.editThought'),

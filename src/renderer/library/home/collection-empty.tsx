@@ -88,7 +88,7 @@ export function LibraryCollectionEmpty({
                 <li key={libraryEntityKey(item)}>
                   <ItemRow item={item} />
                   <IconButton
-                    aria-label={`${t('library.collection.addMembers')}：${libraryItemTitle(item)}`}
+                    aria-label={t('library.collection.addItem', { title: libraryItemTitle(item) })}
                     aria-disabled={dropping !== null}
                     onClick={() => setDropping(dropping ?? item)}
                   >

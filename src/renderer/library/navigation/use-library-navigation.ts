@@ -8,6 +8,7 @@ import type { ReadingLibraryProps } from '#renderer/app/state/library/library-su
 import { appToast } from '#renderer/app/state/notices.ts'
 import { useAppSessionStoreApi } from '#renderer/app/state/session/session-context.tsx'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { closeCollectionWithTransition } from '#renderer/library/motion/collection-transition.ts'
 import { closeReader } from '#renderer/library/motion/use-reader-transitions.ts'
 import type { Reader } from '#renderer/reader/reader.ts'
 import type { DistillationCommittedEvent } from '#shared/annotation-windows.ts'
@@ -37,6 +38,13 @@ export function useReadingLibraryNavigation(props: ReadingLibraryProps) {
         isReadingArticle: navigation.isCurrentArticle,
         openArticle,
         showHome: navigation.returnToLibrary,
+        leaveCollection() {
+          const { actions, libraryQuery } = session.getState()
+          if (libraryQuery.scope.kind === 'library') return
+          closeCollectionWithTransition(libraryQuery.scope.collectionId, () =>
+            actions.dispatchLibraryQuery({ type: 'collection-closed' }),
+          )
+        },
       }),
     ]
     if (openArticleTarget) {

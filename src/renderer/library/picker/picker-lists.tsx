@@ -39,10 +39,7 @@ export function CollectionPickerItem({ item, onToggle }: { item: LibraryItemEnti
         <span className="sr-only">{`${t('library.collection.dragItem', { title })} · ${details}`}</span>
         <span aria-hidden>{row}</span>
       </button>
-      <IconButton
-        aria-label={`${t('library.collection.addMembers')}：${title}`}
-        onClick={() => onToggle(item)}
-      >
+      <IconButton aria-label={t('library.collection.addItem', { title })} onClick={() => onToggle(item)}>
         <Plus size={16} />
       </IconButton>
     </li>
@@ -97,7 +94,7 @@ function PendingCover({ item, onToggle }: { item: LibraryItemEntity; onToggle: T
       <ReaderTooltip content={title}>
         <button
           type="button"
-          aria-label={`${t('library.collection.removeMember')}：${title}`}
+          aria-label={t('library.collection.removeItem', { title })}
           onClick={() => onToggle(item)}
         >
           <FlatItemCover item={item} />

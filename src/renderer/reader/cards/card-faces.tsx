@@ -2,7 +2,7 @@ import { Layers, MessageCircle } from 'lucide-react'
 import { memo, useMemo, useRef, useState, type MouseEvent } from 'react'
 import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
-import { markdownLine } from '#core/reader/markdown.ts'
+import { markdownLines } from '#core/reader/markdown.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationAnimation } from '#renderer/reader/distillation-turn.ts'
@@ -65,7 +65,7 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
         {ordinal && <b>{ordinal}</b>}
         <ReaderRelativeTime value={annotation.createdAt} />
         <CardMenu
-          annotationId={annotation.id}
+          annotation={annotation}
           color={props.color}
           label={labels.openHighlightActions}
           onEdit={editable ? () => startEdit(editable) : undefined}
@@ -122,7 +122,7 @@ export const DistillationFace = memo(function DistillationFace(
           {labels.distillations}
         </span>
         <CardMenu
-          annotationId={annotation.id}
+          annotation={annotation}
           color={props.color}
           label={labels.openDistillationActions}
           onOpenDiscussion={openDiscussion}
@@ -139,10 +139,11 @@ export const DistillationFace = memo(function DistillationFace(
 })
 
 function CardText({ quote = false, text }: { quote?: boolean; text: string }) {
-  const line = useMemo(() => (quote ? text : markdownLine(text)), [quote, text])
+  // A card is small: its paragraphs begin on lines of their own, without blank ones between them.
+  const shown = useMemo(() => (quote ? text : markdownLines(text).replace(/\n\s*\n/g, '\n')), [quote, text])
   return (
-    <p className={classNames('reader-note-text', quote && 'is-quote')} dir="auto" lang={textLanguage(line)}>
-      {line}
+    <p className={classNames('reader-note-text', quote && 'is-quote')} dir="auto" lang={textLanguage(shown)}>
+      {shown}
     </p>
   )
 }

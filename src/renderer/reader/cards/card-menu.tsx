@@ -12,17 +12,18 @@ import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
+import type { Annotation } from '#shared/annotations.ts'
 import '#renderer/reader/toolbar/popovers.css'
 
 interface CardMenuProps {
-  annotationId: string
+  annotation: Annotation
   color: string
   label: string
   onEdit?: () => void
   onOpenDiscussion?: (event: MouseEvent) => void
 }
 
-export function CardMenu({ annotationId, color, label, onEdit, onOpenDiscussion }: CardMenuProps) {
+export function CardMenu({ annotation, color, label, onEdit, onOpenDiscussion }: CardMenuProps) {
   const { changeColor, deleteAnnotation } = useReader()
   const labels = useReaderLabels()
   const [confirming, setConfirming] = useState(false)
@@ -52,7 +53,7 @@ export function CardMenu({ annotationId, color, label, onEdit, onOpenDiscussion 
                 style={{ '--reader-swatch': option }}
                 aria-label={`${labels.highlightColor} ${index + 1}`}
                 value={option}
-                onClick={() => void changeColor(annotationId, option)}
+                onClick={() => void changeColor(annotation.id, option)}
               />
             ))}
           </DropdownMenuRadioGroup>
@@ -82,13 +83,17 @@ export function CardMenu({ annotationId, color, label, onEdit, onOpenDiscussion 
       <SettingsConfirmDialog
         open={confirming}
         title={labels.deleteAnnotationConfirmTitle}
-        description={labels.deleteAnnotationConfirmDescription}
+        description={
+          annotation.distillation?.content.trim()
+            ? labels.deleteDistilledConfirmDescription
+            : labels.deleteAnnotationConfirmDescription
+        }
         cancelLabel={labels.cancel}
         confirmLabel={labels.deleteAnnotationConfirmAction}
         onCancel={() => setConfirming(false)}
         onConfirm={() => {
           setConfirming(false)
-          void deleteAnnotation(annotationId)
+          void deleteAnnotation(annotation.id)
         }}
       />
     </>

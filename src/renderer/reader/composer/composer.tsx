@@ -36,7 +36,7 @@ function ComposerCard({
   closing,
   request,
 }: ComposerProps & { closing: boolean; request: ComposerRequest }) {
-  const { cancelComposer, submitThought, writeThought } = useReader()
+  const { cancelComposer, layThoughtAside, submitThought, writeThought } = useReader()
   const { personas, settings, thought } = useReaderState((state) => ({
     personas: state.personas,
     settings: state.settings,
@@ -95,6 +95,7 @@ function ComposerCard({
           onChange: (event) => writeThought(event.target.value),
         }}
         onCancel={cancelComposer}
+        onEscape={layThoughtAside}
         onSubmit={() => void submitThought()}
       />
     </div>

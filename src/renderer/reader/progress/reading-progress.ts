@@ -30,7 +30,7 @@ export function normalizeSourceReadingProgress(progress: SourceReadingProgress):
         kind: 'page',
         pageIndex: normalizeIndex(progress.pageIndex),
         pageCount: normalizeCount(progress.pageCount),
-        ...definedFields({ pageOffset: progress.pageOffset, zoom: progress.zoom }),
+        ...definedFields({ pageOffset: progress.pageOffset }),
         updatedAt,
       }
     case 'chapter':
@@ -53,8 +53,8 @@ export function sourceReadingProgressSaveKey(progress: ArticleReadingProgress): 
     case 'scroll':
       return `scroll:${progress.progress}`
     case 'page': {
-      const { pageIndex, pageCount, pageOffset = [], zoom = [] } = progress
-      return ['page', pageIndex, pageCount, pageOffset, zoom].flat().join(':')
+      const { pageIndex, pageCount, pageOffset = [] } = progress
+      return ['page', pageIndex, pageCount, pageOffset].flat().join(':')
     }
     case 'chapter': {
       const { chapterIndex, chapterProgress, bookProgress, textOffset = [], page, readUntil } = progress

@@ -1,5 +1,5 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { AnnotationAnchor } from '#shared/text-anchor.ts'
+import { isPdfTextAnchor, type AnnotationAnchor } from '#shared/text-anchor.ts'
 
 export type SelectionHandle = 'start' | 'end'
 
@@ -31,6 +31,12 @@ export interface HighlightChoice {
   x: number
   y: number
   annotationIds: readonly string[]
+}
+
+/** A thought whose composer was closed before it was sent. */
+export interface ThoughtLaidAside {
+  anchor: AnnotationAnchor
+  thought: string
 }
 
 export interface SelectionState {
@@ -83,6 +89,20 @@ export function openedComposer({ x, y, anchor, rightToLeft }: SelectionAction, c
 export const clearedSelection = { selectionAction: null, temporaryBoxes: noBoxes }
 
 export const cancelledComposer = { ...clearedSelection, composer: null, thought: '' }
+
+export function laidAside(
+  { composer, thought }: SelectionState,
+  others: readonly ThoughtLaidAside[],
+): readonly ThoughtLaidAside[] {
+  return composer && isWriting({ thought }) ? [...others, { anchor: composer.anchor, thought }] : others
+}
+
+/** Whoever comes back to a passage rarely marks the very same characters. */
+export function isSamePassage(a: AnnotationAnchor, b: AnnotationAnchor): boolean {
+  const partOf = (anchor: AnnotationAnchor) =>
+    isPdfTextAnchor(anchor) ? anchor.pageIndex : (anchor.segmentId ?? anchor.chapterId)
+  return partOf(a) === partOf(b) && a.start < b.end && b.start < a.end
+}
 
 /** For another note that is opened: leaves a composer alone that holds text. */
 export function clearedForNote(state: SelectionState): Partial<SelectionState> {

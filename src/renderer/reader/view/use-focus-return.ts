@@ -5,9 +5,12 @@ import type { ElementRef } from './element-ref.ts'
 const READING_BUTTONS = `:is(.reader-toolbar, .reader-floating-toolbar:not(.is-searching), .reader-toc,
   .reader-footnotes) :is(button, a), button.reader-highlight`
 
+const LAYERS = '.ui-dialog, .ui-popup'
+
 /**
- * A button that has the focus keeps the reading keys to itself, so one pressed by pointer gives it back to the
- * text: at once, or when the popup that it opened has closed. Whoever goes on by keyboard keeps it.
+ * Keys scroll the text only while it has the focus. A button that is pressed by pointer gives the focus back: at
+ * once, or when the popup that it opened has closed. So does a press that leaves it nowhere, as on a title or a
+ * disabled button. Whoever goes on by keyboard keeps it.
  */
 export function useFocusReturn(textRef: ElementRef): void {
   const clicked = useRef<Element>(null)
@@ -32,7 +35,16 @@ export function useFocusReturn(textRef: ElementRef): void {
     giveBack()
   }
 
+  // A disabled button has no click.
+  function onPointerUp({ target }: PointerEvent) {
+    requestAnimationFrame(() => {
+      const isNowhere = document.activeElement === document.body && !document.querySelector(LAYERS)
+      if (isNowhere && !scrollsByItself(target)) textRef.current?.focus({ preventScroll: true })
+    })
+  }
+
   useEventListener(window, 'click', onClick, { capture: true })
+  useEventListener(window, 'pointerup', onPointerUp, { capture: true })
   useEventListener(window, 'focusin', ({ target }) => target === clicked.current && giveBack())
   useEventListener(
     window,
@@ -46,4 +58,12 @@ export function useFocusReturn(textRef: ElementRef): void {
   useEventListener(window, 'keydown', ({ key }) => key === 'Escape' || (clicked.current = null), {
     capture: true,
   })
+}
+
+/** In a panel of its own the browser gives the keys to what was pressed last. */
+function scrollsByItself(target: EventTarget | null): boolean {
+  for (let box = target instanceof Element ? target : null; box; box = box.parentElement)
+    if (box.scrollHeight > box.clientHeight && /auto|scroll/.test(getComputedStyle(box).overflowY))
+      return true
+  return false
 }

@@ -46,7 +46,7 @@ export function useReaderShellInteractions(
     if (highlightChoice) return () => reader.chooseHighlight(null)
     if (view.contentsFloat) return () => reader.showContents(false)
     if (composer)
-      return target instanceof Element && target.closest(CLOSE_THEMSELVES) ? null : reader.cancelComposer
+      return target instanceof Element && target.closest(CLOSE_THEMSELVES) ? null : reader.layThoughtAside
     // Without a rail the active note covers a corner of the text.
     if (activeId && !view.hasRail) return reader.closeNote
     // Whoever has gone on from a match to the text stays there; from its field the search leads back.

@@ -56,6 +56,7 @@ export function SecretInput({
       <div className="secret-input">
         <Input
           id={id}
+          aria-describedby={`${id}-description`}
           type={visible ? 'text' : 'password'}
           autoComplete="off"
           spellCheck={false}

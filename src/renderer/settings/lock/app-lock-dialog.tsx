@@ -60,7 +60,7 @@ export function AppLockSettingsDialog({
               key={step}
               ariaLabel={t(`settings.general.appLock${texts.field}`)}
               value={digits}
-              disabled={saving}
+              checking={saving}
               onChange={workflow.updatePin}
               onComplete={step === 'disable' ? undefined : workflow.submit}
             />

@@ -7,23 +7,23 @@ import './pin-input.css'
 interface PinOtpInputProps {
   ariaLabel: string
   value: string
-  disabled: boolean
+  /** The digits are being checked. Those typed meanwhile are the next ones. */
+  checking: boolean
   onChange: (digits: string) => void
   onComplete?: (digits: string) => void
 }
 
 const slots = Array.from({ length: PIN_LENGTH }, (_, index) => index)
 
-/** Four slots over one unseen field. It takes the focus whenever it becomes usable. */
-export function PinOtpInput({ ariaLabel, value, disabled, onChange, onComplete }: PinOtpInputProps) {
+/** Four slots over one unseen field, which takes the focus. */
+export function PinOtpInput({ ariaLabel, value, checking, onChange, onComplete }: PinOtpInputProps) {
   const field = useRef<HTMLInputElement>(null)
 
   useEffect(() => {
-    if (disabled) return
     field.current?.focus()
-    // Digits that were refused give way to the next ones typed.
-    field.current?.select()
-  }, [disabled])
+    // The next digit takes the place of those that are being checked, also when they were refused.
+    if (checking) field.current?.select()
+  }, [checking])
 
   function edit(text: string) {
     const digits = digitsOnly(text)
@@ -33,7 +33,7 @@ export function PinOtpInput({ ariaLabel, value, disabled, onChange, onComplete }
   }
 
   return (
-    <div className="pin-input">
+    <div className="pin-input" aria-busy={checking}>
       {slots.map((index) => (
         <span
           key={index}
@@ -51,7 +51,6 @@ export function PinOtpInput({ ariaLabel, value, disabled, onChange, onComplete }
         autoComplete="one-time-code"
         aria-label={ariaLabel}
         value={value}
-        disabled={disabled}
         onChange={(event) => edit(event.target.value)}
         // The caret cannot be seen, so it stays at the end.
         onKeyDown={(event) => ['ArrowLeft', 'ArrowUp', 'Home'].includes(event.key) && event.preventDefault()}

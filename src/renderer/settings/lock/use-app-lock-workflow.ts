@@ -31,8 +31,9 @@ export function useAppLockSettingsWorkflow() {
     try {
       applyStore(await sendEntry(entered))
       setState('saved')
-    } catch (error) {
-      setState({ ...entered, error: appLockErrorMessage(error) })
+    } catch (failure) {
+      const error = appLockErrorMessage(failure)
+      setState((now) => ({ ...(typeof now === 'object' ? now : entered), saving: false, error }))
     }
   }
 
@@ -54,7 +55,7 @@ export function useAppLockSettingsWorkflow() {
     saveState: typeof state === 'object' ? saveStateOf(state) : state,
     open: (checked: boolean) => unlessSaving({ step: checked ? 'enable-pin' : 'disable', digits: '' }),
     close: () => unlessSaving('idle'),
-    updatePin: (digits: string) => entry && unlessSaving({ ...entry, digits, error: undefined }),
+    updatePin: (digits: string) => entry && setState({ ...entry, digits, error: undefined }),
     submit,
   }
 }

@@ -38,7 +38,7 @@ export function ProviderSettings({ providers }: { providers: readonly Provider[]
           providers={providers}
           usedProviderIds={routedProviderIds(routes.value)}
           onCreate={() => setOpening({ mode: 'create', draft: {} })}
-          onEdit={(provider) => setOpening({ mode: 'edit', draft: provider })}
+          onEdit={(provider, fieldId) => setOpening({ mode: 'edit', draft: provider, fieldId })}
           onClone={(provider) => setOpening({ mode: 'clone', draft: cloneProviderDraft(provider) })}
           onDelete={(id) => void deleteProvider(id)}
         />

@@ -51,6 +51,7 @@ export function DateRangePicker({
             mode="range"
             numberOfMonths={2}
             showOutsideDays
+            resetOnSelect
             locale={calendarLocales[language]}
             defaultMonth={new Date(lastDay.getFullYear(), lastDay.getMonth() - 1)}
             selected={value}

@@ -17,6 +17,10 @@ export function createLibrarySessionActions(session: AppSessionStoreApi, ports: 
 
   const actions: LibrarySessionActions = {
     openLibrary: () => navigate(session, { type: 'open-surface', surface: 'library' }),
+    pressLibrary() {
+      if (session.getState().navigation.surface === 'library') view?.leaveCollection()
+      else actions.openLibrary()
+    },
     dispatchLibraryQuery: sliceDispatcher(session, 'libraryQuery', libraryQuerySessionReducer),
     registerLibraryView(next) {
       view = next

@@ -30,10 +30,13 @@ export interface LibraryViewHandle {
   isReadingArticle: (articleId: string) => boolean
   openArticle: (articleId: string) => unknown
   showHome: () => void
+  leaveCollection: () => void
 }
 
 export interface LibrarySessionActions {
   openLibrary: () => void
+  /** From another screen to the library as it was left; from there out of the open collection. */
+  pressLibrary: () => void
   dispatchLibraryQuery: (event: LibraryQueryEvent) => void
   registerLibraryView: (view: LibraryViewHandle) => () => void
   /** While an import is busy its dialog can be neither closed nor replaced. */

@@ -13,12 +13,13 @@ function startSession(options?: Partial<AppSessionOptions>) {
     isReadingArticle: (id: string) => id === 'open',
     openArticle: vi.fn(),
     showHome: () => actions.setReaderOpen(false),
+    leaveCollection: vi.fn(),
   }
   return { getState, actions, view, releaseView: actions.registerLibraryView(view) }
 }
 
 it('keeps the reader open on the library, and starts afresh when coming from another surface', () => {
-  const { getState, actions } = startSession()
+  const { getState, actions, view } = startSession()
   actions.openLibraryImport('pdf')
   actions.setReaderOpen(true)
   actions.openLibrary()
@@ -26,8 +27,11 @@ it('keeps the reader open on the library, and starts afresh when coming from ano
   actions.openAgents()
   actions.setReaderOpen(true)
   expect(getState().navigation).toEqual({ surface: 'agents' })
-  actions.openLibrary()
+  actions.pressLibrary()
   expect(getState().navigation).toBe(initialNavigation)
+  expect(view.leaveCollection).not.toHaveBeenCalled()
+  actions.pressLibrary()
+  expect(view.leaveCollection).toHaveBeenCalledOnce()
 })
 
 it('leaves the reader for an import, whose dialog stays while it is busy', () => {

@@ -388,6 +388,8 @@ export const settings = {
     saved: 'Saved',
     saveFailed: 'Save failed. Try again.',
     saveFailedWithMessage: 'Save failed: {{message}}',
+    apiKeyNeeded: 'Needs an API key',
+    apiKeyGoesTo: 'The key will be sent to',
     baseUrlInvalid: 'The Base URL is not a web address. It must begin with https:// or http://.',
     apiKeyMalformed: 'The API key contains characters that no key has. Copy it again.',
     credentialsUnavailable:

@@ -8,6 +8,7 @@ export const storeLoadError = {
     'This local database has already been migrated by a newer version of Varelith. Install the latest release to continue, or restore a pre-migration backup before opening it with this version.',
   loadFailedTitle: 'Local database failed to load',
   loadFailedMessage: 'Local database failed to load.',
+  restoreHint: 'If trying again doesn’t help, choose File › Restore Database in the menu and take a backup.',
   requiredLevel: 'Database requires',
   supportedLevel: 'App supports',
   logFile: 'Log file',

@@ -72,7 +72,7 @@ export const about = {
     install: '再起動してインストール',
   },
   updateToast: {
-    notAvailableTitle: '最新情報を更新しました',
+    notAvailableTitle: '最新バージョンです',
     notAvailableDescription: '現在利用可能なアップデートはありません。',
   },
   updateState: {

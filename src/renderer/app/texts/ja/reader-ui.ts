@@ -36,6 +36,8 @@ export const readerUi = {
   deleteAnnotationConfirmTitle: 'このハイライトを削除しますか?',
   deleteAnnotationConfirmDescription:
     'これにより、このハイライトがその感想やコメントとともに削除されます。アプリ内からは復元できません。',
+  deleteDistilledConfirmDescription:
+    'このハイライトが、その蒸留、感想、コメントとともに削除されます。アプリ内からは復元できません。',
   deleteAnnotationConfirmAction: 'ハイライトを削除',
   distillations: '蒸留',
   editThought: '考えを編集',

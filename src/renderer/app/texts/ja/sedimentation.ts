@@ -16,11 +16,11 @@ export const sedimentation = {
   unpublish: '非公開にする',
   organizeTooltip: '選択中のレビュー アシスタントが、ディスカッションを採用できる追記に整理します',
   organizeDiscussion: 'ディスカッションを整理',
-  organizeConfirmTitle: 'このディスカッションを企画しますか?',
+  organizeConfirmTitle: 'このディスカッションを整理しますか?',
   organizeConfirmDescription:
     'レビュー アシスタントは、ハイライト、感想、レビューのディスカッションを手動で追加できる追加情報に変換します。草案を書き直すことはありません。',
   organizeConfirmCancel: 'キャンセル',
-  organizeConfirmSubmit: '整理を始めましょう',
+  organizeConfirmSubmit: '整理を始める',
   organizeCardTitle: 'ディスカッションの整理',
   organizeCardRunning: 'ディスカッションを整理しています…',
   organizeCardDone: '整理が完了しました',

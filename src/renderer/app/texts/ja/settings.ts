@@ -387,6 +387,8 @@ export const settings = {
     saved: '保存しました',
     saveFailed: '保存に失敗しました。もう一度やり直してください。',
     saveFailedWithMessage: '保存に失敗しました：{{message}}',
+    apiKeyNeeded: 'API キーが必要です',
+    apiKeyGoesTo: 'キーの送信先：',
     baseUrlInvalid: 'Base URL が正しいアドレスではありません。https:// または http:// で始めてください。',
     apiKeyMalformed: 'API Key に使用できない文字が含まれています。コピーし直してください。',
     credentialsUnavailable:

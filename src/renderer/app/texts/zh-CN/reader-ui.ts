@@ -33,6 +33,7 @@ export const readerUi = {
   deleteAnnotation: '删除',
   deleteAnnotationConfirmTitle: '删除这条划线？',
   deleteAnnotationConfirmDescription: '会删除这条划线，以及它的想法和评论。此操作无法从应用内恢复。',
+  deleteDistilledConfirmDescription: '会删除这条划线，以及它的沉淀、想法和评论。此操作无法从应用内恢复。',
   deleteAnnotationConfirmAction: '删除划线',
   distillations: '沉淀',
   editThought: '编辑想法',

@@ -368,6 +368,8 @@ export const settings = {
     saved: '已保存',
     saveFailed: '保存失败，请重试。',
     saveFailedWithMessage: '保存失败：{{message}}',
+    apiKeyNeeded: '需要填写 API Key',
+    apiKeyGoesTo: '密钥将发送到：',
     baseUrlInvalid: 'Base URL 不是有效的网址，应以 https:// 或 http:// 开头。',
     apiKeyMalformed: 'API Key 中含有不应出现的字符，请重新复制。',
     credentialsUnavailable: '无法使用已保存的 Key 或登录状态，请检查系统安全凭据库和网络连接。',

@@ -36,6 +36,8 @@ export interface ProviderEditorOpening {
   mode: 'create' | 'edit' | 'clone'
   /** A new provider starts empty, and chooses its preset first. */
   draft: ProviderDraft
+  /** What to begin with, instead of the first field. */
+  fieldId?: string
 }
 
 type Step = 1 | 2
@@ -51,6 +53,7 @@ const testTexts = {
 export function ProviderEditor({
   mode,
   draft: initial,
+  fieldId = '',
   onClose,
 }: ProviderEditorOpening & { onClose: () => void }) {
   const { t } = useTexts()
@@ -84,7 +87,11 @@ export function ProviderEditor({
     <Dialog open onOpenChange={onClose}>
       <DialogPortal>
         <DialogOverlay />
-        <DialogContent ref={content} className="provider-editor" initialFocus={() => firstField() ?? true}>
+        <DialogContent
+          ref={content}
+          className="provider-editor"
+          initialFocus={() => document.getElementById(fieldId) ?? firstField() ?? true}
+        >
           <header>
             <div>
               <small>{t('settings.models.editorKicker')}</small>

@@ -12,8 +12,9 @@ import { SecretInput } from '#renderer/settings/kit/secret-input.tsx'
 import { editModelList } from '#renderer/settings/models/model-field/model-list.ts'
 import { ProviderModelPicker } from '#renderer/settings/models/model-field/model-picker.tsx'
 import { useProviderModelFetch } from '#renderer/settings/models/model-field/use-model-fetch.ts'
-import type { ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
+import { splitHost, type ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
 import { chatGptAccountQuery, thinkingLevelsQuery } from '#renderer/settings/models/provider-queries.ts'
+import { parseHttpUrl } from '#shared/http-url.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
 import { ChatGptAccountField } from './chatgpt-account-field.tsx'
 
@@ -122,12 +123,27 @@ function ThinkingField({ draft, onChange }: ProviderFormProps) {
 }
 
 function ApiKeyField({ draft, onChange }: ProviderFormProps) {
+  const { t } = useTexts()
   // A key typed after a removal replaces it; erased again, the removal holds.
   const [removed, setRemoved] = useState(draft.removeApiKey ?? false)
+  // Saved without an address, a provider keeps the one that it had.
+  const [knownUrl] = useState(draft.baseUrl)
+  const [subdomains, site] = splitHost(parseHttpUrl(draft.baseUrl?.trim() || knownUrl || '')?.host ?? '')
   const keyOwner = draft.id ?? draft.cloneApiKeyFromProviderId
 
+  // Whoever types a key sees who gets it: the address may have come with a library that was restored.
+  const destination = !draft.hasApiKey && site && (
+    <>
+      {t('settings.models.apiKeyGoesTo')}{' '}
+      <bdi className="provider-key-host" dir="ltr">
+        {subdomains}
+        <b>{site}</b>
+      </bdi>
+    </>
+  )
+
   return (
-    <Field id="provider-api-key" label="API Key">
+    <Field id="provider-api-key" label="API Key" description={destination}>
       <SecretInput
         id="provider-api-key"
         value={draft.apiKey ?? ''}

@@ -10,7 +10,9 @@ import {
   idleSaveStatus,
   type DraftSaveStatus,
 } from '#renderer/app/state/settings/draft-saver.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import { canSaveProviderDraft, type ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
+import { isHttpUrl } from '#shared/http-url.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 
 export interface ProviderTest {
@@ -51,6 +53,8 @@ function createProviderEditor(
         desktop.getStore()?.providers.find(({ id }) => id === getDraft().id),
       ),
     async persist(draft) {
+      const baseUrl = draft.baseUrl?.trim()
+      if (baseUrl && !isHttpUrl(baseUrl)) throw new Error(t('settings.models.baseUrlInvalid'))
       const { providers } = desktop.applySettingsPatch(await bridge.save(draft))
       const saved = draft.id ? providers.find(({ id }) => id === draft.id) : providers.at(-1)
       // Edited on while its first save ran: the next save must not make a second provider.

@@ -2,6 +2,7 @@ import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { hideIdleBlocks } from './idle-blocks.ts'
 import { fitLargePictures } from './large-pictures.ts'
+import { breakLongBlocks } from './long-blocks.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
 import { dotSlantedSpans } from './slanted-spans.ts'
@@ -177,6 +178,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         showTone(getComputedStyle(root).colorScheme)
         if (isFirst) hideIdleBlocks(body)
       }
+      breakLongBlocks(body)
       const area = textArea(geometry, vertical)
       fitLargePictures(body, area, vertical)
       fitWideContent(body, area, vertical)

@@ -23,6 +23,8 @@ export interface PaginatorEvents {
   relaidOut(): void
 }
 
+const TAB_STOPS = ':is(a, area)[*|href], button, [controls], [tabindex], summary'
+
 /** Shows one page or spread of a book in `element`, and keeps the place through every change of layout. */
 export function createPaginator(
   book: BookSource,
@@ -61,6 +63,8 @@ export function createPaginator(
   function arrange(): void {
     const [first] = shown
     pageCount = shown.map((section) => section.arrange())[0] ?? 1
+    // The keyboard would stop at a page that has nothing to show for it.
+    for (const { frame, document: page } of shown) frame.tabIndex = page.querySelector(TAB_STOPS) ? 0 : -1
     layoutVersion++
     element.dataset.flow = first?.fixed ? 'fixed' : first?.vertical ? 'vertical' : 'horizontal'
   }

@@ -12,13 +12,16 @@ export const LINE_END_HYPHEN = '\ufffe'
 export const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
 
+const WIDE = new RegExp(UNSPACED, 'gu')
+
 const LINE_END =
   /(?:[\ufffe\u00ad]|(?<=\p{L})[-\u2010](?= ?[\r\n]))(?: ?[\r\n]+)?|(?<![ \t])[ \t]*[\r\n]\s*/gu
 const LIST_ITEM = /^(?:[•▪◦●■□◆·*–-]\s|[•▪◦●■□◆]|\(?\d{1,2}[.)、]\s|\[\d+\]\s)/
 /** Are nearly always followed by a hyphen of their own. */
 const COMPOUND_HEADS = /^(?:self|well|half|ill|quasi)$/i
-/** A line shorter than this share of a neighbour is a heading or the end of a paragraph. */
-const FULL_LINE = 0.75
+/** A line that falls short of this share of the page's usual one, with the next word, is a heading or ends a paragraph. */
+const FULL_LINE = 0.88
+const FIRST_WORD = /^(?:[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/
 
 interface Meeting {
   before: string
@@ -31,17 +34,32 @@ export function flowPrintedText(printed: string): FlowedText {
   const ends = printed.matchAll(LINE_END).toArray()
   const lines = printed.split(LINE_END)
   const lowered = printed.toLowerCase()
+  const widths = lines.map(widthOf)
+  const fullWidth = FULL_LINE * usualWidth(widths)
   const omitted = new Set<number>()
   let text = lines[0] ?? ''
   for (const [i, { 0: end, index }] of ends.entries()) {
-    const [previous = '', before = '', after = ''] = [lines[i - 1], lines[i], lines[i + 1]]
-    const isFull = before.length >= FULL_LINE * Math.max(previous.length, after.length)
+    const [before = '', after = ''] = [lines[i], lines[i + 1]]
+    const firstWord = FIRST_WORD.exec(after)?.[0] ?? ''
+    const isFull = (widths[i] ?? 0) + widthOf(firstWord) >= fullWidth
     const meeting = { before: before.slice(-80), after, isFull }
     const joint = /^\s/.test(end) ? lineJoint(meeting) : hyphenJoint(meeting, end, lowered)
     for (let at = joint.length; at < end.length; at++) omitted.add(index + at)
     text += joint + after
   }
   return { text, omitted }
+}
+
+/** In half widths: a Chinese or Japanese character is as wide as two Latin ones. */
+function widthOf(line: string): number {
+  return line.length + (line.match(WIDE)?.length ?? 0)
+}
+
+/** Half of the page's text stands in lines that are at least as wide. */
+function usualWidth(widths: number[]): number {
+  const half = widths.reduce((sum, width) => sum + width, 0) / 2
+  let passed = 0
+  return widths.toSorted((a, b) => b - a).find((width) => (passed += width) >= half) ?? 0
 }
 
 function lineJoint({ before, after, isFull }: Meeting): string {

@@ -14,10 +14,10 @@ export type PdfReaderLayout = ReturnType<typeof usePdfiumReaderLayout>
 export function usePdfiumReaderLayout(
   viewport: HTMLElement | null,
   pages: readonly Size[],
-  initial: ScrollTarget & { zoom?: number },
+  initial: ScrollTarget,
 ) {
   const size = useViewportSize(viewport)
-  const [manualZoom, setManualZoom] = useState(initial.zoom ?? null)
+  const [manualZoom, setManualZoom] = useState<number | null>(null)
   const column = useMemo(() => {
     if (!size) return null
     const widest = pages.reduce((width, page) => Math.max(width, page.width), 0)
@@ -35,7 +35,7 @@ export function usePdfiumReaderLayout(
   const placement: PagePlacement = railLayout?.mode === 'right' ? 'left' : 'centre'
   const locatePage = useMemo(() => pageLocator(position, placement), [placement, position])
 
-  return { locatePage, manualZoom, placement, position, racing, railLayout, scale, scrollTo, setManualZoom }
+  return { locatePage, placement, position, racing, railLayout, scale, scrollTo, setManualZoom }
 }
 
 /** Keeps the rail from widening and narrowing while pages of different widths scroll by. */

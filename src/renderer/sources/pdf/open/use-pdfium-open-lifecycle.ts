@@ -4,25 +4,20 @@ import { useReadingProgressSaver } from '#renderer/reader/progress/use-reading-p
 import { useReader } from '#renderer/reader/reader-context.ts'
 import { slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
-import { clampPdfZoom } from '#renderer/sources/pdf/layout/zoom.ts'
-import { clampPageIndex, placeOf } from '#renderer/sources/pdf/viewer/scroll-position.ts'
+import { clampPageIndex, placeOf, type ScrollTarget } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { PdfOpenTrace } from './open-trace.ts'
 
-/** Where the file was left, and at which zoom. */
-export function initialPdfPlace({ readingProgress }: Article, pageCount: number) {
+/** Where the file was left. */
+export function initialPdfPlace({ readingProgress }: Article, pageCount: number): ScrollTarget {
   if (readingProgress?.kind !== 'page') return { pageIndex: 0 }
-  const { pageIndex, pageOffset, zoom } = readingProgress
-  return {
-    pageIndex: clampPageIndex(pageIndex, pageCount),
-    pageOffset,
-    zoom: zoom && clampPdfZoom(zoom),
-  }
+  const { pageIndex, pageOffset } = readingProgress
+  return { pageIndex: clampPageIndex(pageIndex, pageCount), pageOffset }
 }
 
 /** Reading has begun once the first page is on the screen or the user has left it. From then on the place is saved. */
 export function usePdfiumOpenLifecycle(
-  { manualZoom, position }: Pick<PdfReaderLayout, 'manualZoom' | 'position'>,
+  { position }: Pick<PdfReaderLayout, 'position'>,
   initialPageIndex: number,
   trace: PdfOpenTrace,
 ) {
@@ -39,8 +34,8 @@ export function usePdfiumOpenLifecycle(
   })
   const pageOffset = position ? placeOf(position).pageOffset : undefined
   useEffect(() => {
-    if (begun) scheduleSave({ kind: 'page', pageIndex, pageCount, pageOffset, zoom: manualZoom ?? undefined })
-  }, [begun, manualZoom, pageCount, pageIndex, pageOffset, scheduleSave])
+    if (begun) scheduleSave({ kind: 'page', pageIndex, pageCount, pageOffset })
+  }, [begun, pageCount, pageIndex, pageOffset, scheduleSave])
 
   const onPageSettled = useStableCallback((settledIndex: number) => {
     if (firstPageReady || !position || (settledIndex !== pageIndex && !begun)) return

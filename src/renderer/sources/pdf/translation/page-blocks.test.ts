@@ -30,6 +30,7 @@ function cut(pieces: Piece[], turned: boolean): string[] {
 // oxfmt-ignore
 it.each<[string, Piece[], string[]]>([
   ['at a wide gap', [['aa', 0, 0], ['bb', 0, 12], ['cc', 0, 32], ['dd', 0, 44]], ['aa bb', 'cc dd']],
+  ['at a gap hardly wider than a line', [['aa', 0, 0], ['bb', 0, 12], ['cc', 0, 27.4], ['dd', 0, 39.4]], ['aa bb', 'cc dd']],
   ['under a larger heading', [['aa', 0, 0, 16], ['bb', 0, 16], ['cc', 0, 28]], ['aa', 'bb cc']],
   ['at the next column', [['aa', 0, 0], ['bb', 0, 12], ['cc', 300, 0], ['dd', 300, 12]], ['aa bb', 'cc dd']],
   ['at an indented first line', [['aaaaaa', 0, 0], ['bb', 0, 12], ['cccc', 20, 24]], ['aaaaaa bb', 'cccc']],

@@ -20,7 +20,7 @@ interface BlockSpan extends TextSpan {
 const MIN_TRANSLATION_BLOCK_CHARS = 2
 const FONT_SIZE_JUMP = 1.3
 /** Times the ordinary distance of two lines, and at most so many font sizes. */
-const PARAGRAPH_GAP = { factor: 1.3, limit: 1.75 }
+const PARAGRAPH_GAP = { factor: 1.2, limit: 1.75 }
 /** Manuscripts leave as much between all their lines. There a line that ends early ends its paragraph. */
 const MAX_DOUBLE_SPACING = 2.6
 /** In font sizes. */

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { splitHost } from './provider-draft.ts'
+
+it.each([
+  ['api.openai.com', 'openai.com'],
+  ['api.openai.com.evil.example:8443', 'evil.example:8443'],
+  ['api.service.co.jp', 'service.co.jp'],
+  ['127.0.0.1:11434', '127.0.0.1:11434'],
+  ['localhost:11434', 'localhost:11434'],
+  ['[::1]:80', '[::1]:80'],
+])('%s belongs to %s', (host, site) => {
+  const [subdomains, end] = splitHost(host)
+  expect([subdomains + end, end]).toEqual([host, site])
+})
