@@ -7,8 +7,6 @@ import { expect, test, vi } from 'vitest'
 
 const root = join(import.meta.dirname, '../../..')
 const LENGTH = 60_000
-/** Ten times what any of them needs. A time that grows with the square of the length is longer. */
-const LIMIT_MS = 1000
 const CHARACTERS = Array.from(' \n\ta0A中')
 
 const files = ['packages', 'src']
@@ -97,26 +95,38 @@ function textsFor({ source, flags }: RegExp): Set<string> {
   return texts
 }
 
+const context = createContext()
+const search = new Script('for (const text of texts) text.search(expression)')
+
+/** One call for many texts: each needs a thread that watches the time. */
+function isOver(limitMs: number, texts: string[], { source, flags }: RegExp): boolean {
+  Object.assign(context, { texts, expression: new RegExp(source, flags.replace('y', '')) })
+  try {
+    search.runInContext(context, { timeout: limitMs })
+    return false
+  } catch {
+    return true
+  }
+}
+
+/** A third of what an expression needs here whose time grows with the square of the length. */
+function findLimit(): number {
+  const startedAt = performance.now()
+  'a'.repeat(LENGTH).search(/a+b/)
+  return Math.ceil((performance.now() - startedAt) / 3)
+}
+
 test('no text that strangers write can hold up an expression', async () => {
   const all = [...files.flatMap(writtenExpressions), ...(await builtExpressions())]
   const expressions = new Map(all.map((expression) => [String(expression), expression]))
-  const context = createContext()
-  const search = new Script('text.search(expression)')
-  const isSlow = (text: string, { source, flags }: RegExp) => {
-    Object.assign(context, { text, expression: new RegExp(source, flags.replace('y', '')) })
-    try {
-      search.runInContext(context, { timeout: LIMIT_MS })
-      return false
-    } catch {
-      return true
-    }
-  }
-  const slow = expressions.values().flatMap((expression) =>
+  const limitMs = findLimit()
+  const slow: string[] = []
+  for (const expression of expressions.values()) {
+    const texts = [...textsFor(expression)]
+    if (!isOver(limitMs, texts, expression)) continue
     // The machine itself may have stood still.
-    [...textsFor(expression)]
-      .filter((text) => isSlow(text, expression) && isSlow(text, expression))
-      .slice(0, 1)
-      .map((text) => `${expression} in ${JSON.stringify(text.slice(0, 40))}…`),
-  )
-  expect([...slow]).toEqual([])
+    const text = texts.find((one) => [1, 2, 3].every(() => isOver(findLimit(), [one], expression)))
+    if (text) slow.push(`${expression} in ${JSON.stringify(text.slice(0, 40))}…`)
+  }
+  expect(slow).toEqual([])
 }, 900_000)

@@ -60,7 +60,7 @@ export const providerDraftLogo = ({ logo, presetId }: ProviderDraft) =>
 
 export const providerHost = (baseUrl = '') => URL.parse(baseUrl)?.host || baseUrl
 
-const SITE = /[^.]+\.(?:(?:ac|com?|edu|gov|ne|net|or|org)\.\p{L}{2}|[^.]*\p{L}[^.]*)$/u
+const SITE = /(?<![^.])[^.]+\.(?:(?:ac|com?|edu|gov|ne|net|or|org)\.\p{L}{2}|[^.]*\p{L}[^.]*)$/u
 
 /** A host and its end, which tells whose it is: "api.openai.com.evil.example" belongs to "evil.example". */
 export function splitHost(host: string): [subdomains: string, site: string] {
