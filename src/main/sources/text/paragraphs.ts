@@ -8,6 +8,8 @@ const everyWide = new RegExp(String.raw`[${UNSPACED}\uac00-\ud7a3]`, 'g')
 const firstUnit = new RegExp(`^[${OPENING}]*(?:[${UNSPACED}]|[^\\s${UNSPACED}]+)?[${CLOSING}]*`)
 
 const SENTENCE_END = /[。！？!?.…：:；;][”’」』）)"']*$|[”」』"]$/
+/** Anywhere in a line; not the point in an address, a number or a program. */
+const SENTENCE = /[。！？]|\p{L}[.!?](?![\w/.=-])/u
 const SPEECH = /^[“「『"—–-]/
 const QUOTATION = /^>[> ]*/
 const LIST_ITEM =
@@ -54,6 +56,8 @@ const measures = [
  */
 export function paragraphsIn(text: string): string[] {
   const written = withoutDoubleSpacing(text.split(/\r\n?|[\n\u2028\u2029]/).map((line) => line.trimEnd()))
+  const unbroken = () => written.flatMap((line) => line.trimStart() || [])
+  if (!hasSentences(written)) return unbroken()
   const { running, pageNumbers } = withoutPageBreaks(written)
   const found = measures.map((measure) => {
     const lines = running.map((line, index) => ({
@@ -63,7 +67,13 @@ export function paragraphsIn(text: string): string[] {
     return { lines, ...findWidth(lines) }
   })
   const { lines, width } = found.reduce((one, other) => (other.evidence > one.evidence ? other : one))
-  return width === 0 ? written.flatMap((line) => line.trimStart() || []) : joinLines(lines, width, text)
+  return width === 0 ? unbroken() : joinLines(lines, width, text)
+}
+
+/** Tables, subtitles, verse and code may have lines of one length, too. */
+function hasSentences(lines: string[]): boolean {
+  const filled = lines.filter(Boolean)
+  return filled.filter((line) => SENTENCE.test(line)).length > filled.length * HABIT
 }
 
 /** Where an empty line follows every other one, it says nothing. */
