@@ -85,6 +85,7 @@ test.each([
 
 test.each([
   ['verse', '白日依山尽，黄河入海流；欲穷千里目，更上一层楼。\n'],
+  ['records', '张三,北京市海淀区中关村大街十号,13800138000,备注文字若干\n'],
   ['equally long entries', 'The harbour at night, with lamps and a boat\n'],
   ['paragraphs', `${'他站在窗前，看着外面的雨。'.repeat(4)}\n不去了。\n“为什么？”\n`],
 ])('leaves %s that were never broken as they are', (_, text) => {

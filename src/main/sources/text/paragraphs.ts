@@ -8,6 +8,8 @@ const everyWide = new RegExp(String.raw`[${UNSPACED}\uac00-\ud7a3]`, 'g')
 const firstUnit = new RegExp(`^[${OPENING}]*(?:[${UNSPACED}]|[^\\s${UNSPACED}]+)?[${CLOSING}]*`)
 
 const SENTENCE_END = /[。！？!?.…：:；;][”’」』）)"']*$|[”」』"]$/
+/** Anywhere in a line; not the point in an address, a number or a program. */
+const SENTENCE = /[。！？]|\p{L}[.!?](?![\w/.=-])/u
 const SPEECH = /^[“「『"—–-]/
 const QUOTATION = /^>[> ]*/
 const LIST_ITEM =
@@ -54,6 +56,8 @@ const measures = [
  */
 export function paragraphsIn(text: string): string[] {
   const written = withoutDoubleSpacing(text.split(/\r\n?|[\n\u2028\u2029]/).map((line) => line.trimEnd()))
+  const unbroken = () => written.flatMap((line) => line.trimStart() || [])
+  if (!hasSentences(written)) return unbroken()
   const { running, pageNumbers } = withoutPageBreaks(written)
   const found = measures.map((measure) => {
     const lines = running.map((line, index) => ({
@@ -63,7 +67,13 @@ export function paragraphsIn(text: string): string[] {
     return { lines, ...findWidth(lines) }
   })
   const { lines, width } = found.reduce((one, other) => (other.evidence > one.evidence ? other : one))
-  return width === 0 ? written.flatMap((line) => line.trimStart() || []) : joinLines(lines, width, text)
+  return width === 0 ? unbroken() : joinLines(lines, width, text)
+}
+
+/** Tables, subtitles, verse and code may have lines of one length, too. */
+function hasSentences(lines: string[]): boolean {
+  const filled = lines.filter(Boolean)
+  return filled.filter((line) => SENTENCE.test(line)).length > filled.length * HABIT
 }
 
 /** Where an empty line follows every other one, it says nothing. */
@@ -175,27 +185,38 @@ function joinLines(lines: Line[], width: number, whole: string): string[] {
     return !((isSetIn || isUnmarked) && SENTENCE_END.test(text))
   }
 
-  const paragraphs: string[] = []
+  let words: string | undefined
+  const isWritten = (word: string) => (words ??= differentWords(whole)).includes(word)
+  const paragraphs: string[][] = []
   const passedNumbers: string[] = []
   let previous: Line | undefined
   let isItem = false
   for (const line of lines) {
-    if (previous?.needed && belongsTogether(previous, line, isItem)) {
-      paragraphs.push(joined(paragraphs.pop() ?? '', wordsOf(line.text), whole))
+    const paragraph = paragraphs.at(-1)
+    if (paragraph && previous?.needed && belongsTogether(previous, line, isItem)) {
+      const next = wordsOf(line.text)
+      paragraph.push(openEnd(paragraph.pop() ?? '', next, isWritten), next)
       passedNumbers.push(...(line.pageNumber ? [line.pageNumber] : []))
     } else if (line.text) {
-      paragraphs.push(...passedNumbers.splice(0), ...(line.pageNumber ? [line.pageNumber] : []), line.text)
+      const numbers = [...passedNumbers.splice(0), ...(line.pageNumber ? [line.pageNumber] : [])]
+      paragraphs.push(...numbers.map((number) => [number]), [line.text])
       isItem = LIST_ITEM.test(line.text)
     }
     previous = line
   }
-  return [...paragraphs, ...passedNumbers]
+  return [...paragraphs.map((parts) => parts.join('')), ...passedNumbers]
 }
 
-/** A hyphen at the end of a line stays, unless the text also has the word without one. */
-function joined(text: string, next: string, whole: string): string {
+/** A line as it runs on. A hyphen at its end stays, unless the text also has the word without one. */
+function openEnd(text: string, next: string, isWritten: (word: string) => boolean): string {
   const [, head] = /(?<!\p{L})(\p{L}+)-$/u.exec(text.slice(-40)) ?? []
   const tail = /^\p{Ll}+/u.exec(next)?.[0]
-  if (!head || !tail) return text + jointOf(text, next) + next
-  return (whole.includes(head + tail) ? text.slice(0, -1) : text) + next
+  if (!head || !tail) return text + jointOf(text, next)
+  return isWritten(head + tail) ? text.slice(0, -1) : text
+}
+
+/** Each once: a whole book takes too long to look through at every hyphen. */
+function differentWords(text: string): string {
+  const words = text.matchAll(/[\p{Lu}\p{Ll}]+/gu).map(([word]) => word)
+  return [...new Set(words)].join(' ')
 }

@@ -40,6 +40,17 @@ describe('the in-memory reader', () => {
     }
   })
 
+  test('reads all names as the one that is not UTF-8', async () => {
+    const names = { 图片: 'cdbcc6ac', 第一章: 'b5dad2bbd5c2', style: '7374796c65' }
+    const files = Object.entries(names).map(([name, bytes]) => ({
+      ...hello,
+      name,
+      nameBytes: Buffer.from(bytes, 'hex'),
+    }))
+    const { entries } = await makeZipLoader(makeZip(files))
+    expect(entries.map(({ filename }) => filename)).toEqual(Object.keys(names))
+  })
+
   test('keeps the whole headers of a directory that announces more', () => {
     const bytes = makeZip([hello])
     bytes[bytes.length - 12] = 10
