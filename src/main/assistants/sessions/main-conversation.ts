@@ -15,8 +15,8 @@ export interface AgentMemory {
   main: Conversation
   /** The messages that stand in it of a channel, and the agent's own of all channels. */
   toldOn(channel: string): Told
-  /** Also what has left the memory since. */
-  everTold: Told
+  /** Of each exchange, also of those that have left the memory since. */
+  everTold: Told[]
 }
 
 interface Exchange {
@@ -70,7 +70,7 @@ export async function recall(
 
   return {
     main,
-    everTold: Object.assign({}, ...exchanges.map(({ told }) => told)),
+    everTold: exchanges.map(({ told }) => told),
     toldOn: (channel) =>
       Object.assign(
         {},
