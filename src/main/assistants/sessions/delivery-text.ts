@@ -88,7 +88,7 @@ export function articleLine({ title, author = '' }: DeliveryInput['article']): s
 type Quoting = (quote: string) => string
 
 /** Gives a quote whole the first time, and then only as much as names it: many sentences begin alike. */
-function createQuoting(known: string): Quoting {
+export function createQuoting(known: string): Quoting {
   let told = known
   return (quote) => {
     const words = quote.trim()

@@ -15,6 +15,8 @@ export interface AgentMemory {
   main: Conversation
   /** The messages that stand in it of a channel, and the agent's own of all channels. */
   toldOn(channel: string): Told
+  /** All that stands in it. */
+  text(): Promise<string>
   /** Of each exchange, also of those that have left the memory since. */
   everTold: Told[]
 }
@@ -70,6 +72,7 @@ export async function recall(
 
   return {
     main,
+    text: async () => (await main.messages()).map(messageContent).join('\n'),
     everTold: exchanges.map(({ told }) => told),
     toldOn: (channel) =>
       Object.assign(

@@ -4,7 +4,6 @@ import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
-import { messageContent } from './conversation-limits.ts'
 import { formatDelivery, type ChannelMessage } from './delivery-text.ts'
 import { fingerprint, forkForRun, recall } from './main-conversation.ts'
 import { readOpenRuns, recordRun, whileMarked, type OpenRun } from './open-runs.ts'
@@ -47,7 +46,7 @@ export async function startDelivery(
     snapshot.quote ? reading.anchorBlockId(articleId, anchor) : undefined,
     isFreeQuestion ? reading.shownPlace(articleId) : undefined,
     sources.agentNames(),
-    memory.main.messages(),
+    memory.text(),
   ])
   const everTold = [...memory.everTold, live?.told ?? {}]
   function isChanged(message: ChannelMessage): boolean {
@@ -56,7 +55,7 @@ export async function startDelivery(
   }
   const written = formatDelivery({
     ...request,
-    known: [...known.map(messageContent), live?.delivery].join('\n'),
+    known: [known, live?.delivery].join('\n'),
     article: { title: scope.articleTitle, author: scope.articleAuthor },
     quote: snapshot.quote,
     pageNumber: anchor && isPdfTextAnchor(anchor) ? anchor.pageIndex + 1 : undefined,
