@@ -34,8 +34,10 @@ test('the instruction stands for the draft only when there is no draft field', (
     userComment: { content: '' },
     instruction: 'Old words',
   }
-  expect(buildDistillationReviewInput(payload)).toContain('Old words')
-  expect(buildDistillationReviewInput({ ...payload, distillationDraft: '' })).not.toContain('Old words')
+  expect(buildDistillationReviewInput(payload, { quote: '' })).toContain('Old words')
+  expect(buildDistillationReviewInput({ ...payload, distillationDraft: '' }, { quote: '' })).not.toContain(
+    'Old words',
+  )
 })
 
 test('each reply of a discussion says what it answers', () => {
@@ -48,7 +50,8 @@ test('each reply of a discussion says what it answers', () => {
     makeComment('r3', { replyTo: 'gone', content: 'No.' }),
   ]
   const annotation = makeAnnotation('a', { comments })
-  const input = buildDistillationReviewInput({ agentUsername: 'a', annotation, userComment: { content: '' } })
+  const payload = { agentUsername: 'a', annotation, userComment: { content: '' } }
+  const input = buildDistillationReviewInput(payload, { quote: '' })
   expect(input.match(/^- @.*/gm)).toEqual([
     '- @june: Marks fade.',
     '- @kenji: Marks stay.',

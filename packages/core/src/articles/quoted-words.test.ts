@@ -27,6 +27,12 @@ test.for(['', 'here', 'art is', 'the lighthouse', 'The keeper’s', '「“The l
   (link) => expect(findQuotedWords(novel, passage, link)).toEqual(passage),
 )
 
+test('a verse is found though no character parts it from its neighbours', () => {
+  const poem = 'Water risesand water falls,the harbour keepsits quiet walls.'
+  const { start, end } = findQuotedWords(poem, { start: 0, end: 60 }, 'and water falls, the harbour keeps')
+  expect(poem.slice(start, end)).toBe('and water falls,the harbour keeps')
+})
+
 test('words are found in Chinese, in a table and in a formula as a model reads them', () => {
   const text = '渡船在黎明离开，灯塔熄灭了。\n\nBrest\n\n6.1 m\n\nSo F=mr3 holds.'
   const wordsOf = (link: string) => {

@@ -15,7 +15,8 @@ const CLAUSE_END = /[.,;:!?…，。、；：！？—]+/
 const BREAKS_OFF = /…|\.{3}/
 /** Shorter words, like "here" or 这里, stand in many passages without being quoted from them. */
 const SHORTEST_QUOTE = 5
-const SHORTEST_QUOTE_BESIDE = 15
+/** Such a quote is found beside its passage, too, and where the text lacks the line break that the page shows. */
+const LONG_QUOTE = 15
 const BESIDE = 2 * MAX_BLOCK_CHARS
 
 /**
@@ -34,7 +35,7 @@ export function findQuotedWords(text: SlicedText, passage: TextSpan, link: strin
   const from = Math.max(0, passage.start - BESIDE)
   const around = () => lettersOf(text.slice(from, passage.end + BESIDE), from)
   return (
-    (weight < SHORTEST_QUOTE_BESIDE ? null : findWords(around(), words)) ??
+    (weight < LONG_QUOTE ? null : findWords(around(), words)) ??
     findClauses(within, link, words.length / 2) ??
     passage
   )
@@ -55,14 +56,15 @@ function findClauses(letters: Letters, quote: string, enough: number): TextSpan 
   return first && last && length >= enough ? { start: first.start, end: last.end } : null
 }
 
-/** Never parts of words, where blanks part these. */
+/** Where blanks part words, a short quote is never part of one. */
 function findWords({ text, spans }: Letters, words: string, after = 0): TextSpan | null {
   const isInWord = (at: number) =>
     spans[at - 1]?.end === spans[at]?.start && WORDS_TOUCH.test(text.slice(at - 1, at + 1))
+  const isLong = weightOf(words) >= LONG_QUOTE
   for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) {
     const [first, last] = [spans[at], spans[at + words.length - 1]]
-    if (first && last && first.start >= after && !isInWord(at) && !isInWord(at + words.length))
-      return { start: first.start, end: last.end }
+    const isWhole = isLong || (!isInWord(at) && !isInWord(at + words.length))
+    if (first && last && first.start >= after && isWhole) return { start: first.start, end: last.end }
   }
   return null
 }

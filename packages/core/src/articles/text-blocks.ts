@@ -104,12 +104,16 @@ function lineSpans(text: string, overlays: readonly TextOverlay[]): TextSpan[] {
     for (; lineBreak >= 0 && lineBreak < offset; lineBreak = text.indexOf('\n', lineBreak + 1))
       endLine(lineBreak, lineBreak + 1)
   }
+  let joinedAt: number | undefined
   for (const overlay of overlays) {
     const covered = text.slice(overlay.start, overlay.end)
     if (covered && (covered.trim() || !covered.includes('\n'))) continue
+    // Code in a cell of a table stays in the line of its row.
+    if (!covered && overlay.start === joinedAt) continue
     readTo(overlay.start)
     const isBreak = covered ? overlay.shown.includes('\n') : text.slice(start, overlay.start).trim()
     if (isBreak) endLine(overlay.start, overlay.end)
+    else if (covered) joinedAt = overlay.end
     if (covered) lineBreak = text.indexOf('\n', overlay.end)
   }
   readTo(text.length)

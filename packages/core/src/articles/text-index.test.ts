@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
 import { splitArticleTextBlocks } from './text-blocks.ts'
 import { createArticleTextIndex, type ArticleTextRead } from './text-index.ts'
-import { indentOverlays, listingOverlays, rowOverlays } from './text-overlays.ts'
+import { indentOverlays, inTextOrder, listingOverlays, rowOverlays } from './text-overlays.ts'
 
 const paragraphs = (...lengths: number[]) => lengths.map((length) => 'x'.repeat(length)).join('\n\n')
 const ids = (read: ArticleTextRead | null) => read?.blocks.map(({ id }) => id)
@@ -85,6 +85,16 @@ test('a listing whose lines the text runs together is shown as it was written', 
   const text = `One.\n\n${source.trim().replace(/\s+/g, ' ')}\n\nTwo.`
   const shown = shownBlocks(text, listingOverlays(6, source)).map((block) => block.replace(/x+/, 'x'))
   expect(shown).toEqual(['One.', '\n  if a:\n  b(x', 'x)\n  c\nd', 'Two.'])
+})
+
+test('code in a cell stays in the block of its row', () => {
+  const text = 'Note\n\nLike this.\n\na +- b\n\nAfter'
+  const cells = [
+    { start: 0, end: 4 },
+    { start: 6, end: 24 },
+  ]
+  const overlays = inTextOrder([...rowOverlays(text, [{ cells }]), ...listingOverlays(18, '  a\n  +- b')])
+  expect(shownBlocks(text, overlays)).toEqual(['Note | Like this. \n  a\n  +- b', 'After'])
 })
 
 test('visible ranges hide text but leave the ids', () => {

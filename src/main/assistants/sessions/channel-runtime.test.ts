@@ -280,10 +280,14 @@ test.for([
   expect(told).toMatch(/背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）：First answer/)
   expect(told).toMatch(/\n新消息：\n\[comment_4\] .+\n\n标有“已改写”/)
 
-  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_3' })
   await answer(say('comment_5'))
-  expect(conversation().join()).not.toMatch(/\[comment_2\]|Better words|改写/)
+  expect(conversation().join()).toMatch(/（已改写）：Better words\n[^]+：First answer/)
+
+  library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
   await answer(say('comment_6'))
+  expect(conversation().join()).not.toMatch(/\[comment_2\]|Better words|改写/)
+  await answer(say('comment_7'))
   expect(conversation()).toHaveLength(3)
 })
 
@@ -423,6 +427,7 @@ test('an agent that is new to a chat is asked the last question, and hears of a 
   await question('second', 0, context)
   const whole = [await question('third', 0), await question('fourth', 1)]
   expect(whole.map((said) => said.split(quote).length - 1)).toEqual([1, 1])
+  expect(whole[0]).toContain('「渡船在黎明离开，船长没有……人也都没有挥手。」（全文前面引过）')
   expect(whole[1]).toMatch(
     /背景[^]+：first\n[^]+：second\n[^]+：third\n[^]+：OK\n\n新消息：\n.+：fourth\n\n请/,
   )

@@ -48,11 +48,12 @@ const CUT_INSTRUCTION_LENGTH = 4000
 /** A shorter quote is told faster than the place where it stood. */
 const SHORT_QUOTE_LENGTH = 24
 const QUOTE_BEGINNING_LENGTH = 12
+const QUOTE_END_LENGTH = 8
 
 const REVIEW_REQUEST =
   '先判断它在原文里有没有依据、推理有没有缺口、措辞有没有风险、有没有值得保留的价值，再给出可以照着做的意见；不要替读者改写这条想法。'
 const CHANGED_NOTE =
-  '标有“已改写”的消息，读者在你上次看过之后改写了：以这里的说法为准。你在那之前的回复，针对的是原来的说法。'
+  '标有“已改写”的消息，读者在你看过之后改写过：以这里的说法为准。你在那之前的回复，针对的是原来的说法。'
 
 export function formatDelivery(input: DeliveryInput): string {
   const { channel, agents, messages, shownPlace, reviewTargetCommentId } = input
@@ -86,14 +87,17 @@ export function articleLine({ title, author = '' }: DeliveryInput['article']): s
 
 type Quoting = (quote: string) => string
 
-/** Gives a quote whole the first time, and then only as much as names it. */
-function createQuoting(known: string): Quoting {
+/** Gives a quote whole the first time, and then only as much as names it: many sentences begin alike. */
+export function createQuoting(known: string): Quoting {
   let told = known
   return (quote) => {
-    const whole = `「${quote.trim()}」`
-    const isTold = quote.trim().length > SHORT_QUOTE_LENGTH && told.includes(whole)
+    const words = quote.trim()
+    const whole = `「${words}」`
+    const isTold = words.length > SHORT_QUOTE_LENGTH && told.includes(whole)
     told += whole
-    return isTold ? `「${cutText(quote.trim(), QUOTE_BEGINNING_LENGTH)}……」（全文前面引过）` : whole
+    if (!isTold) return whole
+    const end = words.slice(-QUOTE_END_LENGTH).replace(/^[\udc00-\udfff]/, '')
+    return `「${cutText(words, QUOTE_BEGINNING_LENGTH)}……${end}」（全文前面引过）`
   }
 }
 

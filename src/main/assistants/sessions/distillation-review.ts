@@ -26,7 +26,7 @@ import type { AgentModels, ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSources } from './channel-sources.ts'
 import type { Conversation, Extension, Outcome } from './conversations.ts'
-import { articleLine } from './delivery-text.ts'
+import { articleLine, createQuoting } from './delivery-text.ts'
 import { forkForRun, recall } from './main-conversation.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import { recordTurn } from './run-record.ts'
@@ -136,10 +136,15 @@ export async function runDistillationReview(
   }
   const article = articleLine({ title: context.articleTitle, author: context.articleAuthor })
   const anchorBlockId = await reading.anchorBlockId(articleId, anchor)
-  const round = buildDistillationReviewInput(await withCitableLinks(payload), anchorBlockId)
-  const input = [article, round].filter(Boolean).join('\n\n')
+  const round = await withCitableLinks(payload)
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
     const memory = await recall(store, resolved.agent.id, (ids) => sources.messageWords(articleId, ids))
+    const known = await memory.text()
+    const quote = createQuoting(known)(anchor.exact)
+    const input = [
+      !known.includes(article) && article,
+      buildDistillationReviewInput(round, { quote, anchorBlockId }),
+    ]
     const review = await forkForRun(memory, resolved, context, {
       instructions: buildDistillationReviewInstructions(resolved.agent, payload),
       extensions: [tool.extension],
@@ -153,7 +158,7 @@ export async function runDistillationReview(
       return outcome
     }
     try {
-      let outcome = await ask(input)
+      let outcome = await ask(input.filter(Boolean).join('\n\n'))
       if (outcome?.status === 'done' && items.length === 0) outcome = await ask(HAND_IN_REMINDER)
       const words = answers.toSorted((a, b) => b.length - a.length)[0] ?? ''
       return { outcome, entries: await review.ownEntries(), words }

@@ -15,8 +15,10 @@ export interface AgentMemory {
   main: Conversation
   /** The messages that stand in it of a channel, and the agent's own of all channels. */
   toldOn(channel: string): Told
-  /** Also what has left the memory since. */
-  everTold: Told
+  /** All that stands in it. */
+  text(): Promise<string>
+  /** Of each exchange, also of those that have left the memory since. */
+  everTold: Told[]
 }
 
 interface Exchange {
@@ -70,7 +72,8 @@ export async function recall(
 
   return {
     main,
-    everTold: Object.assign({}, ...exchanges.map(({ told }) => told)),
+    text: async () => (await main.messages()).map(messageContent).join('\n'),
+    everTold: exchanges.map(({ told }) => told),
     toldOn: (channel) =>
       Object.assign(
         {},

@@ -44,7 +44,7 @@ test('the tools read by section, block and word, and find the notes by their aut
   const comments = [
     makeComment('c1', { content: '告别的意象' }),
     makeComment('c2', { content: '告别太轻', author: self, replyTo: 'c1' }),
-    makeComment('c3', { content: '不是告别', author: other }),
+    makeComment('c3', { content: '不是[告别](#passage:0-8)', author: other }),
   ]
   library.saveArticle(
     getDatabase(),
@@ -77,7 +77,7 @@ test('the tools read by section, block and word, and find the notes by their aut
     ],
     [
       ['search_reading_memory', { query: '告别', author: 'others' }],
-      expect.stringMatching(/^- 其他助手（批注 a1，评论 c3）：.*告别.*$/),
+      '- 其他助手（批注 a1，评论 c3）：不是[告别](#b1)（针对「渡船」）',
     ],
     [
       ['search_reading_memory', { query: '沙漠 意象 user' }],

@@ -88,8 +88,11 @@ export function createAssistantReadingExtension(
           limit: limitUpTo(20),
           offset: z.int().min(0).optional().describe('全部列出时，跳过前面多少条'),
         }),
-        run: ({ query: words, author = 'all', limit = DEFAULT_LIMIT, offset = 0 }, run) =>
-          withDatabase((db) => bookReads.findNotes(db, { query: words, author, limit, offset }, run)),
+        run: async ({ query: words, author = 'all', limit = DEFAULT_LIMIT, offset = 0 }, run) =>
+          reading.withCitableLinks(
+            run.articleId,
+            await withDatabase((db) => bookReads.findNotes(db, { query: words, author, limit, offset }, run)),
+          ),
       }),
       readingTool({
         name: 'read_thread',

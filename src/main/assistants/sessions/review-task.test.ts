@@ -109,6 +109,23 @@ test("a reviewer can cite what earlier answers link to, and finds the draft's li
   expect(asked?.match(/(See|By|Add) .*/g)).toEqual([`By ${link}`, 'See [quote](#b1)', 'Add [quote](#b1)'])
 })
 
+test('a reviewer who has answered in the thread is told the highlight once', async () => {
+  const exact = 'The ferry left at dawn, and nobody waved.'
+  const anchor = { ...annotation.anchor, exact }
+  saveArticle(getDatabase(), makeArticle('web_1', { annotations: [{ ...annotation, anchor }] }))
+  const channel = { kind: 'thread', annotationId: annotation.id, threadId: 'comment_1' } as const
+  const asks = { articleId: 'web_1', channel, agentId: rig.agent(0, 'review').id, triggerId: 'comment_1' }
+  await rig.settled(await rig.assistants.deliver(asks))
+  server.queue(submits(overview), 'Done')
+  await review()
+  const told =
+    server.requests
+      .at(-1)
+      ?.messages.map(({ text }) => text)
+      .join('') ?? ''
+  expect([exact, '《web_1》'].map((words) => told.split(words).length - 1)).toEqual([1, 1])
+})
+
 test('organizing takes nothing but additions', async () => {
   const insert = { type: 'proposal', kind: 'insert', title: 'Add', content: 'New' }
   const cut = { type: 'proposal', kind: 'delete', title: 'Cut', targetText: 'Old' }

@@ -4,11 +4,10 @@ import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
-import { messageContent } from './conversation-limits.ts'
 import { formatDelivery, type ChannelMessage } from './delivery-text.ts'
 import { fingerprint, forkForRun, recall } from './main-conversation.ts'
 import { readOpenRuns, recordRun, whileMarked, type OpenRun } from './open-runs.ts'
-import { channelKey, placeKey, type Told } from './session-documents.ts'
+import { channelKey, placeKey } from './session-documents.ts'
 import type { ArticleSession } from './session-store.ts'
 
 /** Records what the agent has not heard yet, and gives the run that will answer it; none when there is nothing to say. */
@@ -47,14 +46,16 @@ export async function startDelivery(
     snapshot.quote ? reading.anchorBlockId(articleId, anchor) : undefined,
     isFreeQuestion ? reading.shownPlace(articleId) : undefined,
     sources.agentNames(),
-    memory.main.messages(),
+    memory.text(),
   ])
-  const everTold: Told = { ...memory.everTold, ...live?.told }
-  const isChanged = (message: ChannelMessage) =>
-    message.id in everTold && everTold[message.id] !== fingerprint(message)
+  const everTold = [...memory.everTold, live?.told ?? {}]
+  function isChanged(message: ChannelMessage): boolean {
+    const print = fingerprint(message)
+    return everTold.some(({ [message.id]: known = print }) => known !== print)
+  }
   const written = formatDelivery({
     ...request,
-    known: [...known.map(messageContent), live?.delivery].join('\n'),
+    known: [known, live?.delivery].join('\n'),
     article: { title: scope.articleTitle, author: scope.articleAuthor },
     quote: snapshot.quote,
     pageNumber: anchor && isPdfTextAnchor(anchor) ? anchor.pageIndex + 1 : undefined,
