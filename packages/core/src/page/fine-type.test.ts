@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { setFineType } from './fine-type.ts'
 import { articleOf } from './test-page.ts'
-import { articleLanguage, settleLanguages } from './written-language.ts'
+import { settleLanguages } from './named-language.ts'
+import { articleLanguage } from './written-language.ts'
 
 it.each([
   ['An essay that quotes 论语 once.', 'und'],

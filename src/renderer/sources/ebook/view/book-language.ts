@@ -1,5 +1,5 @@
 import type { BookSource } from '#core/ebook/book-source.ts'
-import { isEastAsian, settledLanguage } from '#core/page/written-language.ts'
+import { isEastAsian, settledLanguage } from '#core/page/named-language.ts'
 
 /** Longer sections take too long to unpack for it. */
 const MAX_SECTION_BYTES = 500_000

@@ -1,5 +1,5 @@
 import { setFineType } from '#core/page/fine-type.ts'
-import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/written-language.ts'
+import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
 import { adaptBookCss } from './book-css.ts'
 import { spellOutFences } from './formulas.ts'
 
