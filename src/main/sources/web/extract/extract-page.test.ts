@@ -47,6 +47,22 @@ test.each([
   ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
   ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
+  [
+    '<p>The ebb<sup><a href="/b">1</a></sup><br><span class="linenum">5</span>The flood</p>',
+    `<p>The ebb<sup><a href="${SITE}/b">1</a></sup><br>The flood</p>`,
+  ],
+  [
+    '<div><div><button aria-expanded="false">Ebb</button></div><div hidden><p>The water goes out twice a day.</p></div></div>',
+    '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
+  ],
+  [
+    '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',
+    '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
+  ],
+  [
+    '<div><button aria-expanded="false">Menu</button><nav hidden><p>The water goes out twice a day.</p></nav></div>',
+    '',
+  ],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],

@@ -8,6 +8,7 @@ const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
 const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
+const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
 const MIN_ARTICLE_PROSE = 500
 const MAX_SIGN_UP_WEIGHT = 600
 
@@ -27,6 +28,7 @@ export function removeUnseen(body: Element): void {
   // Some blogs build their text with a script, and hold it ready for those who run none.
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
+  openPanels(body)
   removeSignUps(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
@@ -49,6 +51,30 @@ export function removeUnseen(body: Element): void {
     return false
   })
 }
+
+/** What a label opens and closes belongs to the text, whether it is open or not. */
+function openPanels(body: Element): void {
+  const measure = measureElements(body)
+  const isPanel = (element: Element | null): element is Element =>
+    element !== null && measure(element).prose > 0 && !element.closest(besideText)
+  const labels = all(body, '[aria-expanded], [aria-controls]').filter(
+    (label) => textOf(label) && isPanel(boxBelow(label)),
+  )
+  const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
+  for (const panel of panels) {
+    for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
+    if (isHidden(panel)) panel.removeAttribute('class')
+  }
+  for (const label of labels)
+    if (label.localName === 'button' && !label.closest(HEADINGS)) rename(label, 'h3')
+}
+
+/** What follows a label and the elements that hold nothing else. */
+const boxBelow = (label: Element): Element | null =>
+  label.nextElementSibling ??
+  (label.parentElement && textOf(label.parentElement) === textOf(label)
+    ? boxBelow(label.parentElement)
+    : null)
 
 /** The boxes that ask for an address to send letters to. */
 function removeSignUps(body: Element): void {
