@@ -1,13 +1,27 @@
-import { all, classOf, rename } from './dom.ts'
+import { all, classOf, rename, textOf } from './dom.ts'
 import { calloutName, notesName } from './furniture-names.ts'
 
-/** Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. */
+/**
+ * Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. An amount
+ * that only a style sheet sets apart from what it counts gets a blank.
+ */
 export function normalizeBoxes(page: Document): void {
   for (const table of all(page, 'table').filter(isLayoutTable)) {
     const parts = all(table, 'caption, tbody, tfoot, tr, td, th').filter(
       (part) => part.closest('table') === table,
     )
     for (const part of [table, ...parts]) rename(part, 'div')
+  }
+  for (const amount of all(page, 'li span, li b, li strong')) {
+    const unit = amount.nextSibling
+    if (
+      unit === amount.nextElementSibling &&
+      unit?.matches('span, b, strong') &&
+      /[\d\p{No}]$/u.test(amount.textContent) &&
+      /^\p{L}{3}/u.test(unit.textContent) &&
+      !amount.closest('code')
+    )
+      amount.after(' ')
   }
   for (const note of all(page, 'span:is(.sidenote, .marginnote)')) {
     note.prepend(' (')
