@@ -1,4 +1,4 @@
-import { all, classOf, rename, textOf } from './dom.ts'
+import { all, classOf, rename, textOf, unwrap } from './dom.ts'
 import { calloutName, notesName } from './furniture-names.ts'
 
 /**
@@ -23,6 +23,13 @@ export function normalizeBoxes(page: Document): void {
     )
       amount.after(' ')
   }
+  // Some write the marks that a browser puts around a quotation, too.
+  for (const quotation of all(page, 'q'))
+    if (
+      /["'“”„‘‚«»]\s?$/.test(quotation.previousSibling?.nodeValue ?? '') ||
+      /^["“„«»]/.test(textOf(quotation))
+    )
+      unwrap(quotation)
   for (const note of all(page, 'span:is(.sidenote, .marginnote)')) {
     note.prepend(' (')
     note.append(')')

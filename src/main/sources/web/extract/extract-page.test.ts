@@ -67,6 +67,7 @@ test.each([
     '<ul><li><span>1½</span><span>cups of brine</span></li><li><b>2</b>nd tide</li></ul>',
     '<ul><li>1½ cups of brine</li><li><b>2</b>nd tide</li></ul>',
   ],
+  ['<p>„<q>Ebb</q>“, <q>flood</q></p>', '<p>„Ebb“, <q>flood</q></p>'],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
