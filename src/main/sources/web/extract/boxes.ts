@@ -1,10 +1,7 @@
-import { all, classOf, rename, textOf, unwrap } from './dom.ts'
+import { all, classOf, rename } from './dom.ts'
 import { calloutName, notesName } from './furniture-names.ts'
 
-/**
- * Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. An amount
- * that only a style sheet sets apart from what it counts gets a blank.
- */
+/** Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. */
 export function normalizeBoxes(page: Document): void {
   for (const table of all(page, 'table').filter(isLayoutTable)) {
     const parts = all(table, 'caption, tbody, tfoot, tr, td, th').filter(
@@ -12,24 +9,6 @@ export function normalizeBoxes(page: Document): void {
     )
     for (const part of [table, ...parts]) rename(part, 'div')
   }
-  for (const amount of all(page, 'li span, li b, li strong')) {
-    const unit = amount.nextSibling
-    if (
-      unit === amount.nextElementSibling &&
-      unit?.matches('span, b, strong') &&
-      /[\d\p{No}]$/u.test(amount.textContent) &&
-      /^\p{L}{3}/u.test(unit.textContent) &&
-      !amount.closest('code')
-    )
-      amount.after(' ')
-  }
-  // Some write the marks that a browser puts around a quotation, too.
-  for (const quotation of all(page, 'q'))
-    if (
-      /["'“”„‘‚«»]\s?$/.test(quotation.previousSibling?.nodeValue ?? '') ||
-      /^["“„«»]/.test(textOf(quotation))
-    )
-      unwrap(quotation)
   for (const note of all(page, 'span:is(.sidenote, .marginnote)')) {
     note.prepend(' (')
     note.append(')')

@@ -45,6 +45,7 @@ test.each([
     picture('max/1400/a.png'),
   ],
   ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
+  ['<img src="/clearpixel.gif"><img src="/clear-water.png">', picture('clear-water.png')],
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
   ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
   [
@@ -141,6 +142,11 @@ b</code></pre></table></div></div>`,
   [
     '<div class="reader-app">a<br><br>b <i onclick="x()">c</i> <a href="javascript:x()">d</a></div>',
     '<p>a</p><p>b <i>c</i> d</p>',
+  ],
+  [
+    `<div><img src="/a.png"><p class="caption">Figure 1. The quay at low water in March.</p></div>
+      <div class="popup-hide"><p>Figure 1. The quay at low water in March.</p><a href="/a.png"><img src="/a.png"></a></div>`,
+    figure('a.png', 'Figure 1. The quay at low water in March.'),
   ],
   ['<div><img src="/a.png"><p class="wp-caption-text">The quay.</p></div>', figure('a.png', 'The quay.')],
   ['<p><img src="/a.png"></p><p style="text-align: center">码头</p>', figure('a.png', '码头')],

@@ -3,12 +3,8 @@ import { all, childrenOf, removeAll, rename, textOf } from './dom.ts'
 
 const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
 
-/** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
-const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
-
-/** Takes away the bullets and numbers that a page writes itself, for a list has its own, and those beside verses. */
+/** Takes away the bullets and numbers that a page writes itself: a list has its own. */
 export function removeListMarks(page: Document): void {
-  for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const list of all(page, 'dl')) {
     const terms = all(list, 'dt')
     if (terms.length === 0 || !terms.every((term) => textOf(term).replace(bullet, '') === '' && textOf(term)))
