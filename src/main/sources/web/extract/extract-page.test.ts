@@ -53,8 +53,18 @@ test.each([
     `<p>The ebb<sup><a href="${SITE}/b">1</a></sup><br>The flood</p>`,
   ],
   [
-    '<div><div><button aria-expanded="false">Ebb</button></div><div hidden><p>The water goes out twice a day.</p></div></div>',
+    `<h3><button aria-expanded="false">Ebb</button></h3><div hidden><p>The water goes out twice a day.</p></div>
+      <button class="gift" aria-expanded="false">Gift</button><div hidden><p>Send this to a friend of yours today.</p></div>`,
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
+  ],
+  [
+    ['Ebb', 'Flood']
+      .map(
+        (name) =>
+          `<div><button aria-expanded="false">${name}</button></div><div hidden><p>${name} comes twice a day.</p></div>`,
+      )
+      .join(''),
+    '<h3>Ebb</h3><p>Ebb comes twice a day.</p><h3>Flood</h3><p>Flood comes twice a day.</p>',
   ],
   [
     '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',

@@ -23,12 +23,12 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
+  openPanels(body)
   for (const button of all(body.ownerDocument, 'p button, :is(h1, h2, h3, h4, h5, h6) button'))
     if (isInSentence(button) || textOf(button.closest(HEADINGS)) === textOf(button)) rename(button, 'span')
   // Some blogs build their text with a script, and hold it ready for those who run none.
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
-  openPanels(body)
   removeSignUps(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
@@ -57,8 +57,13 @@ function openPanels(body: Element): void {
   const measure = measureElements(body)
   const isPanel = (element: Element | null): element is Element =>
     element !== null && measure(element).prose > 0 && !element.closest(besideText)
-  const labels = all(body, '[aria-expanded], [aria-controls]').filter(
-    (label) => textOf(label) && isPanel(boxBelow(label)),
+  const controls = all(body, '[aria-expanded], [aria-controls]').filter(
+    (control) => textOf(control) && isPanel(boxBelow(control)),
+  )
+  // One button alone opens a form or an offer.
+  const labels = controls.filter(
+    (control) =>
+      control.closest(HEADINGS) || controls.filter((other) => classOf(other) === classOf(control)).length > 1,
   )
   const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
   for (const panel of panels) {
