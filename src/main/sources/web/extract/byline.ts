@@ -48,9 +48,11 @@ const notAName = new RegExp(
     '^https?:|^www\\.|^\\S+\\.(?:com|net|org|cn|fr|es|de|uk|jp)(?:/\\S*)?$',
     // A present that a follower may open.
     '红包',
+    // Who posts the advertisements of a forum.
+    '^(?:sponsored content|gesponserte inhalte|contenu sponsorisé|contenido patrocinado)$',
     // A motto.
     '[\\p{Script=Han}\\p{Script=Hiragana}][!！?？。]$',
-    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
+    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|publisher|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
   ].join('|'),
   'iu',
 )

@@ -17,6 +17,7 @@ const MIN_TWIN_LENGTH = 10
 export function normalizeCaptions(body: Element): void {
   const pictures = all(body, 'img')
   if (pictures.length === 0) return
+  removeEnlargements(body)
   const measure = measureElements(body)
   for (const picture of pictures) {
     if (!measure(picture).pictures || picture.closest('table, li, h1, h2, h3')) continue
@@ -39,6 +40,19 @@ export function normalizeCaptions(body: Element): void {
     if (!figure.contains(holder)) holder.remove()
   }
   removeRepeats(body)
+}
+
+/** A picture that opens larger on a click may stand in a box after its own, with the same caption. */
+function removeEnlargements(body: Element): void {
+  for (const box of all(body, 'div + div').filter((one) => one.querySelector('img'))) {
+    const text = comparable(textOf(box))
+    const before = box.previousElementSibling
+    const isRepeated =
+      text.length > MIN_TWIN_LENGTH * 3 &&
+      before?.querySelector('img') &&
+      comparable(textOf(before)).includes(text)
+    if (isRepeated && all(box, 'img').length === 1) box.remove()
+  }
 }
 
 /** The picture with all that wraps it alone. */

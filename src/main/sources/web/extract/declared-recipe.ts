@@ -6,6 +6,8 @@ import { isOfType, type LinkedRecord } from './linked-data.ts'
 /** What a recipe needs, or how it is made. */
 export interface DeclaredList {
   isSteps: boolean
+  /** What is made of it. */
+  dish: string
   groups: { name: string; lines: string[] }[]
   /** Those of all groups. */
   lines: string[]
@@ -18,10 +20,13 @@ const MAX_INGREDIENTS_LENGTH = 3000
 
 export function readDeclaredRecipe(page: Document, records: LinkedRecord[]): DeclaredList[] {
   const recipes = records.filter((record) => isOfType(record, /^Recipe$/))
-  const lists = recipes.flatMap((recipe) => [
-    declaredList(false, recipe['recipeIngredient'] ?? recipe['ingredients']),
-    declaredList(true, recipe['recipeInstructions']),
-  ])
+  const lists = recipes.flatMap((recipe) => {
+    const dish = plainText(stringField(recipe['name']))
+    return [
+      declaredList(false, recipe['recipeIngredient'] ?? recipe['ingredients'], dish),
+      declaredList(true, recipe['recipeInstructions'], dish),
+    ]
+  })
   const known = new Set([''])
   return (recipes.length > 0 ? lists : markedLists(page)).filter(({ lines }) => {
     const text = lines.join('\n')
@@ -29,14 +34,14 @@ export function readDeclaredRecipe(page: Document, records: LinkedRecord[]): Dec
   })
 }
 
-function declaredList(isSteps: boolean, declared: unknown): DeclaredList {
+function declaredList(isSteps: boolean, declared: unknown, dish = ''): DeclaredList {
   const parts = [declared].flat()
   const sections = parts.filter((part) => isOfType(part, /Section/))
   const groups = (sections.length > 0 ? sections : [parts]).map((part) => ({
     name: plainText(stringField(recordField(part, 'name'))),
     lines: linesOf(recordField(part, 'itemListElement') ?? part),
   }))
-  return { isSteps, groups, lines: groups.flatMap(({ lines }) => lines) }
+  return { isSteps, dish, groups, lines: groups.flatMap(({ lines }) => lines) }
 }
 
 function linesOf(declared: unknown): string[] {

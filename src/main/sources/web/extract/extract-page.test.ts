@@ -45,8 +45,40 @@ test.each([
     picture('max/1400/a.png'),
   ],
   ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
+  ['<img src="/clearpixel.gif"><img src="/clear-water.png">', picture('clear-water.png')],
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
   ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
+  [
+    '<p>The ebb<sup><a href="/b">1</a></sup><br><span class="linenum">5</span>The flood</p>',
+    `<p>The ebb<sup><a href="${SITE}/b">1</a></sup><br>The flood</p>`,
+  ],
+  [
+    `<h3><button aria-expanded="false">Ebb</button></h3><div hidden><p>The water goes out twice a day.</p></div>
+      <button class="gift" aria-expanded="false">Gift</button><div hidden><p>Send this to a friend of yours today.</p></div>`,
+    '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
+  ],
+  [
+    ['Ebb', 'Flood']
+      .map(
+        (name) =>
+          `<div><button aria-expanded="false">${name}</button></div><div hidden><p>${name} comes twice a day.</p></div>`,
+      )
+      .join(''),
+    '<h3>Ebb</h3><p>Ebb comes twice a day.</p><h3>Flood</h3><p>Flood comes twice a day.</p>',
+  ],
+  [
+    '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',
+    '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
+  ],
+  [
+    '<div><button aria-expanded="false">Menu</button><nav hidden><p>The water goes out twice a day.</p></nav></div>',
+    '',
+  ],
+  [
+    '<ul><li><span>1½</span><span>cups of brine</span></li><li><b>2</b>nd tide</li></ul>',
+    '<ul><li>1½ cups of brine</li><li><b>2</b>nd tide</li></ul>',
+  ],
+  ['<p>„<q>Ebb</q>“, <q>flood</q></p>', '<p>„Ebb“, <q>flood</q></p>'],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
@@ -120,6 +152,11 @@ b</code></pre></table></div></div>`,
   [
     '<div class="reader-app">a<br><br>b <i onclick="x()">c</i> <a href="javascript:x()">d</a></div>',
     '<p>a</p><p>b <i>c</i> d</p>',
+  ],
+  [
+    `<div><img src="/a.png"><p class="caption">Figure 1. The quay at low water in March.</p></div>
+      <div class="popup-hide"><p>Figure 1. The quay at low water in March.</p><a href="/a.png"><img src="/a.png"></a></div>`,
+    figure('a.png', 'Figure 1. The quay at low water in March.'),
   ],
   ['<div><img src="/a.png"><p class="wp-caption-text">The quay.</p></div>', figure('a.png', 'The quay.')],
   ['<p><img src="/a.png"></p><p style="text-align: center">码头</p>', figure('a.png', '码头')],

@@ -31,6 +31,7 @@ import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
 import { removeStandings } from './standings.ts'
 import { findThread } from './threads.ts'
+import { normalizeTypography } from './typography.ts'
 import { removeUnnamedFurniture } from './unnamed-furniture.ts'
 import { removeUnseen } from './unseen.ts'
 
@@ -80,6 +81,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
   removeListMarks(page)
+  normalizeTypography(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
   revealNotes(page)
   removeAll(page.body, 'script')

@@ -12,7 +12,7 @@ export const furnitureName = wordsOf(`
   paywall-?(?:banner|bar|box|prompt|overlay|message|notice|offer)
   cookies?-?(?:banner|bar|notice|consent|law) consent gdpr modal popup popover tooltip
   breadcrumbs? nav navbar navigation navbox navheader navfooter menu toolbar pagination pager paginator prev-?next skip
-  sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint feedback qr-?code
+  sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint expand-?link quote-?expand feedback qr-?code
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
@@ -64,7 +64,7 @@ export const furnitureHeading = new RegExp(
     'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사',
-    '(?:à )?lire aussi|sur le même sujet|mehr zum thema|lesen sie auch|ähnliche (?:artikel|beiträge)',
+    '(?:à )?lire aussi|sur le même sujet|(?:mehr|weitere) (?:zum thema|themen)|lesen sie auch(?: die folgenden \\p{L}+)?|auch interessant|ähnliche (?:artikel|beiträge|themen)',
     '(?:artículos|noticias) relacionad[oa]s|te puede interesar|leia também|читайте также',
   ].join('|')})\\s*(?:[:：]|$)`,
   'i',
@@ -83,7 +83,7 @@ export const furnitureLine = new RegExp(
   `^(?:${[
     'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|广告|廣告|広告|スポンサーリンク',
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
-    'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|enlarge this image|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
+    'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     '(?:get|join|sign up|subscribe)\\b.{0,80}\\b(?:newsletters?|(?:delivered|straight) to your inbox|our email)\\b.{0,90}|thanks for signing up\\b.{0,60}|\\d+ (?:of|dari|von|de) \\d+ (?:pages|halaman|photos|images)',
     'your subscription (?:has been|could not be) .{0,80}|purchase licensing rights|click to read more and view comments|举报邮箱[:：].*|이 기사에 대해 어떻게 생각하시나요\\?',

@@ -81,3 +81,17 @@ test.each([
   expect(text.match(lines)).toEqual([...needs, ...steps])
   expect(text.match(/the ferry was late/g)).toHaveLength(24)
 })
+
+test.each([
+  ['of another page', { name: 'Pumpkin soup' }],
+  ['of a template', { name: 'Recipe title' }],
+])('an essay gets no recipe %s', (_origin, recipe) => {
+  const record = { '@type': 'Recipe', ...recipe, recipeIngredient: ['1 pumpkin', '2 onions'] }
+  const { contentHtml } = extractPage({
+    content: `<title>Late ferries</title><script type="application/ld+json">${JSON.stringify(record)}</script>
+      <h1>Late ferries</h1>${inArticle('')}<aside><a href="/soup">Pumpkin soup</a></aside>`,
+    url: 'https://harbour.example/ferries',
+    isPrivate: false,
+  })
+  expect(contentHtml).not.toContain('onions')
+})

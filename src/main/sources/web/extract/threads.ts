@@ -9,8 +9,10 @@ const authorName =
 const profileAddress =
   /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
 /** What a member's every post ends with. */
-const signatures = '.signature, .sig, .sign'
+const signatures = '[class*=signature i], .sig, .sign'
 const MAX_NAME_LENGTH = 40
+/** Of what stands in for a member's picture. */
+const MAX_INITIALS_LENGTH = 2
 /** Of "submitted 3 hours ago by". */
 const MAX_LINE_LENGTH = 80
 const MIN_SHARE_OF_PAGE = 0.3
@@ -147,6 +149,7 @@ function isAuthor(element: Element): boolean {
       authorName.test(`${classOf(element)} ${element.getAttribute('data-testid') ?? ''}`) ||
       profileAddress.test(element.getAttribute('href') ?? '')) &&
     !element.closest('blockquote, pre, nav') &&
+    !(name.length <= MAX_INITIALS_LENGTH && element.closest('[class*=avatar i]')) &&
     !(isInSentence(element) && textOf(element.parentElement).length > MAX_LINE_LENGTH)
   )
 }
@@ -154,8 +157,13 @@ function isAuthor(element: Element): boolean {
 /** Others may have changed the text since. */
 const isDeclared = (author: Element) => author.closest('[itemprop~=author]') !== null
 
-const authorIn = (box: Element, text: Element) =>
-  all(box, authorMarks).find((element) => !text.contains(element) && isAuthor(element))
+/** The mark may be on a card that also counts points and badges. */
+const nameIn = (author: Element): Element => all(author, authorMarks).find(isAuthor) ?? author
+
+function authorIn(box: Element, text: Element): Element | undefined {
+  const author = all(box, authorMarks).find((element) => !text.contains(element) && isAuthor(element))
+  return author && nameIn(author)
+}
 
 /** Boxes with an author, by each of the names that they share. */
 function groupsOfPosts(body: Element, titleHeading: Element | undefined): Post[][] {
@@ -178,5 +186,5 @@ function groupsOfPosts(body: Element, titleHeading: Element | undefined): Post[]
   }
   return [...groups]
     .filter(([kind, group]) => group.size > 1 && !nested.has(kind))
-    .map(([, group]) => [...group].map(([box, author]) => ({ box, author })))
+    .map(([, group]) => [...group].map(([box, author]) => ({ box, author: nameIn(author) })))
 }

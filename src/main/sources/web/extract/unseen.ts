@@ -8,6 +8,7 @@ const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
 const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
+const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
 const MIN_ARTICLE_PROSE = 500
 const MAX_SIGN_UP_WEIGHT = 600
 
@@ -22,6 +23,7 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
+  openPanels(body)
   for (const button of all(body.ownerDocument, 'p button, :is(h1, h2, h3, h4, h5, h6) button'))
     if (isInSentence(button) || textOf(button.closest(HEADINGS)) === textOf(button)) rename(button, 'span')
   // Some blogs build their text with a script, and hold it ready for those who run none.
@@ -49,6 +51,35 @@ export function removeUnseen(body: Element): void {
     return false
   })
 }
+
+/** What a label opens and closes belongs to the text, whether it is open or not. */
+function openPanels(body: Element): void {
+  const measure = measureElements(body)
+  const isPanel = (element: Element | null): element is Element =>
+    element !== null && measure(element).prose > 0 && !element.closest(besideText)
+  const controls = all(body, '[aria-expanded], [aria-controls]').filter(
+    (control) => textOf(control) && isPanel(boxBelow(control)),
+  )
+  // One button alone opens a form or an offer.
+  const labels = controls.filter(
+    (control) =>
+      control.closest(HEADINGS) || controls.filter((other) => classOf(other) === classOf(control)).length > 1,
+  )
+  const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
+  for (const panel of panels) {
+    for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
+    if (isHidden(panel)) panel.removeAttribute('class')
+  }
+  for (const label of labels)
+    if (label.localName === 'button' && !label.closest(HEADINGS)) rename(label, 'h3')
+}
+
+/** What follows a label and the elements that hold nothing else. */
+const boxBelow = (label: Element): Element | null =>
+  label.nextElementSibling ??
+  (label.parentElement && textOf(label.parentElement) === textOf(label)
+    ? boxBelow(label.parentElement)
+    : null)
 
 /** The boxes that ask for an address to send letters to. */
 function removeSignUps(body: Element): void {

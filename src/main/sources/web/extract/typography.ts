@@ -1,0 +1,27 @@
+import { all, textOf, unwrap } from './dom.ts'
+
+/** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
+const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
+
+/** Lets lines read well without the style sheet that they were written for. */
+export function normalizeTypography(page: Document): void {
+  for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
+  for (const amount of all(page, 'li span, li b, li strong')) if (touchesUnit(amount)) amount.after(' ')
+  // A browser sets marks around these.
+  for (const quotation of all(page, 'q')) if (hasOwnMarks(quotation)) unwrap(quotation)
+}
+
+function touchesUnit(amount: Element): boolean {
+  const unit = amount.nextElementSibling
+  return (
+    unit !== null &&
+    unit === amount.nextSibling &&
+    unit.matches('span, b, strong') &&
+    /[\d\p{No}]$/u.test(amount.textContent) &&
+    /^\p{L}{3}/u.test(unit.textContent) &&
+    !amount.closest('code')
+  )
+}
+
+const hasOwnMarks = (quotation: Element) =>
+  /["'“”„‘‚«»]\s?$/.test(quotation.previousSibling?.nodeValue ?? '') || /^["“„«»]/.test(textOf(quotation))
