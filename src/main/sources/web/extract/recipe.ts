@@ -1,5 +1,6 @@
 import { isElement } from '#core/page/nodes.ts'
 import { textWeight } from '#main/sources/web/page-signs.ts'
+import { type DeclaredList, readDeclaredRecipe } from './declared-recipe.ts'
 import {
   all,
   childrenOf,
@@ -12,7 +13,6 @@ import {
   rename,
   textOf,
 } from './dom.ts'
-import { type DeclaredList, readDeclaredRecipe } from './declared-recipe.ts'
 import type { LinkedRecord } from './linked-data.ts'
 import { findLines } from './shown-lines.ts'
 
