@@ -3,8 +3,8 @@
 
 delete from reading_memory_evidence_receipts
 where target_id in (
-  select annotation_id from comments
-  where author <> 'ai' and (reply_to is not null or content like '%@%' or content like '%＠%')
+  select c.annotation_id from comments c left join comments thought on thought.id = c.reply_to
+  where c.author <> 'ai' and (thought.author = 'ai' or c.content like '%@%' or c.content like '%＠%')
   union all
   select id from annotations where distillation_status = 'published'
 );
