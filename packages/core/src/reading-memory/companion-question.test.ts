@@ -15,6 +15,9 @@ test.for([
   '你怎么看？@林知',
   '@ミラ これは本当ですか',
   '@ミラ 教えてください',
+  '@ミラ 例を挙げて',
+  '@June I don’t understand this paragraph. What does it mean?',
+  '@阿墨 这段是什么意思？看不懂',
 ])('only asks: %s', (content) => {
   expect(onlyAsksCompanion(content, false)).toBe(true)
 })
@@ -31,6 +34,10 @@ test.for([
   '@阿墨我觉得他说错了',
   '@阿墨 我知道为什么了',
   '@ミラ 私はそう思わない',
+  '@June I think he is wrong, do you agree?',
+  '@阿墨 我觉得作者错了，你怎么看？',
+  '@阿墨 写得真好，什么都说透了',
+  '@June Give people money and they work more',
 ])('is a view: %s', (content) => {
   expect(onlyAsksCompanion(content, false)).toBe(false)
 })

@@ -38,4 +38,5 @@ export const migrations: readonly Migration[] = [
   migration('0091_drop_reading_memory_entries', 5),
   migration('0093_item_words'),
   migration('0095_composed_names'),
+  migration('0099_questions_to_companions'),
 ]

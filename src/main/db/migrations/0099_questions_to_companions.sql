@@ -1,0 +1,10 @@
+-- Evidence no longer counts questions to companions as judgments, and knows a distillation that was written alone.
+-- What was made of these threads before is made anew.
+
+delete from reading_memory_evidence_receipts
+where target_id in (
+  select c.annotation_id from comments c left join comments thought on thought.id = c.reply_to
+  where c.author <> 'ai' and (thought.author = 'ai' or c.content like '%@%' or c.content like '%＠%')
+  union all
+  select id from annotations where distillation_status = 'published'
+);
