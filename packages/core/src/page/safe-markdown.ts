@@ -31,7 +31,7 @@ function cleaned(html: string, articleDocument: Document = globalThis.document):
 function showDestination(link: Element): void {
   const url = URL.parse(link.getAttribute('href') ?? '')
   for (const name of ['href', 'rel']) link.removeAttribute(name)
-  if (!url) return
+  if (!url) return link.replaceWith(...link.childNodes)
   link.setAttribute('href', WEB_LINK + encodeURIComponent(url.href))
   link.setAttribute('title', url.href)
   link.className = 'message-web-link'
