@@ -42,7 +42,7 @@ function showDestination(link: Element): void {
   if (label.textContent === url.href) return
   const host = link.ownerDocument.createElement('small')
   host.textContent = url.host
-  link.append(host)
+  link.append(' ', host)
 }
 
 /** The web address to which a message's link leads; null for any other link. */

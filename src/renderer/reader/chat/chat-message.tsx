@@ -64,10 +64,7 @@ function Answer({ message, agent, streaming }: MessageProps) {
         <b>{name}</b>
         <ReaderRelativeTime value={message.createdAt} />
         {!streaming && html && (
-          <CopyIconButton
-            label={t('readerUi.readerChatCopyAnswer')}
-            value={foreignMarkdown(content)}
-          />
+          <CopyIconButton label={t('readerUi.readerChatCopyAnswer')} value={foreignMarkdown(content)} />
         )}
       </header>
       <AssistantRuntimeProgressList progress={message.assistantProgress} />
