@@ -43,6 +43,16 @@ test('an item is known by its id, else by either address, the latest first', () 
   expect([found('old', 'x'), found('other', 'x'), found('other', 'y')]).toEqual(['old', 'new', undefined])
 })
 
+test('an item that borrowed the address of another site does not stand in for its article', () => {
+  const canonicalUrl = 'https://www.people.com.cn/a'
+  const find = (url: string) =>
+    store.findArticleByIdentity(getDatabase(), { id: 'web', url, canonicalUrl })?.id
+  store.saveArticle(getDatabase(), makeArticle('posing', { url: 'https://evil.com.cn/a', canonicalUrl }))
+  expect(find(canonicalUrl)).toBeUndefined()
+  store.saveArticle(getDatabase(), makeArticle('genuine', { url: 'https://m.people.com.cn/a', canonicalUrl }))
+  expect(find(canonicalUrl)).toBe('genuine')
+})
+
 test('title and byline carry over into the source metadata', async () => {
   store.saveArticle(getDatabase(), makeArticle('book', ebook))
   store.saveArticle(getDatabase(), makeArticle('paper', { ...pdf, byline: 'Someone' }))

@@ -31,7 +31,7 @@ function cleaned(html: string, articleDocument: Document = globalThis.document):
 function showDestination(link: Element): void {
   const url = URL.parse(link.getAttribute('href') ?? '')
   for (const name of ['href', 'rel']) link.removeAttribute(name)
-  if (!url) return
+  if (!url) return link.replaceWith(...link.childNodes)
   link.setAttribute('href', WEB_LINK + encodeURIComponent(url.href))
   link.setAttribute('title', url.href)
   link.className = 'message-web-link'
@@ -42,7 +42,7 @@ function showDestination(link: Element): void {
   if (label.textContent === url.href) return
   const host = link.ownerDocument.createElement('small')
   host.textContent = url.host
-  link.append(host)
+  link.append(' ', host)
 }
 
 /** The web address to which a message's link leads; null for any other link. */

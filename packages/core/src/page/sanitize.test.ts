@@ -55,7 +55,7 @@ it('keeps the references of a message, and shows of its web links whereto they l
       pageDocument,
     ),
   ).toBe(
-    `<p><a href="#passage:1-5">a</a> ${link('https://essays.example@e.org/', '<bdi>essays.example</bdi><small>e.org</small>')} https://e.org <a>c</a> d</p>`,
+    `<p><a href="#passage:1-5">a</a> ${link('https://essays.example@e.org/', '<bdi>essays.example</bdi> <small>e.org</small>')} https://e.org c d</p>`,
   )
   expect(renderSafeMarkdown('[https://e.org/](https://e.org)', pageDocument)).toContain(
     link('https://e.org/', '<bdi>https://e.org/</bdi>'),

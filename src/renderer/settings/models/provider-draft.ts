@@ -60,14 +60,6 @@ export const providerDraftLogo = ({ logo, presetId }: ProviderDraft) =>
 
 export const providerHost = (baseUrl = '') => URL.parse(baseUrl)?.host || baseUrl
 
-const SITE = /(?<![^.])[^.]+\.(?:(?:ac|com?|edu|gov|ne|net|or|org)\.\p{L}{2}|[^.]*\p{L}[^.]*)$/u
-
-/** A host and its end, which tells whose it is: "api.openai.com.evil.example" belongs to "evil.example". */
-export function splitHost(host: string): [subdomains: string, site: string] {
-  const at = Math.max(0, host.search(SITE))
-  return [host.slice(0, at), host.slice(at)]
-}
-
 export function providerProtocolLabel({ id, type }: ProviderPreset): string {
   if (isChatGptOAuthProvider({ presetId: id })) return t('settings.models.chatGptProtocolLabel')
   return type === 'anthropic' ? 'Anthropic' : type === 'gemini' ? 'Gemini' : 'OpenAI compatible'

@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
-import { splitHost } from './provider-draft.ts'
+import { splitHost } from './http-url.ts'
 
 it.each([
   ['api.openai.com', 'openai.com'],
   ['api.openai.com.evil.example:8443', 'evil.example:8443'],
   ['api.service.co.jp', 'service.co.jp'],
+  ['people.com.cn:8443', 'people.com.cn:8443'],
   ['127.0.0.1:11434', '127.0.0.1:11434'],
   ['localhost:11434', 'localhost:11434'],
   ['[::1]:80', '[::1]:80'],
