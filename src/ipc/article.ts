@@ -1,4 +1,3 @@
-import { ARTICLE_SOURCE_TYPES } from '#shared/sources/source-type.ts'
 import type {
   ArticleReaderChatStatePatch,
   ArticleReadingProgressResult,
@@ -11,6 +10,7 @@ import type {
   ArticleSummary,
   PackedBook,
 } from '#shared/sources/article-types.ts'
+import { ARTICLE_SOURCE_TYPES } from '#shared/sources/source-type.ts'
 import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
 export const articleChannels = {

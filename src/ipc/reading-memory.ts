@@ -1,6 +1,4 @@
-import { reportedUsageKeys } from '#shared/reading-memory-usage.ts'
 import { readingQuestionLimit, readingReviewAnswerLimit } from '#shared/reading-memory-requests.ts'
-import { readingReviewDecisions } from '#shared/reading-memory.ts'
 import type {
   Judged,
   ReadingLibraryAnswerResult,
@@ -14,6 +12,8 @@ import type {
   ReadingReviewSession,
   ReadingReviewSubmitResult,
 } from '#shared/reading-memory-requests.ts'
+import { reportedUsageKeys } from '#shared/reading-memory-usage.ts'
+import { readingReviewDecisions } from '#shared/reading-memory.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 
 // Each step takes a lease of its own, so that a restore never waits for a search or a provider.

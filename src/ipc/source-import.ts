@@ -1,4 +1,3 @@
-import { MAX_EBOOK_IMPORT_BYTES, MAX_PDF_IMPORT_BYTES } from './article-import-boundary.ts'
 import type {
   ArticleRelinkResult,
   ArticleUrlImportResult,
@@ -6,6 +5,7 @@ import type {
   TextImportCommitResult,
   TextImportPreparedItem,
 } from '#shared/sources/import-types.ts'
+import { MAX_EBOOK_IMPORT_BYTES, MAX_PDF_IMPORT_BYTES } from './article-import-boundary.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 
 const request = { roles: mainOnly, databaseIndependent: true } as const

@@ -1,10 +1,10 @@
+import type { DistillationReviewItem, DistillationReviewMessage } from '#shared/annotations.ts'
 import {
   DesktopIpcError,
   desktopIpcErrorCodes,
   type SerializedDesktopIpcError,
 } from './errors/desktop-ipc-error.ts'
 import type { DistillationReviewStreamRequest } from './schemas/distillation-review.ts'
-import type { DistillationReviewItem, DistillationReviewMessage } from '#shared/annotations.ts'
 
 /** Requests that are answered by a run of frames: their payload, the frames on the way, and the last one. */
 export interface DesktopIpcStreams {

@@ -1,6 +1,6 @@
 import { WEREAD_STATS_MODES } from '#shared/sources/weread-stats.ts'
-import { MAX_WEREAD_PASSAGE_LENGTH, WEREAD_OPEN_METHODS, WEREAD_SYNC_MODES } from '#shared/sources/weread.ts'
 import type { WeReadReadingStatsState } from '#shared/sources/weread-stats.ts'
+import { MAX_WEREAD_PASSAGE_LENGTH, WEREAD_OPEN_METHODS, WEREAD_SYNC_MODES } from '#shared/sources/weread.ts'
 import type {
   WeReadBookDetail,
   WeReadSettings,

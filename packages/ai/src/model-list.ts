@@ -23,8 +23,8 @@ import {
   ProviderTimeoutError,
   withoutKey,
 } from './errors.ts'
-import { fetchInPlace } from './model-fetch.ts'
 import { getAiHost } from './host.ts'
+import { fetchInPlace } from './model-fetch.ts'
 import { networkFailure, readWebPage, serviceFailure } from './service-failure.ts'
 
 const PROVIDER_MODEL_LIST_TIMEOUT_MS = 20_000

@@ -1,12 +1,4 @@
 import { z } from 'zod'
-import { textAnchorShapeSchema } from './annotations.ts'
-import {
-  avatarSchema,
-  boundedStringSchema as shortText,
-  colorSchema,
-  idSchema,
-  nonnegativeIntegerSchema as offset,
-} from './scalars.ts'
 import {
   agentKinds,
   agentReadingIntents,
@@ -14,7 +6,15 @@ import {
   annotationTypes,
 } from '#shared/agents/agents.ts'
 import { uiLanguages } from '#shared/settings-types.ts'
+import { textAnchorShapeSchema } from './annotations.ts'
 import { MAX_ARTICLE_TEXT_LENGTH, MAX_INDEX_LIST_LENGTH } from './payload-limits.ts'
+import {
+  avatarSchema,
+  boundedStringSchema as shortText,
+  colorSchema,
+  idSchema,
+  nonnegativeIntegerSchema as offset,
+} from './scalars.ts'
 
 const MAX_ROSTER_LENGTH = 100
 

@@ -1,6 +1,4 @@
 import { z } from 'zod'
-import { desktopIpcInvalidArgsError, parseInput } from './invalid-args.ts'
-import { requestIdSchema } from './scalars.ts'
 import type { DesktopIpcMainEvents } from '#ipc/events.ts'
 import {
   isDesktopIpcStreamRequestId,
@@ -8,7 +6,9 @@ import {
   type DesktopIpcStreamRequest,
 } from '#ipc/streams.ts'
 import { distillationReviewPayloadSchema } from './distillation-review.ts'
+import { desktopIpcInvalidArgsError, parseInput } from './invalid-args.ts'
 import { payloadBoundaryIssue } from './payload-limits.ts'
+import { requestIdSchema } from './scalars.ts'
 
 const eventSchemas: { [Channel in keyof DesktopIpcMainEvents]: z.ZodType<DesktopIpcMainEvents[Channel]> } = {
   'app:renderer-ready': z.tuple([]),

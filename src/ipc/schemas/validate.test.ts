@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { serializeDesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { desktopIpcChannels, type DesktopIpcChannel } from '#ipc/contract.ts'
+import { serializeDesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { validateDesktopIpcInvokeArgs } from './validate.ts'
 
 const anchor = { exact: 'a', prefix: '', suffix: '', start: 1, end: 2 }

@@ -1,5 +1,5 @@
-import type { WritableDatabase } from './handle.ts'
 import { defaultUserProfile } from '#shared/user-profile.ts'
+import type { WritableDatabase } from './handle.ts'
 import { insertRow } from './rows.ts'
 
 /** Writes the profile row and the settings row where they are missing, and leaves a stored one alone. */

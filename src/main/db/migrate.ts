@@ -1,6 +1,6 @@
-import type { SqliteConnection } from './sqlite.ts'
 import { DatabaseTooNewError } from './errors.ts'
 import { migrations, supportedReaderLevel, type Migration } from './migrations/list.ts'
+import type { SqliteConnection } from './sqlite.ts'
 
 const bookkeepingTables = `
   create table if not exists __varelith_migrations (id text primary key not null, applied_at text not null);

@@ -1,9 +1,8 @@
-import type { WritableDatabase } from './handle.ts'
 import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { SqliteConnection } from './sqlite.ts'
 import { ensureDefaultStoreRows } from './default-rows.ts'
 import { blankPlaintextKeys, emptyWriteAheadLog, removeDatabaseFiles, safetyCopyPath } from './files.ts'
+import type { WritableDatabase } from './handle.ts'
 import {
   applyMigrations,
   assertDatabaseReaderCompatible,
@@ -11,6 +10,7 @@ import {
   readDatabaseReaderLevelIfPresent,
 } from './migrate.ts'
 import { migrations } from './migrations/list.ts'
+import { SqliteConnection } from './sqlite.ts'
 
 const pragmas = [
   'journal_mode = wal',

@@ -1,8 +1,8 @@
-import type { ReadableDatabase } from './handle.ts'
 import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads'
 import { shareTurns } from '#main/app/share-turns.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { getDatabasePath } from './connection.ts'
+import type { ReadableDatabase } from './handle.ts'
 import type { ReadingAnswer, ReadingTask } from './reading-thread.ts'
 
 /** Reads by name, each loaded when it is first asked for. A module exports its own as `reads`. */

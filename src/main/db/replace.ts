@@ -6,7 +6,6 @@ import { logError } from '#main/app/logger.ts'
 import { type Accounts, connectAccounts, readAccounts } from './accounts.ts'
 import { backupDatabaseFile } from './backup.ts'
 import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
-import type { WritableDatabase } from './handle.ts'
 import { validateDatabaseBackupFile, writeRebuiltCopy } from './file-tasks.ts'
 import {
   blankPlaintextKeys,
@@ -16,6 +15,7 @@ import {
   removeSidecars,
   safetyCopyPath,
 } from './files.ts'
+import type { WritableDatabase } from './handle.ts'
 import { connectionOf } from './handle.ts'
 import { withDatabaseMaintenance } from './maintenance.ts'
 import { beginReplacement, undoInterruptedReplacement, type Replacement } from './replace-journal.ts'

@@ -1,5 +1,5 @@
-import type { WritableDatabase } from './handle.ts'
 import { parseJson } from '#shared/json.ts'
+import type { WritableDatabase } from './handle.ts'
 
 /** Values by column. Null clears a column; one that is undefined is not written. */
 export type WrittenRow = Record<string, string | number | boolean | Buffer | null | undefined>

@@ -1,13 +1,13 @@
+import { articleChannels } from '#ipc/article.ts'
+import { lazy } from '#main/app/lazy.ts'
 import { logInfo } from '#main/app/logger.ts'
 import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
-import { completeArticleSourceCleanup } from '#main/store/source-files/source-cleanup.ts'
-import { articleChannels } from '#ipc/article.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
-import { encodeBookAhead } from './encode-book.ts'
-import { lazy } from '#main/app/lazy.ts'
+import { completeArticleSourceCleanup } from '#main/store/source-files/source-cleanup.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
+import { encodeBookAhead } from './encode-book.ts'
 
 const storeArticles = lazy(() => import('#main/store/store-articles.ts'))
 const webImages = lazy(() => import('#main/sources/web/web-images.ts'))

@@ -1,5 +1,5 @@
-import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import { assistantChannels } from '#ipc/assistant.ts'
+import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'

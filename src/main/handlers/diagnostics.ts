@@ -1,5 +1,5 @@
-import { lazy } from '#main/app/lazy.ts'
 import { diagnosticsChannels } from '#ipc/diagnostics.ts'
+import { lazy } from '#main/app/lazy.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 
 const traces = lazy(() => import('#main/assistants/sessions/agent-traces.ts'))

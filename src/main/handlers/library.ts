@@ -1,9 +1,9 @@
 import { libraryChannels } from '#ipc/library.ts'
 import { validateDesktopIpcInvokeArgs } from '#ipc/schemas/validate.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
-import type { Handlers } from '#main/ipc/requests.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
+import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { Handlers } from '#main/ipc/requests.ts'
 import type { CollectionStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
 

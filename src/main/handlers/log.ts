@@ -1,5 +1,5 @@
-import { clearLogFile, getLogPath, readLogFile } from '#main/app/logger.ts'
 import { logChannels } from '#ipc/log.ts'
+import { clearLogFile, getLogPath, readLogFile } from '#main/app/logger.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 
 export function logHandlers(): Handlers<typeof logChannels> {

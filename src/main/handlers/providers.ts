@@ -1,5 +1,5 @@
-import { lazy } from '#main/app/lazy.ts'
 import { providerChannels } from '#ipc/provider.ts'
+import { lazy } from '#main/app/lazy.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'
 

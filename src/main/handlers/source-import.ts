@@ -1,15 +1,15 @@
 import { withSourceImportIpcErrors } from '#ipc/errors/source-import-errors.ts'
+import { sourceImportChannels } from '#ipc/source-import.ts'
 import { getDesktop, getShell } from '#main/app/host.ts'
+import { lazy } from '#main/app/lazy.ts'
 import { logInfo } from '#main/app/logger.ts'
 import { elapsedMs } from '#main/app/timing.ts'
-import { cancelArticleImport, runCancelableImport } from '#main/sources/web/running-imports.ts'
-import { sourceImportChannels } from '#ipc/source-import.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
-import { encodeBookAhead } from './encode-book.ts'
-import { lazy } from '#main/app/lazy.ts'
+import { cancelArticleImport, runCancelableImport } from '#main/sources/web/running-imports.ts'
 import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
 import type { ShellWindow } from '#shell/types.ts'
+import { encodeBookAhead } from './encode-book.ts'
 
 const webImport = lazy(() => import('#main/sources/web/web-import.ts'))
 const fileImports = lazy(() => import('#main/sources/file-imports.ts'))

@@ -1,13 +1,13 @@
 import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
-import type { StartupStoreResult } from '#main/ipc/context.ts'
 import { lazy } from '#main/app/lazy.ts'
-import { isLockWithoutPin, lockSwitchedOff, shouldLockAppOnStartup } from '#main/upkeep/lock/lock-rules.ts'
-import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 import { setAppLocked } from '#main/app/lock-state.ts'
 import { logError, pruneLogFile } from '#main/app/logger.ts'
+import { elapsedMs, recordStartupTiming } from '#main/app/timing.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import type { StoreReadProfile } from '#main/db/read-profile.ts'
-import { elapsedMs, recordStartupTiming } from '#main/app/timing.ts'
+import type { StartupStoreResult } from '#main/ipc/context.ts'
+import { isLockWithoutPin, lockSwitchedOff, shouldLockAppOnStartup } from '#main/upkeep/lock/lock-rules.ts'
+import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 
 export const getStartupPersistenceModules = lazy(async () => {
   const [storeSettings, storeSnapshot] = await Promise.all([

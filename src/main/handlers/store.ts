@@ -1,16 +1,16 @@
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import { storeChannels } from '#ipc/store.ts'
 import { assertAppUnlocked, isAppLocked, storeForWindows } from '#main/app/lock-state.ts'
 import { getLogPath, logError, pruneLogFile } from '#main/app/logger.ts'
-import { getStartupPersistenceModules } from './startup-store.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
 import { DatabaseTooNewError } from '#main/db/errors.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
-import { storeChannels } from '#ipc/store.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { assertSettingsAppLockChangeAllowed } from '#main/upkeep/lock/lock-rules.ts'
 import { hasAppLockPin } from '#main/upkeep/lock/pin.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
+import { getStartupPersistenceModules } from './startup-store.ts'
 
 export function storeHandlers({
   sendFullStoreUpdated,

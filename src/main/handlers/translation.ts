@@ -1,5 +1,5 @@
-import type { TranslationSubsystem } from '#main/assistants/translation/subsystem.ts'
 import { translationChannels } from '#ipc/translation.ts'
+import type { TranslationSubsystem } from '#main/assistants/translation/subsystem.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 

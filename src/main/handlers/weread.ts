@@ -1,6 +1,6 @@
-import { assertAppUnlocked } from '#main/app/lock-state.ts'
-import { lazy } from '#main/app/lazy.ts'
 import { weReadChannels } from '#ipc/weread.ts'
+import { lazy } from '#main/app/lazy.ts'
+import { assertAppUnlocked } from '#main/app/lock-state.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import type { WeReadSubsystem } from '#main/sources/weread/subsystem.ts'
 import { openExternalUrl } from '#main/windows/external-links.ts'

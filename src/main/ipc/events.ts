@@ -1,5 +1,5 @@
-import { validateDesktopIpcMainEventArgs } from '#ipc/schemas/validate-events.ts'
 import { desktopIpcMainEventRoles, type DesktopIpcMainEvents } from '#ipc/events.ts'
+import { validateDesktopIpcMainEventArgs } from '#ipc/schemas/validate-events.ts'
 import { logError } from '#main/app/logger.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import type { DesktopIpcPorts } from './ports.ts'

@@ -1,5 +1,5 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import type { Channel } from '#ipc/channel.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import type { Shell } from '#shell/types.ts'
 import type { RendererRoleRegistry } from './renderer-roles.ts'
 

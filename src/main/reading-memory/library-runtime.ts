@@ -17,9 +17,9 @@ import {
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { judgeEvidence, withoutJudgment } from './judge-evidence.ts'
 import type { EvidenceIndex } from './ports.ts'
-import type { SemanticIndex } from './semantic/semantic-index.ts'
 import { requestSteps, type ReadingMemoryRequestContext, type Step } from './request-context.ts'
 import { createReadingMemoryRequests, safeError, type RequestOwner } from './requests.ts'
+import type { SemanticIndex } from './semantic/semantic-index.ts'
 
 interface Snapshot {
   generation: number

@@ -1,5 +1,5 @@
-import type { ReadableDatabase } from '#main/db/connection.ts'
 import type { DatedEvidenceVector } from '#core/reading-memory/review-signals.ts'
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import type { ReadingEvidenceCandidate } from '#main/store/reading-memory/evidence-search.ts'
 import type {
   ReadingEvidenceSearchResult,

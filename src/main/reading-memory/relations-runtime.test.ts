@@ -1,5 +1,5 @@
-import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, test } from 'vitest'
+import { getDatabase } from '#main/db/connection.ts'
 import { deleteArticle } from '#main/store/store-articles.ts'
 import { makeThought, saveProjectedArticle } from '#tests/fixtures/evidence.ts'
 import { makeAnnotation } from '#tests/fixtures/library-records.ts'

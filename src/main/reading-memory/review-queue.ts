@@ -1,4 +1,3 @@
-import type { ReadableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { readingEvidenceId } from '#core/reading-memory/evidence-projection.ts'
 import {
@@ -8,6 +7,7 @@ import {
   readingReviewSignalLimits as limits,
   type ReadingReviewCandidate,
 } from '#core/reading-memory/review-signals.ts'
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import type { ReadingReviewAssetCursor } from '#main/store/reading-memory/review-assets.ts'
 import {
   materializeReadingEvidenceCandidates,

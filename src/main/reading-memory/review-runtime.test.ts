@@ -1,5 +1,5 @@
-import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { getDatabase } from '#main/db/connection.ts'
 import { searchReadingEvidence } from '#main/store/reading-memory/evidence-search.ts'
 import { saveAnnotation } from '#main/store/store-articles.ts'
 import { libraryScope } from '#shared/reading-memory-search.ts'

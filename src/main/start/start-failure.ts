@@ -1,5 +1,5 @@
-import type { Desktop } from '#shell/types.ts'
 import { getLogPath } from '#main/app/logger.ts'
+import type { Desktop } from '#shell/types.ts'
 
 /** In the system's language: the reader's own choice lies in a library that may not be open. */
 function inSystemLanguage(texts: Record<'zh' | 'ja' | 'en', string>): string {

@@ -9,12 +9,12 @@ import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { ModelOptions } from '#main/reading-memory/model/model-site.ts'
 import { createReadingMemory } from '#main/reading-memory/subsystem.ts'
 import { createWeReadSubsystem } from '#main/sources/weread/subsystem.ts'
-import { createAnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
-import { createWeReadReader } from '#main/windows/weread-reader.ts'
 import { createDataManagement } from '#main/upkeep/backup/data-management.ts'
 import { createCacheInspection } from '#main/upkeep/caches/subsystem.ts'
 import { createTelemetry } from '#main/upkeep/telemetry/subsystem.ts'
 import { createUpdates } from '#main/upkeep/updates/subsystem.ts'
+import { createAnnotationWindows } from '#main/windows/annotation/annotation-windows.ts'
+import { createWeReadReader } from '#main/windows/weread-reader.ts'
 
 /** What another entry than the application's own can put in place. */
 export interface Substitutes {

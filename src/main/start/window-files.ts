@@ -1,8 +1,8 @@
 import type { RequestListener, Server } from 'node:http'
 import { FALLBACK_FONT_ROUTE, fallbackFonts } from '#core/pdf/fallback-fonts.ts'
-import type { PageFiles } from '#shell/page-server.ts'
 import { usesDevServer } from '#main/app/environment.ts'
 import { appPath, pdfFallbackFontPath, pdfiumWasmPath } from '#main/app/paths.ts'
+import type { PageFiles } from '#shell/page-server.ts'
 
 export function windowFiles(): PageFiles {
   const icon = appPath('resources/icon.png')

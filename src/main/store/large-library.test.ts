@@ -3,8 +3,7 @@ import { getDatabase, getDataDirectoryPath } from '#main/db/connection.ts'
 import type { LibraryCatalogRequest } from '#shared/library.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { makeLargeLibrary } from '#tests/fixtures/large-library.ts'
-import { readLibraryCatalog } from './library/library-catalog-repository.ts'
-import { listLibraryCatalog } from './library/library-catalog-repository.ts'
+import { readLibraryCatalog, listLibraryCatalog } from './library/library-catalog-repository.ts'
 import { readStore } from './store-snapshot.ts'
 
 freshLibraryPerTest()

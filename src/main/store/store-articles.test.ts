@@ -4,8 +4,8 @@ import type { Article } from '#shared/sources/article-types.ts'
 import type { ReaderChatMessage, ReaderChatState } from '#shared/sources/reader-chat.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { agent, makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
-import * as store from './store-articles.ts'
 import { addCollectionMembers, createCollection, setLibraryPin } from './library/collection-repository.ts'
+import * as store from './store-articles.ts'
 
 freshLibraryPerTest()
 

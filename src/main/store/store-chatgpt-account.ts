@@ -1,8 +1,8 @@
-import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 // The one ChatGPT account. Each operation takes its own lease.
 import { randomUUID } from 'node:crypto'
 import { chatgptOAuthCredentialRef } from '#main/app/secrets.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { parseStoredJson, storedJson, updateRow } from '#main/db/rows.ts'
 import { queueSecretDeletion } from './agents/secret-deletions.ts'
 import { swapCredential } from './credential-swap.ts'

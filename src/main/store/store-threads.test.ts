@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { getDatabase } from '#main/db/connection.ts'
-import { readStoredAnnotationThreadSources } from './reading-memory/thread-sources.ts'
 import { patchArticle } from '#core/reader/article-changes.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import type { Annotation, AnnotationDistillation, Comment } from '#shared/annotations.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'
 import { agent, makeAnnotation, makeArticle, makeComment, minute } from '#tests/fixtures/library-records.ts'
 import { addReview } from '#tests/fixtures/reviews.ts'
+import { readStoredAnnotationThreadSources } from './reading-memory/thread-sources.ts'
 import * as store from './store-articles.ts'
 
 const ids = { articleId: 'a', annotationId: 'n' }

@@ -3,10 +3,10 @@ import { getShell } from '#main/app/host.ts'
 import { logError } from '#main/app/logger.ts'
 import type { Quitter } from '#main/app/quit.ts'
 import type { Subsystems } from '#main/app/subsystem.ts'
-import { installSmokeProbe } from './smoke-probe.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
 import type { RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { ShellWindow } from '#shell/types.ts'
+import { installSmokeProbe } from './smoke-probe.ts'
 
 export const mainWindowSize = { width: 1180, height: 820 }
 

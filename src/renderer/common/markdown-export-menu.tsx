@@ -10,8 +10,8 @@ import {
   DropdownMenuTrigger,
 } from '#renderer/app/kit/dropdown-menu.tsx'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
-import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
+import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t as translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 

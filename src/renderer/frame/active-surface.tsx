@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import type { AppSurface } from '#renderer/app/state/session/navigation.ts'
 import type { AppSession } from '#renderer/app/state/session/session-context.tsx'
 import type { DesktopStore } from '#shared/library.ts'
-import { LibrarySurface } from './library-surface.tsx'
 import { LazyScreen } from './lazy-screen.tsx'
+import { LibrarySurface } from './library-surface.tsx'
 import { preloadEntries, readingMemoryModule } from './screens.ts'
 
 interface ActiveSurfaceProps {

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { createLibraryQuerySessionState } from '#renderer/app/state/library/query-session.ts'
+import { formatLibraryShortDate } from '#renderer/common/library-item.ts'
 import { uiLanguages } from '#shared/settings-types.ts'
 import type { ArticleReadingProgress, ArticleSummary } from '#shared/sources/article-types.ts'
 import { summary, TIME } from '#tests/fixtures/window-state.ts'
 import { libraryEmptyReason, pagerPages } from './home/home-rules.ts'
-import { formatLibraryShortDate } from '#renderer/common/library-item.ts'
 import { libraryArticleAuthorLabel, libraryArticleProgress } from './shelf/card-rules.ts'
 
 it.each([

@@ -19,11 +19,11 @@ import {
   emptyAnnotationNavigation,
   navigationForActiveAnnotation,
 } from './navigation/annotation-navigation.ts'
+import { buildTocAnnotationStats } from './navigation/toc-stats.ts'
 import { ReaderContext, useReader, useReaderState } from './reader-context.ts'
 import { createReader, type Reader } from './reader.ts'
-import { ReaderView } from './view/reader-view.tsx'
-import { buildTocAnnotationStats } from './navigation/toc-stats.ts'
 import { ReaderSettingsToolbarControls } from './toolbar/reader-settings-controls.tsx'
+import { ReaderView } from './view/reader-view.tsx'
 
 const html =
   `<p>The second reading is a different act. The plot has stopped pulling at our sleeve, and for once we can look

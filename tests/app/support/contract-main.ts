@@ -1,9 +1,9 @@
 // The application, with a stream to test against and with ways into states that no screen leads to.
 import { registerHooks } from 'node:module'
-import { runApplication } from '#main/start/application.ts'
 import { getShell } from '#main/app/host.ts'
 import { setAppLocked } from '#main/app/lock-state.ts'
 import { setDatabaseState } from '#main/db/connection.ts'
+import { runApplication } from '#main/start/application.ts'
 import type { RendererRole } from '#shared/app.ts'
 
 export type Arrangement =

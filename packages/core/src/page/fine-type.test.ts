@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { setFineType } from './fine-type.ts'
-import { articleOf } from './test-page.ts'
 import { settleLanguages } from './named-language.ts'
+import { articleOf } from './test-page.ts'
 import { articleLanguage } from './written-language.ts'
 
 it.each([

@@ -1,3 +1,4 @@
+import { markdownLines } from '#core/reader/markdown.ts'
 import {
   readingRelationKinds,
   type ReadingJudgment,
@@ -6,7 +7,6 @@ import {
 } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
 import { isRecord, memberOf, recordField } from '#shared/runtime-guards.ts'
-import { markdownLines } from '#core/reader/markdown.ts'
 import { isUserJudgment, needsEvidence } from './evidence-ranking.ts'
 
 /** Evidence by the reference under which a model was shown it. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { normalizeSelectionActionShortcutDraft } from './shortcuts.ts'
 import { emptyDesktopStore, rendererStoreForAppLockState } from './desktop-store.ts'
 import { normalizeAppSettings } from './settings.ts'
+import { normalizeSelectionActionShortcutDraft } from './shortcuts.ts'
 
 const defaults = normalizeAppSettings()
 

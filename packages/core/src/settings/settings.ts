@@ -1,4 +1,3 @@
-import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from './shortcuts.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, trimmedStringField } from '#shared/runtime-guards.ts'
 import {
@@ -13,6 +12,7 @@ import {
   type UiLanguage,
 } from '#shared/settings-types.ts'
 import { optionalText } from '#shared/stored-fields.ts'
+import { normalizeMessageSendShortcut, normalizeSelectionActionShortcuts } from './shortcuts.ts'
 
 /** Complete settings from any value: each key gets a valid value or its default. */
 export function normalizeAppSettings(value?: unknown): AppSettings {

@@ -1,5 +1,4 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
-import { saveComment } from '#main/store/store-articles.ts'
 import {
   appendChatMessage,
   readAgentName,
@@ -8,6 +7,7 @@ import {
   readMessageWords,
 } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
+import { saveComment } from '#main/store/store-articles.ts'
 import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
 import type { Comment } from '#shared/annotations.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'

@@ -1,8 +1,8 @@
-import type { ReadableDatabase } from '#main/db/connection.ts'
 import { inItsOwnTurn, lazy } from '#main/app/lazy.ts'
 import { logError } from '#main/app/logger.ts'
 import type { Subsystem } from '#main/app/subsystem.ts'
 import { getAiModule } from '#main/assistants/ai-module.ts'
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import type {
   AssistantCancelRequest,
   AssistantDeliveryRequest,

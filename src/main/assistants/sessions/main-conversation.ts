@@ -1,11 +1,11 @@
-import type { AssistantMessage, Message } from '#ai/model-layer.ts'
 import { contextWindowOf } from '#ai/article-budget.ts'
+import type { AssistantMessage, Message } from '#ai/model-layer.ts'
 import { piModelRef, piThinkingLevel } from '#ai/routes.ts'
 import { hashText } from '#shared/ids.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import type { ResolvedAgent } from './agent-models.ts'
-import type { Conversation, ConversationStore, RunSetup } from './conversations.ts'
 import { messageContent } from './conversation-limits.ts'
+import type { Conversation, ConversationStore, RunSetup } from './conversations.ts'
 import { AgentConversationsDoc, RunContextDoc, type RunContext, type Told } from './session-documents.ts'
 import { approximateTokens, fitTexts } from './text-room.ts'
 

@@ -9,13 +9,13 @@ import { clamp } from '#shared/clamp.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { EpubBookIndex } from '#shared/sources/epub-index.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
-import { bookOffset, sectionIndexOf } from './text-places.ts'
 import {
   scopeTextRanges,
   selectionThreadSpoilerPolicy,
   type ReaderProgress,
   type SpoilerPolicy,
 } from './spoiler-policy.ts'
+import { bookOffset, sectionIndexOf } from './text-places.ts'
 
 /**
  * What an agent may read without spoiling a book: all that the reader has read, the page on screen, and all up to the

@@ -1,6 +1,6 @@
-import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createReaderChatState } from '#core/reader-chat/state.ts'
+import { getDatabase } from '#main/db/connection.ts'
 import { readEbookRecord } from '#main/sources/ebook/ebook-record.ts'
 import * as library from '#main/store/store-articles.ts'
 import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'

@@ -1,6 +1,6 @@
-import type { ReadableDatabase } from '#main/db/connection.ts'
 import { z } from 'zod'
 import { anchorTextRange, isTextRangeWithinVisibleRanges } from '#core/epub/text-ranges.ts'
+import type { ReadableDatabase } from '#main/db/connection.ts'
 import { findDiscussion } from '#main/store/articles/assistant-channels.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import type { ArticleReading } from './article-reading.ts'

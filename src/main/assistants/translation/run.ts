@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { WritableDatabase } from '#main/db/connection.ts'
 import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import * as store from '#main/store/store-articles.ts'
 import type { Provider } from '#shared/providers.ts'
 import {
@@ -12,10 +12,10 @@ import {
   type ArticleTranslationUpdate,
 } from '#shared/sources/translation.ts'
 import { untilAborted } from '#shared/waiting.ts'
-import type { TranslationSource } from './sources.ts'
 import { createPace } from './pace.ts'
-import { workInTurns } from './turns.ts'
+import type { TranslationSource } from './sources.ts'
 import { translateBlock, type BlockSetting } from './translate-block.ts'
+import { workInTurns } from './turns.ts'
 
 export interface TranslationRun {
   identity: ArticleTranslationIdentity

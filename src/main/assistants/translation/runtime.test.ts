@@ -1,5 +1,5 @@
-import { getDatabase } from '#main/db/connection.ts'
 import { afterAll, beforeEach, expect, it } from 'vitest'
+import { getDatabase } from '#main/db/connection.ts'
 import { deleteArticle, saveArticle } from '#main/store/store-articles.ts'
 import { saveProvider } from '#main/store/store-providers.ts'
 import { saveSettings } from '#main/store/store-settings.ts'

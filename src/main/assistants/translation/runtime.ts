@@ -1,6 +1,6 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { taskProvider } from '#main/assistants/agent-routing.ts'
 import { createPinnedDatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { readDatabaseLifecycle } from '#main/db/connection.ts'
 import { readAgentRuntimeContext } from '#main/store/store-agents.ts'
 import * as store from '#main/store/store-articles.ts'

@@ -1,5 +1,5 @@
-import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import type { TranslationResult } from '#ai/translation.ts'
+import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import { getAiModule } from '#main/assistants/ai-module.ts'
 import { isTestProvider } from '#main/assistants/test-provider.ts'
 import type { Provider } from '#shared/providers.ts'

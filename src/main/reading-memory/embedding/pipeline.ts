@@ -1,5 +1,5 @@
-import type { FeatureExtractionPipeline, Tensor } from '@huggingface/transformers'
 import { isDeepStrictEqual } from 'node:util'
+import type { FeatureExtractionPipeline, Tensor } from '@huggingface/transformers'
 import { assertReadingMemoryEmbeddingVectors } from './protocol.ts'
 import type {
   ReadingMemoryEmbeddingRequest,

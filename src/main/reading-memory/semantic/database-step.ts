@@ -1,6 +1,6 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeInBulk } from '#main/db/checkpoint.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
 import { deleteReadingMemoryModelVectors } from '#main/store/reading-memory/vector-writes.ts'
 

@@ -1,6 +1,6 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { topicWords } from '#core/reading-memory/query-words.ts'
 import { logError } from '#main/app/logger.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { assertReadingMemoryEmbeddingVectors } from '#main/reading-memory/embedding/protocol.ts'
 import { ReadingMemoryEmbeddingError } from '#main/reading-memory/embedding/service.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'

@@ -1,7 +1,7 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { logError, logInfo } from '#main/app/logger.ts'
 import { writeInBulk } from '#main/db/checkpoint.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import type { InstalledModel } from '#main/reading-memory/model/lifecycle.ts'
 import type { UnembeddedEntry } from '#main/store/reading-memory/vector-reads.ts'
 import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'

@@ -1,9 +1,9 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { joinNearestEntries, type ScoredEvidence } from '#main/store/reading-memory/vector-reads.ts'
 import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'
-import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { isLargeLibrary, libraryReads, readsInSecondWorker, readsInWorker } from '#main/store/reads.ts'
+import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { withDatabase } from './database-step.ts'
 
 export interface NearestSearch {

@@ -1,6 +1,6 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeInBulk } from '#main/db/checkpoint.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { forgetPolledReads } from '#main/store/reading-memory/polled-read.ts'
 import { readReadingEvidenceProjectionStatus } from '#main/store/reading-memory/projection-status.ts'
 import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vector-reads.ts'

@@ -1,6 +1,6 @@
 import type { Sharp } from 'sharp'
-import type { BookSource } from '#core/ebook/book-source.ts'
 import { endsBlank, lacksPictureEnding, PICTURE_EDGE_BYTES } from '#core/cut-off-picture.ts'
+import type { BookSource } from '#core/ebook/book-source.ts'
 import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 
 const MAX_UNCHANGED_BYTES = 400 * 1024

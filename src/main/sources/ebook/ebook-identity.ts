@@ -1,6 +1,6 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
-import { readArticle } from '#main/store/articles/stored-article.ts'
 import { parseLongLists } from '#main/store/articles/record-pieces.ts'
+import { readArticle } from '#main/store/articles/stored-article.ts'
 import { findArticleByIdentity } from '#main/store/articles/whole-article.ts'
 import { memberOf } from '#shared/runtime-guards.ts'
 import { type Article, type EbookFormat, ebookFormats } from '#shared/sources/article-types.ts'

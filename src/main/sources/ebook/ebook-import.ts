@@ -1,12 +1,12 @@
 import { MessageChannel, Worker } from 'node:worker_threads'
 import type { BookErrorCode } from '#core/ebook/book-source.ts'
 import { MAX_EBOOK_IMPORT_BYTES, SourceImportError } from '#ipc/article-import-boundary.ts'
-import { copyInTurns, displayFileName, type SourceFile } from '#main/sources/intake/source-bytes.ts'
 import { workerResourceLimits } from '#main/app/task-worker.ts'
+import { copyInTurns, displayFileName, type SourceFile } from '#main/sources/intake/source-bytes.ts'
+import { receiveLongLists } from '#main/store/articles/record-pieces.ts'
 import { ebookFormatOf, type ParsedEbook } from './ebook-identity.ts'
 import type { EbookFile, EbookImportLogger, EbookRecord } from './ebook-record.ts'
 import type { EbookTask, EbookWorkerMessage } from './ebook-worker.ts'
-import { receiveLongLists } from '#main/store/articles/record-pieces.ts'
 
 export interface EbookImportOptions {
   performanceLogger?: EbookImportLogger

@@ -1,7 +1,7 @@
 import { type MessagePort, parentPort } from 'node:worker_threads'
 import { BookError, type BookErrorCode } from '#core/ebook/book-source.ts'
-import { type EbookFile, type EbookRecord, readEbookRecord } from './ebook-record.ts'
 import { isLongItem, sendLongLists } from '#main/store/articles/record-pieces.ts'
+import { type EbookFile, type EbookRecord, readEbookRecord } from './ebook-record.ts'
 
 export interface EbookTask {
   file: EbookFile

@@ -1,6 +1,6 @@
 import { pdfiumWasmPath } from '#main/app/paths.ts'
-import { copyInTurns, type SourceBytes } from '#main/sources/intake/source-bytes.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
+import { copyInTurns, type SourceBytes } from '#main/sources/intake/source-bytes.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import type { PdfOutcome } from './pdf-worker.ts'
 

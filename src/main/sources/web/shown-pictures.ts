@@ -3,9 +3,9 @@ import { withDatabaseLease } from '#main/db/connection.ts'
 import { readSiteState } from '#main/store/articles/article-fields.ts'
 import { readsInWorker } from '#main/store/reads.ts'
 import type { FetchedPicture } from '#shell/types.ts'
+import { lookUpPatiently } from './patient-lookup.ts'
 import { hasLocalName } from './private-network.ts'
 import { sendSingleRequest } from './single-request.ts'
-import { lookUpPatiently } from './patient-lookup.ts'
 import { allowedAddresses, parseWebAddress, systemNetwork } from './web-client.ts'
 
 const MAX_BYTES = 32 * 1024 * 1024

@@ -1,10 +1,10 @@
-import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { isDeepStrictEqual } from 'node:util'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { upsertRow } from '#main/db/rows.ts'
 import { agentToRow, normalizeAnnotationDensity, type AgentRow } from '#main/store/normalizers/agent.ts'
 import { agentPersonalities } from '#shared/agents/agent-presets.ts'
-import type { AgentPersonality } from '#shared/agents/personas/persona.ts'
 import type { Agent } from '#shared/agents/agents.ts'
+import type { AgentPersonality } from '#shared/agents/personas/persona.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
 
 type ProviderRoutes = Pick<AppSettings, 'readingAssistantProviderId' | 'defaultProviderId'>

@@ -1,6 +1,5 @@
 import type { WritableDatabase } from '#main/db/handle.ts'
 import { insertRow, storedJson } from '#main/db/rows.ts'
-import { estimateAssistantRunCostMicros, type PricedProvider } from './run-cost.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionUsage } from '#shared/agents/assistant-executions.ts'
 import type {
@@ -9,6 +8,7 @@ import type {
 } from '#shared/agents/assistant-runtime-types.ts'
 import { makeId } from '#shared/ids.ts'
 import type { AssistantExecutionMode } from '#shared/settings-types.ts'
+import { estimateAssistantRunCostMicros, type PricedProvider } from './run-cost.ts'
 
 export interface AssistantExecutionRunInput {
   agent: Pick<Agent, 'id' | 'username' | 'nickname'>

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { getDatabase } from '#main/db/connection.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { getAssistantExecutionRunDetail, listAssistantExecutionRuns } from './execution-queries.ts'
-import { summarizeAssistantExecutions } from './execution-summary.ts'
 import { insertAssistantExecutionRun, type AssistantExecutionRunInput } from './execution-repository.ts'
+import { summarizeAssistantExecutions } from './execution-summary.ts'
 
 freshLibraryPerTest()
 

@@ -1,7 +1,7 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
 import { logError } from '#main/app/logger.ts'
 import { deleteStoredSecret } from '#main/app/secrets.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { withinKeychainWait } from './keychain-wait.ts'
 
 /** Entries that are queued only in case the process dies before their owner's row names them. */

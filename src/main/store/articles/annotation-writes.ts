@@ -1,6 +1,6 @@
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import type { WritableDatabase } from '#main/db/handle.ts'
 import { insertRow, updateRow } from '#main/db/rows.ts'
-import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import { queueStoredAnnotationThreadProjection } from '#main/store/reading-memory/projection-queue.ts'
 import type {
   Annotation,

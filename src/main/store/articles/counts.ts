@@ -1,8 +1,8 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
 import { emptyArticleCounts } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
-import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
 import {
   normalizeArticleSourceType,
   type ArticleCounts,

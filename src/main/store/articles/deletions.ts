@@ -1,9 +1,9 @@
 import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
-import { queueArticleSourceCleanup } from '#main/store/source-files/source-cleanup.ts'
 import {
   queueDeletedAnnotationThreadProjection,
   queueStoredAnnotationThreadProjection,
 } from '#main/store/reading-memory/projection-queue.ts'
+import { queueArticleSourceCleanup } from '#main/store/source-files/source-cleanup.ts'
 import type { AnnotationIds, CommentIds } from '#shared/annotations.ts'
 import type { ArticleChange, ArticleUpsertPatch } from '#shared/library.ts'
 import { touchArticle } from './article-fields.ts'

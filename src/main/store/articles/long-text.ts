@@ -1,5 +1,5 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { WritableDatabase } from '#main/db/handle.ts'
 
 export type LongTexts = Partial<Record<'content_html' | 'ebook_chapters' | 'ebook_index', string | null>>
 

@@ -1,9 +1,9 @@
-import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
-import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
-import { parseStoredJson, storedJson } from '#main/db/rows.ts'
-import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import { mergeReaderChatStates } from '#core/reader-chat/merge.ts'
 import { createReaderChatState, normalizeReaderChatState } from '#core/reader-chat/state.ts'
+import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+import { parseStoredJson, storedJson } from '#main/db/rows.ts'
+import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
 import type { ArticleReaderChatStatePatch, ArticleReadingProgressResult } from '#shared/library.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type {

@@ -1,5 +1,5 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
 import { logError } from '#main/app/logger.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
 import { ArticleSourcePayloadError } from '#main/store/normalizers/article.ts'
 import type { Article, BookText } from '#shared/sources/article-types.ts'
 import { hasLongBookText, readLongBookText, readUnparsedBookText } from './long-book-text.ts'

@@ -1,5 +1,5 @@
-import { getDatabase } from '#main/db/connection.ts'
 import { beforeEach, expect, test } from 'vitest'
+import { getDatabase } from '#main/db/connection.ts'
 import * as store from '#main/store/store-articles.ts'
 import type { ArticleTranslationStatus } from '#shared/sources/translation.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'

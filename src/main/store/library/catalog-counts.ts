@@ -1,6 +1,6 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
-import { readArticleSourceCounts } from '#main/store/articles/counts.ts'
 import { createReadCache } from '#main/db/read-cache.ts'
+import { readArticleSourceCounts } from '#main/store/articles/counts.ts'
 import { articleKind, collectionKind, weReadKind, type CatalogKind } from './catalog-kinds.ts'
 import {
   participatingKinds,

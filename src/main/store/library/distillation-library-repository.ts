@@ -1,9 +1,9 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
 import { hasAssistantPart } from '#core/reading-memory/evidence-projection.ts'
-import { readStoredAnnotationThreadSources } from '#main/store/reading-memory/thread-sources.ts'
-import { parseStoredJson } from '#main/db/rows.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import { ftsMatchExpression, substringTest } from '#main/db/search-text.ts'
+import { readStoredAnnotationThreadSources } from '#main/store/reading-memory/thread-sources.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import type {
   DistillationLibraryItem,

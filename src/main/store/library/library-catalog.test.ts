@@ -1,8 +1,10 @@
 import * as fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
 import { closeDatabase, getDatabase, getDatabasePath } from '#main/db/connection.ts'
-import { openDatabaseFile } from '#main/db/open.ts'
 import { connectionOf } from '#main/db/handle.ts'
+import { openDatabaseFile } from '#main/db/open.ts'
+import { saveArticle } from '#main/store/store-articles.ts'
+import { libraryArticleProgress } from '#renderer/library/shelf/card-rules.ts'
 import {
   libraryCatalogSorts,
   libraryCatalogStatuses,
@@ -13,10 +15,8 @@ import {
   type LibraryEntity,
   type LibraryPinTarget,
 } from '#shared/library.ts'
-import { saveArticle } from '#main/store/store-articles.ts'
 import { freshLibraryPerTest, insertRecord } from '#tests/fixtures/database.ts'
 import { makeArticle } from '#tests/fixtures/library-records.ts'
-import { libraryArticleProgress } from '#renderer/library/shelf/card-rules.ts'
 import { readLibraryCounts, readUnfilteredCount } from './catalog-counts.ts'
 import { readCatalogPage } from './catalog-page.ts'
 import { readRecentCatalogPageFast } from './catalog-recent-page.ts'

@@ -1,6 +1,6 @@
-import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
 import { normalizeAssistantProgress } from '#core/reader-chat/stored-assistant-progress.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import {
   normalizeAgentReadingIntent,
   normalizeAnnotationConfidence,

@@ -1,5 +1,5 @@
-import { parseStoredJson } from '#main/db/rows.ts'
 import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
+import { parseStoredJson } from '#main/db/rows.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, recordField, stringField } from '#shared/runtime-guards.ts'

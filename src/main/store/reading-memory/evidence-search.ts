@@ -1,4 +1,3 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
 import {
   entryShownFor,
   materializeReadingEvidence,
@@ -7,6 +6,7 @@ import {
   type ReadingEvidenceEntry,
 } from '#core/reading-memory/evidence-projection.ts'
 import { mergeReadingEvidenceCandidates } from '#core/reading-memory/evidence-ranking.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { libraryReads } from '#main/store/reads.ts'
 import type { ReadingEvidenceSearchResult, ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'

@@ -1,5 +1,5 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
 import type { ReadingEvidenceEntry } from '#core/reading-memory/evidence-projection.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
 
 /** Evidence of another version is projected anew: raise it when the projection's rules change. */
 export const readingMemoryEvidenceProjectorVersion = 'reading-memory-evidence:v2'

@@ -1,5 +1,5 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
 import type { QueryWord } from '#core/reading-memory/query-words.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 
 interface WordIndex {
   fts: string

@@ -1,6 +1,6 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
 import { foldText } from '#core/reading-memory/fold-text.ts'
 import { matchWords, queryWords, type QueryWord } from '#core/reading-memory/query-words.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import type { ReadingEvidenceCandidate } from './evidence-search.ts'

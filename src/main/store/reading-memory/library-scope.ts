@@ -1,5 +1,5 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
 import { onlyAsksCompanion } from '#core/reading-memory/companion-question.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { libraryReads } from '#main/store/reads.ts'
 import {
   readingMemoryErrors,

@@ -1,5 +1,5 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
 import { projectReadingEvidenceThread } from '#core/reading-memory/evidence-projection.ts'
+import type { WritableDatabase } from '#main/db/handle.ts'
 import {
   deleteOrphanedReadingEvidenceReceipts,
   deleteReadingEvidenceThreadInTransaction,

@@ -1,12 +1,12 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
+import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
+import { onlyAsksCompanion } from '#core/reading-memory/companion-question.ts'
 import {
   projectableReadingCommentAuthorKind,
   readingEvidenceSource,
 } from '#core/reading-memory/evidence-projection.ts'
-import { onlyAsksCompanion } from '#core/reading-memory/companion-question.ts'
 import { foldReadingReviews } from '#core/reading-memory/review-fold.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
-import { normalizeTextAnchor } from '#core/reader-chat/stored-anchor.ts'
 import type {
   ReadingReviewAsset,
   ReadingReviewAssetRef,

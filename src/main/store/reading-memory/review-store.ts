@@ -1,5 +1,5 @@
-import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { isDeepStrictEqual } from 'node:util'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import {
   readingMemoryErrors,
   readingReviewAnswerLimit,

@@ -1,5 +1,5 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
 import { readingEvidenceId, type ReadingReviewFolds } from '#core/reading-memory/evidence-projection.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import {
   annotationColumns,
   commentColumns,

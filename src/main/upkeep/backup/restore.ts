@@ -1,4 +1,3 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
 import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { isAppLockSettingsLocked } from '#core/settings/desktop-store.ts'
@@ -7,6 +6,7 @@ import { logError, logInfo } from '#main/app/logger.ts'
 import { ASSISTANT_SESSIONS_FOLDER } from '#main/app/paths.ts'
 import type { Subsystems } from '#main/app/subsystem.ts'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
+import type { WritableDatabase } from '#main/db/connection.ts'
 import { getDataDirectoryPath, withDatabaseAtOnce, withDatabaseLease } from '#main/db/connection.ts'
 import { validateDatabaseBackupFile } from '#main/db/file-tasks.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
@@ -15,8 +15,8 @@ import { readSettings, upsertSettings } from '#main/store/settings-repository.ts
 import { readShellStore, readStore, recoverLibrary } from '#main/store/store-snapshot.ts'
 import { isLockWithoutPin, joinLocks, lockSwitchedOff } from '#main/upkeep/lock/lock-rules.ts'
 import type { DesktopStore } from '#shared/library.ts'
-import type { AppSettings } from '#shared/settings-types.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
+import type { AppSettings } from '#shared/settings-types.ts'
 import { assertEntryIs, copyFiles, makeAssetDirectories } from './backup-files.ts'
 import {
   assetDirectories,

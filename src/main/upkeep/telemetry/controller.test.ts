@@ -1,6 +1,6 @@
-import { getDatabase } from '#main/db/connection.ts'
 import { json } from 'node:stream/consumers'
 import { expect, it } from 'vitest'
+import { getDatabase } from '#main/db/connection.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import { startWebSite } from '#tests/app/support/web-site.ts'
 import { freshLibraryPerTest, selectValues } from '#tests/fixtures/database.ts'

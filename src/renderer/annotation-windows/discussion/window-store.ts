@@ -2,12 +2,12 @@ import { createStore } from 'zustand'
 import type { AnnotationInArticle } from '#renderer/annotation-windows/window/follow-annotation.ts'
 import { annotationUserProfile } from '#renderer/annotation-windows/window/user-profile.ts'
 import { publicPersonaAgents } from '#renderer/app/state/agents/public-agents.ts'
+import type { ReaderNews } from '#renderer/app/state/reader-news.ts'
 import {
   assistantRunScope,
   mergeAssistantRuns,
   type LiveAssistantRun,
 } from '#renderer/common/assistant/live-runs.ts'
-import type { ReaderNews } from '#renderer/app/state/reader-news.ts'
 import type { Agent, AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import type { Annotation, AnnotationIds } from '#shared/annotations.ts'

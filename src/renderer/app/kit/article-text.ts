@@ -1,6 +1,6 @@
+import { formatDate } from '#renderer/app/texts/dates.ts'
 import { parseHttpUrl } from '#shared/http-url.ts'
 import type { Article } from '#shared/sources/article-types.ts'
-import { formatDate } from '#renderer/app/texts/dates.ts'
 
 export type ArticleAddresses = Partial<Pick<Article, 'url' | 'canonicalUrl'>>
 

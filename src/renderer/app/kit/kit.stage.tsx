@@ -1,7 +1,7 @@
 import { PackagePlus, Palette, Pencil, Pin, Settings, Trash2 } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
-import type { ThemePreference } from '#shared/settings-types.ts'
 import { resolveAgentPersonaAssets } from '#renderer/app/assets/agent-persona-assets.ts'
+import type { ThemePreference } from '#shared/settings-types.ts'
 import { AgentAvatarStack } from './agent-avatar-stack.tsx'
 import { AvatarBadge } from './avatar.tsx'
 import { Button } from './button.tsx'

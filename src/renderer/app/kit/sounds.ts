@@ -1,4 +1,3 @@
-import { normalizeSoundEffectsVolume, type AppSettings } from '#shared/settings-types.ts'
 import appLockLocked from '#renderer/app/assets/sounds/app-lock-locked.mp3?no-inline'
 import appLockUnlocked from '#renderer/app/assets/sounds/app-lock-unlocked.mp3?no-inline'
 import distillationCardFlip from '#renderer/app/assets/sounds/distillation-card-flip.mp3?no-inline'
@@ -13,6 +12,7 @@ import pencilWritingLoop from '#renderer/app/assets/sounds/pencil-writing-loop.m
 import soundPreview from '#renderer/app/assets/sounds/sound-preview.mp3?no-inline'
 import thoughtDone from '#renderer/app/assets/sounds/thought-done.mp3?no-inline'
 import varelith from '#renderer/app/assets/sounds/varelith.m4a?no-inline'
+import { normalizeSoundEffectsVolume, type AppSettings } from '#shared/settings-types.ts'
 
 export type SoundEffectId = keyof typeof soundEffects
 type SoundSettings = Partial<Pick<AppSettings, 'soundEffectsEnabled' | 'soundEffectsVolume'>>

@@ -1,6 +1,6 @@
 import { Monitor, Moon, Sun } from 'lucide-react'
-import type { ThemePreference } from '#shared/settings-types.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { ThemePreference } from '#shared/settings-types.ts'
 import { SegmentedControl } from './segmented-control.tsx'
 import './theme-selector.css'
 

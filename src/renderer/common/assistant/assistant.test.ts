@@ -1,8 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
-import { writeModelFailure } from '#shared/model-failure.ts'
 import { initializeAppI18n, t } from '#renderer/app/texts/i18n.ts'
-import { stepsThatCount } from './progress.ts'
+import { writeModelFailure } from '#shared/model-failure.ts'
 import { classifyAssistantError, classifyAssistantRunFailure } from './failures.ts'
 import {
   deadMentionNotice,
@@ -10,6 +9,7 @@ import {
   mentionChipSegments,
   mentionDraftWithAgent,
 } from './mentions.ts'
+import { stepsThatCount } from './progress.ts'
 
 beforeAll(() => initializeAppI18n('zh-CN'))
 

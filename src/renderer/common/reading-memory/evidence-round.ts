@@ -1,6 +1,6 @@
+import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { modelFailureMessage } from '#renderer/common/assistant/failures.ts'
-import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
 import type { Judged, ReadingRelationsResult } from '#shared/reading-memory-requests.ts'
 import { recordReadingMemoryJudgment, recordReadingMemoryQuery } from './usage.ts'

@@ -1,5 +1,5 @@
-import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
 import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
+import { playAppSoundEffect } from '#renderer/app/kit/sounds.ts'
 import { useLazyModule } from '#renderer/app/state/modules/use-lazy-module.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { openArticleDiscussion } from '#renderer/app/state/actions/discussion-actions.ts'
-import type { Agent } from '#shared/agents/agents.ts'
 import { useReaderState } from '#renderer/reader/reader-context.ts'
+import type { Agent } from '#shared/agents/agents.ts'
 import { discussionDock } from './minimized-windows.ts'
 
 export function DiscussionDock({ agents }: { agents: Agent[] }) {

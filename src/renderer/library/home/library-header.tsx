@@ -9,8 +9,8 @@ import {
   type LibraryQuerySessionState,
 } from '#renderer/app/state/library/query-session.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { OptionSelect } from '#renderer/library/option-select.tsx'
 import { SearchField } from '#renderer/common/search-field.tsx'
+import { OptionSelect } from '#renderer/library/option-select.tsx'
 import type { LibraryContentSourceId } from '#shared/settings-types.ts'
 import { measureLibraryInset } from './measure-inset.ts'
 import { TypeChips, TypeFilterMenu } from './type-filter.tsx'

@@ -9,8 +9,8 @@ import {
 import { DragDropProvider, DragOverlay, useDraggable, useDroppable } from '@dnd-kit/react'
 import { useMemo, useState, type ComponentProps, type ReactNode } from 'react'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { Translate } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { contentRefKey, type ContentRef } from '#shared/library.ts'
 
 const LIBRARY_CONTENT_DRAG_TYPE = 'library-content'

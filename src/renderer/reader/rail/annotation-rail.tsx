@@ -1,6 +1,6 @@
 import { memo, useRef, type Ref } from 'react'
-import { AnnotationCard } from '#renderer/reader/cards/annotation-card.tsx'
 import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
+import { AnnotationCard } from '#renderer/reader/cards/annotation-card.tsx'
 import { useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 import { isInBand, useVisibleBand } from '#renderer/reader/view/use-visible-band.ts'

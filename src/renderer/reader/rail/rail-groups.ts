@@ -2,7 +2,6 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { annotationPrimaryComment } from '#core/reader/comment-threads.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { clamp } from '#shared/clamp.ts'
-
 import type { AnnotationRailLayout } from './rail-layout.ts'
 
 export type RailSide = 'left' | 'right'

@@ -29,8 +29,8 @@ import {
   ConfigureProviderButton,
   DownloadModelButton,
 } from '#renderer/common/reading-memory/settings-buttons.tsx'
-import { useReader } from '#renderer/reader/reader-context.ts'
 import { useStepChange } from '#renderer/common/reading-memory/use-step-change.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
 import type { ReadingJudgmentResult } from '#shared/reading-judgment.ts'
 import type { ReadingRelationsController, ReadingRelationsState } from './relations-controller.ts'
 import './relations-panel.css'

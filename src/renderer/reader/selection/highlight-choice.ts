@@ -1,5 +1,5 @@
-import type { HighlightChoice } from './selection-state.ts'
 import { clamp } from '#shared/clamp.ts'
+import type { HighlightChoice } from './selection-state.ts'
 
 const OFFSET = 8
 const MENU_RESERVE = 236

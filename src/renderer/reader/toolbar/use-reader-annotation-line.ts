@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useOptionalDesktopStoreApi } from '#renderer/app/state/desktop/desktop-store-context.tsx'
-import { useReaderState } from '#renderer/reader/reader-context.ts'
 import { readerLineColorOptions } from '#renderer/app/theme/papers.ts'
+import { useReaderState } from '#renderer/reader/reader-context.ts'
 
 export interface LineColorChoice {
   colors: readonly string[]

@@ -1,10 +1,10 @@
 import { useLayoutEffect, useMemo, useState } from 'react'
-import type { ElementRef } from './element-ref.ts'
 import {
   annotationRailLayoutForWidth,
   READER_ANNOTATION_RAIL_GAP,
   READER_MIN_ANNOTATION_RAIL_WIDTH,
 } from '#renderer/reader/rail/rail-layout.ts'
+import type { ElementRef } from './element-ref.ts'
 
 /** The docked table of contents, and the margin and scroll bar on the far side. */
 const TOC_AND_MARGIN = 272 + 28

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { DiagnosticsStatus } from '#renderer/common/diagnostics/diagnostics-status.tsx'
 import { emptyTotals } from '#renderer/common/diagnostics/executions.ts'
@@ -18,7 +19,6 @@ import type {
   AssistantExecutionTotals,
 } from '#shared/agents/assistant-executions.ts'
 import type { Provider } from '#shared/providers.ts'
-import { failureText } from '#renderer/app/state/system-failure.ts'
 import { defaultFilters, queryInput } from './trace-filters.ts'
 import { TraceRun } from './trace-run.tsx'
 import { DiagnosticsToolbar } from './trace-toolbar.tsx'

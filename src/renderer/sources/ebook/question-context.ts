@@ -1,5 +1,5 @@
-import { textAround } from '#renderer/reader/passages/article-text.ts'
 import type { BookOutline } from '#core/epub/packed-book.ts'
+import { textAround } from '#renderer/reader/passages/article-text.ts'
 import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 import type { BookText } from './anchoring/use-book-text.ts'

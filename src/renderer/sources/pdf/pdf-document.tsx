@@ -4,9 +4,9 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerBackgroundTone } from '#renderer/app/theme/papers.ts'
+import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { formatPdfHeaderAuthors } from '#renderer/common/pdf-authors.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
-import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
 import { SourceStatus } from '#renderer/sources/source-status.tsx'
 import { usePdfAnnotations } from './annotations/use-pdf-annotations.ts'
@@ -33,8 +33,8 @@ import {
 import { usePdfCommands } from './toolbar/use-pdf-commands.ts'
 import { usePdfiumBilingualTranslation } from './translation/use-pdfium-bilingual-translation.tsx'
 import { slotsInView } from './viewer/page-column.ts'
-import { placeOf } from './viewer/scroll-position.ts'
 import { PdfPages } from './viewer/pdf-pages.tsx'
+import { placeOf } from './viewer/scroll-position.ts'
 
 const BUFFER_PAGES = 1
 const NOTICE_MS = 1800

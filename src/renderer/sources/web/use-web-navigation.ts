@@ -3,13 +3,13 @@ import { findCurrentTocTarget } from '#core/page/article-toc.ts'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { scrollReaderSurfaceTo } from '#core/page/selection.ts'
 import type { TocItem } from '#core/reader/toc.ts'
-import { useReader } from '#renderer/reader/reader-context.ts'
-import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import {
   annotationViewportPositions,
   navigationForActiveAnnotation,
   readerAnnotationScrollTop,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
+import { useReader } from '#renderer/reader/reader-context.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { resolveTextAnchor } from '#shared/text-anchor.ts'
 import {

@@ -6,14 +6,14 @@ import {
   rangeForTranslationTextAnchor,
   textForTranslationAnchor,
 } from '#core/page/translation-anchors.ts'
-import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
-import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
-import type { ReaderSource } from '#renderer/reader/source.ts'
 import {
   saveAssistantArticleText,
   sectionsFromHeadings,
   textAround,
 } from '#renderer/reader/passages/article-text.ts'
+import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
+import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
+import type { ReaderSource } from '#renderer/reader/source.ts'
 import { resolveTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { readerElements, TOOLBAR_CLEARANCE } from './article-geometry.ts'
 import type { ArticleOutline } from './use-article-outline.ts'

@@ -1,5 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
+import { failureText } from '#renderer/app/state/system-failure.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AgentIdentity } from '#renderer/common/diagnostics/agent-identity.tsx'
 import { DiagnosticsStatus } from '#renderer/common/diagnostics/diagnostics-status.tsx'
@@ -11,7 +12,6 @@ import { StatsCard } from '#renderer/statistics/stats-card.tsx'
 import { useToday } from '#renderer/statistics/use-today.ts'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { AssistantExecutionGroup } from '#shared/agents/assistant-executions.ts'
-import { failureText } from '#renderer/app/state/system-failure.ts'
 import './usage.css'
 
 const AI_USAGE_WINDOW_DAYS = 70

@@ -1,4 +1,5 @@
 import { isElement } from '#core/page/nodes.ts'
+import { type DeclaredList, readDeclaredRecipe } from './declared-recipe.ts'
 import {
   all,
   childrenOf,
@@ -11,7 +12,6 @@ import {
   rename,
   textOf,
 } from './dom.ts'
-import { type DeclaredList, readDeclaredRecipe } from './declared-recipe.ts'
 import type { LinkedRecord } from './linked-data.ts'
 import { findLines } from './shown-lines.ts'
 

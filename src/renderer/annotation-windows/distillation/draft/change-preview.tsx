@@ -1,18 +1,18 @@
 import { ArrowDown, ArrowUp, Check, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { draftPieces, type DistillationProposalChange } from '#core/distillation/change-set.ts'
+import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
+import { misfitsText } from '#renderer/annotation-windows/distillation/controller/preview.ts'
+import {
+  undecidedChangeIds,
+  type DraftPreview,
+} from '#renderer/annotation-windows/distillation/controller/state.ts'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
-import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
-import {
-  undecidedChangeIds,
-  type DraftPreview,
-} from '#renderer/annotation-windows/distillation/controller/state.ts'
-import { misfitsText } from '#renderer/annotation-windows/distillation/controller/preview.ts'
 import './change-preview.css'
 
 const ACTIONS = 'annotation-sedimentation-draft-preview-change-actions'

@@ -1,13 +1,6 @@
 import { Check, Pencil, Sparkles, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { formatDistillationMarkdown } from '#core/export/notes-markdown.ts'
-import { articleExternalUrl } from '#renderer/app/kit/article-text.ts'
-import { Button } from '#renderer/app/kit/button.tsx'
-import { IconButton } from '#renderer/app/kit/icon-button.tsx'
-import { SubmitShortcutTooltipContent } from '#renderer/app/kit/shortcut-tooltip.tsx'
-import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { markdownExportLabels, MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import {
   useDistillation,
   useDistillationController,
@@ -20,6 +13,13 @@ import {
   isPublished,
   type DistillationState,
 } from '#renderer/annotation-windows/distillation/controller/state.ts'
+import { articleExternalUrl } from '#renderer/app/kit/article-text.ts'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { SubmitShortcutTooltipContent } from '#renderer/app/kit/shortcut-tooltip.tsx'
+import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { markdownExportLabels, MarkdownExportMenu } from '#renderer/common/markdown-export-menu.tsx'
 import { OrganizeDiscussionConfirmDialog } from './organize-dialog.tsx'
 
 export function DraftActions() {

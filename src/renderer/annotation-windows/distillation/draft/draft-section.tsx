@@ -1,11 +1,11 @@
 import type { KeyboardEvent } from 'react'
-import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import {
   useDistillation,
   useDistillationController,
 } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import { isBlank, isPublished } from '#renderer/annotation-windows/distillation/controller/state.ts'
+import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { DraftChangePreviewLayer } from './change-preview.tsx'
 import { DraftActions } from './draft-actions.tsx'
 import { DraftDocument, DraftField } from './draft-text.tsx'

@@ -1,12 +1,12 @@
 import { useCallback, useMemo, useRef, type SyntheticEvent } from 'react'
 import type { DraftAnchor } from '#core/distillation/proposal-planner.ts'
 import { renderSafeMarkdown } from '#core/page/safe-markdown.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import { textLanguage } from '#renderer/common/item-display.ts'
 import {
   useDistillation,
   useDistillationController,
 } from '#renderer/annotation-windows/distillation/controller/context.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { textLanguage } from '#renderer/common/item-display.ts'
 import '#renderer/annotation-windows/window/message-body.css'
 
 export function DraftDocument() {

@@ -1,11 +1,4 @@
 import { Eye, RotateCcw, Sparkles, Square, X } from 'lucide-react'
-import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
-import { Button } from '#renderer/app/kit/button.tsx'
-import { classNames } from '#renderer/app/kit/class-names.ts'
-import { IconButton } from '#renderer/app/kit/icon-button.tsx'
-import { ShimmeringText } from '#renderer/app/kit/shimmering-text.tsx'
-import type { Translate } from '#renderer/app/texts/i18n.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import {
   useDistillation,
   useDistillationController,
@@ -16,13 +9,20 @@ import {
   type OrganizeState,
 } from '#renderer/annotation-windows/distillation/controller/state.ts'
 import {
-  ProposalCard,
-  ProposalList,
-} from '#renderer/annotation-windows/distillation/review/proposal-card.tsx'
-import {
   ReviewMessageBody,
   reviewRemarks,
 } from '#renderer/annotation-windows/distillation/review/message-body.tsx'
+import {
+  ProposalCard,
+  ProposalList,
+} from '#renderer/annotation-windows/distillation/review/proposal-card.tsx'
+import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { ShimmeringText } from '#renderer/app/kit/shimmering-text.tsx'
+import type { Translate } from '#renderer/app/texts/i18n.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import './organize.css'
 
 const decisionTexts = {

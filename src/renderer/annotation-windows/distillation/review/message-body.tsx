@@ -1,3 +1,4 @@
+import { isBlank } from '#renderer/annotation-windows/distillation/controller/state.ts'
 import { MessageMarkdown } from '#renderer/annotation-windows/window/message-body.tsx'
 import { ShimmeringText } from '#renderer/app/kit/shimmering-text.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
@@ -5,7 +6,6 @@ import { AssistantReferenceText } from '#renderer/common/assistant-references.ts
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationReviewItem, DistillationReviewMessage } from '#shared/annotations.ts'
-import { isBlank } from '#renderer/annotation-windows/distillation/controller/state.ts'
 import { reviewItemLabels } from './item-labels.ts'
 import './review-items.css'
 

@@ -1,9 +1,9 @@
 import { useEffect, type ReactNode } from 'react'
+import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantReferenceText } from '#renderer/common/assistant-references.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationProposal } from '#shared/annotations.ts'
-import { useDistillationController } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import './review-items.css'
 
 interface ProposalListProps {

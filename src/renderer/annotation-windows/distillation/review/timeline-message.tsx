@@ -1,17 +1,17 @@
 import { Check, Eye, RotateCcw, X } from 'lucide-react'
 import { memo } from 'react'
-import { RelativeTime } from '#renderer/annotation-windows/window/relative-time.tsx'
-import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
-import { Button } from '#renderer/app/kit/button.tsx'
-import { classNames } from '#renderer/app/kit/class-names.ts'
-import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { DistillationProposal, DistillationReviewMessage } from '#shared/annotations.ts'
 import {
   useDistillation,
   useDistillationController,
 } from '#renderer/annotation-windows/distillation/controller/context.ts'
 import { previewHolds } from '#renderer/annotation-windows/distillation/controller/state.ts'
 import type { Participants } from '#renderer/annotation-windows/distillation/window-store.ts'
+import { RelativeTime } from '#renderer/annotation-windows/window/relative-time.tsx'
+import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
+import { Button } from '#renderer/app/kit/button.tsx'
+import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import type { DistillationProposal, DistillationReviewMessage } from '#shared/annotations.ts'
 import { ReviewMessageBody } from './message-body.tsx'
 import { ProposalCard, ProposalList } from './proposal-card.tsx'
 

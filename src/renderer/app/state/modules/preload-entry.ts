@@ -1,6 +1,6 @@
+import { createLazyModule, type LazyModule } from '#renderer/app/kit/lazy-module.ts'
 import { recordStartupTiming, rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
-import { createLazyModule, type LazyModule } from '#renderer/app/kit/lazy-module.ts'
 
 export type PreloadStatus = 'not-started' | 'scheduled' | 'loading' | 'ready' | 'failed'
 

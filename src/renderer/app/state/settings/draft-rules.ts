@@ -1,6 +1,6 @@
 import { normalizeAppSettings } from '#core/settings/settings.ts'
-import { t } from '#renderer/app/texts/i18n.ts'
 import { systemFailureText } from '#renderer/app/state/system-failure.ts'
+import { t } from '#renderer/app/texts/i18n.ts'
 import { KEYCHAIN_UNAVAILABLE_MESSAGE } from '#shared/providers.ts'
 import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { appToast, useIslandNotice } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { WeReadBook, WeReadBookDetail, WeReadSettings, WeReadState } from '#shared/sources/weread.ts'
-import { applySyncedWeReadBook, libraryCatalogTypes, useWeReadLibraryState } from './library-state.ts'
 import { weReadOpenErrorMessage } from './failures.ts'
+import { applySyncedWeReadBook, libraryCatalogTypes, useWeReadLibraryState } from './library-state.ts'
 import { notifyWeReadSyncFailed } from './sync.ts'
 
 export interface WeReadNoteTarget {

@@ -1,10 +1,10 @@
-import fontFaces from '#renderer/app/styles/fonts.css?inline'
 import { rareFacesFor } from '#renderer/app/styles/rare-faces.ts'
 import { readerBodyLineHeight, readerPaper } from '#renderer/app/theme/papers.ts'
 import type { DesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import type { ReaderTheme } from '#renderer/app/theme/reader-themes.ts'
-import translationRules from '#renderer/reader/translation/translated-blocks.css?inline'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
+import fontFaces from '#renderer/app/styles/fonts.css?inline'
+import translationRules from '#renderer/reader/translation/translated-blocks.css?inline'
 import darkRules from './section-dark.css?inline'
 import sectionRules from './section.css?inline'
 

@@ -9,8 +9,8 @@ import { type EbookPageInfo, isLinear } from '#renderer/sources/ebook/view/book-
 import { createEbookView, type EbookView, type MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
-import { type OpenedBook, readBook } from './read-book.ts'
 import { createPageTurnTracer } from './page-turn-trace.ts'
+import { type OpenedBook, readBook } from './read-book.ts'
 import { createEbookPosition, restoreEbookReadingProgress } from './reading-position.ts'
 
 /** A new record for every change of what is shown. */

@@ -1,11 +1,11 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
-import type { Annotation } from '#shared/annotations.ts'
 import {
   annotationNavigationForInsertionIndex,
   annotationNavigationForReferenceIndex,
   type AnnotationNavigation,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
 import { anchorSpanInBook } from '#renderer/sources/ebook/anchoring/chapter-map.ts'
+import type { Annotation } from '#shared/annotations.ts'
 
 /** Where a reader stands: on the open note or the first one of the page, else before the next one in the book. */
 export function ebookAnnotationNavigationState(

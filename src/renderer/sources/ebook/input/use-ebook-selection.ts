@@ -1,16 +1,17 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import type { BookOutline } from '#core/epub/packed-book.ts'
 import { selectionActionPosition } from '#core/page/selection.ts'
 import { rangeIntersectsBilingualTranslation, translationAround } from '#core/page/translation-anchors.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
-import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/selection/selection-state.ts'
 import {
   describeSelectionAdjustmentPoint,
   type SelectionAdjustment,
   selectionAdjustmentAdjustedOffsets,
   selectionAdjustmentDraggingHandle,
 } from '#renderer/reader/selection/selection-adjustment.ts'
+import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/selection/selection-state.ts'
 import { ebookAnchorForSpan, spanForEbookAnchor } from '#renderer/sources/ebook/anchoring/section-anchors.ts'
 import type { BookText } from '#renderer/sources/ebook/anchoring/use-book-text.ts'
 import { pointInFrame } from '#renderer/sources/ebook/highlights/frame-geometry.ts'
@@ -18,7 +19,6 @@ import { markedBoxes, type PageText } from '#renderer/sources/ebook/highlights/p
 import type { LocateAnchor } from '#renderer/sources/ebook/highlights/use-ebook-reader-boxes.ts'
 import type { SectionFrame } from '#renderer/sources/ebook/view/section-frame.ts'
 import { clamp } from '#shared/clamp.ts'
-import type { BookOutline } from '#core/epub/packed-book.ts'
 import type { TextAnchor, TextSpan } from '#shared/text-anchor.ts'
 
 export interface EbookSelectionInput {

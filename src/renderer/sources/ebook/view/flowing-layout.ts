@@ -5,8 +5,8 @@ import { fitLargePictures } from './large-pictures.ts'
 import { breakLongBlocks } from './long-blocks.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
-import { dotSlantedSpans } from './slanted-spans.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
+import { dotSlantedSpans } from './slanted-spans.ts'
 import { fitWideContent } from './wide-content.ts'
 
 export interface FlowingOptions {

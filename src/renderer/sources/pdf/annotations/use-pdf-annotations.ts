@@ -3,8 +3,8 @@ import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
-import { pageHoldsQuote } from '#renderer/sources/pdf/text/search-pattern.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
+import { pageHoldsQuote } from '#renderer/sources/pdf/text/search-pattern.ts'
 import { isUnderWay } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import {
   isPdfAnnotation,

@@ -1,6 +1,6 @@
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
-import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { createLazyModule } from '#renderer/app/kit/lazy-module.ts'
+import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { createPdfEngine } from '#renderer/sources/pdf/engine/engine.ts'
 import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'

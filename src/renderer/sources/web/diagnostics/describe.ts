@@ -1,3 +1,4 @@
+import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { nearestElement } from '#core/page/nodes.ts'
 import { isRangeInsideArticle } from '#core/page/selection.ts'
 import { bilingualTranslationSelector, offsetFromArticleStart } from '#core/page/text-offsets.ts'
@@ -6,7 +7,6 @@ import {
   translationElementForRange,
 } from '#core/page/translation-anchors.ts'
 import { translationBlockIdOf } from '#core/page/translation-markup.ts'
-import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { segmentIdAt, sourceOffsetAt } from '#renderer/sources/web/translation/text-parts.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 

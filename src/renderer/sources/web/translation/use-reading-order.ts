@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
-import { isTranslationAnchor } from '#core/page/translation-anchors.ts'
-import { translationBlockEntries } from '#core/page/translation-blocks.ts'
 import { textNodes } from '#core/page/nodes.ts'
 import { acceptsTextOutside, bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import { isTranslationAnchor } from '#core/page/translation-anchors.ts'
+import { translationBlockEntries } from '#core/page/translation-blocks.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { TextAnchor } from '#shared/text-anchor.ts'
 
