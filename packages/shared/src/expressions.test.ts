@@ -125,7 +125,7 @@ test('no text that strangers write can hold up an expression', async () => {
     const texts = [...textsFor(expression)]
     if (!isOver(limitMs, texts, expression)) continue
     // The machine itself may have stood still.
-    const text = texts.find((one) => [1, 2, 3].every(() => isOver(findLimit(), [one], expression)))
+    const text = texts.find((one) => [1, 2, 3].every(() => isOver(limitMs, [one], expression)))
     if (text) slow.push(`${expression} in ${JSON.stringify(text.slice(0, 40))}…`)
   }
   expect(slow).toEqual([])

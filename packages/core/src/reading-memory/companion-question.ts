@@ -29,7 +29,7 @@ const requests = [
 ]
 /** Said before a question in the same sentence: "I think he is wrong, do you agree?" */
 const views =
-  /^(?:i (?:(?:do|ca)(?:n['’]?t| not) )?(?:think|believe|agree|disagree|doubt|like|love|hate)\b|我[^，,]{0,2}(?:觉得|认为|同意|赞成|反对|相信|喜欢)|私は[^、,]*(?:反対|賛成|思))[^,，、;；]*[,，、;；]/i
+  /^(?:i (?:(?:do|ca)(?:n['’]?t| not) )?(?:think|believe|agree|disagree|doubt|like|love|hate)\b|我[^，,]{0,2}(?:觉得|认为|同意|赞成|反对|相信|喜欢)|私は[^、,]{0,40}(?:反対|賛成|思))[^,，、;；]{0,200}[,，、;；]/i
 const courtesy =
   /^(?:(?:hi|hey|hello|thanks|thank you|ok|okay|please|and|but|so)\b|谢谢|你好|好的|ありがとう(?:ございます)?)[\s,，]*/i
 
