@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { splitHost } from './http-url.ts'
+import { splitHost } from './split-host.ts'
 
 it.each([
   ['api.openai.com', 'openai.com'],

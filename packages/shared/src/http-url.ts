@@ -7,11 +7,3 @@ export function parseHttpUrl(text: string, baseUrl?: string): URL | null {
 export function isHttpUrl(text: string): boolean {
   return parseHttpUrl(text) !== null
 }
-
-const SITE = /(?<![^.])[^.]+\.(?:(?:ac|com?|edu|gov|ne|net|or|org)\.\p{L}{2}(?::\d+)?|[^.]*\p{L}[^.]*)$/u
-
-/** A host and its end, which tells whose it is: "api.openai.com.evil.example" belongs to "evil.example". */
-export function splitHost(host: string): [subdomains: string, site: string] {
-  const at = Math.max(0, host.search(SITE))
-  return [host.slice(0, at), host.slice(at)]
-}

@@ -14,8 +14,9 @@ import { ProviderModelPicker } from '#renderer/settings/models/model-field/model
 import { useProviderModelFetch } from '#renderer/settings/models/model-field/use-model-fetch.ts'
 import type { ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
 import { chatGptAccountQuery, thinkingLevelsQuery } from '#renderer/settings/models/provider-queries.ts'
-import { parseHttpUrl, splitHost } from '#shared/http-url.ts'
+import { parseHttpUrl } from '#shared/http-url.ts'
 import { isChatGptOAuthProvider } from '#shared/provider-presets.ts'
+import { splitHost } from '#shared/split-host.ts'
 import { ChatGptAccountField } from './chatgpt-account-field.tsx'
 
 interface ProviderFormProps {
