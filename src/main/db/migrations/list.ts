@@ -39,4 +39,5 @@ export const migrations: readonly Migration[] = [
   migration('0093_item_words'),
   migration('0095_composed_names'),
   migration('0099_questions_to_companions'),
+  migration('0101_requests_to_companions'),
 ]

@@ -92,7 +92,7 @@ test('questions to companions that counted as judgments in an older library no l
   saveProjectedArticle('a', makeThought('asked', '@June why?'), makeThought('thought', 'Because'))
   getDatabase().exec(`
     update reading_memory_evidence_entries set is_judgment = 1 where target_id = 'asked';
-    delete from __varelith_migrations where id like '0099%'`)
+    delete from __varelith_migrations where id like '0101%'`)
   closeDatabase()
   projectEvidence()
   expect(selectValues('select target_id from reading_memory_evidence_entries where is_judgment')).toEqual([
