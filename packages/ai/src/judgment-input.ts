@@ -1,5 +1,5 @@
 import { isUserJudgment, needsEvidence, uniqueByEvidenceId } from '#core/reading-memory/evidence-ranking.ts'
-import { matchWords, topicWords } from '#core/reading-memory/query-words.ts'
+import { namesSource } from '#core/reading-memory/named-source.ts'
 import type { Provider } from '#shared/providers.ts'
 import type { ReadingJudgmentInput, ReadingJudgmentKind } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
@@ -106,7 +106,7 @@ function selectEvidence(
   byteLimit: number,
   input: ReadingJudgmentInput,
 ) {
-  const asked = input.kind === 'library-answer' ? topicWords(input.question) : []
+  const question = input.kind === 'library-answer' ? input.question : ''
   const candidates: Candidate[] = []
   let truncated = false
   for (const evidence of uniqueByEvidenceId(all)) {
@@ -121,8 +121,7 @@ function selectEvidence(
     const quote = assetType === 'annotation' || content === location.anchor.exact ? '' : location.anchor.exact
     const excerpt = clipJsonText(quote, byteLimit).trim()
     truncated ||= text !== content || excerpt !== quote
-    const isNamed = matchWords(`${source.title} ${source.byline ?? ''}`, asked).some(Boolean)
-    candidates.push({ evidence, text, excerpt, isNamed })
+    candidates.push({ evidence, text, excerpt, isNamed: namesSource(question, source) })
   }
   return { candidates, truncated }
 }

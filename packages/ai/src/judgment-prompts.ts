@@ -26,7 +26,7 @@ const libraryRules = [
   'Reply with exactly these four arrays, in this order: {"judgments":[],"supporting":[],"opposingOrLimiting":[],"gaps":[]}.',
   'Each item is {"text":"<one concise claim>","evidenceIds":["<one or more input evidence ids>"]}.',
   `"judgments" reports the reader's past positions, grounded in "user_judgment" evidence: each such claim cites at least one "user_judgment" without "needsEvidence". Uncertain judgments may appear in "supporting" or "gaps" with their uncertainty stated, never as the reader's settled position.`,
-  'Titles and authors are withheld. "fromNamedSource": true marks evidence whose source shares words of its title or author with the question: where the question names a book, an article or a writer, take these for it.',
+  'Titles and authors are withheld. "fromNamedSource": true marks evidence from the book, article or writer that the question names.',
   '"supporting" holds evidence that directly supports those positions or answers the question.',
   '"opposingOrLimiting" holds contrary evidence, uncertainty and limiting conditions. Do not flatten disagreement.',
   '"gaps" says what the cited excerpts cannot settle, and cites them. When nothing supplied answers the question, say so here and cite the closest excerpt: four empty arrays are no answer. Never claim that the whole library lacks one.',

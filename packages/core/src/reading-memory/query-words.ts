@@ -112,7 +112,7 @@ export function matchWords(text: string, words: readonly QueryWord[]): number[] 
   })
 }
 
-function stemOf(word: string): string {
+export function stemOf(word: string): string {
   return word
     .replace(/(?<=..)ie[sd]$/, 'y')
     .replace(/(?<=...)(?<![sui])s$/, '')
