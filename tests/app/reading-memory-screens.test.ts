@@ -169,6 +169,8 @@ it('sends nothing before the consent, shows only cited claims, and hands one on 
   await closeReader(app.page)
   await button('Reading memory').click()
   await region('Earlier judgments').getByText('You distrust haste.').waitFor()
+  const actions = claims.locator('.library-answer-support')
+  expect(await actions.evaluate((row) => getComputedStyle(row).opacity)).toBe('1')
 })
 
 it('hides a judgment until it is answered, compares it, and keeps the review in its history', async () => {

@@ -23,14 +23,14 @@ interface PrivacyConsentProps {
   provider: Provider
   /** What would be sent. */
   content: string
-  /** How long it stays, and who decides. */
-  control?: string
+  /** Whose result it is, which tells how long that stays. */
+  kept: 'relations' | 'library' | 'review'
   confirmLabel: string
   onConfirm: () => void
   onDismiss: () => void
 }
 
-export function PrivacyConsent({ ref, provider, content, control, ...answers }: PrivacyConsentProps) {
+export function PrivacyConsent({ ref, provider, content, kept, ...answers }: PrivacyConsentProps) {
   const { t } = useTexts()
   const title = t('readingMemory.privacy.title')
   return (
@@ -41,7 +41,7 @@ export function PrivacyConsent({ ref, provider, content, control, ...answers }: 
       </h4>
       <p>{content}</p>
       <p>{t('readingMemory.privacy.excluded')}</p>
-      <p>{control ?? t('readingMemory.privacy.control')}</p>
+      <p>{t('readingMemory.privacy.control', { kept: t(`readingMemory.privacy.kept.${kept}`) })}</p>
       <footer>
         <b>{recipientText(provider)}</b>
         <Actions>

@@ -77,7 +77,7 @@ export function QuestionOutcome({
           ref={focus.consent}
           provider={provider}
           content={t('readingMemory.privacy.content')}
-          control={t('readingMemory.library.privacyControl')}
+          kept="library"
           confirmLabel={t('readingMemory.library.confirmPrivacy')}
           onConfirm={() => onAnswer(true)}
           onDismiss={onDismissPrivacy}
@@ -101,6 +101,7 @@ export function QuestionOutcome({
       {judgment && <Receipt judgment={judgment} sentProvider={result?.sentProvider} />}
       {output?.kind === 'library-answer' && (
         <ReadingLibraryAnswer
+          output={output}
           question={request.question}
           sections={citedSections(output, evidence)}
           onOpenEvidenceSource={onOpenEvidenceSource}

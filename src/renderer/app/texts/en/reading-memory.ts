@@ -120,7 +120,7 @@ export const readingMemory = {
       notSent: 'Nothing was sent to an AI provider.',
       confirmPrivacy: 'Understand and compare new evidence',
       privacyContent:
-        'Only the earlier effective judgment and up to 6 evidence items are sent within an input budget. Your current answer, review decision, history, source titles, and local identifiers are not sent.',
+        'Only the earlier effective judgment, its passage and up to 6 evidence items are sent within an input budget. Your current answer, review decision, history, source titles, and local identifiers are not sent.',
     },
   },
   library: {
@@ -164,8 +164,6 @@ export const readingMemory = {
     canceled: 'Canceled. Local evidence remains available.',
     generationFailed: 'A reliable answer could not be generated. Local evidence remains available.',
     confirmPrivacy: 'Understand and answer this question',
-    privacyControl:
-      'Your configured provider will process this content. This confirmation records your understanding, not permission for automatic requests. Each remote call still requires your action. The answers stay until you quit, change the scope or lock the application.',
     answerWith: 'Answer with {{provider}} · {{model}}',
     retryAnswer: 'Retry answer',
     receipt: 'What was sent',
@@ -231,7 +229,12 @@ export const readingMemory = {
     excluded:
       'Source titles, collection names, local asset identifiers, whole articles, whole books, and complete discussions are excluded. Model output is advice; it never changes or saves your judgments automatically.',
     control:
-      'Your configured provider will process this content. This confirmation records your understanding, not permission for automatic requests. Each remote call still requires your action. Closing the panel clears the session.',
+      'Your configured provider will process this content. This confirmation records your understanding, not permission for automatic requests. Each remote call still requires your action.{{kept}}',
+    kept: {
+      relations: ' Closing the panel clears the session.',
+      library: ' The answers stay until you quit, change the scope or lock the application.',
+      review: ' The comparison stays until you save or cancel the review, quit or lock the application.',
+    },
     recipient: 'Provider: {{provider}} · Model: {{model}}',
     stayLocal: 'Keep evidence local',
     confirm: 'Understand and compare this selection',
