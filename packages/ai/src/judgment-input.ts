@@ -1,5 +1,5 @@
 import { isUserJudgment, needsEvidence, uniqueByEvidenceId } from '#core/reading-memory/evidence-ranking.ts'
-import { namesSource } from '#core/reading-memory/named-source.ts'
+import { sourceNamer } from '#core/reading-memory/named-source.ts'
 import type { Provider } from '#shared/providers.ts'
 import type { ReadingJudgmentInput, ReadingJudgmentKind } from '#shared/reading-judgment.ts'
 import type { ReadingEvidence } from '#shared/reading-memory.ts'
@@ -106,7 +106,7 @@ function selectEvidence(
   byteLimit: number,
   input: ReadingJudgmentInput,
 ) {
-  const question = input.kind === 'library-answer' ? input.question : ''
+  const isNamed = sourceNamer(input.kind === 'library-answer' ? input.question : '')
   const candidates: Candidate[] = []
   let truncated = false
   for (const evidence of uniqueByEvidenceId(all)) {
@@ -121,7 +121,7 @@ function selectEvidence(
     const quote = assetType === 'annotation' || content === location.anchor.exact ? '' : location.anchor.exact
     const excerpt = clipJsonText(quote, byteLimit).trim()
     truncated ||= text !== content || excerpt !== quote
-    candidates.push({ evidence, text, excerpt, isNamed: namesSource(question, source) })
+    candidates.push({ evidence, text, excerpt, isNamed: isNamed(source) })
   }
   return { candidates, truncated }
 }

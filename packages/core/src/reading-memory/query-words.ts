@@ -1,3 +1,4 @@
+import { alikeWords } from './alike-words.ts'
 import { foldText } from './fold-text.ts'
 
 /** A word of a question, or two neighbouring characters of a script that writes no spaces. */
@@ -5,6 +6,8 @@ export interface QueryWord {
   text: string
   /** What the forms of the word begin with. Only words of alphabets have one. */
   stem?: string
+  /** Other words for the same. */
+  alike?: string[]
 }
 
 // What people ask with rather than about.
@@ -20,6 +23,7 @@ const askingWords = new Set(
   things think thinking thought thoughts this those though through to told too tried try trying until up us use used very
   view views want wanted was wasn't way ways we well went were what what's when where whether which while who whom whose
   why will with without won't worth would write writing written wrong wrote yes yet you your yours
+  ask asked decide decided passage sentence show showed shows start started stop stopped
   absolutely definitely exactly haha hm hmm important indeed interesting lol nice ok okay totally true wow yeah yep
   我 你 他 她 它 我们 你们 他们 自己 的 了 是 在 有 和 与 或 也 都 就 而 及 着 过 吗 呢 吧 啊 把 被 对 从 到 给 让 向 为 之 其 这 那 这个 那个 这些
   那些 这样 那样 个 一个 些 种 次 件 件事 那件 事 用 本 一 不 没 没有 很 太 更 最 还 又 再 才 会 能 才能 能不 不能 不被 可以 应该 该 要 想 说 看 写 记 做 得 地 去 来 上 下 里 中 时 时候
@@ -33,6 +37,7 @@ const askingWords = new Set(
   もっと わたし 私 僕 自分 何 誰 思 考 書 言 方 何か 何だ 誰か 思う 思い 思っ 思え 考え 書い 書く 言う 言い 言っ 読む 読ん 感じ 感想 意見
   賛成 反対 メモ 理由 方法 覚え 決め 好き 嫌い 嫌だ 結局 対応 必要 いい よかった 良い どうして なんで どうなっ どうする どんな なんか
   わかる 分かる 分か 確かに 確か なるほど すごい そうそう そうだ ほんと 本当
+  したら すれば される された われる われた られる られた させる させた ました ません だろう けれど
   関する 関し 対する 対し という いう たい ない なかっ だった でき できる`
     .split(/\s+/)
     .filter(Boolean),
@@ -61,15 +66,21 @@ const scriptRuns = new RegExp(
   'gv',
 )
 
+const lonelyIdeographs = /(?<!\p{Script=Han})\p{Script=Han}(?!\p{Script=Han})/gu
+
+/** What a word for the same thing counts. */
+const alikeWeight = 0.65
+
 /** What a text is about, each once. "So do I" is about nothing. */
 export function topicWords(text: string): QueryWord[] {
   return wordsOf(foldText(text), (word) => askingWords.has(word))
 }
 
 /** The same of a question. One that only asks is taken by all its words. */
-export function queryWords(query: string): QueryWord[] {
-  const words = topicWords(query)
-  return words.length > 0 ? words : wordsOf(foldText(query), () => false)
+export function queryWords(query: string, withAlike = false): QueryWord[] {
+  const topics = topicWords(query)
+  const words = topics.length > 0 ? topics : wordsOf(foldText(query), () => false)
+  return withAlike ? words.map((word) => ({ ...word, alike: alikeWords(word.text, foldText(query)) })) : words
 }
 
 function wordsOf(query: string, isLeftOut: (word: string) => boolean): QueryWord[] {
@@ -105,11 +116,19 @@ function wordsOf(query: string, isLeftOut: (word: string) => boolean): QueryWord
 export function matchWords(text: string, words: readonly QueryWord[]): number[] {
   const folded = foldText(text)
   const written = new Set(folded.match(alphabeticWords))
-  const stems = new Set([...written].map(stemOf))
-  return words.map(({ text: word, stem }) => {
+  // "Evening" is no form of "even".
+  const stems = new Set([...written].filter((word) => !askingWords.has(word)).map(stemOf))
+  function match({ text: word, stem }: QueryWord): number {
     if (stem === undefined) return folded.includes(word) ? 1 : 0
     return written.has(word) ? 1 : stems.has(stem) ? 0.8 : 0
-  })
+  }
+  if (!words.some(({ alike = [] }) => alike.length > 0)) return words.map(match)
+
+  // Only whole words are alike: "career" has the stem of "care", and 朝向 is no morning.
+  const whole = new Set([...written, ...(folded.match(lonelyIdeographs) ?? [])])
+  for (const word of written) whole.add(word.replace(/s$/, ''))
+  const isAlike = (word: string) => whole.has(word) || (/^[^a-z]{2}/.test(word) && folded.includes(word))
+  return words.map((word) => match(word) || (word.alike?.some(isAlike) ? alikeWeight : 0))
 }
 
 export function stemOf(word: string): string {

@@ -1,4 +1,5 @@
 import { foldText } from '#core/reading-memory/fold-text.ts'
+import { sourceNamer } from '#core/reading-memory/named-source.ts'
 import { matchWords, queryWords, type QueryWord } from '#core/reading-memory/query-words.ts'
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import type { ReadingMemoryScope } from '#shared/reading-memory-search.ts'
@@ -37,13 +38,15 @@ export function bestPartialMatch(candidates: readonly { match: number }[]): numb
 const candidateLimit = 40
 /** What a word counts in the title, the author's name or the summary of a note's item. */
 const itemWeight = 0.8
+/** The same for a mere highlight, unless the query names its item. */
+const passageItemWeight = 0.4
 /** What it counts beside a highlight. */
 const surroundingWeight = 0.4
 /** What a word that no note holds counts against all of them. */
 const absentWeight = 0.5
 /** What holds a smaller share of the query, or of what the best one holds, is found by accident. */
 const leastShare = 0.15
-const leastShareOfBest = 0.6
+const leastShareOfBest = 0.7
 /** So many of the rarest words make two texts related; of more frequent ones it takes more. */
 const relatedWords = 1.45
 /** A small library cannot tell which words are rare: so many notes without the word are added to it. */
@@ -52,6 +55,8 @@ const assumedNotes = 1000
 const wordLimit = 64
 /** So many entries are compared with the query word by word. */
 const ratedLimit = 400
+/** A word that so many notes hold is the one that this reader uses: no others are looked for. */
+const enoughOwn = 200
 /** Once rarer words have found so many, a frequent one only ranks them. */
 const enoughFound = 5000
 /** So many items may bring in notes that hold no word of the query, and each so many. */
@@ -70,9 +75,9 @@ export function selectKeywordCandidates(
 ): KeywordCandidate[] {
   const phrase = foldText(query)
   if (!phrase) return []
-  const found = queryWords(query).slice(0, wordLimit)
+  const found = queryWords(query, !relatedOnly).slice(0, wordLimit)
   const hits = selectHits(db, found.length > 0 ? found : [{ text: phrase }], scope)
-  return rate(db, selectCurrent(db, selectLikely(db, hits)), phrase, hits, relatedOnly)
+  return rate(db, selectCurrent(db, selectLikely(db, hits)), query, hits, relatedOnly)
 }
 
 /** The rarest word first. */
@@ -82,8 +87,13 @@ function selectHits(db: ReadableDatabase, words: QueryWord[], scope: ReadingMemo
   const ofEntries = scopeFilter(db, scope, 'entry', entryCount)
   const ofItems = scopeFilter(db, scope, 'article', itemCount)
   return words
-    .map((word) => {
-      const [entries, items] = [ofEntries(selectEntriesWith(db, word)), ofItems(selectItemsWith(db, word))]
+    .map(({ alike = [], ...plain }) => {
+      const own = selectEntriesWith(db, plain)
+      const isRare = own.length < enoughOwn
+      const word = isRare ? { ...plain, alike } : plain
+      const others = isRare ? alike.map((text) => ({ text })) : []
+      const entries = ofEntries([...own, ...others.flatMap((other) => selectEntriesWith(db, other))])
+      const items = ofItems([plain, ...others].flatMap((one) => selectItemsWith(db, one)))
       const held = Math.max(1, entries.length, (items.length / itemCount) * entryCount)
       // A single character counts for less than a word.
       const rarity =
@@ -145,25 +155,27 @@ function selectNotesOfItems(db: ReadableDatabase, hits: WordHits[]): [key: numbe
 function rate(
   db: ReadableDatabase,
   candidates: RatedCandidate[],
-  phrase: string,
+  query: string,
   hits: WordHits[],
   relatedOnly: boolean,
 ): KeywordCandidate[] {
+  const phrase = foldText(query)
   const words = hits.map(({ word }) => word)
   const whole = hits.reduce(
     (sum, { weight, entries, items }) =>
       sum + weight * (entries.length + items.length > 0 ? 1 : absentWeight),
     0,
   )
-  const ofItems = matchItems(db, new Set(candidates.map(({ articleId }) => articleId)), words)
+  const items = matchItems(db, new Set(candidates.map(({ articleId }) => articleId)), query, words)
   /** The weight of all words that it holds. */
-  function heldBy({ searchText, quote, articleId }: RatedCandidate): number {
+  function heldBy({ searchText, quote, articleId, isJudgment }: RatedCandidate): number {
     const own = matchWords(quote ?? searchText, words)
     const around = quote === null ? own : matchWords(searchText, words)
-    const item = ofItems.get(articleId) ?? []
+    const item = items.get(articleId)
+    const ofItem = isJudgment || item?.isNamed ? itemWeight : passageItemWeight
     return hits.reduce((sum, { weight }, at) => {
-      const [inNote = 0, beside = 0, inItem = 0] = [own[at], around[at], item[at]]
-      return sum + weight * Math.max(inNote, surroundingWeight * beside, itemWeight * inItem)
+      const [inNote = 0, beside = 0, inItem = 0] = [own[at], around[at], item?.held[at]]
+      return sum + weight * Math.max(inNote, surroundingWeight * beside, ofItem * inItem)
     }, 0)
   }
   const rated = candidates.map((candidate) => {
@@ -193,14 +205,20 @@ function rate(
     }))
 }
 
-/** How far each item's title, author and summary hold the words. */
-function matchItems(db: ReadableDatabase, ids: Set<string>, words: QueryWord[]): Map<string, number[]> {
-  const rows = db.all<{ id: string; text: string }>(
-    `select id, concat_ws(' ', title, byline, excerpt, metadata_text) as text from articles
+/** How far each item's title, author and summary hold the words, and whether the query names it. */
+function matchItems(db: ReadableDatabase, ids: Set<string>, query: string, words: QueryWord[]) {
+  const rows = db.all<{ id: string; title: string; byline: string | null; summary: string }>(
+    `select id, title, byline, concat_ws(' ', excerpt, metadata_text) as summary from articles
      where id in (select value from json_each(?))`,
     JSON.stringify([...ids]),
   )
-  return new Map(rows.map(({ id, text }) => [id, matchWords(text, words)]))
+  const isNamed = sourceNamer(query)
+  return new Map(
+    rows.map((row) => {
+      const held = matchWords([row.title, row.byline, row.summary].join(' '), words)
+      return [row.id, { held, isNamed: held.some(Boolean) && isNamed(row) }]
+    }),
+  )
 }
 
 /** Leaves of a list of keys those in the scope. */
