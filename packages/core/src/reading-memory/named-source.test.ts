@@ -10,6 +10,8 @@ test.for([
   ['What did I note in Ten Years of Postmortems?', postmortems],
   ['the postmortems book, what about backups', postmortems],
   ['anything by raman', postmortems],
+  ['Raman', postmortems],
+  ['水与叶', tea],
   ['what does price say about tips', fares],
   ['did I like price of a ride', fares],
   ['《水与叶》里说隔夜茶能喝吗', tea],

@@ -41,6 +41,7 @@ export function sourceNamer(question: string): (source: Titled) => boolean {
     if (!name) return false
     const authors = byline?.split(/[,，、;；/&]|\band\b/u).map(foldText) ?? []
     return (
+      text === name ||
       asked.quotations.some((quoted) => name.includes(quoted) || quoted.includes(name)) ||
       (isSpaced(name) ? namesWords(asked, name) : namesCharacters(asked, name, 4)) ||
       authors.some((author) => namesAuthor(asked, author))
@@ -58,6 +59,7 @@ function namesAuthor(asked: Asked, author: string): boolean {
     const [before, after] = [at - 1, at + 1].map((next) => foldText(asked.written[next] ?? ''))
     // "price" may be a price, and "Price" at the beginning as well.
     return (
+      asked.written.length === 1 ||
       (at > 0 && /^\p{Lu}/u.test(word)) ||
       (parts.length > 1 && before === parts.at(-2)) ||
       before === 'by' ||
