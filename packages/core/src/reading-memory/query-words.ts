@@ -1,4 +1,3 @@
-import { alikeWords } from './alike-words.ts'
 import { foldText } from './fold-text.ts'
 
 /** A word of a question, or two neighbouring characters of a script that writes no spaces. */
@@ -6,8 +5,6 @@ export interface QueryWord {
   text: string
   /** What the forms of the word begin with. Only words of alphabets have one. */
   stem?: string
-  /** Other words for the same. */
-  alike?: string[]
 }
 
 // What people ask with rather than about.
@@ -66,21 +63,15 @@ const scriptRuns = new RegExp(
   'gv',
 )
 
-const lonelyIdeographs = /(?<!\p{Script=Han})\p{Script=Han}(?!\p{Script=Han})/gu
-
-/** What a word for the same thing counts. */
-const alikeWeight = 0.65
-
 /** What a text is about, each once. "So do I" is about nothing. */
 export function topicWords(text: string): QueryWord[] {
   return wordsOf(foldText(text), (word) => askingWords.has(word))
 }
 
 /** The same of a question. One that only asks is taken by all its words. */
-export function queryWords(query: string, withAlike = false): QueryWord[] {
-  const topics = topicWords(query)
-  const words = topics.length > 0 ? topics : wordsOf(foldText(query), () => false)
-  return withAlike ? words.map((word) => ({ ...word, alike: alikeWords(word.text, foldText(query)) })) : words
+export function queryWords(query: string): QueryWord[] {
+  const words = topicWords(query)
+  return words.length > 0 ? words : wordsOf(foldText(query), () => false)
 }
 
 function wordsOf(query: string, isLeftOut: (word: string) => boolean): QueryWord[] {
@@ -118,17 +109,10 @@ export function matchWords(text: string, words: readonly QueryWord[]): number[] 
   const written = new Set(folded.match(alphabeticWords))
   // "Evening" is no form of "even".
   const stems = new Set([...written].filter((word) => !askingWords.has(word)).map(stemOf))
-  function match({ text: word, stem }: QueryWord): number {
+  return words.map(({ text: word, stem }) => {
     if (stem === undefined) return folded.includes(word) ? 1 : 0
     return written.has(word) ? 1 : stems.has(stem) ? 0.8 : 0
-  }
-  if (!words.some(({ alike = [] }) => alike.length > 0)) return words.map(match)
-
-  // Only whole words are alike: "career" has the stem of "care", and 朝向 is no morning.
-  const whole = new Set([...written, ...(folded.match(lonelyIdeographs) ?? [])])
-  for (const word of written) whole.add(word.replace(/s$/, ''))
-  const isAlike = (word: string) => whole.has(word) || (/^[^a-z]{2}/.test(word) && folded.includes(word))
-  return words.map((word) => match(word) || (word.alike?.some(isAlike) ? alikeWeight : 0))
+  })
 }
 
 export function stemOf(word: string): string {

@@ -105,27 +105,6 @@ test("notes are found by their item's title, author and summary, in any scope", 
   expect(await find('Whitlow', sources('b'))).toEqual([])
 })
 
-test('a note is found by another everyday word for the same', async () => {
-  const notes = [
-    'told the kids at dinner',
-    '我妈做手术那天',
-    '祖母の庭',
-    'I care for nobody, even now',
-    '朝向很重要',
-  ]
-  saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
-  const cases: [query: string, ...found: number[]][] = [
-    ['What did I say to my children?', 0],
-    ['妈妈开刀的时候', 1],
-    ['my grandmother', 2],
-    ['my job'],
-    ['that evening'],
-    ['早上'],
-  ]
-  for (const [query, ...found] of cases)
-    expect([query, await find(query)]).toEqual([query, found.map((i) => notes[i])])
-})
-
 test('a mere highlight comes with its item only where the question names that', async () => {
   saveArticle(
     getDatabase(),

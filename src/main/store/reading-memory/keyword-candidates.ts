@@ -55,8 +55,6 @@ const assumedNotes = 1000
 const wordLimit = 64
 /** So many entries are compared with the query word by word. */
 const ratedLimit = 400
-/** A word that so many notes hold is the one that this reader uses: no others are looked for. */
-const enoughOwn = 200
 /** Once rarer words have found so many, a frequent one only ranks them. */
 const enoughFound = 5000
 /** So many items may bring in notes that hold no word of the query, and each so many. */
@@ -75,7 +73,7 @@ export function selectKeywordCandidates(
 ): KeywordCandidate[] {
   const phrase = foldText(query)
   if (!phrase) return []
-  const found = queryWords(query, !relatedOnly).slice(0, wordLimit)
+  const found = queryWords(query).slice(0, wordLimit)
   const hits = selectHits(db, found.length > 0 ? found : [{ text: phrase }], scope)
   return rate(db, selectCurrent(db, selectLikely(db, hits)), query, hits, relatedOnly)
 }
@@ -87,13 +85,8 @@ function selectHits(db: ReadableDatabase, words: QueryWord[], scope: ReadingMemo
   const ofEntries = scopeFilter(db, scope, 'entry', entryCount)
   const ofItems = scopeFilter(db, scope, 'article', itemCount)
   return words
-    .map(({ alike = [], ...plain }) => {
-      const own = selectEntriesWith(db, plain)
-      const isRare = own.length < enoughOwn
-      const word = isRare ? { ...plain, alike } : plain
-      const others = isRare ? alike.map((text) => ({ text })) : []
-      const entries = ofEntries([...own, ...others.flatMap((other) => selectEntriesWith(db, other))])
-      const items = ofItems([plain, ...others].flatMap((one) => selectItemsWith(db, one)))
+    .map((word) => {
+      const [entries, items] = [ofEntries(selectEntriesWith(db, word)), ofItems(selectItemsWith(db, word))]
       const held = Math.max(1, entries.length, (items.length / itemCount) * entryCount)
       // A single character counts for less than a word.
       const rarity =
