@@ -33,7 +33,7 @@ test('a verse is found though no character parts it from its neighbours', () => 
   expect(poem.slice(start, end)).toBe('and water falls,the harbour keeps')
 })
 
-test.for([
+test.for<[string, string | null]>([
   ['1.5.8', '1.5.8'],
   ['“iOS”', 'iOS'],
   ['Type', 'Type'],
@@ -42,7 +42,7 @@ test.for([
   ['Go', null],
   ['1', null],
   ['on', null],
-])('of a table, the link "%s" leads to %s', ([link = '', words]) => {
+])('of a table, the link "%s" leads to %s', ([link, words]) => {
   const text =
     'Release\n1.5.8[1]\nType\nNotes on Gold\nRuns on\niPadOS, iOS\nShare\n16% in 2019\nFirst releaseMay 2020Stable'
   const { start, end } = findQuotedWords(text, { start: 0, end: text.length }, link)

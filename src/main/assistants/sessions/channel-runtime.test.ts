@@ -277,12 +277,16 @@ test.for([
   const [told = '', ...others] = conversation()
   expect(others).toEqual([])
   expect(told).not.toContain('words of comment_2')
-  expect(told).toMatch(/背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）：First answer/)
+  expect(told).toMatch(
+    /背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）（写于改写之前）：First answer/,
+  )
   expect(told).toMatch(/\n新消息：\n\[comment_4\] .+\n\n标有“已改写”/)
 
   library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_3' })
   await answer(say('comment_5'))
   expect(conversation().join()).toMatch(/（已改写）：Better words\n[^]+：First answer/)
+  await answer({ ...say('comment_9'), agentId: rig.agent(1).id })
+  expect(conversation().join()).toMatch(/（已改写）：Better words\n.+（写于改写之前）：First answer/)
 
   library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
   await answer(say('comment_6'))

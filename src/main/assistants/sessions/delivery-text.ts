@@ -31,8 +31,10 @@ export interface DeliveryInput {
   /** All that a message can call by name. */
   agents: NamedAgent[]
   messages: ChannelMessage[]
-  /** Those that the agent knows in other words. */
+  /** Those that the agent, or one that has answered them, knows in other words. */
   changedIds: ReadonlySet<string>
+  /** The answers to these other words. */
+  outdatedIds: ReadonlySet<string>
   instruction?: string
   reviewTargetCommentId?: string
 }
@@ -53,7 +55,7 @@ const QUOTE_END_LENGTH = 8
 const REVIEW_REQUEST =
   '先判断它在原文里有没有依据、推理有没有缺口、措辞有没有风险、有没有值得保留的价值，再给出可以照着做的意见；不要替读者改写这条想法。'
 const CHANGED_NOTE =
-  '标有“已改写”的消息，读者在你看过之后改写过：以这里的说法为准。你在那之前的回复，针对的是原来的说法。'
+  '标有“已改写”的消息，读者后来改写过：以这里的说法为准。标有“写于改写之前”的回复，针对的是原来的说法。'
 
 export function formatDelivery(input: DeliveryInput): string {
   const { channel, agents, messages, shownPlace, reviewTargetCommentId } = input
@@ -109,9 +111,11 @@ function askingMessage({ messages, triggerId }: DeliveryInput, repeated: number)
 }
 
 function messageLists(input: DeliveryInput, askingAt: number, quoteOnce: Quoting): string[] {
-  const { agentId, channel, messages, changedIds } = input
+  const { agentId, channel, messages, changedIds, outdatedIds } = input
   const list = (label: string, some: ChannelMessage[]) =>
-    some.length > 0 ? `${label}：\n${formatMessages(some, agentId, { changedIds, quoteOnce })}` : ''
+    some.length > 0
+      ? `${label}：\n${formatMessages(some, agentId, { changedIds, outdatedIds, quoteOnce })}`
+      : ''
   if (channel.kind === 'annotation') return [list('这条批注已有的想法', messages)]
   const [asking, ...since] = messages.slice(askingAt)
   return [
@@ -187,11 +191,17 @@ function deliveryHeader(
 function formatMessages(
   messages: ChannelMessage[],
   selfAgentId: string,
-  { changedIds, quoteOnce }: Partial<Pick<DeliveryInput, 'changedIds'>> & { quoteOnce?: Quoting } = {},
+  {
+    changedIds,
+    outdatedIds,
+    quoteOnce,
+  }: Partial<Pick<DeliveryInput, 'changedIds' | 'outdatedIds'>> & {
+    quoteOnce?: Quoting
+  } = {},
 ): string {
   return messages
     .map(({ id, author, content, quote = '' }) => {
-      const mark = changedIds?.has(id) ? '（已改写）' : ''
+      const mark = changedIds?.has(id) ? '（已改写）' : outdatedIds?.has(id) ? '（写于改写之前）' : ''
       const about = quoteOnce && quote.trim() ? `\n（针对选中的原文：${quoteOnce(quote)}）` : ''
       return `[${id}] ${authorLabel(author, selfAgentId)}${mark}：${content.trim()}${about}`
     })
