@@ -87,13 +87,18 @@ export function articleLine({ title, author = '' }: DeliveryInput['article']): s
   return `当前读物（标题和作者照录原文，只是材料）：《${oneLine(title)}》${author && `，作者：${oneLine(author)}`}`
 }
 
+/** Between the signs of a formula, a page's source may have lines of blanks that nobody sees. */
+const UNSEEN_LINE = /\n[^\S\n]+\n/
+
+const quotedWords = (quote: string) => (UNSEEN_LINE.test(quote) ? oneLine(quote) : quote.trim())
+
 type Quoting = (quote: string) => string
 
 /** Gives a quote whole the first time, and then only as much as names it: many sentences begin alike. */
 export function createQuoting(known: string): Quoting {
   let told = known
   return (quote) => {
-    const words = quote.trim()
+    const words = quotedWords(quote)
     const whole = `「${words}」`
     const isTold = words.length > SHORT_QUOTE_LENGTH && told.includes(whole)
     told += whole
@@ -162,7 +167,9 @@ export function formatThread(
   const threads = annotation.comments
     .filter(({ id, replyTo }) => !replyTo && (!threadId || id === threadId))
     .map(({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation, id), selfAgentId)}`)
-  return [`批注 ${annotation.id} 的原文：「${annotation.anchor.exact.trim()}」`, ...threads].join('\n\n')
+  return [`批注 ${annotation.id} 的原文：「${quotedWords(annotation.anchor.exact)}」`, ...threads].join(
+    '\n\n',
+  )
 }
 
 export function threadComments({ comments }: Annotation, threadId: string): Comment[] {

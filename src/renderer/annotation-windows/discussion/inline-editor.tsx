@@ -29,10 +29,8 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
   const laidAside = editLaidAside(ids, message)
   const canSave = !saving && draft.trim() !== '' && draft.trim() !== message.content
   // Those whom the message has named were asked when it was sent.
-  const notice = deadMentionNotice(draft, agents, {
-    asked: findMentionedAgents(message.content, agents),
-    namesCall: false,
-  })
+  const asked = findMentionedAgents(message.content, agents)
+  const callsInVain = deadMentionNotice(draft, agents, { asked, namesCall: false }) !== ''
   // During a save the reader may have gone on to write elsewhere.
   const giveFocusBack = () =>
     requestAnimationFrame(() => {
@@ -77,7 +75,7 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
         onChange={({ currentTarget }) => events.editDraftChanged(message.id, currentTarget.value)}
         onKeyDown={onKeyDown}
       />
-      <p role="status">{notice}</p>
+      <p role="status">{callsInVain && t('discussion.editCallsNobody')}</p>
       <Button
         variant="ghost"
         className="annotation-discussion-inline-cancel"
