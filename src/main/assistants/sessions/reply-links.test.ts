@@ -25,6 +25,7 @@ test.for([
   ['[my words](#b9)', 'my words'],
   ['[a](#discussion:annotation_a), [b](#passage:0-4), [c](#passage:0-4', 'a, b, c'],
   ['[a](#[b1]), [b]([b2]), [c](b1)', '[a](#passage:0-4), [b](#passage:5-9), [c](#passage:0-4)'],
+  ['[**One** and *two*](#b1), [x_1 to x_2](#b1)', '[One and two](#passage:0-4), [x_1 to x_2](#passage:0-4)'],
   ['Cut off in [a', null],
   ['b3-b1, b01, [b9], /comment_c, #comment_c', null],
   ['`b1` and\n```r\nb1 <- lm(y ~ x)\nb2\n```', null],

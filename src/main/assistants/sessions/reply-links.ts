@@ -115,14 +115,21 @@ export function replyLinkResolver(
     })
 }
 
+/** Neither lines nor marks of emphasis are shown in a link, and brackets would end it. */
+const plainLabel = (label: string) =>
+  oneLine(
+    label
+      .replace(/\\?\n[\s>]*/g, ' ')
+      .replace(/\[\d+\]|[[\]]/g, '')
+      .replace(/(?<!\*)\*{1,3}([^*]+)\*{1,3}/g, '$1'),
+  )
+
 /** Gives all links to one place the one form that is resolved. */
 export function withPlainLinks(text: string): string {
   return text
     .replace(OPEN_LINK, '$1')
     .replace(LOOSE_LINK, (written, label?: string, id?: string) =>
-      label && id
-        ? `[${oneLine(label.replace(/\\?\n[\s>]*/g, ' ').replace(/\[\d+\]|[[\]]/g, ''))}](#${id})`
-        : written,
+      label && id ? `[${plainLabel(label)}](#${id})` : written,
     )
 }
 
