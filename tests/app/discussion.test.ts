@@ -146,7 +146,7 @@ test('an edit outlasts Escape, a failed save and a look at another thought', asy
   const edit = () => bubble('words of reply_39').getByRole('button', { name: 'Edit this message' }).click()
   await edit()
   await editor.fill('Second thoughts, @GideonFrost')
-  await page.getByText('An edit calls nobody.').waitFor()
+  await page.getByText('@GideonFrost isn’t asked here.').waitFor()
   await editor.fill('Second thoughts')
   await editor.press('Escape')
   await edit()

@@ -2,9 +2,9 @@ import { useState, type KeyboardEvent, type RefObject } from 'react'
 import { findMentionedAgents } from '#core/reader/mentions.ts'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
-import { editLaidAside } from '#renderer/app/state/drafts.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
+import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { useDiscussion } from './discussion-context.ts'
@@ -30,7 +30,7 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
   const canSave = !saving && draft.trim() !== '' && draft.trim() !== message.content
   // Those whom the message has named were asked when it was sent.
   const asked = findMentionedAgents(message.content, agents)
-  const callsInVain = deadMentionNotice(draft, agents, { asked, namesCall: false }) !== ''
+  const notice = deadMentionNotice(draft, agents, { asked, namesCall: false })
   // During a save the reader may have gone on to write elsewhere.
   const giveFocusBack = () =>
     requestAnimationFrame(() => {
@@ -75,7 +75,7 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
         onChange={({ currentTarget }) => events.editDraftChanged(message.id, currentTarget.value)}
         onKeyDown={onKeyDown}
       />
-      <p role="status">{callsInVain && t('discussion.editCallsNobody')}</p>
+      <p role="status">{notice}</p>
       <Button
         variant="ghost"
         className="annotation-discussion-inline-cancel"

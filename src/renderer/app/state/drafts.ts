@@ -29,21 +29,6 @@ export function draftAt({ articleId, annotationId = '' }: DraftPlace, name: stri
   }
 }
 
-/** What stood in a message's editor when Escape closed it, for the next time it opens. */
-export function editLaidAside(place: DraftPlace, { id, content }: { id: string; content: string }) {
-  const kept = draftAt(place, `edit-laid-aside-${id}`)
-  return {
-    remove: kept.remove,
-    text: () => kept.read() ?? content,
-    /** False when there is no room for it. */
-    keep(text: string): boolean {
-      if (text !== content) return kept.write(text)
-      kept.remove()
-      return true
-    },
-  }
-}
-
 /** Keeps a copy of each text that `textsOf` names, for as long as it is not empty. */
 export function keepDrafts<State>(
   store: Pick<StoreApi<State>, 'subscribe'>,

@@ -24,7 +24,6 @@ export const discussion = {
   deleteFailed: 'Delete failed. Please try again.',
   highlightColor: 'Highlight color',
   editMessageAria: 'Edit this message',
-  editCallsNobody: 'An edit calls nobody. To ask an assistant, write a reply.',
   windowTitle: 'Annotation discussion - {{title}}',
   untitledArticle: 'Untitled article',
   replyPlaceholder: 'Reply to this thought. Type @assistant to invite assistants.',

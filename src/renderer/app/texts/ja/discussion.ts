@@ -24,7 +24,6 @@ export const discussion = {
   deleteFailed: '削除できませんでした。もう一度お試しください。',
   highlightColor: 'ハイライトの色',
   editMessageAria: 'このメッセージを編集',
-  editCallsNobody: '編集ではアシスタントを呼べません。質問は返信に書いてください。',
   windowTitle: '注釈ディスカッション - {{title}}',
   untitledArticle: '無題の記事',
   replyPlaceholder: 'この考えに返信します。@ を入力するとアシスタントを招待できます。',

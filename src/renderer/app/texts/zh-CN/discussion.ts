@@ -22,7 +22,6 @@ export const discussion = {
   deleteFailed: '删除失败，请稍后重试',
   highlightColor: '划线颜色',
   editMessageAria: '编辑这条消息',
-  editCallsNobody: '修改消息不会叫到助手。要提问，请写一条回复。',
   windowTitle: '批注讨论 - {{title}}',
   untitledArticle: '未命名文章',
   replyPlaceholder: '回复这条想法，输入 @ 可以邀请助手。',
