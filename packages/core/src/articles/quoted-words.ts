@@ -47,10 +47,12 @@ export function findQuotedWords(text: SlicedText, passage: TextSpan, link: strin
   )
 }
 
-/** Whether a link that is long enough to be no mere name stands there word for word. */
+/** Whether a link that is long enough to be no mere name stands there word for word, but for what it leaves out. */
 export function isQuotedFrom(text: string, link: string): boolean {
-  const words = lettersOf(link).text
-  return weightOf(words) >= LONG_QUOTE && findWords(lettersOf(text), words) !== null
+  const pieces = link.split(BREAKS_OFF).map((piece) => lettersOf(piece).text)
+  if (weightOf(pieces.join('')) < LONG_QUOTE) return false
+  const letters = lettersOf(text)
+  return pieces.every((words) => !words || findWords(letters, words))
 }
 
 /** As they are written, where they are a word of their own or fill a line, as in the cell of a table. */

@@ -43,7 +43,8 @@ test('a quotation leads to the block that holds it, whichever was cited', () => 
   const novel = { text, sections: [{ id: 'h', title: 'Chapter the first', start: 0, end: text.length }] }
   const resolved = (link: string) => resolveReplyLinks(`[${link}](#b3)`, novel, find)
   const [cited] = /passage:\S+(?=\))/.exec(resolved('here')) ?? []
-  expect(resolved('“the keeper at last left the lamp”')).toContain(`passage:${text.indexOf('The keeper')}-`)
+  for (const quoted of ['“the keeper at last left the lamp”', 'The keeper … left the lamp'])
+    expect(resolved(quoted)).toContain(`passage:${text.indexOf('The keeper')}-`)
   for (const name of ['Chapter the first', 'The keeper', 'The keeper forgets the lamp'])
     expect(resolved(name)).toContain(cited)
 })
