@@ -124,7 +124,15 @@ function lineSpans(text: string, overlays: readonly TextOverlay[]): TextSpan[] {
     // Code in a cell of a table stays in the line of its row.
     if (!covered && overlay.start === joinedAt) continue
     readTo(overlay.start)
-    const isBreak = covered ? overlay.shown.includes('\n') : text.slice(start, overlay.start).trim()
+    const isFirstOnLine = !text.slice(start, overlay.start).trim()
+    const last = spans.at(-1)
+    // A cell on a line of its own stays with its row, however the one before it ends.
+    if (isFirstOnLine && overlay.shown.startsWith(' |') && last && text.slice(last.start, last.end).trim()) {
+      spans.pop()
+      start = last.start
+      continue
+    }
+    const isBreak = covered ? overlay.shown.includes('\n') : !isFirstOnLine
     if (isBreak) endLine(overlay.start, overlay.end)
     else if (covered) joinedAt = overlay.end
     if (covered) lineBreak = text.indexOf('\n', overlay.end)
