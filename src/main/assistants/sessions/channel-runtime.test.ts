@@ -241,7 +241,7 @@ test('a chat question carries its selection, and the answer joins the session', 
   const { commentId } = await answer({ channel })
 
   expect(asked()).toEqual([
-    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[question] reader（读者）：去哪？\n\n请直接回答读者的问题。',
+    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[question] 我（读者）：去哪？\n\n请直接回答读者的问题。',
   ])
   expect(readChatSession(getDatabase(), articleId, 'session_1')?.messages[1]).toMatchObject({
     id: commentId,
