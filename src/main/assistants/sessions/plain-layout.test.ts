@@ -8,6 +8,7 @@ test.for([
   ],
   ['a | b\n-|-\n1 | 2\nEnd', '**a · b**\n- 1 · 2\nEnd'],
   ['| | |\n|---|---|\n| x | y |', '- x · y'],
+  ['| | a |\n|---|---|\n| x | |', '**– · a**\n- x · –'],
   ['```\n| a |\n|---|\n---\n```', null],
   ['- one\n- two | three\n\n-- and --- so', null],
 ])('%j is laid out as a message can show it', ([written = '', shown]) => {

@@ -1,6 +1,6 @@
 const FENCE = /^\s*(?:`{3}|~{3})/
 const RULE = /^(?:-{3,}|\*{3,}|_{3,})$/
-const TABLE_RULE = /^[\s|:-]*-[\s|:-]*$/
+const TABLE_RULE = /^[\s|:-]+$/
 const CELL_END = /(?<!\\)\|/
 
 /** Models draw tables and rules though they are told that a message has none: each row becomes an item of a list. */
@@ -9,7 +9,7 @@ export function plainLayout(text: string): string {
   let inCode = false
   let inTable = false
   for (const [at, line] of text.split('\n').entries()) {
-    const isTableRule = !inCode && line.includes('|') && TABLE_RULE.test(line)
+    const isTableRule = !inCode && line.includes('|') && line.includes('-') && TABLE_RULE.test(line)
     const head = lines.at(-1) ?? ''
     if (FENCE.test(line)) inCode = !inCode
     if (isTableRule && !inTable && at > 0 && head.includes('|')) {
@@ -27,11 +27,15 @@ export function plainLayout(text: string): string {
 }
 
 function cellsOf(row: string): string {
-  const cells = row.split(CELL_END).map((cell) =>
+  const inner = row
+    .trim()
+    .replace(/^\|/, '')
+    .replace(/(?<!\\)\|$/, '')
+  const cells = inner.split(CELL_END).map((cell) =>
     cell
       .replace(/<br\s*\/?>/gi, ' ')
       .replaceAll('\\|', '|')
       .trim(),
   )
-  return cells.filter(Boolean).join(' · ')
+  return cells.some(Boolean) ? cells.map((cell) => cell || '–').join(' · ') : ''
 }
