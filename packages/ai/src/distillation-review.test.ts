@@ -48,6 +48,7 @@ test('each reply of a discussion says what it answers', () => {
     makeComment('r1', { replyTo: 't1', content: 'I agree.' }),
     makeComment('r2', { replyTo: 't1', author: june, content: 'Why?' }),
     makeComment('r3', { replyTo: 'gone', content: 'No.' }),
+    makeComment('r4', { replyTo: 't1', author: june, content: 'Well.' }),
   ]
   const annotation = makeAnnotation('a', { comments })
   const payload = { agentUsername: 'a', annotation, userComment: { content: '' } }
@@ -56,7 +57,8 @@ test('each reply of a discussion says what it answers', () => {
     '- @june: Marks fade.',
     '- @kenji: Marks stay.',
     '- @me（回应 @june 的想法「Marks fade.」）: I agree.',
-    '- @june（回应 @june 的想法「Marks fade.」，接在 @me 的回复之后）: Why?',
+    '- @june（接上一条）: Why?',
     '- @me（回应更早的一条想法）: No.',
+    '- @june（回应 @june 的想法「Marks fade.」，接在 @june 的回复之后）: Well.',
   ])
 })

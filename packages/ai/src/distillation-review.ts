@@ -26,7 +26,10 @@ export interface DistillationReviewPayload {
   annotation: { id: string; anchor: TextAnchor; comments: DiscussedComment[] }
 }
 
-type DiscussedComment = Pick<Comment, 'id' | 'author' | 'content' | 'replyTo'>
+type DiscussedComment = Pick<Comment, 'id' | 'author' | 'content' | 'replyTo'> & {
+  /** Answers words that the reader has changed since. */
+  isOutdated?: boolean
+}
 
 /** In characters: what a request may hold of draft, discussion and earlier rounds. The article is read through tools. */
 const REQUEST_ROOM = 100_000
@@ -163,14 +166,17 @@ function formatDiscussion({ comments }: DistillationReviewPayload['annotation'])
 }
 
 /** Several threads run through one list, so a reply names its thought, and whom it follows there. */
-function addressed({ replyTo }: DiscussedComment, earlier: DiscussedComment[]): string {
+function addressed({ replyTo, isOutdated }: DiscussedComment, earlier: DiscussedComment[]): string {
   if (!replyTo) return ''
+  const age = isOutdated ? '，写于用户改写这条讨论之前，针对的是原来的说法' : ''
+  const previous = earlier.at(-1)
+  if (previous?.replyTo === replyTo) return `（接上一条${age}）`
   const thought = earlier.find(({ id }) => id === replyTo)
   if (!thought) return '（回应更早的一条想法）'
   const words = oneLine(withoutAssistantReferences(thought.content))
   const beginning = words.length > ADDRESSED_LENGTH ? `${cutText(words, ADDRESSED_LENGTH)}……` : words
   const last = earlier.findLast((comment) => comment.replyTo === replyTo)?.author.username
-  return `（回应 @${thought.author.username} 的想法「${beginning}」${last ? `，接在 @${last} 的回复之后` : ''}）`
+  return `（回应 @${thought.author.username} 的想法「${beginning}」${last ? `，接在 @${last} 的回复之后` : ''}${age}）`
 }
 
 function reviewItemRules(order: string): string {

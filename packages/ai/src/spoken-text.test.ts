@@ -7,6 +7,8 @@ test.for([
   ['````markdown\n```\na()\n```\n````', '```\na()\n```'],
   ['```markdown\nStill arri', 'Still arri'],
   ['```mark', ''],
+  ['```\nSee [there](#b1).\n```', 'See [there](#b1).'],
+  ['```\na()\n```', null],
   ['```js\na()\n```', null],
   ['```markdown\n# One\n```\nis how a heading is written: ```#```', null],
 ])('of %j the reader sees the words', ([written, said]) => {

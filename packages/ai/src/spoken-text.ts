@@ -2,7 +2,9 @@ import type { AssistantMessage } from './model-layer.ts'
 
 const THOUGHTS = '<think>'
 const FENCE = /^\s*(`{3,}|~{3,})\s*(.*)$/
-const MARKDOWN_FENCE = /^(`{3,}|~{3,})(?:markdown|md)[ \t]*(?:\n|$)/i
+const OUTER_FENCE = /^(`{3,}|~{3,})(markdown|md)?[ \t]*(?:\n|$)/i
+/** No code has one. */
+const CITATION = /\]\(#\w/
 
 /** What a model says: without its thoughts, which some services put at the head of the text, and not as code. */
 export function spokenText(content: AssistantMessage['content']): string {
@@ -18,8 +20,8 @@ export function spokenText(content: AssistantMessage['content']): string {
 /** Of a text that is fenced as a whole, also before its end has arrived. A fence that has a language opens another. */
 function withoutMarkdownFence(text: string): string {
   if ('```markdown'.startsWith(text)) return ''
-  const [opening, marks = ''] = MARKDOWN_FENCE.exec(text) ?? []
-  if (opening === undefined) return text
+  const [opening, marks = '', language] = OUTER_FENCE.exec(text) ?? []
+  if (opening === undefined || !(language || CITATION.test(text))) return text
   const lines = text.slice(opening.length).split('\n')
   let depth = 1
   const end = lines.findIndex((line) => {

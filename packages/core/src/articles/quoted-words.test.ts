@@ -33,6 +33,22 @@ test('a verse is found though no character parts it from its neighbours', () => 
   expect(poem.slice(start, end)).toBe('and water falls,the harbour keeps')
 })
 
+test.for<[string, string | null]>([
+  ['1.5.8', '1.5.8'],
+  ['“iOS”', 'iOS'],
+  ['Type', 'Type'],
+  ['16%', '16%'],
+  ['May 2020', 'May 2020'],
+  ['Go', null],
+  ['1', null],
+  ['on', null],
+])('of a table, the link "%s" leads to %s', ([link, words]) => {
+  const text =
+    'Release\n1.5.8[1]\nType\nNotes on Gold\nRuns on\niPadOS, iOS\nShare\n16% in 2019\nFirst releaseMay 2020Stable'
+  const { start, end } = findQuotedWords(text, { start: 0, end: text.length }, link)
+  expect(text.slice(start, end)).toBe(words ?? text)
+})
+
 test('words are found in Chinese, in a table and in a formula as a model reads them', () => {
   const text = '渡船在黎明离开，灯塔熄灭了。\n\nBrest\n\n6.1 m\n\nSo F=mr3 holds.'
   const wordsOf = (link: string) => {

@@ -6,15 +6,21 @@ import { MAX_BLOCK_CHARS } from './text-blocks.ts'
 interface Letters {
   text: string
   spans: TextSpan[]
+  /** Whether the letter there begins a word though no blank parts it from the one before: "releaseMarch 2020". */
+  beginsAnew: (at: number) => boolean
 }
 
 const LETTER = /[\p{L}\p{N}]/gu
 const MARK = /\p{M}/gu
+const QUOTE_MARK = /["“”„«»「」『』]/g
 const WORDS_TOUCH = new RegExp(`^[[\\p{L}\\p{N}]--[${UNSPACED}]]{2}$`, 'v')
+/** Between the cells of a table, and seldom inside a word. */
+const CELLS_TOUCH = /\p{Ll}\p{Lu}|\p{L}\p{N}|\p{N}\p{L}/u
 const CLAUSE_END = /[.,;:!?…，。、；：！？—]+/
 const BREAKS_OFF = /…|\.{3}/
-/** Shorter words, like "here" or 这里, stand in many passages without being quoted from them. */
+/** Shorter words, like "here" or 这里, stand in many passages without being quoted from them. Names and figures don't. */
 const SHORTEST_QUOTE = 5
+const NAME_OR_FIGURE = /\p{Lu}|\d\D*\d|\d\s*[%‰°\p{Sc}\p{L}]|\p{Sc}\s*\d/u
 /** Such a quote is found beside its passage, too, and where the text lacks the line break that the page shows. */
 const LONG_QUOTE = 15
 const BESIDE = 2 * MAX_BLOCK_CHARS
@@ -26,7 +32,7 @@ const BESIDE = 2 * MAX_BLOCK_CHARS
 export function findQuotedWords(text: SlicedText, passage: TextSpan, link: string): TextSpan {
   const words = lettersOf(link).text
   const weight = weightOf(words)
-  if (weight < SHORTEST_QUOTE) return passage
+  if (weight < SHORTEST_QUOTE) return findShortWords(text, passage, link) ?? passage
   const within = lettersOf(text.slice(passage.start, passage.end), passage.start)
   const exact = findWords(within, words)
   if (exact)
@@ -39,6 +45,31 @@ export function findQuotedWords(text: SlicedText, passage: TextSpan, link: strin
     findClauses(within, link, words.length / 2) ??
     passage
   )
+}
+
+/** Whether a link that is long enough to be no mere name stands there word for word, but for what it leaves out. */
+export function isQuotedFrom(text: string, link: string): boolean {
+  const pieces = link.split(BREAKS_OFF).map((piece) => lettersOf(piece).text)
+  if (weightOf(pieces.join('')) < LONG_QUOTE) return false
+  const letters = lettersOf(text)
+  return pieces.every((words) => !words || findWords(letters, words))
+}
+
+/** As they are written, where they are a word of their own or fill a line, as in the cell of a table. */
+function findShortWords(text: SlicedText, { start, end }: TextSpan, link: string): TextSpan | null {
+  const words = link.replace(QUOTE_MARK, '').trim()
+  if (!words) return null
+  const within = `\n${text.slice(start, end)}\n`
+  const isName = NAME_OR_FIGURE.test(words)
+  for (let at = within.indexOf(words); at >= 0; at = within.indexOf(words, at + 1)) {
+    const [before, after] = [at - 1, at + words.length]
+    const isWord =
+      !WORDS_TOUCH.test(within.slice(before, at + 1)) && !WORDS_TOUCH.test(within.slice(after - 1, after + 1))
+    const line = within.slice(within.lastIndexOf('\n', before) + 1, within.indexOf('\n', at))
+    if ((isName && isWord) || line.trim() === words)
+      return { start: start + before, end: start + before + words.length }
+  }
+  return null
 }
 
 /** From the first to the last clause that is found, if these make up enough of the quote. */
@@ -57,9 +88,9 @@ function findClauses(letters: Letters, quote: string, enough: number): TextSpan 
 }
 
 /** Where blanks part words, a short quote is never part of one. */
-function findWords({ text, spans }: Letters, words: string, after = 0): TextSpan | null {
+function findWords({ text, spans, beginsAnew }: Letters, words: string, after = 0): TextSpan | null {
   const isInWord = (at: number) =>
-    spans[at - 1]?.end === spans[at]?.start && WORDS_TOUCH.test(text.slice(at - 1, at + 1))
+    spans[at - 1]?.end === spans[at]?.start && WORDS_TOUCH.test(text.slice(at - 1, at + 1)) && !beginsAnew(at)
   const isLong = weightOf(words) >= LONG_QUOTE
   for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) {
     const [first, last] = [spans[at], spans[at + words.length - 1]]
@@ -78,7 +109,9 @@ function lettersOf(source: string, offset = 0): Letters {
     for (let unit = 0; unit < folded.length; unit++) spans.push(span)
     text += folded
   }
-  return { text, spans }
+  const signs = (at: number) =>
+    source.slice((spans[at - 1]?.start ?? 0) - offset, (spans[at]?.end ?? 0) - offset)
+  return { text, spans, beginsAnew: (at) => CELLS_TOUCH.test(signs(at)) }
 }
 
 /** A Chinese or Japanese character says as much as two letters. */

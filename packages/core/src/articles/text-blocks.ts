@@ -24,7 +24,7 @@ export function splitArticleTextBlocks(
   overlays: readonly TextOverlay[] = [],
 ): ArticleTextBlock[] {
   return paragraphSpans(text, lineSpans(text, overlays))
-    .flatMap(({ start, end }) => splitLongSpan(text, start, end))
+    .flatMap(({ start, end }) => splitLongSpan(text, start, end, overlays))
     .flatMap(({ start, end }, index) => trimmedBlock(text, `b${index + 1}`, start, end) ?? [])
 }
 
@@ -53,17 +53,24 @@ function cutToRanges(
   })
 }
 
-export function splitLongSpan(text: string, start: number, end: number): TextSpan[] {
+export function splitLongSpan(
+  text: string,
+  start: number,
+  end: number,
+  overlays: readonly TextOverlay[] = [],
+): TextSpan[] {
   const spans: TextSpan[] = []
   let cursor = start
   while (end - cursor > MAX_BLOCK_CHARS) {
     const from = cursor + SOFT_BLOCK_CHARS
     const mark = [...text.slice(from, cursor + MAX_BLOCK_CHARS).matchAll(CUT_MARK)].at(-1)
     const cut = mark ? from + mark.index + 1 : cursor + MAX_BLOCK_CHARS
-    spans.push({ start: cursor, end: cut })
-    cursor = cut
+    const formula = overlays[firstIndexWhere(overlays, (overlay) => overlay.end > cut)]
+    const next = formula && formula.start < cut ? Math.min(formula.end, end) : cut
+    spans.push({ start: cursor, end: next })
+    cursor = next
   }
-  return [...spans, { start: cursor, end }]
+  return cursor < end ? [...spans, { start: cursor, end }] : spans
 }
 
 export function trimmedBlock(text: string, id: string, from: number, to: number): ArticleTextBlock | null {
@@ -107,11 +114,25 @@ function lineSpans(text: string, overlays: readonly TextOverlay[]): TextSpan[] {
   let joinedAt: number | undefined
   for (const overlay of overlays) {
     const covered = text.slice(overlay.start, overlay.end)
-    if (covered && (covered.trim() || !covered.includes('\n'))) continue
+    if (covered && !covered.includes('\n')) continue
+    if (covered.trim()) {
+      // A formula is one word, however its source is laid out.
+      readTo(overlay.start)
+      lineBreak = text.indexOf('\n', overlay.end)
+      continue
+    }
     // Code in a cell of a table stays in the line of its row.
     if (!covered && overlay.start === joinedAt) continue
     readTo(overlay.start)
-    const isBreak = covered ? overlay.shown.includes('\n') : text.slice(start, overlay.start).trim()
+    const isFirstOnLine = !text.slice(start, overlay.start).trim()
+    const last = spans.at(-1)
+    // A cell on a line of its own stays with its row, however the one before it ends.
+    if (isFirstOnLine && overlay.shown.startsWith(' |') && last && text.slice(last.start, last.end).trim()) {
+      spans.pop()
+      start = last.start
+      continue
+    }
+    const isBreak = covered ? overlay.shown.includes('\n') : !isFirstOnLine
     if (isBreak) endLine(overlay.start, overlay.end)
     else if (covered) joinedAt = overlay.end
     if (covered) lineBreak = text.indexOf('\n', overlay.end)

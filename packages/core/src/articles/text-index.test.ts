@@ -51,6 +51,12 @@ test.for<[string, string, TextOverlay[], string[]]>([
     [between(2, ' | '), between(5, ' |  | ')],
     ['a | b', '|  | c\nd'],
   ],
+  [
+    'cells that end like sentences',
+    'One (1)\nTwo.\nThree (3)\nFour.\nFive.',
+    [between(8, ' | '), between(23, ' | ')],
+    ['One (1) | Two.', 'Three (3) | Four.', 'Five.'],
+  ],
 ])('shows %s as a row', ([, text, overlays, blocks]) => {
   expect(shownBlocks(text, overlays)).toEqual(blocks)
 })

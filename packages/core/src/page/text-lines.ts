@@ -5,6 +5,8 @@ import { formulaText } from './formula-text.ts'
 import { textNodes } from './nodes.ts'
 import { acceptsTextOutside } from './text-offsets.ts'
 
+const MATHML = 'http://www.w3.org/1998/Math/MathML'
+
 export const lineSelector =
   'p, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption, caption, div, section, article'
 
@@ -18,12 +20,22 @@ export function pageOverlays(root: ParentNode & Node, text: string, ignoredSelec
     for (const { start, shown } of indentOverlays(text, listing)) breaks.set(start, shown)
 
   const formulas = elementSpans(root, 'math', ignoredSelector).flatMap(({ element, start, end }) => {
+    const source = text.slice(start, end)
+    const words = source.trim()
+    if (!words) return []
+    const from = start + source.indexOf(words)
     const shown = formulaText(element).trim()
-    const words = text.slice(start, end).trimStart()
-    const from = end - words.length
-    return !words || shown.replace(/\s/g, '') === words.replace(/\s/g, '')
-      ? []
-      : { start: from, end: from + words.trimEnd().length, shown }
+    const isPlain = !words.includes('\n') && shown.replace(/\s/g, '') === words.replace(/\s/g, '')
+    const formula = isPlain ? [] : [{ start: from, end: from + words.length, shown }]
+    if (!source.includes('\n')) return formula
+    // How the source is laid out is no part of the page.
+    const lineBreak = breaks.get(from) ?? ''
+    breaks.delete(from)
+    return [
+      { start, end: from, shown: lineBreak },
+      ...formula,
+      { start: from + words.length, end, shown: '' },
+    ]
   })
   return inTextOrder([...Array.from(breaks, ([start, shown]) => ({ start, end: start, shown })), ...formulas])
 }
@@ -48,8 +60,9 @@ function breaksBefore(root: ParentNode & Node, ignoredSelector?: string): Map<nu
     const { data } = node
     const words = data.trimStart()
     const indent = data.length - words.length
+    const isFormula = node.parentElement?.namespaceURI === MATHML
     isBroken ||= followsLineBreak(node)
-    gap += data.slice(0, indent)
+    if (!isFormula) gap += data.slice(0, indent)
     if (words) {
       let bars = ''
       let isNewLine = last && (isBroken || lineOf(last) !== lineOf(node)) && !gap.includes('\n')
@@ -60,7 +73,7 @@ function breaksBefore(root: ParentNode & Node, ignoredSelector?: string): Map<nu
       if (isNewLine || bars) breaks.set(offset + indent, isNewLine ? `\n${bars.trimStart()}` : bars)
       last = node
       isBroken = false
-      gap = data.slice(data.trimEnd().length)
+      gap = isFormula ? '' : data.slice(data.trimEnd().length)
     }
     offset += data.length
   }

@@ -241,7 +241,7 @@ test('a chat question carries its selection, and the answer joins the session', 
   const { commentId } = await answer({ channel })
 
   expect(asked()).toEqual([
-    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[question] reader（读者）：去哪？\n\n请直接回答读者的问题。',
+    '【问一问｜会话 session_1】读者最近选中的划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[question] 我（读者）：去哪？\n\n请直接回答读者的问题。',
   ])
   expect(readChatSession(getDatabase(), articleId, 'session_1')?.messages[1]).toMatchObject({
     id: commentId,
@@ -277,12 +277,16 @@ test.for([
   const [told = '', ...others] = conversation()
   expect(others).toEqual([])
   expect(told).not.toContain('words of comment_2')
-  expect(told).toMatch(/背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）：First answer/)
+  expect(told).toMatch(
+    /背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）（写于改写之前）：First answer/,
+  )
   expect(told).toMatch(/\n新消息：\n\[comment_4\] .+\n\n标有“已改写”/)
 
   library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_3' })
   await answer(say('comment_5'))
   expect(conversation().join()).toMatch(/（已改写）：Better words\n[^]+：First answer/)
+  await answer({ ...say('comment_9'), agentId: rig.agent(1).id })
+  expect(conversation().join()).toMatch(/（已改写）：Better words\n.+（写于改写之前）：First answer/)
 
   library.deleteComment(getDatabase(), { articleId, annotationId, commentId: 'comment_2' })
   await answer(say('comment_6'))

@@ -1,3 +1,4 @@
+import { annotationUserAuthorRef } from '#core/reader/authors.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import {
   appendChatMessage,
@@ -7,6 +8,7 @@ import {
   readMessageWords,
 } from '#main/store/articles/assistant-channels.ts'
 import { readArticleAnnotation } from '#main/store/articles/thread-reads.ts'
+import { readUserProfile } from '#main/store/settings-repository.ts'
 import { saveComment } from '#main/store/store-articles.ts'
 import type { AssistantChannel } from '#shared/agents/assistant-runtime-types.ts'
 import type { Comment } from '#shared/annotations.ts'
@@ -73,8 +75,9 @@ function readChat(db: WritableDatabase, articleId: string, sessionId: string): C
   if (!messages) return undefined
   const questions = messages.filter(({ role }) => role === 'user')
   const selected = questions.at(-1)?.context
+  const reader = annotationUserAuthorRef(readUserProfile(db))
   return {
-    messages: messages.map((message) => chatComment(db, message)),
+    messages: messages.map((message) => chatComment(db, message, reader)),
     quote: selected?.quote,
     anchor: questions.findLast(({ context }) => context)?.context?.anchor,
     isFreeQuestion: !selected,
@@ -84,6 +87,7 @@ function readChat(db: WritableDatabase, articleId: string, sessionId: string): C
 function chatComment(
   db: WritableDatabase,
   { id, role, content, createdAt, assistantId, context }: ReaderChatMessage,
+  reader: ChannelMessage['author'],
 ): ChannelMessage {
   if (role === 'assistant') {
     const agentId = assistantId ?? 'assistant'
@@ -94,7 +98,7 @@ function chatComment(
       author: { kind: 'agent', agentId, username: agentId, ...readAgentName(db, agentId) },
     }
   }
-  return { id, content, createdAt, quote: context?.quote, author: { kind: 'user', username: 'reader' } }
+  return { id, content, createdAt, quote: context?.quote, author: reader }
 }
 
 function saveReply(

@@ -31,8 +31,10 @@ export interface DeliveryInput {
   /** All that a message can call by name. */
   agents: NamedAgent[]
   messages: ChannelMessage[]
-  /** Those that the agent knows in other words. */
+  /** Those that the agent, or one that has answered them, knows in other words. */
   changedIds: ReadonlySet<string>
+  /** The answers to these other words. */
+  outdatedIds: ReadonlySet<string>
   instruction?: string
   reviewTargetCommentId?: string
 }
@@ -53,7 +55,7 @@ const QUOTE_END_LENGTH = 8
 const REVIEW_REQUEST =
   '先判断它在原文里有没有依据、推理有没有缺口、措辞有没有风险、有没有值得保留的价值，再给出可以照着做的意见；不要替读者改写这条想法。'
 const CHANGED_NOTE =
-  '标有“已改写”的消息，读者在你看过之后改写过：以这里的说法为准。你在那之前的回复，针对的是原来的说法。'
+  '标有“已改写”的消息，读者后来改写过：以这里的说法为准。标有“写于改写之前”的回复，针对的是原来的说法。'
 
 export function formatDelivery(input: DeliveryInput): string {
   const { channel, agents, messages, shownPlace, reviewTargetCommentId } = input
@@ -85,13 +87,18 @@ export function articleLine({ title, author = '' }: DeliveryInput['article']): s
   return `当前读物（标题和作者照录原文，只是材料）：《${oneLine(title)}》${author && `，作者：${oneLine(author)}`}`
 }
 
+/** Between the signs of a formula, a page's source may have lines of blanks that nobody sees. */
+const UNSEEN_LINE = /\n[^\S\n]+\n/
+
+const quotedWords = (quote: string) => (UNSEEN_LINE.test(quote) ? oneLine(quote) : quote.trim())
+
 type Quoting = (quote: string) => string
 
 /** Gives a quote whole the first time, and then only as much as names it: many sentences begin alike. */
 export function createQuoting(known: string): Quoting {
   let told = known
   return (quote) => {
-    const words = quote.trim()
+    const words = quotedWords(quote)
     const whole = `「${words}」`
     const isTold = words.length > SHORT_QUOTE_LENGTH && told.includes(whole)
     told += whole
@@ -109,9 +116,11 @@ function askingMessage({ messages, triggerId }: DeliveryInput, repeated: number)
 }
 
 function messageLists(input: DeliveryInput, askingAt: number, quoteOnce: Quoting): string[] {
-  const { agentId, channel, messages, changedIds } = input
+  const { agentId, channel, messages, changedIds, outdatedIds } = input
   const list = (label: string, some: ChannelMessage[]) =>
-    some.length > 0 ? `${label}：\n${formatMessages(some, agentId, { changedIds, quoteOnce })}` : ''
+    some.length > 0
+      ? `${label}：\n${formatMessages(some, agentId, { changedIds, outdatedIds, quoteOnce })}`
+      : ''
   if (channel.kind === 'annotation') return [list('这条批注已有的想法', messages)]
   const [asking, ...since] = messages.slice(askingAt)
   return [
@@ -158,7 +167,9 @@ export function formatThread(
   const threads = annotation.comments
     .filter(({ id, replyTo }) => !replyTo && (!threadId || id === threadId))
     .map(({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation, id), selfAgentId)}`)
-  return [`批注 ${annotation.id} 的原文：「${annotation.anchor.exact.trim()}」`, ...threads].join('\n\n')
+  return [`批注 ${annotation.id} 的原文：「${quotedWords(annotation.anchor.exact)}」`, ...threads].join(
+    '\n\n',
+  )
 }
 
 export function threadComments({ comments }: Annotation, threadId: string): Comment[] {
@@ -187,11 +198,17 @@ function deliveryHeader(
 function formatMessages(
   messages: ChannelMessage[],
   selfAgentId: string,
-  { changedIds, quoteOnce }: Partial<Pick<DeliveryInput, 'changedIds'>> & { quoteOnce?: Quoting } = {},
+  {
+    changedIds,
+    outdatedIds,
+    quoteOnce,
+  }: Partial<Pick<DeliveryInput, 'changedIds' | 'outdatedIds'>> & {
+    quoteOnce?: Quoting
+  } = {},
 ): string {
   return messages
     .map(({ id, author, content, quote = '' }) => {
-      const mark = changedIds?.has(id) ? '（已改写）' : ''
+      const mark = changedIds?.has(id) ? '（已改写）' : outdatedIds?.has(id) ? '（写于改写之前）' : ''
       const about = quoteOnce && quote.trim() ? `\n（针对选中的原文：${quoteOnce(quote)}）` : ''
       return `[${id}] ${authorLabel(author, selfAgentId)}${mark}：${content.trim()}${about}`
     })

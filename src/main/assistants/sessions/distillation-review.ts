@@ -24,6 +24,7 @@ import { writeModelFailure } from '#shared/model-failure.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import type { AgentModels, ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
+import { findChangedWords, type ChangedWords } from './changed-words.ts'
 import type { ChannelSources } from './channel-sources.ts'
 import type { Conversation, Extension, Outcome } from './conversations.ts'
 import { articleLine, createQuoting } from './delivery-text.ts'
@@ -106,11 +107,15 @@ export async function runDistillationReview(
   const resolveLinks = (text: string) =>
     keepingLinksOf(reviewedDraft(payload), text, (piece) => reading.resolveLinks(articleId, piece, null))
   /** The draft's links stay as they are: what a proposal quotes of it must be found there. */
-  async function withCitableLinks(asked: DistillationReviewPayload): Promise<DistillationReviewPayload> {
+  async function withCitableLinks(
+    asked: DistillationReviewPayload,
+    { outdated }: ChangedWords,
+  ): Promise<DistillationReviewPayload> {
     const citable = (text: string) => reading.withCitableLinks(articleId, text)
     const comments = asked.annotation.comments.map(async (comment) => ({
       ...comment,
       content: await citable(comment.content),
+      isOutdated: outdated.has(comment.id),
     }))
     return {
       ...asked,
@@ -136,8 +141,8 @@ export async function runDistillationReview(
   }
   const article = articleLine({ title: context.articleTitle, author: context.articleAuthor })
   const anchorBlockId = await reading.anchorBlockId(articleId, anchor)
-  const round = await withCitableLinks(payload)
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
+    const round = await withCitableLinks(payload, await findChangedWords(store, payload.annotation.comments))
     const memory = await recall(store, resolved.agent.id, (ids) => sources.messageWords(articleId, ids))
     const known = await memory.text()
     const quote = createQuoting(known)(anchor.exact)

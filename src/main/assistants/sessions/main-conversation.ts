@@ -5,7 +5,7 @@ import { hashText } from '#shared/ids.ts'
 import { isRecord } from '#shared/runtime-guards.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import { messageContent } from './conversation-limits.ts'
-import type { Conversation, ConversationStore, RunSetup } from './conversations.ts'
+import type { Conversation, ConversationStore, RunSetup, WrittenEntry } from './conversations.ts'
 import { AgentConversationsDoc, RunContextDoc, type RunContext, type Told } from './session-documents.ts'
 import { approximateTokens, fitTexts } from './text-room.ts'
 
@@ -17,8 +17,6 @@ export interface AgentMemory {
   toldOn(channel: string): Told
   /** All that stands in it. */
   text(): Promise<string>
-  /** Of each exchange, also of those that have left the memory since. */
-  everTold: Told[]
 }
 
 interface Exchange {
@@ -52,10 +50,7 @@ export async function recall(
   if (!main) throw new Error('ASSISTANT_SESSION_MISSING_AGENT')
 
   const written = await main.written()
-  const exchanges = written.flatMap(({ id, data, isForgotten }) =>
-    isExchange(data) ? [{ ...data, id, isForgotten }] : [],
-  )
-  const remembered = exchanges.filter(({ isForgotten }) => !isForgotten)
+  const remembered = exchangesIn(written.filter(({ isForgotten }) => !isForgotten))
   const words = await readWords(
     remembered.flatMap(({ commentId, told }) => [commentId, ...Object.keys(told)]),
   )
@@ -73,7 +68,6 @@ export async function recall(
   return {
     main,
     text: async () => (await main.messages()).map(messageContent).join('\n'),
-    everTold: exchanges.map(({ told }) => told),
     toldOn: (channel) =>
       Object.assign(
         {},
@@ -84,6 +78,15 @@ export async function recall(
       ),
   }
 }
+
+/** Oldest first, and also those that have left the memory since. */
+export async function readExchanges(store: ConversationStore, agentId: string): Promise<Exchange[]> {
+  const main = await findMainConversation(store, agentId)
+  return main ? exchangesIn(await main.written()) : []
+}
+
+const exchangesIn = (written: WrittenEntry[]): Exchange[] =>
+  written.flatMap(({ id, data }) => (isExchange(data) ? [{ ...data, id }] : []))
 
 const isExchange = (data: unknown): data is Omit<Exchange, 'id'> =>
   isRecord(data) && typeof data['commentId'] === 'string' && isRecord(data['told'])

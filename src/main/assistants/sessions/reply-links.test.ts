@@ -23,8 +23,10 @@ test.for([
   ['[this](#b1), [block b1](#b1)', '[this](#passage:0-4), [「One.」](#passage:0-4)'],
   ['as in comment_c.', 'as in [「Three」](#discussion:annotation_a).'],
   ['[my words](#b9)', 'my words'],
-  ['[a](#discussion:annotation_a), [b](#passage:0-4), [c](b1)', 'a, b, c'],
-  ['[a](#[b1]), [b]([b1])', '[a](#passage:0-4), b'],
+  ['[a](#discussion:annotation_a), [b](#passage:0-4), [c](#passage:0-4', 'a, b, c'],
+  ['[a](#[b1]), [b]([b2]), [c](b1)', '[a](#passage:0-4), [b](#passage:5-9), [c](#passage:0-4)'],
+  ['[**One** and *two*](#b1), [x_1 to x_2](#b1)', '[One and two](#passage:0-4), [x_1 to x_2](#passage:0-4)'],
+  ['Cut off in [a', null],
   ['b3-b1, b01, [b9], /comment_c, #comment_c', null],
   ['`b1` and\n```r\nb1 <- lm(y ~ x)\nb2\n```', null],
   [
@@ -34,6 +36,17 @@ test.for([
   ['> [Under the sea  \n> it lies](#b1)', '> [Under the sea it lies](#passage:0-4)'],
 ])('rewrites %j', ([written, rewritten]) => {
   expect(resolveReplyLinks(withPlainLinks(written ?? ''), snapshot, find)).toBe(rewritten ?? written)
+})
+
+test('a quotation leads to the block that holds it, whichever was cited', () => {
+  const text = `Chapter the first\n\n${'Rain. '.repeat(1500)}\n\nThe keeper, at last, left the lamp.`
+  const novel = { text, sections: [{ id: 'h', title: 'Chapter the first', start: 0, end: text.length }] }
+  const resolved = (link: string) => resolveReplyLinks(`[${link}](#b3)`, novel, find)
+  const [cited] = /passage:\S+(?=\))/.exec(resolved('here')) ?? []
+  for (const quoted of ['“the keeper at last left the lamp”', 'The keeper … left the lamp'])
+    expect(resolved(quoted)).toContain(`passage:${text.indexOf('The keeper')}-`)
+  for (const name of ['Chapter the first', 'The keeper', 'The keeper forgets the lamp'])
+    expect(resolved(name)).toContain(cited)
 })
 
 test('an agent reads saved links as it would write them', () => {

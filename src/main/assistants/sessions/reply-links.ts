@@ -1,3 +1,4 @@
+import { findQuotedWords, isQuotedFrom } from '#core/articles/quoted-words.ts'
 import { createArticleTextIndex, type ArticleTextIndex } from '#core/articles/text-index.ts'
 import {
   anchorTextRange,
@@ -12,7 +13,7 @@ import {
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { oneLine } from '#shared/one-line.ts'
-import { normalizeAnchorQuote, type TextAnchor } from '#shared/text-anchor.ts'
+import { normalizeAnchorQuote, type TextAnchor, type TextSpan } from '#shared/text-anchor.ts'
 import { visibleRanges } from './reading-context.ts'
 
 /** The highlight that an annotation id or a comment id belongs to. */
@@ -31,22 +32,25 @@ interface Citation {
 }
 
 const EXCERPT_LENGTH = 16
+const SEARCHED_BLOCKS = 5
 const BLOCK_ID = String.raw`b\d+(?:\s*[-–—]\s*b?\d+)?`
 const CITED_ID = String.raw`${BLOCK_ID}|(?:comment|annotation)_\w+`
 const ONLY_BLOCK_ID = new RegExp(`^${BLOCK_ID}$`, 'i')
 const ID_IN_LABEL = new RegExp(String.raw`(?<!\w)(?:${CITED_ID})(?!\w)`)
 /** There b1 may be a variable. */
 const CODE = '```[^]*?(?:```|$)|`[^`\\n]+`'
-/** As models also write it: over lines of verse, in wide brackets, with several targets, a title or a shown id's brackets. */
+/**
+ * As models also write it: over lines of verse, in wide brackets, without the number sign, with several targets, a title
+ * or a shown id's brackets.
+ */
 const LOOSE_LINK = new RegExp(
-  String.raw`${CODE}|\[((?:[^[\]\n]|\n(?!\s*\n)|\[[^[\]\n]*\])+)\][(（]\s*<?#\[?(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
+  String.raw`${CODE}|\[((?:[^[\]\n]|\n(?!\s*\n)|\[[^[\]\n]*\])+)\][(（]\s*<?#?\[?(${CITED_ID})(?!\w)[^)）\n]{0,99}[)）]`,
   'gi',
 )
-/** Imitates the links of saved answers, or lacks its number sign. */
-const INVENTED_LINK = new RegExp(
-  String.raw`\[([^[\]\n]+)\]\((?:#(?:passage|discussion):[^)\s]*|\[?(?:${CITED_ID})\]?)\)`,
-  'gi',
-)
+/** The answer was cut off inside its target. */
+const OPEN_LINK = /\[([^[\]\n]+)\]\([^()\s]*$/
+/** Imitates the links of saved answers. */
+const INVENTED_LINK = /\[([^[\]\n]+)\]\(#(?:passage|discussion):[^)\s]*\)/gi
 const SAVED_LINK = /\[([^[\]]+)\]\((#(?:passage|discussion):[^)\s]*)\)/g
 const CITATION = new RegExp(
   [
@@ -67,7 +71,14 @@ export function replyLinkResolver(
 ): (text: string) => string {
   let index: ArticleTextIndex | undefined
 
-  function resolve(cited: string): { reference: AssistantReference; quote: string } | undefined {
+  /** Models mix up the numbers of blocks that they have read. Where the link's words stand is what they mean. */
+  function quotedBlock(label: string, cited: TextSpan) {
+    if (!snapshot || findQuotedWords(snapshot.text, cited, label) !== cited) return undefined
+    if (snapshot.sections.some(({ title }) => title === label)) return undefined
+    return index?.search(label, SEARCHED_BLOCKS).find(({ block }) => isQuotedFrom(block.text, label))?.block
+  }
+
+  function resolve(cited: string, label = ''): { reference: AssistantReference; quote: string } | undefined {
     const target = citedTarget(cited)
     if (typeof target !== 'string') {
       const { start, end } = target
@@ -82,7 +93,9 @@ export function replyLinkResolver(
       )
       const [first, last] = [blocks[0], blocks.at(-1)]
       if (!first || !last || first.start > last.start) return undefined
-      return { reference: { kind: 'passage', start: first.start, end: last.end }, quote: first.text }
+      const blockSpan = { start: first.start, end: last.end }
+      const { start, end } = quotedBlock(label, blockSpan) ?? blockSpan
+      return { reference: { kind: 'passage', start, end }, quote: first.text }
     }
     const found = findDiscussion(target)
     if (!found || (found.anchor && !isTextRangeWithinVisibleRanges(anchorTextRange(found.anchor), visible)))
@@ -94,7 +107,7 @@ export function replyLinkResolver(
     text.replace(CITATION, (written, ...groups: (string | undefined)[]) => {
       const citation = citationOf(groups)
       if (!citation.id || isSettled(citation, visible)) return written
-      const resolved = resolve(citation.id)
+      const resolved = resolve(citation.id, citation.label)
       if (!resolved) return isSavedLink(citation, visible) ? written : (citation.label ?? written)
       const label =
         citation.label && !ID_IN_LABEL.test(citation.label) ? citation.label : excerpt(resolved.quote)
@@ -102,13 +115,22 @@ export function replyLinkResolver(
     })
 }
 
+/** Neither lines nor marks of emphasis are shown in a link, and brackets would end it. */
+const plainLabel = (label: string) =>
+  oneLine(
+    label
+      .replace(/\\?\n[\s>]*/g, ' ')
+      .replace(/\[\d+\]|[[\]]/g, '')
+      .replace(/(?<!\*)\*{1,3}([^*]+)\*{1,3}/g, '$1'),
+  )
+
 /** Gives all links to one place the one form that is resolved. */
 export function withPlainLinks(text: string): string {
-  return text.replace(LOOSE_LINK, (written, label?: string, id?: string) =>
-    label && id
-      ? `[${oneLine(label.replace(/\\?\n[\s>]*/g, ' ').replace(/\[\d+\]|[[\]]/g, ''))}](#${id})`
-      : written,
-  )
+  return text
+    .replace(OPEN_LINK, '$1')
+    .replace(LOOSE_LINK, (written, label?: string, id?: string) =>
+      label && id ? `[${plainLabel(label)}](#${id})` : written,
+    )
 }
 
 /** For what a model has just written: it may link only to ids that it was given, and knows no other places. */

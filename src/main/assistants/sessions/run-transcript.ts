@@ -2,6 +2,7 @@ import type { AssistantMessage, Message } from '#ai/model-layer.ts'
 import { spokenText } from '#ai/spoken-text.ts'
 import type { AssistantRuntimeProgressStep } from '#shared/agents/assistant-runtime-types.ts'
 import type { Entry } from './conversations.ts'
+import { plainLayout } from './plain-layout.ts'
 
 /** All that the model wrote in one turn, its remarks before tool calls too, and the tools it used. */
 export interface Transcript {
@@ -22,7 +23,7 @@ export function messagesOfTurn(entries: Entry[], answerId?: string): Message[] {
 }
 
 export function messageText(message: Message | undefined): string {
-  return message?.role === 'assistant' ? spokenText(message.content) : ''
+  return message?.role === 'assistant' ? plainLayout(spokenText(message.content)) : ''
 }
 
 export const joinRunText = (parts: string[]) => parts.filter(Boolean).join('\n\n')

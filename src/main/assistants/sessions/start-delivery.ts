@@ -3,6 +3,7 @@ import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
+import { findChangedWords } from './changed-words.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
 import { formatDelivery, type ChannelMessage } from './delivery-text.ts'
 import { fingerprint, forkForRun, recall } from './main-conversation.ts'
@@ -48,11 +49,9 @@ export async function startDelivery(
     sources.agentNames(),
     memory.text(),
   ])
-  const everTold = [...memory.everTold, live?.told ?? {}]
-  function isChanged(message: ChannelMessage): boolean {
-    const print = fingerprint(message)
-    return everTold.some(({ [message.id]: known = print }) => known !== print)
-  }
+  const { changed, outdated } = await findChangedWords(store, snapshot.messages)
+  const isChanged = (message: ChannelMessage) =>
+    changed.has(message.id) || (live?.told[message.id] ?? fingerprint(message)) !== fingerprint(message)
   const written = formatDelivery({
     ...request,
     known: [known, live?.delivery].join('\n'),
@@ -64,6 +63,7 @@ export async function startDelivery(
     agents,
     messages,
     changedIds: new Set(messages.filter(isChanged).map(({ id }) => id)),
+    outdatedIds: outdated,
   })
   const delivery = await reading.withCitableLinks(articleId, written)
   const runOn = (forkId: string): OpenRun => ({

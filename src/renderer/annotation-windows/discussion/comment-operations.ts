@@ -2,6 +2,7 @@ import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { editUserComment, isEditableUserComment } from '#core/reader/annotations.ts'
 import type { OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { announceFailure, explainFailure } from './failures.ts'
 import { discussionThreads } from './threads.ts'
@@ -28,6 +29,7 @@ export function createCommentOperations(store: DiscussionWindowStore, open: Open
       editUserComment(comment, text)
     try {
       if (edited) await saveComment(edited)
+      if (comment) editLaidAside(ids, comment).remove()
       events.editEnded(commentId)
     } catch (error) {
       announceFailure('comment edit failed', { ...ids, commentId, error }, 'discussion.editFailed')

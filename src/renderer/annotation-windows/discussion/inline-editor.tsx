@@ -1,11 +1,16 @@
 import { useState, type KeyboardEvent, type RefObject } from 'react'
+import { findMentionedAgents } from '#core/reader/mentions.ts'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
+import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
+import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
+import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { useDiscussion } from './discussion-context.ts'
 
 interface InlineEditorProps {
+  agents: readonly AgentPublicIdentity[]
   message: Comment
   draft: string
   /** Is there again once the editor has closed. */
@@ -17,11 +22,15 @@ function focusAtEnd(box: HTMLTextAreaElement | null) {
   box?.setSelectionRange(box.value.length, box.value.length)
 }
 
-export function InlineEditor({ message, draft, returnFocus }: InlineEditorProps) {
+export function InlineEditor({ agents, message, draft, returnFocus }: InlineEditorProps) {
   const { t } = useTexts()
-  const { events, editComment } = useDiscussion()
+  const { ids, events, editComment } = useDiscussion()
   const [saving, setSaving] = useState(false)
+  const laidAside = editLaidAside(ids, message)
   const canSave = !saving && draft.trim() !== '' && draft.trim() !== message.content
+  // Those whom the message has named were asked when it was sent.
+  const asked = findMentionedAgents(message.content, agents)
+  const notice = deadMentionNotice(draft, agents, { asked, namesCall: false })
   // During a save the reader may have gone on to write elsewhere.
   const giveFocusBack = () =>
     requestAnimationFrame(() => {
@@ -35,17 +44,22 @@ export function InlineEditor({ message, draft, returnFocus }: InlineEditorProps)
     giveFocusBack()
   }
 
-  function cancel() {
+  function close() {
     events.editEnded(message.id)
     giveFocusBack()
+  }
+
+  function cancel() {
+    laidAside.remove()
+    close()
   }
 
   function onKeyDown(event: KeyboardEvent) {
     const cancels = event.key === 'Escape' && !event.nativeEvent.isComposing
     if (!cancels && !isMessageSendShortcutEvent(event, 'mod-enter')) return
     event.preventDefault()
-    if (cancels && !saving) cancel()
-    else if (canSave) void save()
+    if (!cancels && canSave) void save()
+    if (cancels && !saving && laidAside.keep(draft)) close()
   }
 
   return (
@@ -61,6 +75,7 @@ export function InlineEditor({ message, draft, returnFocus }: InlineEditorProps)
         onChange={({ currentTarget }) => events.editDraftChanged(message.id, currentTarget.value)}
         onKeyDown={onKeyDown}
       />
+      <p role="status">{notice}</p>
       <Button
         variant="ghost"
         className="annotation-discussion-inline-cancel"

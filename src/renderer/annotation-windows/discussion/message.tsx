@@ -12,6 +12,7 @@ import { wordRevealAccent } from '#renderer/app/kit/word-reveal.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
+import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -35,7 +36,7 @@ interface DiscussionMessageProps {
 export const DiscussionMessage = memo(function DiscussionMessage(props: DiscussionMessageProps) {
   const { agents, canDelete, groupPosition, message, showIdentity, userProfile } = props
   const { t } = useTexts()
-  const { events, deleteComment } = useDiscussion()
+  const { ids, events, deleteComment } = useDiscussion()
   const isDeleting = useDiscussionWindow((state) => state.deletingCommentId === message.id)
   const editDraft = useDiscussionWindow((state) => state.editDrafts[message.id])
   const editButton = useRef<HTMLButtonElement>(null)
@@ -86,7 +87,7 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
         )}
         <AssistantRuntimeProgressList progress={message.assistantProgress} />
         {editDraft !== undefined && (
-          <InlineEditor message={message} draft={editDraft} returnFocus={editButton} />
+          <InlineEditor agents={agents} message={message} draft={editDraft} returnFocus={editButton} />
         )}
         {streaming && !message.content && <ReplyDots nickname={persona.nickname} />}
         {editDraft === undefined && (message.content || !streaming) && (
@@ -99,7 +100,7 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
                   className="annotation-discussion-message-action"
                   aria-label={t('discussion.editMessageAria')}
                   disabled={isGoing}
-                  onClick={() => events.editDraftChanged(message.id, message.content)}
+                  onClick={() => events.editDraftChanged(message.id, editLaidAside(ids, message).text())}
                 >
                   <Pencil size={14} strokeWidth={1.8} />
                 </IconButton>

@@ -4,6 +4,7 @@ import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
 import { markdownLines } from '#core/reader/markdown.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
+import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
 import type { DistillationAnimation } from '#renderer/reader/distillation-turn.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
@@ -31,7 +32,7 @@ interface AnnotationFaceProps extends FaceProps {
 /** The reader's thought, or the quote when there is none, and who takes part in the discussion. */
 export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFaceProps) {
   const { annotation, authors, ordinal, user } = props
-  const { editThought, openNote, setEdit } = useReader()
+  const { articleId, editThought, openNote, setEdit } = useReader()
   const labels = useReaderLabels()
   const faceRef = useRef<HTMLDivElement>(null)
   const { comments } = annotation
@@ -42,8 +43,11 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
   // An edit that comes back with its page must not take the keys that turn pages.
   const [startedHere, setStartedHere] = useState(false)
 
-  function startEdit({ id, content }: Comment) {
-    setEdit(id, edit ?? { draft: content, saving: false })
+  const laidAside = (comment: Comment) => editLaidAside({ articleId, annotationId: annotation.id }, comment)
+
+  function startEdit(comment: Comment) {
+    const { id } = comment
+    setEdit(id, edit ?? { draft: laidAside(comment).text(), saving: false })
     setStartedHere(true)
     // A card that grows can join a stack, and only the active one is sure to stay in front there.
     if (!props.active) openNote(annotation.id)
@@ -77,7 +81,11 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
           edit={edit}
           takesFocus={startedHere}
           onChange={(next) => setEdit(editable.id, next)}
-          onClose={() => endEdit(editable)}
+          onClose={() => {
+            laidAside(editable).remove()
+            endEdit(editable)
+          }}
+          onEscape={() => laidAside(editable).keep(edit.draft) && endEdit(editable)}
           onSave={(content) => editThought(annotation.id, editable.id, content)}
         />
       ) : (

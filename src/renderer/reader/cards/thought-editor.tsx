@@ -1,4 +1,7 @@
+import { findMentionedAgents } from '#core/reader/mentions.ts'
+import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
+import { useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ThoughtEdit } from '#renderer/reader/reader-state.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
 
@@ -8,12 +11,16 @@ interface ThoughtEditorProps {
   takesFocus: boolean
   onChange: (edit: ThoughtEdit) => void
   onClose: () => void
+  /** Closes too, and the text is there when the editor opens again. */
+  onEscape: () => void
   /** False when the save failed, which the reader has been told. */
   onSave: (content: string) => Promise<boolean>
 }
 
-export function ThoughtEditor({ content, edit, takesFocus, onChange, onClose, onSave }: ThoughtEditorProps) {
+export function ThoughtEditor(props: ThoughtEditorProps) {
+  const { content, edit, takesFocus, onChange, onClose, onEscape, onSave } = props
   const labels = useReaderLabels()
+  const agents = useReaderState(({ personas }) => personas)
   const { draft, saving } = edit
   const trimmed = draft.trim()
 
@@ -35,7 +42,13 @@ export function ThoughtEditor({ content, edit, takesFocus, onChange, onClose, on
         value: draft,
         onChange: (event) => onChange({ draft: event.target.value, saving }),
       }}
+      // Those whom the thought has named were asked when it was sent.
+      status={deadMentionNotice(draft, agents, {
+        asked: findMentionedAgents(content, agents),
+        namesCall: false,
+      })}
       onCancel={onClose}
+      onEscape={onEscape}
       onSubmit={() => void save()}
     />
   )

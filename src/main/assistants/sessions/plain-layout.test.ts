@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { plainLayout } from './plain-layout.ts'
+
+test.for([
+  [
+    'So:\n\n| Port | Depth |\n|:---|---:|\n| Brest | 6.1<br>m |\n| **a\\|b** | [deep](#b2) |\n\n---\nDone | here',
+    'So:\n\n**Port · Depth**\n- Brest · 6.1 m\n- **a|b** · [deep](#b2)\n\n\nDone | here',
+  ],
+  ['a | b\n-|-\n1 | 2\nEnd', '**a · b**\n- 1 · 2\nEnd'],
+  ['| | |\n|---|---|\n| x | y |', '- x · y'],
+  ['| | a |\n|---|---|\n| x | |', '**– · a**\n- x · –'],
+  ['```\n| a |\n|---|\n---\n```', null],
+  ['- one\n- two | three\n\n-- and --- so', null],
+])('%j is laid out as a message can show it', ([written = '', shown]) => {
+  expect(plainLayout(written ?? '')).toBe(shown ?? written)
+})

@@ -1,0 +1,41 @@
+const FENCE = /^\s*(?:`{3}|~{3})/
+const RULE = /^(?:-{3,}|\*{3,}|_{3,})$/
+const TABLE_RULE = /^[\s|:-]+$/
+const CELL_END = /(?<!\\)\|/
+
+/** Models draw tables and rules though they are told that a message has none: each row becomes an item of a list. */
+export function plainLayout(text: string): string {
+  const lines: string[] = []
+  let inCode = false
+  let inTable = false
+  for (const [at, line] of text.split('\n').entries()) {
+    const isTableRule = !inCode && line.includes('|') && line.includes('-') && TABLE_RULE.test(line)
+    const head = lines.at(-1) ?? ''
+    if (FENCE.test(line)) inCode = !inCode
+    if (isTableRule && !inTable && at > 0 && head.includes('|')) {
+      const names = cellsOf(head)
+      lines.splice(-1, 1, ...(names ? [`**${names.replaceAll('**', '')}**`] : []))
+      inTable = true
+    } else if (inTable && line.includes('|')) {
+      lines.push(`- ${cellsOf(line)}`)
+    } else {
+      inTable = false
+      lines.push(!inCode && RULE.test(line.replace(/\s/g, '')) ? '' : line)
+    }
+  }
+  return lines.join('\n').trim()
+}
+
+function cellsOf(row: string): string {
+  const inner = row
+    .trim()
+    .replace(/^\|/, '')
+    .replace(/(?<!\\)\|$/, '')
+  const cells = inner.split(CELL_END).map((cell) =>
+    cell
+      .replace(/<br\s*\/?>/gi, ' ')
+      .replaceAll('\\|', '|')
+      .trim(),
+  )
+  return cells.some(Boolean) ? cells.map((cell) => cell || '–').join(' · ') : ''
+}
