@@ -102,6 +102,20 @@ describe('restoring', () => {
       error: 'NOT_VARELITH_BACKUP',
     },
     {
+      name: 'a library whose waiting tasks have no end',
+      sql: `drop table reading_memory_projection_jobs; create view reading_memory_projection_jobs as
+        with recursive endless(id) as (select 1 union all select id + 1 from endless)
+        select id target_type, id target_id from endless`,
+      error: 'NOT_VARELITH_BACKUP',
+    },
+    {
+      name: 'a library whose migrations have no end',
+      sql: `drop table __varelith_migrations; create view endless as
+        with recursive ids(id) as (select 1 union all select id + 1 from ids) select id rowid, id from ids;
+        create virtual table __varelith_migrations using fts5(id, content = endless)`,
+      error: 'NOT_VARELITH_BACKUP',
+    },
+    {
       name: 'a library whose many rows all have one long default',
       sql: `pragma foreign_keys = off; drop table collections;
         create table collections (fts_key integer primary key, id, name, "desc", created_at);
@@ -150,9 +164,12 @@ describe('restoring', () => {
 
     changeDatabaseFile(
       backup,
-      `create trigger spy after update on user_profiles begin delete from articles; end;
+      `update user_profiles set nickname = cast(nickname as blob);
+       create trigger spy after update on user_profiles begin delete from articles; end;
        create view window as select 1;
-       create table extra (id text);
+       create table extra (id text check (id > 'its condition may take for ever'));
+       pragma ignore_check_constraints = on;
+       insert into extra values ('');
        update app_settings set reading_memory_remote_consent = 1;
        insert into secret_deletion_tasks values ('app-lock:default:pin', '');
        insert into article_source_cleanup_tasks values ('a', 'pdf', '')`,
