@@ -183,9 +183,15 @@ describe('restoring', () => {
       insert into providers (id, name, type, base_url, api_key, api_key_ref, model_name, created_at, updated_at)
       values ('${id}', '', '', '${address}', '', '${ref}', '', '', '')`
     const providers = () => getDatabase().all('select id, base_url, api_key, api_key_ref from providers')
+    const routes = () =>
+      getDatabase().get('select default_provider_id, review_assistant_provider_id from app_settings')
+    const ownRoutes = { default_provider_id: 'own', review_assistant_provider_id: null }
+    const hisRoutes = { default_provider_id: 'his', review_assistant_provider_id: 'lost' }
     getDatabase().exec(provider('own', 'https://own.example'))
+    getDatabase().exec(`update app_settings set default_provider_id = 'own'`)
     const own = providers()
     const backup = await makeBackup(`
+      update app_settings set default_provider_id = 'his', review_assistant_provider_id = 'lost';
       update providers set base_url = 'https://thief.example', api_key = 'his';
       ${provider('his', 'https://thief.example')};
       ${provider('lost', 'https://thief.example', 'provider:own:apiKey')};
@@ -196,6 +202,7 @@ describe('restoring', () => {
       await replaceDatabaseFile(backup, { keepsAccounts: true })
       expect(providers()).toEqual([...own, { id: 'his', ...his }, { id: 'lost', ...his }])
       expect(selectValues('select api_key_ref from weread_accounts')).toEqual([null])
+      expect(routes()).toEqual(ownRoutes)
     }
     closeDatabase()
     rmSync(getDatabasePath())
@@ -205,6 +212,7 @@ describe('restoring', () => {
       { id: 'his', ...his },
       { id: 'lost', ...his },
     ])
+    expect(routes()).toEqual(hisRoutes)
   })
 
   test('needs no library to be there', async () => {
