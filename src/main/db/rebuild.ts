@@ -51,7 +51,10 @@ export function rebuildLibrary(source: string, target: string): void {
 }
 
 /** Rows may share one long default, of which the file holds a single copy. */
-const mostBytes = (source: string) => 4 * statSync(source).size + SPARE_BYTES
+function mostBytes(source: string): number {
+  const sizes = [source, `${source}-wal`].map((path) => statSync(path, { throwIfNoEntry: false })?.size ?? 0)
+  return 4 * Math.max(...sizes) + SPARE_BYTES
+}
 
 /** Any column takes bytes, on which a screen that expects a text would break. */
 const textOf = (column: string) => `iif(typeof("${column}") = 'blob', cast("${column}" as text), "${column}")`
