@@ -18,7 +18,11 @@ const plainTables = `select name from pragma_table_list as listed where schema =
   and not exists (select 1 from pragma_table_xinfo(listed.name) where hidden > 0)`
 
 const schemaOf = (connection: SqliteConnection) =>
-  new Set(connection.values<string>('select sql from sqlite_master where sql is not null'))
+  new Set(
+    connection.values<string>(
+      `select sql from sqlite_master where sql is not null and name not glob 'sqlite_*'`,
+    ),
+  )
 
 function schemaAfter(appliedIds: readonly string[]): Set<string> {
   const library = new SqliteConnection(':memory:')

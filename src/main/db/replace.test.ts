@@ -85,6 +85,7 @@ describe('restoring', () => {
     },
     {
       name: 'a library whose index disagrees with its table',
+      sql: 'analyze',
       damage: true,
       error: 'DATABASE_INTEGRITY_FAILED',
     },
