@@ -242,6 +242,20 @@ it('cuts the paragraphs of a page in two columns, and lays each translation over
   const [, ...sizes] = await blocks.evaluateAll((all) => all.map((block) => getComputedStyle(block).fontSize))
   expect(new Set(sizes).size).toBe(1)
 
+  const texts = await blocks.allTextContents()
+  server.fallback = REFUSAL
+  await chooseInTranslationMenu(page, /^Translate page again/)
+  await page.getByRole('dialog').getByRole('button', { name: 'Translate again' }).click()
+  await notice(page, /Translated 0\/4/).waitFor()
+  await viewFailedParagraph(page)
+  await expect.poll(app.focusedName).toBe('Retry this paragraph')
+  expect(await blocks.allTextContents()).toEqual(texts)
+  server.fallback = translator(() => '另一种译法。')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => blocks.allTextContents()).toEqual(['另一种译法。', ...texts.slice(1)])
+  await notice(page, /Translated 1\/4/).waitFor()
+  server.reset()
+
   await goToPage(page, 2)
   expect(await blocks.count()).toBe(4)
   await startTranslation(page)
@@ -251,5 +265,5 @@ it('cuts the paragraphs of a page in two columns, and lays each translation over
   await chooseInTranslationMenu(page, /^Delete/)
   await page.getByRole('dialog').getByRole('button', { name: 'Delete translation' }).click()
   await expect.poll(() => blocks.count()).toBe(0)
-  expect(asked()).toHaveLength(1)
+  expect(asked()).toEqual([])
 })

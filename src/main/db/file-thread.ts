@@ -3,6 +3,7 @@ import { parentPort } from 'node:worker_threads'
 import { errorMessage, recordField, stringField } from '#shared/runtime-guards.ts'
 import { disconnectAccounts } from './accounts.ts'
 import { blankPlaintextKeys } from './files.ts'
+import { isIntact } from './integrity.ts'
 import { readAppliedDatabaseMigrationIds, readDatabaseReaderLevelIfPresent } from './migrate.ts'
 import { rebuildLibrary } from './rebuild.ts'
 import { SqliteConnection } from './sqlite.ts'
@@ -20,6 +21,7 @@ export interface FileAnswer {
 const rebuildFailures = new Map([
   ['SQLITE_ERROR', 'DATA_MANAGEMENT_NOT_VARELITH_BACKUP'],
   ['SQLITE_CONSTRAINT', 'DATA_MANAGEMENT_DATABASE_INTEGRITY_FAILED'],
+  ['SQLITE_MISMATCH', 'DATA_MANAGEMENT_DATABASE_INTEGRITY_FAILED'],
 ])
 
 async function withFile<Result>(
@@ -37,9 +39,8 @@ async function withFile<Result>(
 }
 
 function inspect(file: SqliteConnection): FileAnswer {
-  if (file.pragma('integrity_check(1)')[0] !== 'ok')
-    return { failure: 'DATA_MANAGEMENT_DATABASE_INTEGRITY_FAILED' }
   const migrationIds = readAppliedDatabaseMigrationIds(file)
+  if (!isIntact(file, migrationIds)) return { failure: 'DATA_MANAGEMENT_DATABASE_INTEGRITY_FAILED' }
   if (!migrationIds) return { failure: 'DATA_MANAGEMENT_NOT_VARELITH_BACKUP' }
   return { library: { migrationIds, readerLevel: readDatabaseReaderLevelIfPresent(file) } }
 }

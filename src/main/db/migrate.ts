@@ -11,9 +11,24 @@ const raiseReaderLevel = `
   on conflict (key) do update set value = excluded.value
   where cast(value as integer) < cast(excluded.value as integer)`
 
-export function hasTable(connection: SqliteConnection, name: string, schema = 'main'): boolean {
-  const find = `select 1 from ${schema}.sqlite_master where type = 'table' and name = ?`
-  return connection.get(find, name) !== undefined
+export function hasTable(connection: SqliteConnection, name: string): boolean {
+  return connection.get(`select 1 from sqlite_master where type = 'table' and name = ?`, name) !== undefined
+}
+
+/**
+ * The columns of a table that lie in the file, with their types. They are no larger than it, while views, virtual
+ * tables and computed columns can have no end.
+ */
+export function storedColumns(
+  connection: SqliteConnection,
+  table: string,
+  schema = 'main',
+): Map<string, string> {
+  const isStored = `select 1 from pragma_table_list where schema = ? and name = ? and type = 'table'`
+  const find = 'select name, type from pragma_table_xinfo(?, ?) where hidden = 0'
+  if (!connection.get(isStored, schema, table)) return new Map()
+  const columns = connection.all<{ name: string; type: string }>(find, table, schema)
+  return new Map(columns.map(({ name, type }) => [name, type.toLowerCase()]))
 }
 
 /** Nothing when the file is not one of ours. */
@@ -21,12 +36,13 @@ export function readAppliedDatabaseMigrationIds(
   connection: SqliteConnection,
   schema = 'main',
 ): string[] | undefined {
-  if (!hasTable(connection, '__varelith_migrations', schema)) return undefined
+  if (!storedColumns(connection, '__varelith_migrations', schema).has('id')) return undefined
   return connection.values(`select id from ${schema}.__varelith_migrations`)
 }
 
 export function readDatabaseReaderLevelIfPresent(connection: SqliteConnection): number | undefined {
-  if (!hasTable(connection, '__varelith_metadata')) return undefined
+  if (!new Set(['key', 'value']).isSubsetOf(storedColumns(connection, '__varelith_metadata')))
+    return undefined
   const stored = connection.value<string>(
     `select value from __varelith_metadata where key = 'database_reader_level'`,
   )

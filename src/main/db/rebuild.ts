@@ -2,7 +2,7 @@ import { statfsSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { recordField } from '#shared/runtime-guards.ts'
 import { disconnectAccounts } from './accounts.ts'
-import { applyMigrations, hasTable, readAppliedDatabaseMigrationIds } from './migrate.ts'
+import { applyMigrations, hasTable, readAppliedDatabaseMigrationIds, storedColumns } from './migrate.ts'
 import { migrations } from './migrations/list.ts'
 import { SqliteConnection } from './sqlite.ts'
 
@@ -51,24 +51,27 @@ export function rebuildLibrary(source: string, target: string): void {
 }
 
 /** Rows may share one long default, of which the file holds a single copy. */
-const mostBytes = (source: string) => 4 * statSync(source).size + SPARE_BYTES
+function mostBytes(source: string): number {
+  const sizes = [source, `${source}-wal`].map((path) => statSync(path, { throwIfNoEntry: false })?.size ?? 0)
+  return 4 * Math.max(...sizes) + SPARE_BYTES
+}
 
-/** What a file stores is no larger than the file. Views, virtual tables and computed columns can have no end. */
+/** Any column takes bytes, on which a screen that expects a text would break. */
+const textOf = (column: string) => `iif(typeof("${column}") = 'blob', cast("${column}" as text), "${column}")`
+
 function copyRows(library: SqliteConnection): void {
-  const storedTables = (schema: string) =>
-    library.values<string>(`select name from pragma_table_list where schema = ? and type = 'table'`, schema)
-  const storedColumns = (table: string, schema: string) =>
-    library.values<string>('select name from pragma_table_xinfo(?, ?) where hidden = 0', table, schema)
-
-  const offered = new Set(storedTables('source'))
-  for (const table of storedTables('main').filter((name) => !/^(__|sqlite_)/.test(name))) {
-    if (leftOut.includes(table)) continue
-    const columns = storedColumns(table, 'main')
-    if (!offered.has(table) || !new Set(columns).isSubsetOf(new Set(storedColumns(table, 'source'))))
+  const tables = library.values<string>(
+    `select name from pragma_table_list where schema = 'main' and type = 'table' and name not glob 'sqlite_*' and name not glob '__*'`,
+  )
+  for (const table of tables) {
+    const columns = storedColumns(library, table)
+    if (!new Set(columns.keys()).isSubsetOf(storedColumns(library, table, 'source')))
       throw new Error('DATA_MANAGEMENT_NOT_VARELITH_BACKUP')
-    const names = columns.map((column) => `"${column}"`).join()
+    if (leftOut.includes(table)) continue
+    const names = [...columns.keys()].map((name) => `"${name}"`).join()
+    const values = [...columns].map(([name, type]) => (type === 'blob' ? `"${name}"` : textOf(name))).join()
     // In their old order, so that a row follows the one it refers to. Our triggers fill the full-text tables.
-    library.exec(`insert into main.${table} (${names}) select ${names} from source.${table} order by rowid`)
+    library.exec(`insert into main.${table} (${names}) select ${values} from source.${table} order by rowid`)
   }
 }
 

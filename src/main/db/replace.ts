@@ -101,9 +101,12 @@ async function stageCandidate(source: string, candidate: string): Promise<void> 
   const copy = `${candidate}-source`
   await mkdir(dirname(candidate), { recursive: true })
   try {
-    await copyFile(source, copy)
-    // The copy inherits the mode of the backup, which may be read-only.
-    await chmod(copy, 0o600)
+    // A library that was copied by hand has its latest changes in the log.
+    for (const end of existsSync(`${source}-wal`) ? ['', '-wal'] : ['']) {
+      await copyFile(source + end, copy + end)
+      // The copy inherits the mode of the backup, which may be read-only.
+      await chmod(copy + end, 0o600)
+    }
     await validateDatabaseBackupFile(copy)
     await writeRebuiltCopy(copy, candidate)
   } finally {

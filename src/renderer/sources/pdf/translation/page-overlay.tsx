@@ -1,3 +1,4 @@
+import { RotateCcw } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import {
@@ -80,27 +81,40 @@ function TranslatedBlock({ bounds, language, onRetry, segment }: BlockProps) {
       minHeight: percent(height),
     },
   }
-  if (status === 'failed' && !translatedText) {
+  const retryLabel = t('readerTranslation.common.retryTranslationSegment')
+  const retry = status === 'failed' && onRetry && (
+    <button
+      type="button"
+      className="pdfium-translation-retry"
+      aria-label={retryLabel}
+      title={retryLabel}
+      onClick={() => onRetry(sourceBlockId)}
+    >
+      {translatedText ? <RotateCcw size={12} strokeWidth={2.5} /> : retryLabel}
+    </button>
+  )
+  // A block that is translated again keeps its old text until the new one is there.
+  if (translatedText)
     return (
-      onRetry && (
-        <div {...place} className="pdfium-translation-block is-failed">
-          <button type="button" className="pdfium-translation-retry" onClick={() => onRetry(sourceBlockId)}>
-            {t('readerTranslation.common.retryTranslationSegment')}
-          </button>
-        </div>
-      )
+      <div
+        {...place}
+        className={`pdfium-translation-block is-ready ${retry ? 'is-failed' : ''}`}
+        lang={language}
+      >
+        {retry}
+        <p>{translatedText}</p>
+      </div>
     )
-  }
-  if (status === 'translating' && !translatedText)
+  if (status === 'translating')
     return (
       <div {...place} className="pdfium-translation-block is-loading">
         {t('readerTranslation.pdfPage.translating')}
       </div>
     )
   return (
-    translatedText && (
-      <div {...place} className="pdfium-translation-block is-ready" lang={language}>
-        <p>{translatedText}</p>
+    retry && (
+      <div {...place} className="pdfium-translation-block is-failed">
+        {retry}
       </div>
     )
   )
