@@ -20,6 +20,13 @@ let ids: AnnotationIds
 let page: Page
 
 const open = async () => void (page = await openDistillation(app, ids))
+const close = () => Promise.all([page.waitForEvent('close'), page.keyboard.press('Control+w')])
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const draft = () => page.getByRole('textbox', { name: texts.draftTitle })
+const composer = () => page.getByRole('textbox', { name: texts.reviewTitle })
+const shownDraft = () => page.locator('.annotation-sedimentation-draft-editor').innerText()
+const stored = async () => (await app.desktop.article.getForReading('Essay'))?.annotations[0]?.distillation
+const messages = async () => (await stored())?.reviewSessions?.flatMap((session) => session.messages) ?? []
 
 /** Opens the window on a new note, which has been distilled this far. */
 async function openNew(content?: string, status: AnnotationDistillation['status'] = 'unpublished') {
@@ -33,14 +40,6 @@ async function openNew(content?: string, status: AnnotationDistillation['status'
   await open()
   onTestFinished(() => page.close())
 }
-
-const close = () => Promise.all([page.waitForEvent('close'), page.keyboard.press('Control+w')])
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-const draft = () => page.getByRole('textbox', { name: texts.draftTitle })
-const composer = () => page.getByRole('textbox', { name: texts.reviewTitle })
-const shownDraft = () => page.locator('.annotation-sedimentation-draft-editor').innerText()
-const stored = async () => (await app.desktop.article.getForReading('Essay'))?.annotations[0]?.distillation
-const messages = async () => (await stored())?.reviewSessions?.flatMap((session) => session.messages) ?? []
 
 async function ask(words: string, ...replies: Parameters<typeof server.queue>) {
   server.reset()
