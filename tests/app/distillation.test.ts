@@ -8,7 +8,6 @@ import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
 import { openDistillation, reviewTurn } from './support/distillation.ts'
 import { connectModelServer } from './support/models.ts'
-import { ownItem } from './support/own-item.ts'
 import { openItem, showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 
@@ -25,20 +24,22 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const draft = () => page.getByRole('textbox', { name: texts.draftTitle })
 const composer = () => page.getByRole('textbox', { name: texts.reviewTitle })
 const shownDraft = () => page.locator('.annotation-sedimentation-draft-editor').innerText()
-const stored = async () => (await app.desktop.article.getForReading('Essay'))?.annotations[0]?.distillation
+const stored = async () =>
+  (await app.desktop.article.getForReading(ids.articleId))?.annotations[0]?.distillation
 const messages = async () => (await stored())?.reviewSessions?.flatMap((session) => session.messages) ?? []
 
 /** Opens the window on a new note, which has been distilled this far. */
 async function openNew(content?: string, status: AnnotationDistillation['status'] = 'unpublished') {
   const note = highlightOn(html, 'what we argued with', 'Marks fade.')
   if (content) note.distillation = { status, content, updatedAt: note.updatedAt }
-  const articleId = await ownItem(app, () => {
-    storeArticles(app.userData, [webArticle('Essay', html, [note])])
-    return 'Essay'
-  })
-  ids = { articleId, annotationId: note.id }
+  const article = { ...webArticle(note.id, html, [note]), title: 'Essay' }
+  storeArticles(app.userData, [article])
+  ids = { articleId: article.id, annotationId: note.id }
   await open()
-  onTestFinished(() => page.close())
+  onTestFinished(async () => {
+    await page.close()
+    await app.desktop.article.delete(article.id)
+  })
 }
 
 async function ask(words: string, ...replies: Parameters<typeof server.queue>) {
@@ -229,6 +230,7 @@ it('turns the card for a publication, stamps it for an update and turns it back'
 
 it('lets an edit on the card finish before a publication replaces it', async () => {
   await openNew('Argue to remember.')
+  await app.page.reload()
   await openItem(app.page, 'Essay')
   await app.page.getByRole('button', { name: 'Open highlight actions' }).click()
   await app.page.getByText('Edit thought').click()
@@ -257,6 +259,7 @@ it('hangs up on a silent reviewer when told to stop, and when the window closes'
 
 it('says that it published when the main window shows no card', async () => {
   await openNew('We forget much.', 'published')
+  await app.page.reload()
   await app.button('Stats').click()
   await Promise.all([page.waitForEvent('close'), button(texts.updatePublish).click()])
   await app.page.getByText(texts.committed.update).first().waitFor()
