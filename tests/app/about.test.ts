@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { appInfo } from '#main/app/environment.ts'
 import { useApplication } from './support/use-application.ts'
 
@@ -6,10 +6,13 @@ const app = useApplication()
 const { button } = app
 const { version } = appInfo()
 
-it('shows no dead link in a build without addresses, and lists the licences of what it ships', async () => {
+beforeAll(async () => {
   await button('设置').click()
   await button('English').click()
   await button('About').click()
+})
+
+it('shows no dead link in a build without addresses, and lists the licences of what it ships', async () => {
   await app.page.getByText(`Desktop v${version}`).waitFor()
   expect(await app.page.locator('button.settings-row').allInnerTexts()).toEqual(['Open-source licenses'])
 

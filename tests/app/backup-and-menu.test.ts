@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { importDiscussedText, openDiscussion } from './support/discussion.ts'
 import { fillLibrary } from './support/library.ts'
 import { itemCard } from './support/reader.ts'
@@ -9,7 +9,7 @@ import { useApplication } from './support/use-application.ts'
 
 const app = useApplication({ env: { LC_ALL: 'en_US.UTF-8' } })
 const outside = mkdtempSync(join(tmpdir(), 'varelith-test-'))
-const backup = join(outside, 'backup.sqlite')
+beforeAll(() => fillLibrary(app, 1))
 afterAll(() => rmSync(outside, { recursive: true }))
 
 const shows = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
@@ -21,7 +21,6 @@ async function chooseFromMenu(...names: string[]) {
 }
 
 it('backs everything up from the settings, and brings a deleted PDF back', async () => {
-  await fillLibrary(app, 1)
   await app.button('Settings').click()
   await app.page.getByText('Data management').click()
   app.answerNextDialog(outside)
@@ -73,6 +72,7 @@ it('says how a check for updates from the menu ended', async () => {
 })
 
 it('leaves no reader and no discussion of the old library open after a restore', async () => {
+  const backup = join(outside, 'backup.sqlite')
   app.answerNextDialog(backup)
   await chooseFromMenu('File', 'Back Up Database...')
   await shows('Database backup complete')
@@ -93,6 +93,9 @@ it('leaves no reader and no discussion of the old library open after a restore',
 })
 
 it('restores from the screen that says the library cannot be opened', async () => {
+  const backup = join(outside, 'unspoilt.sqlite')
+  app.answerNextDialog(backup)
+  await app.desktop.data.backupDatabase()
   await app.quit()
   writeFileSync(join(app.userData, 'varelith.sqlite'), 'This was a library once. '.repeat(400))
   await app.start()

@@ -268,6 +268,12 @@ describe.each<ReaderCase>([
       comments.map(({ content }) => content),
     )
 
+  async function begin(thought: string) {
+    await select(quote)
+    await press('a', 'Thought content')
+    await field().fill(thought)
+  }
+
   async function goAway() {
     await app.page.keyboard.press(keys.away)
     await expect.poll(place).not.toBe(start)
@@ -307,21 +313,21 @@ describe.each<ReaderCase>([
   })
 
   it('keeps a begun thought through presses elsewhere, other pages and the library', async () => {
-    await select(quote)
-    await press('a', 'Thought content')
-    await field().fill('Begun')
+    await begin('Begun')
     await app.page.locator('.reader-article').click({ position: { x: 300, y: 20 } })
     await goAway()
     await comeBack()
     await closeReader(app.page)
     await open()
     expect(await field().inputValue()).toBe('Begun')
+    await field().press('Escape')
+    await field().waitFor({ state: 'detached' })
   })
 
   it('keeps what is typed while the save waits, and adds it to the same note', async () => {
+    await begin('Begun')
     app.main.child.kill('SIGSTOP')
     try {
-      await field().press('End')
       await field().press('Enter')
       await app.page.keyboard.type(' and ended')
     } finally {
@@ -334,7 +340,9 @@ describe.each<ReaderCase>([
   })
 
   it('keeps an edit in a card that leaves with its page, without taking the keys when it is back', async () => {
-    await edit('Begun')
+    await begin('To be edited')
+    await field().press('Enter')
+    await edit('To be edited')
     await field().fill('Half a sentence')
     await app.page.locator('.reader-article').click({ position: { x: 300, y: 20 } })
     await goAway()
