@@ -59,6 +59,12 @@ const cardOf = (content: string) =>
 const relationsOf = (relation: string) =>
   JSON.stringify({ relations: [{ evidenceId: 'e1', relation, explanation: 'Because.' }] })
 
+/** With a model that notes may be sent to. */
+async function connectWithConsent() {
+  await app.desktop.readingMemory.confirmPrivacy()
+  await connectModelServer(app, server)
+}
+
 async function openTab(name: string) {
   await button('Reading memory').click()
   await app.page.getByRole('tab', { name }).click()
@@ -175,6 +181,7 @@ it('sends nothing before the consent, shows only cited claims, and hands one on 
 
 it('hides a judgment until it is answered, compares it, and keeps the review in its history', async () => {
   const due = app.page.getByRole('listitem', { name: 'Essay' }).getByRole('button')
+  await connectWithConsent()
   await openTab('Reconsideration')
   await due.click()
   await expect.poll(app.focusedName).toBe('Your current view')
@@ -213,7 +220,6 @@ it('hides a judgment until it is answered, compares it, and keeps the review in 
 
 const selections = {
   async article() {
-    await app.page.reload()
     await openItem(app.page, 'Essay')
     await app.page.getByText('Haste is our subject.').evaluate((p) => p.scrollIntoView({ block: 'center' }))
     await selectText(app.page.locator('.reader-article-body'), 'Haste')
@@ -239,6 +245,7 @@ const selections = {
 it.each(Object.entries(selections))(
   'relates a selection in the %s, and leads to the note',
   async (_, select) => {
+    await connectWithConsent()
     await select()
     await button('Find related').click()
     await cardOf('Haste harms less').waitFor()

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
+import { connectModelServer } from './support/models.ts'
 import { useApplication } from './support/use-application.ts'
 
 const app = useApplication()
@@ -52,6 +53,7 @@ it('holds back letters that clash until they differ', async () => {
 
 it('saves the profile and closes its dialog, without a picture that cannot be read', async () => {
   const { selectionActionShortcuts } = (await stored()).settings
+  await button('Shortcuts').click()
   await button(/^Set Copy shortcut/).click()
   await button('Open profile settings').click()
   await field('Nickname').press('ControlOrMeta+a')
@@ -96,9 +98,14 @@ it('leads from the companions to a provider, tells a wrong key, and keeps what w
 
   await button('Save').click()
   await app.page.getByText('Used', { exact: true }).waitFor()
+  await button('Assistants').click()
+  await field('Let June Hartley rest').waitFor()
+  await button('Settings').click()
+  await button('Open OpenRouter settings menu').waitFor()
 })
 
 it('lets a companion rest once a route serves it', async () => {
+  await connectModelServer(app, server)
   await button('Assistants').click()
   await field('Let June Hartley rest').click()
   await field('Ask June Hartley to join').waitFor()
@@ -106,11 +113,13 @@ it('lets a companion rest once a route serves it', async () => {
 })
 
 it('gives a copy the key, removes a key for good, and clears the route of a deleted provider', async () => {
+  const { id } = await connectModelServer(app, server, { name: 'Original', apiKey: 'sk-typed' })
   await button('Settings').click()
-  await openCardMenu('OpenRouter', 'Duplicate config')
+  await button('Models & routing').click()
+  await openCardMenu('Original', 'Duplicate config')
   await button('Save').click()
 
-  await openCardMenu('OpenRouter (Copy)', 'Edit')
+  await openCardMenu('Original (Copy)', 'Edit')
   await button('Show API Key').click()
   await expect.poll(() => field('API Key').inputValue()).toBe('sk-typed')
   await button('Remove saved key').click()
@@ -118,10 +127,11 @@ it('gives a copy the key, removes a key for good, and clears the route of a dele
   await field('API Key').fill('')
   await button('Save').click()
 
-  await openCardMenu('OpenRouter', /^Delete/)
+  await openCardMenu('Original', /^Delete/)
   await button('Delete provider').click()
-  await app.page.getByText('Choose provider').waitFor()
+  await app.page.getByText('Choose provider').first().waitFor()
   const { providers, settings } = await stored()
-  expect(providers).toMatchObject([{ name: 'OpenRouter (Copy)', hasApiKey: false }])
+  expect(providers.at(-1)).toMatchObject({ name: 'Original (Copy)', hasApiKey: false })
+  expect(providers.map((provider) => provider.id)).not.toContain(id)
   expect(settings.defaultProviderId).toBeUndefined()
 })

@@ -23,7 +23,6 @@ const { button } = app
 const tab = (name: string) => app.page.getByRole('tab', { name, exact: true })
 const sees = (text: string | RegExp) => app.page.getByText(text).first().waitFor()
 const figures = () => app.page.locator('.figure-cards dd').allInnerTexts()
-let articleId = ''
 const DAY_MS = 86_400_000
 
 beforeAll(async () => {
@@ -36,20 +35,24 @@ afterAll(async () => {
   await models.close()
 })
 
+/** A book with a thought of today. */
+async function importReadBook(title: string) {
+  const data = makeEpub({ title, chapters: [{ title: 'Harbour', body: '<p>The ferry left.</p>' }] })
+  const file = { data: data.slice().buffer, fileName: 'a.epub' }
+  const articleId = (await app.desktop.article.ebook.importFile(file)).article.id
+  const createdAt = new Date().toISOString()
+  const comments = [makeComment(`thought in ${title}`, { createdAt })]
+  const annotation = makeAnnotation(`note in ${title}`, { createdAt, updatedAt: createdAt, comments })
+  await app.desktop.article.saveAnnotation({ articleId, annotation })
+  return { articleId, annotationId: annotation.id, threadId: `thought in ${title}` }
+}
+
 it('starts with an empty map, and shows stamps and lines for what was read since', async () => {
   await button('Stats').click()
   await app.page.getByRole('img', { name: /read one article today/ }).waitFor()
   await sees('After you finish one article today')
 
-  const data = makeEpub({ chapters: [{ title: 'Harbour', body: '<p>The ferry left.</p>' }] }).slice().buffer
-  articleId = (await app.desktop.article.ebook.importFile({ data, fileName: 'a.epub' })).article.id
-  const createdAt = new Date().toISOString()
-  const annotation = makeAnnotation('note', {
-    createdAt,
-    updatedAt: createdAt,
-    comments: [makeComment('thought', { createdAt })],
-  })
-  await app.desktop.article.saveAnnotation({ articleId, annotation })
+  await importReadBook('Tides')
   await button('Refresh').click()
   await app.page.getByRole('img', { name: /0 distillations, 1 thought, 1 highlight$/ }).waitFor()
   await sees('1 stamp collected. Read 6 more days to light')
@@ -79,7 +82,8 @@ it('starts with an empty map, and shows stamps and lines for what was read since
 })
 
 it('lights seven days of reading one book, and follows the clock over midnight', async () => {
-  await app.page.keyboard.press('Escape')
+  await button('Stats').click()
+  const { articleId } = await importReadBook('Maps')
   for (let daysAgo = 6; daysAgo > 0; daysAgo--) {
     const updatedAt = new Date(Date.now() - daysAgo * DAY_MS).toISOString()
     const progress = {
@@ -102,10 +106,10 @@ it('lights seven days of reading one book, and follows the clock over midnight',
   await sees('Seven-day badge lit')
   app.main.child.send({ type: 'clock', aheadMs: 0 })
   await app.page.reload()
-  await button('Stats').click()
 })
 
 it('asks WeRead for the chosen period only when told to, and keeps the answers', async () => {
+  await button('Stats').click()
   await tab('WeRead').click()
   expect(await button('Next period').isDisabled()).toBe(true)
   await button('Query this month').click()
@@ -133,11 +137,13 @@ it('asks WeRead for the chosen period only when told to, and keeps the answers',
 })
 
 it('shows what an answer cost, in the usage and in the traces', async () => {
+  await button('Stats').click()
   await tab('Assistant usage').click()
   await sees('No assistant usage in the last 70 days.')
 
   const agentId = (await app.desktop.store.getState()).agents.find(({ enabled }) => enabled)?.id ?? ''
-  const channel = { kind: 'thread', annotationId: 'note', threadId: 'thought' } as const
+  const { articleId, ...thread } = await importReadBook('Letters')
+  const channel = { kind: 'thread', ...thread } as const
   models.queue({ toolCalls: [{ name: 'read_article', arguments: { fromBlockId: 'b1' } }] }, 'It left.')
   await app.desktop.assistant.deliver({ articleId, channel, agentId, triggerId: 'ask', instruction: 'Well?' })
   const { list } = app.desktop.diagnostics.assistantExecutions

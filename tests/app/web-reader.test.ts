@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { readerUi } from '#renderer/app/texts/en/reader-ui.ts'
 import {
   highlightOn,
@@ -51,13 +51,18 @@ const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror
 <div class="reader-floating-toolbar ui-dialog-overlay">Enter your PIN</div>
 <math><mpadded lspace="700px"><mtext>Beside the sheet</mtext></mpadded></math>`
 
+const quote = paragraphOpening(252)
+const places = [30, 200, 390]
+const notesOnEssay = () => places.map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`))
+
 const app = useApplication()
 storeArticles(app.userData, [
-  webArticle(
-    'Essay',
-    essay,
-    [30, 200, 390].map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`)),
-  ),
+  webArticle('Links', essay),
+  webArticle('Notes', essay, notesOnEssay()),
+  webArticle('Contents', essay),
+  webArticle('Search', essay),
+  webArticle('Thought', essay, notesOnEssay()),
+  webArticle('Changes', essay, [highlightOn(essay, quote, 'A first thought')]),
   webArticle(
     'Wrapped',
     `<div>${' '.repeat(60_000)}<h2>Preface</h2>${'<p>Words that fill a line or so.</p>'.repeat(1000)}<h2>Later</h2></div><p>The very end.</p>`,
@@ -76,12 +81,19 @@ const body = () => app.page.locator('.reader-article-body')
 const { button } = app
 const note = (thought: string) => app.page.locator('.reader-note', { hasText: thought })
 const topOf = async (quote: string) => (await locateText(body(), quote)).from.y
-const stored = async () => (await app.desktop.article.get('Essay'))?.annotations ?? []
+const storedNotes = async (id: string) => (await app.desktop.article.get(id))?.annotations ?? []
 
 /** In the window, and clear of the floating toolbar. */
 async function expectInView(quote: string) {
   const height = await app.page.evaluate(() => innerHeight)
   await expect.poll(() => topOf(quote)).toSatisfy((top: number) => top > 135 && top < height)
+  await settled(app.page)
+}
+
+/** In `essay`, below the end of the paragraph before it, so that no toolbar covers it. */
+async function showParagraph(n: number) {
+  const paragraph = body().locator('p').nth(n)
+  await paragraph.evaluate((element) => element.scrollIntoView())
   await settled(app.page)
 }
 
@@ -92,7 +104,13 @@ async function slide(name: string, key: string) {
   await settled(app.page)
 }
 
-beforeAll(() => showLibraryInEnglish(app))
+beforeAll(async () => {
+  await app.desktop.store.saveSettings({ libraryPageSize: 24 })
+  await showLibraryInEnglish(app)
+})
+beforeEach(async () => {
+  if (await app.page.locator('.reader-app').count()) await closeReader(app.page)
+})
 
 it('reads a Markdown file, which counts as read when it fits the window', async () => {
   const item = {
@@ -106,7 +124,6 @@ it('reads a Markdown file, which counts as read when it fits the window', async 
   await body().getByRole('heading', { name: 'High water' }).waitFor()
   const progress = async () => (await app.desktop.article.get(articles[0]?.id ?? ''))?.readingProgress
   await expect.poll(progress).toMatchObject({ kind: 'scroll', progress: 1 })
-  await closeReader(app.page)
 })
 
 it('does not count an article as read that only fits until its picture arrives', async () => {
@@ -137,7 +154,6 @@ it('lets a hostile article run nothing, fetch only what its own site’s pages s
     'mtext',
   )
   expect(app.links).toEqual([])
-  await closeReader(app.page)
 })
 
 it('scrolls a wide table by its bar without selecting, and to a word that is searched', async () => {
@@ -152,7 +168,6 @@ it('scrolls a wide table by its bar without selecting, and to a word that is sea
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('Needle')
   await expect.poll(async () => (await locateText(body(), 'Needle')).to.x).toBeLessThan(x + width)
-  await closeReader(app.page)
 })
 
 it('lays out little of a long text file, and still reaches, marks and keeps every place in it', async () => {
@@ -191,11 +206,10 @@ it('lays out little of a long text file, and still reaches, marks and keeps ever
   await openItem(app.page, 'Novel')
   await note('Near the end').waitFor()
   expect(Math.abs((await topOf(paragraphOpening(2701))) - top)).toBeLessThan(40)
-  await closeReader(app.page)
 })
 
 it('follows links inside the article and opens the others outside', async () => {
-  await openItem(app.page, 'Essay')
+  await openItem(app.page, 'Links')
   const address = app.page.url()
   await body().getByText('nothing').click()
   await body().getByText('another essay').click()
@@ -213,7 +227,6 @@ it('follows links inside the article and opens the others outside', async () => 
 })
 
 it('shows a long article from its head on, and then whole, in its first chapter and unread', async () => {
-  await closeReader(app.page)
   await openItem(app.page, 'Wrapped')
   await body().getByText('The very end.').waitFor()
   expect(await body().locator('[style]').count()).toBe(0)
@@ -222,11 +235,11 @@ it('shows a long article from its head on, and then whole, in its first chapter 
   await app.page.keyboard.press('Escape')
   await closeReader(app.page)
   expect((await app.desktop.article.get('Wrapped'))?.readingProgress ?? {}).not.toMatchObject({ progress: 1 })
-  await openItem(app.page, 'Essay')
 })
 
 it('walks from note to note', async () => {
-  for (const n of [30, 200, 390]) {
+  await openItem(app.page, 'Notes')
+  for (const n of places) {
     await button('Next highlight').click()
     await expectInView(paragraphOpening(n))
     await note(`On ${n}`).and(app.page.locator('.is-active')).waitFor()
@@ -236,6 +249,7 @@ it('walks from note to note', async () => {
 })
 
 it('follows the table of contents, which knows the chapter being read', async () => {
+  await openItem(app.page, 'Contents')
   await button('Toggle table of contents').click()
   await app.page.locator('.reader-toc-item', { hasText: 'Chapter 7' }).click()
   await expectInView('Chapter 7')
@@ -246,7 +260,8 @@ it('follows the table of contents, which knows the chapter being read', async ()
 
 it('finds words and marks them, does not go back to them with a new layout, and leads back to where it began', async () => {
   const scrollTop = () => app.page.locator('.reader-surface').evaluate((surface) => surface.scrollTop)
-  await settled(app.page)
+  await openItem(app.page, 'Search')
+  await showParagraph(120)
   const before = await scrollTop()
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('paragraph 251 OPENS')
@@ -265,15 +280,14 @@ it('finds words and marks them, does not go back to them with a new layout, and 
   await expect.poll(async () => Math.abs((await scrollTop()) - before)).toBeLessThan(2)
 })
 
-it('takes the composer along when its passage moves', async () => {
-  const paragraph = body().locator('p').nth(252)
-  await paragraph.evaluate((element) => element.scrollIntoView())
-  await settled(app.page)
-  await selectText(body(), paragraphOpening(252))
+it('keeps the composer and then the thought beside their passage, in every size and width, until it is deleted', async () => {
+  await openItem(app.page, 'Thought')
+  await showParagraph(252)
+  await selectText(body(), quote)
   await app.page.keyboard.press('a')
   await settled(app.page)
   const composer = app.page.locator('.reader-composer')
-  const gap = async () => ((await composer.boundingBox())?.y ?? 0) - (await topOf(paragraphOpening(252)))
+  const gap = async () => ((await composer.boundingBox())?.y ?? 0) - (await topOf(quote))
   const before = await gap()
   for (const height of ['4000px', '']) {
     await body()
@@ -284,11 +298,7 @@ it('takes the composer along when its passage moves', async () => {
     await expect.poll(gap).toBeCloseTo(before, -1)
   }
   await app.page.keyboard.press('Escape')
-})
 
-const quote = paragraphOpening(252)
-
-it('keeps a thought beside its highlight, and both in view, in every size and width', async () => {
   await selectText(body(), quote)
   await writeOnSelection(app.page, 'A first thought')
   const changes = [
@@ -306,9 +316,18 @@ it('keeps a thought beside its highlight, and both in view, in every size and wi
       Math.abs(((await note('A first thought').boundingBox())?.y ?? 0) - (await topOf(quote)))
     await expect.poll(distance).toBeLessThan(60)
   }
+
+  await note('A first thought').getByRole('button', { name: 'Open highlight actions' }).click()
+  await app.page.getByLabel('Delete highlight').click()
+  await button('Delete highlight').click()
+  await expect.poll(() => isHighlighted(body(), quote)).toBe(false)
+  expect(await storedNotes('Thought')).toHaveLength(3)
 })
 
 it('edits, recolours and finds all in its place after a restart in another language', async () => {
+  await app.resize(1000, 800)
+  await openItem(app.page, 'Changes')
+  await showParagraph(252)
   const actions = note('A first thought').getByRole('button', { name: 'Open highlight actions' })
   await actions.click()
   await app.page.getByLabel('Highlight color 3').click()
@@ -318,8 +337,8 @@ it('edits, recolours and finds all in its place after a restart in another langu
   await app.page.getByRole('textbox', { name: 'Thought content' }).fill('A second thought')
   await button('Save').click()
   await expect
-    .poll(async () => (await stored()).find(({ anchor }) => anchor.exact === quote))
-    .toMatchObject({ color: '#6fa48f', comments: [{ content: 'A second thought' }] })
+    .poll(() => storedNotes('Changes'))
+    .toMatchObject([{ color: '#6fa48f', comments: [{ content: 'A second thought' }] }])
 
   await app.desktop.store.saveSettings({ uiLanguage: 'ja' })
   await app.page.mouse.move(300, 400)
@@ -328,18 +347,8 @@ it('edits, recolours and finds all in its place after a restart in another langu
   const top = await topOf(quote)
   await app.restart()
   await app.resize(1000, 800)
-  await app.page.getByRole('button', { name: '記事を開く：Essay' }).click()
+  await app.page.getByRole('button', { name: '記事を開く：Changes' }).click()
   await note('A second thought').waitFor()
   await expect.poll(async () => Math.abs((await topOf(quote)) - top)).toBeLessThan(5)
   await expect.poll(() => isHighlighted(body(), quote)).toBe(true)
-})
-
-it('deletes a highlight after asking', async () => {
-  await showLibraryInEnglish(app)
-  await openItem(app.page, 'Essay')
-  await note('A second thought').getByRole('button', { name: 'Open highlight actions' }).click()
-  await app.page.getByLabel('Delete highlight').click()
-  await button('Delete highlight').click()
-  await expect.poll(() => isHighlighted(body(), quote)).toBe(false)
-  expect(await stored()).toHaveLength(3)
 })
