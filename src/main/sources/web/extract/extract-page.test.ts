@@ -71,6 +71,20 @@ test.each([
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
   ],
   [
+    `<ul role="tablist"><li role="tab">Ebb</li><li role="tab">Flood</li></ul><div><div role="tabpanel"><p>The water goes
+      out twice a day.</p></div><div role="tabpanel" hidden><p>The water comes in twice a day.</p></div></div>`,
+    '<p><strong>Ebb</strong></p><p>The water goes out twice a day.</p><p><strong>Flood</strong></p><p>The water comes in twice a day.</p>',
+  ],
+  [
+    `<ul class="nav nav-tabs"><li><a href="#a">Ebb</a></li><li><a href="#b">Flood</a></li></ul><div class="tab-content"><div
+      id="a" class="tab-pane"><pre>ebb()</pre></div><div id="b" class="tab-pane"><p>Nothing to see here.</p></div></div>`,
+    '<p><strong>Ebb</strong></p><pre><code>ebb()</code></pre><p><strong>Flood</strong></p><p>Nothing to see here.</p>',
+  ],
+  [
+    '<div class="contributions toc-section"><h2>Thanks</h2><p>Ann read the tide gauge every morning.</p></div>',
+    '<h2>Thanks</h2><p>Ann read the tide gauge every morning.</p>',
+  ],
+  [
     '<div><button aria-expanded="false">Menu</button><nav hidden><p>The water goes out twice a day.</p></nav></div>',
     '',
   ],
@@ -141,6 +155,10 @@ b</code></pre></table></div></div>`,
     `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
   ],
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
+  [
+    '<p><math><mfenced open="[" separators=";,"><mi>x</mi><mi>y</mi><mfenced open="|" close="|"><mi>z</mi></mfenced></mfenced></math></p>',
+    '<p><math><mrow><mo>[</mo><mi>x</mi><mo>;</mo><mi>y</mi><mo>,</mo><mrow><mo>|</mo><mi>z</mi><mo>|</mo></mrow><mo>)</mo></mrow></math></p>',
+  ],
   [
     `<h2 id="a">A<a href="#a">¶</a></h2><p>See <a href="${SITE}/2024/tides#a">A</a>.</p>`,
     '<h2 id="a">A</h2><p>See <a href="#a">A</a>.</p>',
@@ -264,6 +282,14 @@ test.each([
   ['About Tide_Table', '<title>About Tide_Table</title>'],
   ['东海港口_灯塔下的赏枫', '<title>东海港口_灯塔下的赏枫 - 港口网</title>'],
   ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
+  [
+    'Ebb Song',
+    '<title>The Quays – Ebb Song Lyrics | Harbour</title><h1>Ebb Song</h1><h2><a href="/the-quays">The Quays</a></h2>',
+  ],
+  [
+    'Ebb and flow',
+    '<title>Ebb and flow - Harbour Notes - Ann</title><h1>Harbour Notes</h1><h2><a href="?">Ebb and flow</a></h2>',
+  ],
 ])('finds the title %s in %s', (title, markup) => {
   expect(extract(markup + proseParagraphs(2)).facts.title).toBe(title)
 })
@@ -279,6 +305,33 @@ test('the address of one answer gives that answer, its author and an address of 
     byline: 'Sailor 8',
     canonicalUrl: `${SITE}/question/1/answer/8`,
   })
+})
+
+const replies = ['Bo', 'Cy', 'Di'].map(
+  (name, at) => `<li><div class="comment"><a href="/~${name}">${name}</a>
+    <div class="comment_text">${proseParagraphs(2, at + 2)}</div></div></li>`,
+)
+const question = `<h1>Why?</h1><a href="/~ann">Ann</a><div class="story_text">${proseParagraphs(1)}</div>`
+
+test.each([
+  [`${question}<ol>${replies.join('')}</ol>`, ['Ann', 'Bo', 'Cy', 'Di']],
+  [`${question}<h2>3 comments</h2><ol>${replies.join('')}</ol>`, []],
+])('answers belong to a short question, and comments to no article', (page, names) => {
+  const { contentHtml } = extract(page)
+  expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
+  expect(contentHtml).toContain('Passage 1.1')
+})
+
+test('references come without the buttons that look them up', () => {
+  const item = (links: string) => `<li>Lee, A. (1998). The tides of a small harbour. ${links}</li>`
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1>${proseParagraphs(9)}<h2>References</h2><ol>
+      ${item('<ul><li><a href="#">View Article</a></li><li><a href="https://s.example">Google Scholar</a></li></ul>')}
+      ${item('[<a href="https://s.example">Google Scholar</a>] [<a href="https://doi.org/1">CrossRef</a>]')}</ol></article>`,
+  )
+  expect(contentHtml.slice(contentHtml.indexOf('<ol>')).replace(/<[^>]*>/g, '')).toMatch(
+    /^\s*Lee[^[]*harbour\.\s*Lee[^[]*harbour\.\s*\[CrossRef\]\s*$/,
+  )
 })
 
 test('the author of a text may have taken its last picture', () => {

@@ -24,8 +24,9 @@ import { normalizeLatexml } from './latexml.ts'
 import { readLinkedData } from './linked-data.ts'
 import { removeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
-import { collectNotes } from './notes.ts'
+import { collectNotes, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
+import { labelTabs, openPanels, removeBareLabels } from './panels.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
@@ -78,6 +79,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeFormulas(page)
   if (part) page.body.replaceChildren(part.element)
   normalizePictures(page, isPrivate)
+  labelTabs(page.body)
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
   removeListMarks(page)
@@ -86,6 +88,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   revealNotes(page)
   removeAll(page.body, 'script')
   const recipe = collectRecipe(page, linkedData)
+  openPanels(page.body)
   removeUnseen(page.body)
   const shownText = textOf(page.body)
 
@@ -153,7 +156,9 @@ function cutOutArticle(
   )
   restoreRecipe(body, recipe)
   removeStandings(body)
+  removeBareLabels(body)
   restoreNotes(body)
+  removeCatalogLinks(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 
