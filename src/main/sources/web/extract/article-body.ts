@@ -30,7 +30,11 @@ const continuationName = /body|content|text|paywall|premium|more|rest/i
  * The element that holds a page's article. Where the page says which that is, all of it is kept: scoring
  * paragraphs, the way for every other page, loses galleries, short sections and text that is full of links.
  */
-export function findArticleBody(page: Document, titleHeading: Element | undefined): Element | null {
+export function findArticleBody(
+  page: Document,
+  titleHeading: Element | undefined,
+  declaredWords: number,
+): Element | null {
   let measure = measureElements(page.body)
   const lead = findLeadText(titleHeading, measure)
   if (titleHeading && lead && removeOtherArticles(titleHeading, lead)) measure = measureElements(page.body)
@@ -40,7 +44,14 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
-  return marked ? aroundMarked(marked, start, measure) : aroundScored(page, start, measure)
+  // The scorer takes the page apart.
+  const whole = page.importNode(wholeText(page.body, measure), true)
+  const found = marked ? aroundMarked(marked, start, measure) : aroundScored(page, start)
+  if (!found) return null
+  const isLost =
+    (losesText(found, whole, start) && (!marked || losesRunningText(found, whole))) ||
+    missesCount(found, whole, declaredWords)
+  return isLost ? withoutSurroundings(whole, measureElements(whole)) : found
 }
 
 /** The title, and the box of the first paragraphs after it. */
@@ -85,17 +96,12 @@ function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Me
   return hasOwnHeadline || measure(lead).prose >= measure(marked).prose * MIN_SHARE_OF_OWN_TEXT
 }
 
-/** What the scorer finds, as long as the text under the title is part of it, and little of the page is lost. */
-function aroundScored(page: Document, start: Start | undefined, measure: Measures): Element | null {
-  // The scorer takes the page apart.
-  const whole = page.importNode(wholeText(page.body, measure), true)
+/** What the scorer finds, as long as the text under the title is part of it. */
+function aroundScored(page: Document, start: Start | undefined): Element | null {
   const lead = start && page.importNode(start.lead, true)
   const firstWords = comparable(textOf(lead).slice(0, SAMPLE_LENGTH))
   const scored = scoredBody(page)
-  const found = scored && comparable(scored.textContent).includes(firstWords) ? scored : lead
-  return found && losesText(found, whole, start)
-    ? withoutSurroundings(whole, measureElements(whole))
-    : (found ?? null)
+  return scored && comparable(scored.textContent).includes(firstWords) ? scored : (lead ?? null)
 }
 
 function wholeText(box: Element, measure: Measures): Element {
@@ -114,6 +120,24 @@ function losesText(found: Element, whole: Element, start: Start | undefined): bo
   const title = start ? all.indexOf(comparable(textOf(start.titleHeading))) : 0
   const begin = all.indexOf(comparable(textOf(found)).slice(0, SAMPLE_LENGTH / 2))
   return kept < prose / 4 || (kept < prose * 0.85 && begin - Math.max(title, 0) > all.length / 5)
+}
+
+/** Beside a text that is marked as the article may stand any number of short ones. */
+function losesRunningText(found: Element, whole: Element): boolean {
+  const [measure, kept] = [measureElements(whole), comparable(textOf(found))]
+  return all(whole, boxes).some(
+    (box) =>
+      measure(box).prose > MIN_LOST_PROSE &&
+      isRunningText(box, measure) &&
+      !kept.includes(comparable(textOf(box)).slice(0, SAMPLE_LENGTH)),
+  )
+}
+
+/** Whether a page declares many more words than were found, and has about as many. */
+function missesCount(found: Element, whole: Element, declaredWords: number): boolean {
+  const countIn = (element: Element) => textOf(element).split(' ').length
+  const [kept, all] = [countIn(found), countIn(whole)]
+  return kept < declaredWords / 3 && all > declaredWords * 0.7 && all < declaredWords * 1.5
 }
 
 function joined([first, ...others]: [Element, ...Element[]]): Element {

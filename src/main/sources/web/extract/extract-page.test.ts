@@ -322,6 +322,24 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+test.each([
+  ['articleBody', 'promo', (text: string) => text],
+  ['wordCount', 'second', (text: string) => text.split(' ').length],
+])('the text that a page declares in its %s comes in, whatever its boxes are', (name, box, declare) => {
+  const rest = Array.from(
+    { length: 7 },
+    (_, at) => `<div><div>${proseParagraphs(1, at + 2)}</div></div>`,
+  ).join(' ')
+  const text = `${proseParagraphs(3)} ${rest}`.replace(/<[^>]*>/g, '')
+  const declared = JSON.stringify({ '@type': 'Article', [name]: declare(text) })
+  const { contentHtml } = extract(
+    `<script type="application/ld+json">${declared}</script><main><h1>Tides</h1>
+      <div class="entry-content">${proseParagraphs(3)}</div><div class="${box}">${rest}</div></main>`,
+  )
+  expect(contentHtml).toContain('Passage 1.3')
+  expect(contentHtml).toContain('Passage 8.1')
+})
+
 test('references come without the buttons that look them up', () => {
   const item = (links: string) => `<li>Lee, A. (1998). The tides of a small harbour. ${links}</li>`
   const { contentHtml } = extract(

@@ -15,6 +15,7 @@ import { TITLE_MARK } from './article-start.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
+import { collectDeclaredText, type DeclaredText } from './declared-text.ts'
 import { decodePage } from './decode-page.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
@@ -91,8 +92,9 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   openPanels(page.body)
   removeUnseen(page.body)
   const shownText = textOf(page.body)
+  const declared = collectDeclaredText(page, linkedData)
 
-  const article = cutOutArticle(page, facts, recipe)
+  const article = cutOutArticle(page, facts, recipe, declared)
   const html = writeArticleHtml(article.body, article.linkedIds)
   const text = oneLine(
     decodeHTML(
@@ -127,6 +129,7 @@ function cutOutArticle(
   page: Document,
   facts: PageFacts,
   recipe: RecipeList[],
+  declared: DeclaredText,
 ): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
@@ -145,7 +148,10 @@ function cutOutArticle(
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
   const opening = [...standfirst, ...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
-  const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
+  const found = findArticleBody(page, titleHeading, declared.wordCount) ?? page.createElement('div')
+  const lost = declared.lostBy(found)
+  if (lost) removeUnnamedFurniture(lost, undefined)
+  const body = lost ?? found
   const isOfRecipe = (part: Node) =>
     recipe.some(({ content }) => textOf(content).includes(textOf(part) || '\0'))
   trimEdges(
