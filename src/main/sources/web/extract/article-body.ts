@@ -23,6 +23,8 @@ const MAX_LINKED_SHARE_OF_SECTION = 0.3
 const MIN_SHARE_OF_OWN_TEXT = 0.75
 const SAMPLE_LENGTH = 80
 const MIN_LOST_PROSE = 1000
+/** More than a script leaves while it builds a page. */
+const MIN_TEXT_OF_PAGE = 200
 const boxes = 'div, section, article, main, center, form, td'
 const continuationName = /body|content|text|paywall|premium|more|rest/i
 
@@ -47,7 +49,8 @@ export function findArticleBody(
   // The scorer takes the page apart.
   const whole = page.importNode(wholeText(page.body, measure), true)
   const found = marked ? aroundMarked(marked, start, measure) : aroundScored(page, start)
-  if (!found) return null
+  if (!found || hidesInItems(found, whole))
+    return measureElements(whole)(whole).text > MIN_TEXT_OF_PAGE ? whole : found
   const isLost =
     (losesText(found, whole, start) && (!marked || losesRunningText(found, whole))) ||
     missesCount(found, whole, declaredWords)
@@ -105,8 +108,12 @@ function aroundScored(page: Document, start: Start | undefined): Element | null 
 }
 
 function wholeText(box: Element, measure: Measures): Element {
+  const { prose, text } = measure(box)
   const inner = childrenOf(box).find(
-    (child) => child.matches(boxes) && measure(child).prose > measure(box).prose * 0.95,
+    (child) =>
+      child.matches(boxes) &&
+      measure(child).prose > prose * 0.95 &&
+      (prose > SURE_WEIGHT || measure(child).text > text * 0.75),
   )
   return inner ? wholeText(inner, measure) : box
 }
@@ -131,6 +138,12 @@ function losesRunningText(found: Element, whole: Element): boolean {
       isRunningText(box, measure) &&
       !kept.includes(comparable(textOf(box)).slice(0, SAMPLE_LENGTH)),
   )
+}
+
+/** A list of changes, or a table of dates, has hardly a sentence, and yet it is what the page is for. */
+function hidesInItems(found: Element, whole: Element): boolean {
+  const { prose, text, linked } = measureElements(whole)(whole)
+  return prose < SURE_WEIGHT && linked < text * 0.2 && measureElements(found)(found).text < text / 4
 }
 
 /** Whether a page declares many more words than were found, and has about as many. */

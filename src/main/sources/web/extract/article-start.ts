@@ -49,13 +49,14 @@ export function removeTitle(article: Element, titles: string[], leadImageUrl: st
 
 /** Paths, menus and notices. The last picture may be the article's. */
 function removeAbove(title: Element, article: Element, leadImageUrl: string | undefined): void {
-  const picture = all(article, 'img').findLast(
-    (image) =>
-      follows(title, image) &&
-      (image.getAttribute('src') === leadImageUrl ||
-        (!image.matches('a img, .inline, [data-shown-width]') &&
-          !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''))),
-  )
+  const above = all(article, 'img').filter((image) => follows(title, image))
+  const picture =
+    above.find((image) => image.getAttribute('src') === leadImageUrl) ??
+    above.findLast(
+      (image) =>
+        !image.matches('a img, .inline, [data-shown-width]') &&
+        !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''),
+    )
   const figure = picture?.closest('figure')
   for (let at = title; at !== article && at.parentElement; at = at.parentElement)
     while (at.previousSibling) at.previousSibling.remove()

@@ -94,6 +94,10 @@ test.each([
   ],
   ['<p>„<q>Ebb</q>“, <q>flood</q></p>', '<p>„Ebb“, <q>flood</q></p>'],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
+  [
+    '<ol><p>The facts</p><li>a</li><li>b</li><p>The law</p><li>c</li></ol>',
+    '<p>The facts</p><ol><li>a</li><li>b</li></ol><p>The law</p><ol start="3"><li>c</li></ol>',
+  ],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
   [
@@ -104,7 +108,7 @@ test.each([
   ['<p>a<span class="sidenote">b</span> c</p>', '<p>a<small> (b)</small> c</p>'],
   [
     '<p>a<a id="r" href="#n">1</a></p><div><a id="n" href="#r">1</a><div><p>b</p></div></div>',
-    '<p>a<a id="r" href="#n">1</a></p><p><a id="n" href="#r">1</a> b</p>',
+    '<p>a<sup><a id="r" href="#n">1</a></sup></p><p><a id="n" href="#r">1</a> b</p>',
   ],
   ['<img src="http://192.168.1.1/reboot"><img src="http://localhost/a.png">', ''],
   [
@@ -338,6 +342,16 @@ test.each([
   )
   expect(contentHtml).toContain('Passage 1.3')
   expect(contentHtml).toContain('Passage 8.1')
+})
+
+test('a page of short items has them all', () => {
+  const releases = ['2.1', '2.0', '1.9', '1.8', '1.7'].map(
+    (name) =>
+      `<div class="release"><h2>${name}</h2><ul><li>Tables for the harbour of ${name}</li></ul></div>`,
+  )
+  const head = '<div class="head"><h1>Changelog</h1><p>All that is new in the tide tables.</p></div>'
+  const { contentHtml } = extract(`<main>${head}<div class="list">${releases.join('')}</div></main>`)
+  expect(contentHtml.match(/<li>/g)).toHaveLength(releases.length)
 })
 
 test('references come without the buttons that look them up', () => {

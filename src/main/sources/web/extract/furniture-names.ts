@@ -92,6 +92,7 @@ export const furnitureLine = new RegExp(
   `^(?:${[
     'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|广告|廣告|広告|スポンサーリンク',
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
+    '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     '(?:get|join|sign up|subscribe)\\b.{0,80}\\b(?:newsletters?|(?:delivered|straight) to your inbox|our email)\\b.{0,90}|thanks for signing up\\b.{0,60}|\\d+ (?:of|dari|von|de) \\d+ (?:pages|halaman|photos|images)',

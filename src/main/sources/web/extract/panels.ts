@@ -14,7 +14,9 @@ const LABEL_MARK = 'data-panel-label'
 export function openPanels(body: Element): void {
   const measure = measureElements(body)
   const isPanel = (element: Element | null): element is Element =>
-    element !== null && measure(element).prose > 0 && !element.closest(besideText)
+    element !== null &&
+    (measure(element).prose > 0 || element.matches('dl, table, :has(dl, table)')) &&
+    !element.closest(besideText)
   const controls = all(body, '[aria-expanded], [aria-controls], [class]:is(button, a[role=button])').filter(
     (control) => textOf(control) && isPanel(boxBelow(control)),
   )

@@ -119,9 +119,14 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (
       localName === 'aside' &&
       (isMostlyLinks(measure(element)) || prose === 0) &&
+      !element.querySelector('blockquote') &&
       !notesName.test(classOf(element))
     )
       return pictures === 0 || links > 0
+
+    // "Previous: …", "Next: …"
+    const items = element.matches('ul, ol') ? childrenOf(element) : []
+    if (items.length > 0 && items.every((item) => furnitureLine.test(textOf(item)))) return true
 
     const label = text < MAX_LABEL_WEIGHT * 2 ? textOf(element) : ''
     if (!pictures && !isHeading(element) && furnitureLine.test(label)) return true
