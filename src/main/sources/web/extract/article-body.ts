@@ -84,7 +84,10 @@ function shortBody(titleHeading: Element, measure: Measures): Element | undefine
     measure(element).prose > 0 && measure(element).linked < measure(element).text / 2
   const isAfterTitle = (element: Element) =>
     follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
-  const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isAfterTitle(one))
+  // The page says so, even if it consists of links.
+  const bodies = all(body, 'div, section, article').filter(
+    (one) => isMarkedAsBody(one) && measure(one).prose > 0 && follows(one, titleHeading),
+  )
   const articles = all(body, 'article').filter(isAfterTitle)
   if (bodies.length === 1) return bodies[0]
   if (own && measure(own).prose > 0) return own
@@ -242,7 +245,7 @@ function markedBody(
     .filter((one) =>
       marked.every((other) => one.contains(other) || other.contains(one) || !isSameArticle(one, other)),
     )
-    .findLast(holds(marked.length === 1 && titleHeading ? 0.25 : 0.6))
+    .findLast(holds(marked.length === 1 ? 0.25 : 0.6))
   const titled = titleHeading?.closest('article')
   return (
     whole ??
