@@ -354,6 +354,14 @@ test('a page of short items has them all', () => {
   expect(contentHtml.match(/<li>/g)).toHaveLength(releases.length)
 })
 
+test('a paper begins with its abstract, wherever that stands', () => {
+  const abstract = `<div class="meta-panel"><h2>Abstract</h2>${proseParagraphs(1)}</div>`
+  const { contentHtml } = extract(
+    `<title>Tides</title>${abstract}<div><a href="/a">Metrics</a></div><article><h2>Introduction</h2>${proseParagraphs(9, 2)}</article>`,
+  )
+  expect(contentHtml.match(/Passage [\d.]+\d/)?.[0]).toBe('Passage 1.1')
+})
+
 test('references come without the buttons that look them up', () => {
   const item = (links: string) => `<li>Lee, A. (1998). The tides of a small harbour. ${links}</li>`
   const { contentHtml } = extract(

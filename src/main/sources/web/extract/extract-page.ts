@@ -9,7 +9,13 @@ import { isChallengePage, isScriptPlaceholder, textWeight } from '#main/sources/
 import { cutText } from '#shared/cut-text.ts'
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
-import { collectOpening, collectShortText, findTitleHeading, trimEdges } from './article-edges.ts'
+import {
+  collectAbstract,
+  collectOpening,
+  collectShortText,
+  findTitleHeading,
+  trimEdges,
+} from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { TITLE_MARK } from './article-start.ts'
 import { normalizeBoxes } from './boxes.ts'
@@ -144,10 +150,16 @@ function cutOutArticle(
   titleHeading?.setAttribute(TITLE_MARK, '')
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
+  const abstract = collectAbstract(page, titleHeading)
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
-  const opening = [...standfirst, ...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
+  const opening = [
+    ...standfirst,
+    ...collectOpening(titleHeading, facts),
+    ...collectShortText(titleHeading),
+    ...abstract,
+  ]
   const found = findArticleBody(page, titleHeading, declared.wordCount) ?? page.createElement('div')
   const lost = declared.lostBy(found)
   if (lost) removeUnnamedFurniture(lost, undefined)
