@@ -23,6 +23,8 @@ const MAX_LINKED_SHARE_OF_SECTION = 0.3
 const MIN_SHARE_OF_OWN_TEXT = 0.75
 const SAMPLE_LENGTH = 80
 const MIN_LOST_PROSE = 1000
+/** More than a script leaves while it builds a page. */
+const MIN_TEXT_OF_PAGE = 200
 const boxes = 'div, section, article, main, center, form, td'
 const continuationName = /body|content|text|paywall|premium|more|rest/i
 
@@ -30,7 +32,11 @@ const continuationName = /body|content|text|paywall|premium|more|rest/i
  * The element that holds a page's article. Where the page says which that is, all of it is kept: scoring
  * paragraphs, the way for every other page, loses galleries, short sections and text that is full of links.
  */
-export function findArticleBody(page: Document, titleHeading: Element | undefined): Element | null {
+export function findArticleBody(
+  page: Document,
+  titleHeading: Element | undefined,
+  declaredWords: number,
+): Element | null {
   let measure = measureElements(page.body)
   const lead = findLeadText(titleHeading, measure)
   if (titleHeading && lead && removeOtherArticles(titleHeading, lead)) measure = measureElements(page.body)
@@ -40,7 +46,15 @@ export function findArticleBody(page: Document, titleHeading: Element | undefine
     markedBody(page.body, titleHeading, measure) ??
     (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
-  return marked ? aroundMarked(marked, start, measure) : aroundScored(page, start, measure)
+  // The scorer takes the page apart.
+  const whole = page.importNode(wholeText(page.body, measure), true)
+  const found = marked ? aroundMarked(marked, start, measure) : aroundScored(page, start)
+  if (!found || hidesInItems(found, whole))
+    return measureElements(whole)(whole).text > MIN_TEXT_OF_PAGE ? whole : found
+  const isLost =
+    (losesText(found, whole, start) && (!marked || losesRunningText(found, whole))) ||
+    missesCount(found, whole, declaredWords)
+  return isLost ? withoutSurroundings(whole, measureElements(whole)) : found
 }
 
 /** The title, and the box of the first paragraphs after it. */
@@ -70,7 +84,10 @@ function shortBody(titleHeading: Element, measure: Measures): Element | undefine
     measure(element).prose > 0 && measure(element).linked < measure(element).text / 2
   const isAfterTitle = (element: Element) =>
     follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
-  const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isAfterTitle(one))
+  // The page says so, even if it consists of links.
+  const bodies = all(body, 'div, section, article').filter(
+    (one) => isMarkedAsBody(one) && measure(one).prose > 0 && follows(one, titleHeading),
+  )
   const articles = all(body, 'article').filter(isAfterTitle)
   if (bodies.length === 1) return bodies[0]
   if (own && measure(own).prose > 0) return own
@@ -85,22 +102,21 @@ function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Me
   return hasOwnHeadline || measure(lead).prose >= measure(marked).prose * MIN_SHARE_OF_OWN_TEXT
 }
 
-/** What the scorer finds, as long as the text under the title is part of it, and little of the page is lost. */
-function aroundScored(page: Document, start: Start | undefined, measure: Measures): Element | null {
-  // The scorer takes the page apart.
-  const whole = page.importNode(wholeText(page.body, measure), true)
+/** What the scorer finds, as long as the text under the title is part of it. */
+function aroundScored(page: Document, start: Start | undefined): Element | null {
   const lead = start && page.importNode(start.lead, true)
   const firstWords = comparable(textOf(lead).slice(0, SAMPLE_LENGTH))
   const scored = scoredBody(page)
-  const found = scored && comparable(scored.textContent).includes(firstWords) ? scored : lead
-  return found && losesText(found, whole, start)
-    ? withoutSurroundings(whole, measureElements(whole))
-    : (found ?? null)
+  return scored && comparable(scored.textContent).includes(firstWords) ? scored : (lead ?? null)
 }
 
 function wholeText(box: Element, measure: Measures): Element {
+  const { prose, text } = measure(box)
   const inner = childrenOf(box).find(
-    (child) => child.matches(boxes) && measure(child).prose > measure(box).prose * 0.95,
+    (child) =>
+      child.matches(boxes) &&
+      measure(child).prose > prose * 0.95 &&
+      (prose > SURE_WEIGHT || measure(child).text > text * 0.75),
   )
   return inner ? wholeText(inner, measure) : box
 }
@@ -114,6 +130,30 @@ function losesText(found: Element, whole: Element, start: Start | undefined): bo
   const title = start ? all.indexOf(comparable(textOf(start.titleHeading))) : 0
   const begin = all.indexOf(comparable(textOf(found)).slice(0, SAMPLE_LENGTH / 2))
   return kept < prose / 4 || (kept < prose * 0.85 && begin - Math.max(title, 0) > all.length / 5)
+}
+
+/** Beside a text that is marked as the article may stand any number of short ones. */
+function losesRunningText(found: Element, whole: Element): boolean {
+  const [measure, kept] = [measureElements(whole), comparable(textOf(found))]
+  return all(whole, boxes).some(
+    (box) =>
+      measure(box).prose > MIN_LOST_PROSE &&
+      isRunningText(box, measure) &&
+      !kept.includes(comparable(textOf(box)).slice(0, SAMPLE_LENGTH)),
+  )
+}
+
+/** A list of changes, or a table of dates, has hardly a sentence, and yet it is what the page is for. */
+function hidesInItems(found: Element, whole: Element): boolean {
+  const { prose, text, linked } = measureElements(whole)(whole)
+  return prose < SURE_WEIGHT && linked < text * 0.2 && measureElements(found)(found).text < text / 4
+}
+
+/** Whether a page declares many more words than were found, and has about as many. */
+function missesCount(found: Element, whole: Element, declaredWords: number): boolean {
+  const countIn = (element: Element) => textOf(element).split(' ').length
+  const [kept, all] = [countIn(found), countIn(whole)]
+  return kept < declaredWords / 3 && all > declaredWords * 0.7 && all < declaredWords * 1.5
 }
 
 function joined([first, ...others]: [Element, ...Element[]]): Element {
@@ -205,7 +245,7 @@ function markedBody(
     .filter((one) =>
       marked.every((other) => one.contains(other) || other.contains(one) || !isSameArticle(one, other)),
     )
-    .findLast(holds(marked.length === 1 && titleHeading ? 0.25 : 0.6))
+    .findLast(holds(marked.length === 1 ? 0.25 : 0.6))
   const titled = titleHeading?.closest('article')
   return (
     whole ??

@@ -1,12 +1,24 @@
 import { isElement, isText } from '#core/page/nodes.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
-import { all, childrenOf, classOf, comparable, follows, isBlock, isHeading, rename, textOf } from './dom.ts'
+import {
+  all,
+  childrenOf,
+  classOf,
+  comparable,
+  follows,
+  HEADINGS,
+  isBlock,
+  isHeading,
+  rename,
+  textOf,
+} from './dom.ts'
 import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
 import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
 
+const abstractHeading = /^(?:abstract|zusammenfassung|résumé|resumen|摘要|要旨|초록)[:.]?$/i
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
@@ -67,6 +79,15 @@ export function collectOpening(
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
   }
   return opening.slice(0, 2).map((found) => found.cloneNode(true))
+}
+
+/** A copy of a paper's abstract, which may stand far from its first section. */
+export function collectAbstract(page: Document, titleHeading: Element | undefined): Node[] {
+  const heading = all(page, HEADINGS).find(
+    (one) => abstractHeading.test(textOf(one)) && (!titleHeading || follows(one, titleHeading)),
+  )
+  const text = heading?.nextElementSibling
+  return text && measureElements(text)(text).prose > MAX_META_WEIGHT ? [text.cloneNode(true)] : []
 }
 
 /** Copies of the paragraph or two that share a box with the title: a short text would lose to any longer one. */

@@ -142,9 +142,9 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     return anchorFor(element) + (isStyledBold(element) ? `<strong>${content}</strong>` : content)
   }
 
-  return paragraphs(contentOf(article)).replace(/(?:<hr>|<h\d[^<>]*>[^<]*<\/h\d>){1,9}$/, (end, at) =>
-    at > 0 ? '' : end,
-  )
+  return paragraphs(contentOf(article))
+    .replace(/^(?:<hr>){1,9}|(?<=<hr>)(?:<hr>){1,9}/g, '')
+    .replace(/(?:<hr>|<h\d[^<>]*>[^<]*<\/h\d>){1,9}$/, (end, at) => (at > 0 ? '' : end))
 }
 
 /** Two line breaks in a row are how many pages end a paragraph. */

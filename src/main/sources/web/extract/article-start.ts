@@ -49,13 +49,14 @@ export function removeTitle(article: Element, titles: string[], leadImageUrl: st
 
 /** Paths, menus and notices. The last picture may be the article's. */
 function removeAbove(title: Element, article: Element, leadImageUrl: string | undefined): void {
-  const picture = all(article, 'img').findLast(
-    (image) =>
-      follows(title, image) &&
-      (image.getAttribute('src') === leadImageUrl ||
-        (!image.matches('a img, .inline, [data-shown-width]') &&
-          !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''))),
-  )
+  const above = all(article, 'img').filter((image) => follows(title, image))
+  const picture =
+    above.find((image) => image.getAttribute('src') === leadImageUrl) ??
+    above.findLast(
+      (image) =>
+        !image.matches('a img, .inline, [data-shown-width]') &&
+        !/\b(?:logo|avatar)\b/i.test(image.getAttribute('alt') ?? ''),
+    )
   const figure = picture?.closest('figure')
   for (let at = title; at !== article && at.parentElement; at = at.parentElement)
     while (at.previousSibling) at.previousSibling.remove()
@@ -94,6 +95,12 @@ export function removeDetails(article: Element, author: string | undefined): voi
     return (isShort && isOnDay) || isName || (linked === text && !element.matches(structures))
   }
 
+  /** A list of few words is text as well, unless it is one of links. */
+  const hasBegun = (element: Element) => {
+    const { prose, text, linked } = measure(element)
+    return prose > 0 || (element.matches('ul, ol') && linked < text / 2)
+  }
+
   /** Whether the text has begun. */
   function trim(parent: Element): boolean {
     for (const child of childrenOf(parent).filter(standsAlone)) {
@@ -101,7 +108,7 @@ export function removeDetails(article: Element, author: string | undefined): voi
       else if (child.matches('figure, [class*=caption i]')) continue
       else if (!child.matches(structures) && all(child, '*').some(isBlock)) {
         if (trim(child)) return true
-      } else if (measure(child).prose > 0 && ++paragraphs >= PARAGRAPHS_OF_START) return true
+      } else if (hasBegun(child) && ++paragraphs >= PARAGRAPHS_OF_START) return true
     }
     return false
   }

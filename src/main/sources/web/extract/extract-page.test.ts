@@ -71,6 +71,20 @@ test.each([
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
   ],
   [
+    `<ul role="tablist"><li role="tab">Ebb</li><li role="tab">Flood</li></ul><div><div role="tabpanel"><p>The water goes
+      out twice a day.</p></div><div role="tabpanel" hidden><p>The water comes in twice a day.</p></div></div>`,
+    '<p><strong>Ebb</strong></p><p>The water goes out twice a day.</p><p><strong>Flood</strong></p><p>The water comes in twice a day.</p>',
+  ],
+  [
+    `<ul class="nav nav-tabs"><li><a href="#a">Ebb</a></li><li><a href="#b">Flood</a></li></ul><div class="tab-content"><div
+      id="a" class="tab-pane"><pre>ebb()</pre></div><div id="b" class="tab-pane"><p>Nothing to see here.</p></div></div>`,
+    '<p><strong>Ebb</strong></p><pre><code>ebb()</code></pre><p><strong>Flood</strong></p><p>Nothing to see here.</p>',
+  ],
+  [
+    '<div class="contributions toc-section"><h2>Thanks</h2><p>Ann read the tide gauge every morning.</p></div>',
+    '<h2>Thanks</h2><p>Ann read the tide gauge every morning.</p>',
+  ],
+  [
     '<div><button aria-expanded="false">Menu</button><nav hidden><p>The water goes out twice a day.</p></nav></div>',
     '',
   ],
@@ -80,6 +94,10 @@ test.each([
   ],
   ['<p>„<q>Ebb</q>“, <q>flood</q></p>', '<p>„Ebb“, <q>flood</q></p>'],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
+  [
+    '<ol><p>The facts</p><li>a</li><li>b</li><p>The law</p><li>c</li></ol>',
+    '<p>The facts</p><ol><li>a</li><li>b</li></ol><p>The law</p><ol start="3"><li>c</li></ol>',
+  ],
   ['<figure><iframe src="/player"></iframe><figcaption>Watch</figcaption></figure>', ''],
   ['<div><h2>Usage</h2><pre class="lang-js">a</pre></div>', `<h2>Usage</h2>${code('a')}`],
   [
@@ -90,7 +108,7 @@ test.each([
   ['<p>a<span class="sidenote">b</span> c</p>', '<p>a<small> (b)</small> c</p>'],
   [
     '<p>a<a id="r" href="#n">1</a></p><div><a id="n" href="#r">1</a><div><p>b</p></div></div>',
-    '<p>a<a id="r" href="#n">1</a></p><p><a id="n" href="#r">1</a> b</p>',
+    '<p>a<sup><a id="r" href="#n">1</a></sup></p><p><a id="n" href="#r">1</a> b</p>',
   ],
   ['<img src="http://192.168.1.1/reboot"><img src="http://localhost/a.png">', ''],
   [
@@ -141,6 +159,10 @@ b</code></pre></table></div></div>`,
     `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
   ],
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
+  [
+    '<p><math><mfenced open="[" separators=";,"><mi>x</mi><mi>y</mi><mfenced open="|" close="|"><mi>z</mi></mfenced></mfenced></math></p>',
+    '<p><math><mrow><mo>[</mo><mi>x</mi><mo>;</mo><mi>y</mi><mo>,</mo><mrow><mo>|</mo><mi>z</mi><mo>|</mo></mrow><mo>)</mo></mrow></math></p>',
+  ],
   [
     `<h2 id="a">A<a href="#a">¶</a></h2><p>See <a href="${SITE}/2024/tides#a">A</a>.</p>`,
     '<h2 id="a">A</h2><p>See <a href="#a">A</a>.</p>',
@@ -264,6 +286,14 @@ test.each([
   ['About Tide_Table', '<title>About Tide_Table</title>'],
   ['东海港口_灯塔下的赏枫', '<title>东海港口_灯塔下的赏枫 - 港口网</title>'],
   ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
+  [
+    'Ebb Song',
+    '<title>The Quays – Ebb Song Lyrics | Harbour</title><h1>Ebb Song</h1><h2><a href="/the-quays">The Quays</a></h2>',
+  ],
+  [
+    'Ebb and flow',
+    '<title>Ebb and flow - Harbour Notes - Ann</title><h1>Harbour Notes</h1><h2><a href="?">Ebb and flow</a></h2>',
+  ],
 ])('finds the title %s in %s', (title, markup) => {
   expect(extract(markup + proseParagraphs(2)).facts.title).toBe(title)
 })
@@ -279,6 +309,69 @@ test('the address of one answer gives that answer, its author and an address of 
     byline: 'Sailor 8',
     canonicalUrl: `${SITE}/question/1/answer/8`,
   })
+})
+
+const replies = ['Bo', 'Cy', 'Di'].map(
+  (name, at) => `<li><div class="comment"><a href="/~${name}">${name}</a>
+    <div class="comment_text">${proseParagraphs(2, at + 2)}</div></div></li>`,
+)
+const question = `<h1>Why?</h1><a href="/~ann">Ann</a><div class="story_text">${proseParagraphs(1)}</div>`
+
+test.each([
+  [`${question}<ol>${replies.join('')}</ol>`, ['Ann', 'Bo', 'Cy', 'Di']],
+  [`${question}<h2>3 comments</h2><ol>${replies.join('')}</ol>`, []],
+])('answers belong to a short question, and comments to no article', (page, names) => {
+  const { contentHtml } = extract(page)
+  expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
+  expect(contentHtml).toContain('Passage 1.1')
+})
+
+test.each([
+  ['articleBody', 'promo', (text: string) => text],
+  ['wordCount', 'second', (text: string) => text.split(' ').length],
+])('the text that a page declares in its %s comes in, whatever its boxes are', (name, box, declare) => {
+  const rest = Array.from(
+    { length: 7 },
+    (_, at) => `<div><div>${proseParagraphs(1, at + 2)}</div></div>`,
+  ).join(' ')
+  const text = `${proseParagraphs(3)} ${rest}`.replace(/<[^>]*>/g, '')
+  const declared = JSON.stringify({ '@type': 'Article', [name]: declare(text) })
+  const { contentHtml } = extract(
+    `<script type="application/ld+json">${declared}</script><main><h1>Tides</h1>
+      <div class="entry-content">${proseParagraphs(3)}</div><div class="${box}">${rest}</div></main>`,
+  )
+  expect(contentHtml).toContain('Passage 1.3')
+  expect(contentHtml).toContain('Passage 8.1')
+})
+
+test('a page of short items has them all', () => {
+  const releases = ['2.1', '2.0', '1.9', '1.8', '1.7'].map(
+    (name) =>
+      `<div class="release"><h2>${name}</h2><ul><li>Tables for the harbour of ${name}</li></ul></div>`,
+  )
+  const head = '<div class="head"><h1>Changelog</h1><p>All that is new in the tide tables.</p></div>'
+  const { contentHtml } = extract(`<main>${head}<div class="list">${releases.join('')}</div></main>`)
+  expect(contentHtml.match(/<li>/g)).toHaveLength(releases.length)
+})
+
+test('a paper begins with its abstract, wherever that stands', () => {
+  const abstract = `<div class="meta-panel"><h2>Abstract</h2>${proseParagraphs(1)}</div>`
+  const { contentHtml } = extract(
+    `<title>Tides</title>${abstract}<div><a href="/a">Metrics</a></div><article><h2>Introduction</h2>${proseParagraphs(9, 2)}</article>`,
+  )
+  expect(contentHtml.match(/Passage [\d.]+\d/)?.[0]).toBe('Passage 1.1')
+})
+
+test('references come without the buttons that look them up', () => {
+  const item = (links: string) => `<li>Lee, A. (1998). The tides of a small harbour. ${links}</li>`
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1>${proseParagraphs(9)}<h2>References</h2><ol>
+      ${item('<ul><li><a href="#">View Article</a></li><li><a href="https://s.example">Google Scholar</a></li></ul>')}
+      ${item('[<a href="https://s.example">Google Scholar</a>] [<a href="https://doi.org/1">CrossRef</a>]')}</ol></article>`,
+  )
+  expect(contentHtml.slice(contentHtml.indexOf('<ol>')).replace(/<[^>]*>/g, '')).toMatch(
+    /^\s*Lee[^[]*harbour\.\s*Lee[^[]*harbour\.\s*\[CrossRef\]\s*$/,
+  )
 })
 
 test('the author of a text may have taken its last picture', () => {

@@ -9,12 +9,19 @@ import { isChallengePage, isScriptPlaceholder, textWeight } from '#main/sources/
 import { cutText } from '#shared/cut-text.ts'
 import { findAddressedPart } from './addressed-part.ts'
 import { findArticleBody } from './article-body.ts'
-import { collectOpening, collectShortText, findTitleHeading, trimEdges } from './article-edges.ts'
+import {
+  collectAbstract,
+  collectOpening,
+  collectShortText,
+  findTitleHeading,
+  trimEdges,
+} from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { TITLE_MARK } from './article-start.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
+import { collectDeclaredText, type DeclaredText } from './declared-text.ts'
 import { decodePage } from './decode-page.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
@@ -24,8 +31,9 @@ import { normalizeLatexml } from './latexml.ts'
 import { readLinkedData } from './linked-data.ts'
 import { removeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
-import { collectNotes } from './notes.ts'
+import { collectNotes, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
+import { labelTabs, openPanels, removeBareLabels } from './panels.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
@@ -78,6 +86,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeFormulas(page)
   if (part) page.body.replaceChildren(part.element)
   normalizePictures(page, isPrivate)
+  labelTabs(page.body)
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
   removeListMarks(page)
@@ -86,10 +95,12 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   revealNotes(page)
   removeAll(page.body, 'script')
   const recipe = collectRecipe(page, linkedData)
+  openPanels(page.body)
   removeUnseen(page.body)
   const shownText = textOf(page.body)
+  const declared = collectDeclaredText(page, linkedData)
 
-  const article = cutOutArticle(page, facts, recipe)
+  const article = cutOutArticle(page, facts, recipe, declared)
   const html = writeArticleHtml(article.body, article.linkedIds)
   const text = oneLine(
     decodeHTML(
@@ -124,6 +135,7 @@ function cutOutArticle(
   page: Document,
   facts: PageFacts,
   recipe: RecipeList[],
+  declared: DeclaredText,
 ): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = findTitleHeading(page, facts.title)
@@ -138,11 +150,20 @@ function cutOutArticle(
   titleHeading?.setAttribute(TITLE_MARK, '')
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
+  const abstract = collectAbstract(page, titleHeading)
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
-  const opening = [...standfirst, ...collectOpening(titleHeading, facts), ...collectShortText(titleHeading)]
-  const body = findArticleBody(page, titleHeading) ?? page.createElement('div')
+  const opening = [
+    ...standfirst,
+    ...collectOpening(titleHeading, facts),
+    ...collectShortText(titleHeading),
+    ...abstract,
+  ]
+  const found = findArticleBody(page, titleHeading, declared.wordCount) ?? page.createElement('div')
+  const lost = declared.lostBy(found)
+  if (lost) removeUnnamedFurniture(lost, undefined)
+  const body = lost ?? found
   const isOfRecipe = (part: Node) =>
     recipe.some(({ content }) => textOf(content).includes(textOf(part) || '\0'))
   trimEdges(
@@ -153,7 +174,9 @@ function cutOutArticle(
   )
   restoreRecipe(body, recipe)
   removeStandings(body)
+  removeBareLabels(body)
   restoreNotes(body)
+  removeCatalogLinks(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

@@ -1,6 +1,6 @@
 import temml from 'temml'
 import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
-import { all, removeAll } from './dom.ts'
+import { all, childrenOf, removeAll } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
@@ -28,6 +28,28 @@ export function normalizeFormulas(page: Document): void {
   typesetDelimitedTex(page)
   // The source of a formula would be part of the article's text, unseen.
   for (const math of all(page, 'math')) removeAll(math, 'annotation, annotation-xml')
+  for (const fenced of all(page, 'mfenced')) writeFences(fenced)
+}
+
+/** Browsers no longer draw the brackets and commas that this element stands for. */
+function writeFences(fenced: Element): void {
+  const { ownerDocument: page } = fenced
+  const operator = (sign: string) => {
+    const element = page.createElement('mo')
+    element.textContent = sign
+    return sign ? [element] : []
+  }
+  const signs = (fenced.getAttribute('separators') ?? ',').match(/\S/gu) ?? []
+  const row = page.createElement('mrow')
+  const parts = childrenOf(fenced).flatMap((part, at) =>
+    at === 0 ? [part] : [...operator(signs[at - 1] ?? signs.at(-1) ?? ''), part],
+  )
+  row.append(
+    ...operator(fenced.getAttribute('open') ?? '('),
+    ...parts,
+    ...operator(fenced.getAttribute('close') ?? ')'),
+  )
+  fenced.replaceWith(row)
 }
 
 function parseMath(page: Document, markup: string): Element | null {

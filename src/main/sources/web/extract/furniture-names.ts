@@ -16,9 +16,12 @@ export const furnitureName = wordsOf(`
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
-  toc table-of-contents editsection edit-?(?:link|page|this) headerlink
+  editsection edit-?(?:link|page|this) headerlink
   (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body) tts font-?(?:size|resizer)
   (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
+
+/** What has text of its own is only listed there. */
+export const contentsName = wordsOf('toc table-of-contents')
 
 /** Furniture that has sentences of its own. */
 export const wordyName = wordsOf(`
@@ -62,16 +65,22 @@ export const furnitureHeading = new RegExp(
     '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.?s.? (?:picks?|recommendations?)|top (?:stories|news)|what to read next|keep reading\\b.{0,40}',
     '(?:from )?around the web|(?:sponsored|promoted) (?:stories|links)',
     'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
-    '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜你喜欢|延伸[阅閱][读讀]',
+    '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜[你您]喜[欢歡]|[你您]可能[还還也]?(?:喜[欢歡]|想看|感[兴興]趣)|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사',
-    '(?:à )?lire aussi|sur le même sujet|(?:mehr|weitere) (?:zum thema|themen)|lesen sie auch(?: die folgenden \\p{L}+)?|auch interessant|ähnliche (?:artikel|beiträge|themen)',
+    '(?:à )?lire aussi|sur le même sujet|plus (?:de recettes|d.articles)|(?:vous aimerez aussi|ces contenus devraient vous int[ée]resser)|(?:mehr|weitere) (?:zum thema|themen)|lesen sie auch(?: die folgenden \\p{L}+)?|auch interessant|ähnliche (?:artikel|beiträge|themen)',
     '(?:artículos|noticias) relacionad[oa]s|te puede interesar|leia também|читайте также',
   ].join('|')})\\s*(?:[:：]|$)`,
   'i',
 )
 
-export const commentsHeading =
-  /^(?:(?:\d+ |reader |all )?(?:comments|responses|replies)|(?:网友|读者|全部|最新|热门|精选)?(?:评论|留言)区?)[\s\d()（）条]*$/i
+const commentsWord = anyOf(`
+  comments? responses replies commentaires? kommentare? comentarios comentários commenti reacties комментари[ий]
+  (?:网友|读者|全部|最新|热门|精选)?(?:评论|留言)区? コメント 댓글`)
+
+export const commentsHeading = new RegExp(
+  `^(?:(?:\\d+ |reader |all )?(?:${commentsWord}))[\\s\\d()（）条]*$`,
+  'i',
+)
 
 export const replyLabel = /^(?:reply|回[复覆])$/i
 
@@ -83,6 +92,7 @@ export const furnitureLine = new RegExp(
   `^(?:${[
     'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|广告|廣告|広告|スポンサーリンク',
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
+    '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     '(?:get|join|sign up|subscribe)\\b.{0,80}\\b(?:newsletters?|(?:delivered|straight) to your inbox|our email)\\b.{0,90}|thanks for signing up\\b.{0,60}|\\d+ (?:of|dari|von|de) \\d+ (?:pages|halaman|photos|images)',

@@ -14,6 +14,7 @@ import {
 import {
   bodyName,
   commentsName,
+  contentsName,
   describingClass,
   furnitureName,
   noticeName,
@@ -180,9 +181,15 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
   })
 }
 
+/** Some have this role for all that the tabs open. */
+const holdsPanels = (element: Element, measure: Measures) =>
+  element.getAttribute('role') === 'tablist' && measure(element).prose > measure(element).text / 2
+
 const isFurnitureByKind = (element: Element, measure: Measures) =>
   element.localName === 'nav' ||
-  (furnitureRoles.has(element.getAttribute('role') ?? '') && !isLongWriting(element, measure)) ||
+  (furnitureRoles.has(element.getAttribute('role') ?? '') &&
+    !isLongWriting(element, measure) &&
+    !holdsPanels(element, measure)) ||
   (element.localName === 'footer' &&
     !notesName.test(namesOf(element, true)) &&
     !element.closest('blockquote, figure'))
@@ -190,9 +197,11 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
   if (isFurnitureByKind(element, measure)) return true
   const { localName } = element
-  const { prose, text, pictures } = measure(element)
+  const { prose, text, linked, pictures } = measure(element)
   if (localName === 'footer' || notesName.test(names)) return false
-  if (!furnitureName.test(names)) return false
+  const hasSections = prose > 0 && linked < text / 3 && element.querySelector(`p, ${HEADINGS}`)
+  const isContents = contentsName.test(names) && !hasSections
+  if (!isContents && !furnitureName.test(names)) return false
   if (names.includes('embed') && element.querySelector('blockquote')) return false
   // A picture that opens larger on a click.
   if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false

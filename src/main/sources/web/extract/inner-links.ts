@@ -105,6 +105,17 @@ export function settleInnerLinks(
     article.append(article.ownerDocument.createElement('hr'), list)
   }
 
+  // Style sheets raise the numbers that are not raised in the text.
+  for (const link of all(article, 'a[href^="#"]')) {
+    const before = link.previousSibling
+    const isInText = before?.nodeName === '#text' && /\p{L}[.,;:!?"”’»)]{0,3}$/u.test(before.nodeValue ?? '')
+    if (!isInText || !/^\d{1,3}$/.test(textOf(link)) || link.closest('sup, pre') || link.querySelector('sup'))
+      continue
+    const raised = article.ownerDocument.createElement('sup')
+    link.replaceWith(raised)
+    raised.append(link)
+  }
+
   const present = presentIds()
   for (const link of all(article, 'a[href^="#"]')) {
     if (!present.has(targetIdOf(link) ?? ''))

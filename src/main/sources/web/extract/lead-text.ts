@@ -6,6 +6,8 @@ const MIN_PARAGRAPHS = 3
 const MIN_PROSE = 300
 /** Of a text whose paragraphs are only lines in one box. */
 const MIN_UNDIVIDED_PROSE = 700
+/** What is named like one and says more is how the text begins. */
+const MAX_STANDFIRST_PROSE = 700
 const apartFromText = new Set(['aside', 'blockquote', 'dl', 'figure', 'header', 'ol', 'table', 'ul'])
 
 /** Whether several paragraphs stand in the box itself, as in a text and not in a card or a notice. */
@@ -39,7 +41,8 @@ export function findLeadText(titleHeading: Element | undefined, measure: Measure
   if (!titleHeading?.isConnected) return undefined
   const search = (box: Element): Element | undefined => {
     if (measure(box).prose < MIN_PROSE || apartFromText.has(box.localName)) return undefined
-    const isAfter = follows(box, titleHeading) && !standfirstName.test(classOf(box))
+    const isStandfirst = standfirstName.test(classOf(box)) && measure(box).prose < MAX_STANDFIRST_PROSE
+    const isAfter = follows(box, titleHeading) && !isStandfirst
     if (!isAfter && !box.contains(titleHeading)) return undefined
     return isRunningText(box, measure) ? box : childrenOf(box).values().map(search).find(Boolean)
   }

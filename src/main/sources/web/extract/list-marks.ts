@@ -13,6 +13,7 @@ export function removeListMarks(page: Document): void {
     for (const item of all(list, 'dd')) rename(item, 'li')
     rename(list, 'ul')
   }
+  for (const list of all(page, 'ol')) splitAtHeadings(list)
   for (const list of all(page, 'ul, ol')) {
     const first = Number(list.getAttribute('start') ?? 1)
     const items = childrenOf(list).filter(({ localName }) => localName === 'li')
@@ -28,4 +29,28 @@ export function removeListMarks(page: Document): void {
       else text.data = text.data.replace(bullet, '')
     }
   }
+}
+
+/** Courts number their paragraphs through all sections, in one list that holds the headings too. */
+function splitAtHeadings(list: Element): void {
+  const isBetween = ({ localName }: Element) => /^(?:p|h[1-6])$/.test(localName)
+  if (!childrenOf(list).some(isBetween) || list.hasAttribute('reversed')) return
+  let number = Number(list.getAttribute('start') ?? 1)
+  let part: Element | undefined
+  for (const child of childrenOf(list)) {
+    if (isBetween(child)) {
+      list.before(child)
+      part = undefined
+      continue
+    }
+    if (child.localName === 'li') number = Number(child.getAttribute('value') ?? number)
+    if (!part) {
+      part = list.ownerDocument.createElement('ol')
+      if (number !== 1) part.setAttribute('start', String(number))
+      list.before(part)
+    }
+    part.append(child)
+    if (child.localName === 'li') number++
+  }
+  list.remove()
 }

@@ -1,7 +1,14 @@
+import { isText } from '#core/page/nodes.ts'
 import { all, childrenOf, classOf, comparable, follows, HEADINGS, isBlock, isHeading, textOf } from './dom.ts'
 import { notesHeading, notesName } from './furniture-names.ts'
 
 const MIN_LENGTH = 20
+const search = 'google scholar|view article|web of science|scopus|medline|open ?url|search ads|find it'
+const searchLabel = new RegExp(`^(?:${search})$`, 'i')
+const catalogLabel = new RegExp(
+  `^(?:${search}|cross ?ref|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|article|full text|doi|link)$`,
+  'i',
+)
 
 /** The boxes of notes and references, by their name or their heading. They may stand beside the article. */
 export function findNotes(body: Element): Element[] {
@@ -13,8 +20,9 @@ export function findNotes(body: Element): Element[] {
     .filter((heading) => notesHeading.test(textOf(heading)))
     .flatMap((heading) => {
       const parent = heading.parentElement
-      if (!parent || parent === body) return []
-      if (textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1) return [parent]
+      if (!parent) return []
+      const isBox = textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1
+      if (isBox && parent !== body) return [parent]
       const after = childrenOf(parent).slice(childrenOf(parent).indexOf(heading) + 1)
       const end = after.findIndex((element) => !element.matches('ol, ul, dl, p, table'))
       return after
@@ -38,5 +46,29 @@ export function collectNotes(body: Element, titleHeading: Element | undefined): 
   return (article) => {
     const text = comparable(textOf(article))
     article.append(...notes.filter((element) => !text.includes(comparable(textOf(element)).slice(0, 100))))
+  }
+}
+
+/** Takes away the buttons that look up each reference in a catalogue, but no link to the work in its own line. */
+export function removeCatalogLinks(article: Element): void {
+  for (const link of findNotes(article).flatMap((notes) => all(notes, 'a'))) {
+    const line = link.closest('li, p, div, dd, td')
+    const isLabelled = (one: Element) => catalogLabel.test(textOf(one))
+    const hasNothingElse =
+      line && textOf(line).length <= all(line, 'a').filter(isLabelled).map(textOf).join(' | ').length
+    if (!(hasNothingElse && isLabelled(link)) && !searchLabel.test(textOf(link))) continue
+    const [before, after] = [link.previousSibling, link.nextSibling]
+    if (
+      before &&
+      after &&
+      isText(before) &&
+      isText(after) &&
+      /\[\s*$/.test(before.data) &&
+      /^\s*\]/.test(after.data)
+    ) {
+      before.data = before.data.replace(/\[\s*$/, '')
+      after.data = after.data.replace(/^\s*\]/, '')
+    }
+    link.remove()
   }
 }

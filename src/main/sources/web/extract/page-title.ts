@@ -1,3 +1,4 @@
+import { resolveHttpUrl } from '#core/reader/urls.ts'
 import { textWeight } from '#main/sources/web/page-signs.ts'
 import { all, comparable, follows, textOf } from './dom.ts'
 
@@ -93,12 +94,23 @@ export function articleTitle(page: Document, sources: TitleSources): string {
     .flatMap((tail) => endsOf(tail).heads)
     .filter(({ length }) => length > title.length / 2)
   const asShown = [title, ...heads, ...longTails, ...middles].find((text) => shown.has(comparable(text)))
-  if (asShown) return squareText.test(asShown) ? withoutChain(asShown, isSite, isSite) : asShown
-
   const mainHeadings = headings
-    .filter(({ localName }) => localName === 'h1')
+    .filter((heading) => heading.localName === 'h1' && !heading.closest(homeLinks))
     .map(textOf)
     .filter((text) => !isOwnerName(text))
+  if (asShown) {
+    // An artist or a series, with a page of its own, may come before the title: "Artist – Song – Site".
+    const link = shown.get(comparable(asShown))?.querySelector('a[href]')?.getAttribute('href')
+    const leadsAway =
+      link && resolveHttpUrl(link, page.baseURI)?.replace(/[?#].*/, '') !== page.URL.replace(/[?#].*/, '')
+    const inMiddle = [title, tab]
+      .flatMap((text) => endsOf(text).tails)
+      .filter((tail) => endsOf(tail).heads.length > 0)
+    const main = mainHeadings.find((text) => inMiddle.some((tail) => `${tail} `.startsWith(`${text} `)))
+    if (leadsAway && main) return main
+    return squareText.test(asShown) ? withoutChain(asShown, isSite, isSite) : asShown
+  }
+
   const beforeChain = title.replace(latinChain, '')
   if (mainHeadings.includes(beforeChain)) return beforeChain
 

@@ -22,7 +22,8 @@ export interface RecipeList {
   content: Element
 }
 
-const LINE_MARK = 'data-recipe-line'
+/** On each line of a recipe that the page shows. */
+export const LINE_MARK = 'data-recipe-line'
 /** With fewer of its lines on the page, a list is written as it was declared. */
 const MIN_SHOWN_SHARE = 0.8
 const MAX_HEADING_LENGTH = 70
@@ -113,12 +114,15 @@ function listItems(content: Element): void {
 export function restoreRecipe(article: Element, lists: RecipeList[]): void {
   for (const { isSteps, content } of lists) {
     const text = comparable(article.textContent)
-    const items = itemsIn(content)
+    const isLine = (item: Element) => item.matches(`[${LINE_MARK}], [${LINE_MARK}] *, :has([${LINE_MARK}])`)
+    const inList = itemsIn(content)
+    // A button may stand among the lines.
+    const items = inList.some(isLine) ? inList.filter(isLine) : inList
     const kept = items.filter((item) => text.includes(comparable(textOf(item))))
     if (kept.length === items.length) continue
-    const rest = remainsOf(article, kept)
+    const rest = remainsOf(article, content, kept)
     const other = lists.find((list) => list.isSteps !== isSteps)
-    const beside = other && remainsOf(article, itemsIn(other.content))
+    const beside = other && remainsOf(article, other.content)
     const [heading] = all(content, HEADINGS)
     const bare = all(article, HEADINGS).find((one) => isSame(one, heading) && !hasTextBelow(one))
     if (rest) rest.replaceWith(content)
@@ -179,14 +183,14 @@ const itemsIn = (content: Element): Element[] =>
       (block.matches('li, tr, dd') || !childrenOf(block).some(isBlock)),
   )
 
-/** The element of an article that holds items of a list and nothing else. */
-function remainsOf(article: Element, items: Element[]): Element | undefined {
+/** The element of an article that holds items of a list, with the headings between them, and nothing else. */
+function remainsOf(article: Element, list: Element, items = itemsIn(list)): Element | undefined {
   const texts = items.map((item) => comparable(textOf(item)))
   const own = new Set(texts)
   const found = itemsIn(article).filter((item) => own.has(comparable(textOf(item))))
   const [first] = found
   if (!first || found.length < 2) return undefined
-  const length = texts.join('').length + MAX_HEADING_LENGTH
+  const length = comparable(textOf(list)).length + MAX_HEADING_LENGTH
   let box = first
   while (
     box.parentElement &&
@@ -216,7 +220,10 @@ function hasTextBelow(heading: Element): boolean {
 function headingOf(element: Element): Element | undefined {
   const before = neighbourOf(element, 'previousElementSibling')
   if (!before || textOf(before).length > MAX_HEADING_LENGTH) return undefined
-  const heading = isHeading(before) ? before : all(before, HEADINGS).at(-1)
+  const isBold = (one: Element) => one.matches('b, strong, label') && textOf(one) === textOf(before)
+  const heading = isHeading(before)
+    ? before
+    : (all(before, HEADINGS).at(-1) ?? [before, ...all(before, '*')].find(isBold))
   return heading?.localName === 'h1' ? undefined : heading
 }
 

@@ -1,4 +1,15 @@
-import { all, childrenOf, classOf, comparable, follows, isBlock, isInSentence, textOf } from './dom.ts'
+import {
+  HEADINGS,
+  all,
+  childrenOf,
+  classOf,
+  comparable,
+  follows,
+  isBlock,
+  isHeading,
+  isInSentence,
+  textOf,
+} from './dom.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { measureElements, type Measures } from './measure.ts'
 
@@ -7,7 +18,7 @@ const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [cl
 const authorName =
   /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
 const profileAddress =
-  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
+  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
 /** What a member's every post ends with. */
 const signatures = '[class*=signature i], .sig, .sign'
 const MAX_NAME_LENGTH = 40
@@ -18,6 +29,8 @@ const MAX_LINE_LENGTH = 80
 const MIN_SHARE_OF_PAGE = 0.3
 /** Of what stands between a thread's title and its first post: a rule of the house, a count of answers. */
 const MAX_PROSE_BEFORE = 100
+/** A question is shorter than its answers are together. */
+const MAX_SHARE_OF_QUESTION = 0.25
 
 interface Post {
   box: Element
@@ -28,13 +41,16 @@ interface PostWithText extends Post {
   text: Element
 }
 
+const sumOfProse = (elements: Element[], measure: Measures) =>
+  elements.reduce((sum, element) => sum + measure(element).prose, 0)
+
 /**
  * A forum's thread, an issue, or a question with its answers: boxes of one make, each with its author and its text,
  * and no article before them. Gives a copy with the name over each text.
  */
 export function findThread(page: Document, titleHeading: Element | undefined): Element | undefined {
   const measure = measureElements(page.body)
-  const proseOf = (elements: Element[]) => elements.reduce((sum, element) => sum + measure(element).prose, 0)
+  const proseOf = (elements: Element[]) => sumOfProse(elements, measure)
   const isMajor = (elements: Element[]) => proseOf(elements) > measure(page.body).prose * MIN_SHARE_OF_PAGE
   const [posts] = groupsOfPosts(page.body, titleHeading)
     .filter((group) => isMajor(group.map(({ box }) => box)))
@@ -49,18 +65,52 @@ export function findThread(page: Document, titleHeading: Element | undefined): E
     .toSorted((one, other) => proseOf(other.map(({ text }) => text)) - proseOf(one.map(({ text }) => text)))
   if (!posts) return undefined
 
+  const opening = elementsBefore(posts, titleHeading)
+  const question = opening.filter((element) => measure(element).prose > 0)
+  if (proseOf(question) <= MAX_PROSE_BEFORE) return written(page, posts)
+  const author = opening.flatMap((element) => [element, ...all(element, authorMarks)]).find(isAuthor)
+  const texts = question.map((element) => innermostText(element, measure))
+  return written(page, [{ author: author && nameIn(author), text: texts }, ...posts])
+}
+
+function written(page: Document, posts: { author?: Element; text: Element | Element[] }[]): Element {
   const thread = page.createElement('div')
   for (const { author, text } of posts) {
-    const name = page.createElement('strong')
-    name.textContent = textOf(author)
-    const line = page.createElement('p')
-    line.append(name)
     if (thread.firstChild) thread.append(page.createElement('hr'))
-    const copy = page.createElement('div')
-    copy.append(...text.cloneNode(true).childNodes)
-    thread.append(line, copy)
+    if (author) {
+      const name = page.createElement('strong')
+      name.textContent = textOf(author)
+      const line = page.createElement('p')
+      line.append(name)
+      thread.append(line)
+    }
+    for (const part of [text].flat()) {
+      const copy = page.createElement('div')
+      copy.append(...part.cloneNode(true).childNodes)
+      thread.append(copy)
+    }
   }
   return thread
+}
+
+function innermostText(element: Element, measure: Measures): Element {
+  const { prose } = measure(element)
+  const inner = childrenOf(element).find((child) => isBlock(child) && measure(child).prose === prose)
+  return inner ? innermostText(inner, measure) : element
+}
+
+/** What stands between a thread's title and its first post. */
+function elementsBefore([first]: Post[], titleHeading: Element | undefined): Element[] {
+  const before: Element[] = []
+  for (let at = first?.box; at?.parentElement; at = at.parentElement) {
+    const siblings = childrenOf(at.parentElement)
+    before.unshift(...siblings.slice(0, siblings.indexOf(at)))
+  }
+  const afterTitle = (element: Element): Element[] => {
+    if (!titleHeading || follows(element, titleHeading)) return [element]
+    return element.contains(titleHeading) ? childrenOf(element).flatMap(afterTitle) : []
+  }
+  return before.flatMap(afterTitle)
 }
 
 /** Not readers' comments after an article, nor the stories of a front page, each under a headline of its own. */
@@ -79,21 +129,22 @@ function isConversation(
         !comparable(textOf(heading)).includes(title || '-'),
     )
   if (posts.filter(isStory).length > 1) return false
-  const before: Element[] = []
-  for (let at = posts[0]?.box; at?.parentElement; at = at.parentElement) {
-    const siblings = childrenOf(at.parentElement)
-    before.push(...siblings.slice(0, siblings.indexOf(at)))
-  }
-  const afterTitle = before.filter(
-    (element) => !titleHeading || follows(element, titleHeading) || element.contains(titleHeading),
-  )
+  const before = elementsBefore(posts, titleHeading)
+  const prose = sumOfProse(before, measure)
+  const inner = before.flatMap((element) => [
+    element,
+    ...all(element, `div, section, article, figure, ${HEADINGS}`),
+  ])
+  if (inner.some(({ localName }) => localName === 'figure')) return false
+  if (prose <= MAX_PROSE_BEFORE) return !inner.some(isMarkedAsBody)
+  // Under an article, a heading such as "Comments" stands over what readers wrote.
   return (
-    afterTitle.reduce((sum, element) => sum + measure(element).prose, 0) <= MAX_PROSE_BEFORE &&
-    !afterTitle.some((element) =>
-      [element, ...all(element, 'div, section, article, figure')].some(
-        (inner) => inner.localName === 'figure' || isMarkedAsBody(inner),
-      ),
-    )
+    prose <
+      sumOfProse(
+        posts.map(({ text }) => text),
+        measure,
+      ) *
+        MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
   )
 }
 

@@ -7,6 +7,7 @@ import {
   isBlock,
   isHeading,
   isInSentence,
+  outermostWrapper,
   removeWhere,
   textOf,
 } from './dom.ts'
@@ -118,9 +119,14 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (
       localName === 'aside' &&
       (isMostlyLinks(measure(element)) || prose === 0) &&
+      !element.querySelector('blockquote') &&
       !notesName.test(classOf(element))
     )
       return pictures === 0 || links > 0
+
+    // "Previous: …", "Next: …"
+    const items = element.matches('ul, ol') ? childrenOf(element) : []
+    if (items.length > 0 && items.every((item) => furnitureLine.test(textOf(item)))) return true
 
     const label = text < MAX_LABEL_WEIGHT * 2 ? textOf(element) : ''
     if (!pictures && !isHeading(element) && furnitureLine.test(label)) return true
@@ -151,14 +157,25 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
 
 /** What readers wrote after the text. A manual may have a section on comments too, but nobody can reply to that. */
 function removeThreads(article: Element, titleHeading: Element | undefined): void {
-  for (const heading of all(article, HEADINGS).filter((one) => commentsHeading.test(textOf(one)))) {
+  const isLabel = (element: Element) =>
+    element.textContent.length < MAX_LABEL_WEIGHT && commentsHeading.test(textOf(element))
+  for (const label of all(article, `${HEADINGS}, div, p`).filter(isLabel)) {
+    if (!label.isConnected || !follows(label, titleHeading)) continue
+    const isCounted = /\d/.test(textOf(label))
+    if (!isCounted && !isHeading(label)) continue
+    const heading = isHeading(label) ? label : outermostWrapper(label)
     const siblings = heading.parentElement ? childrenOf(heading.parentElement) : []
     const thread = siblings.slice(siblings.indexOf(heading))
     const replies = thread
       .flatMap((part) => all(part, 'a, span'))
       .filter((one) => replyLabel.test(textOf(one)))
-    if (replies.length < 2 || !follows(heading, titleHeading)) continue
-    const leadText = findLeadText(titleHeading, measureElements(article))
-    if (leadText && !follows(leadText, heading)) for (const part of thread) part.remove()
+    if (replies.length < 2 && !isCounted) continue
+    const measure = measureElements(article)
+    const leadText = findLeadText(titleHeading, measure)
+    const prose = thread.reduce((sum, part) => sum + measure(part).prose, 0)
+    const isAfterText = leadText
+      ? !follows(leadText, heading) && !thread.some((part) => part.contains(leadText))
+      : prose < measure(article).prose / 2
+    if (isAfterText) for (const part of thread) part.remove()
   }
 }

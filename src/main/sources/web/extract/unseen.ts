@@ -1,5 +1,6 @@
 import { all, classOf, HEADINGS, isInSentence, nameSet, removeWhere, rename, textOf, unwrap } from './dom.ts'
 import { measureElements } from './measure.ts'
+import { LINE_MARK } from './recipe.ts'
 
 const neverShown = nameSet(`
   script style link template noscript svg canvas iframe object embed video audio button input select textarea
@@ -8,7 +9,6 @@ const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
 const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
-const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
 const MIN_ARTICLE_PROSE = 500
 const MAX_SIGN_UP_WEIGHT = 600
 
@@ -23,7 +23,6 @@ export const isHidden = (element: Element): boolean => isTakenOut(element) || ha
 
 /** Removes what a reader would not see. Text that only waits for a script to show it stays. */
 export function removeUnseen(body: Element): void {
-  openPanels(body)
   for (const button of all(body.ownerDocument, 'p button, :is(h1, h2, h3, h4, h5, h6) button'))
     if (isInSentence(button) || textOf(button.closest(HEADINGS)) === textOf(button)) rename(button, 'span')
   // Some blogs build their text with a script, and hold it ready for those who run none.
@@ -52,44 +51,33 @@ export function removeUnseen(body: Element): void {
   })
 }
 
-/** What a label opens and closes belongs to the text, whether it is open or not. */
-function openPanels(body: Element): void {
-  const measure = measureElements(body)
-  const isPanel = (element: Element | null): element is Element =>
-    element !== null && measure(element).prose > 0 && !element.closest(besideText)
-  const controls = all(body, '[aria-expanded], [aria-controls]').filter(
-    (control) => textOf(control) && isPanel(boxBelow(control)),
-  )
-  // One button alone opens a form or an offer.
-  const labels = controls.filter(
-    (control) =>
-      control.closest(HEADINGS) || controls.filter((other) => classOf(other) === classOf(control)).length > 1,
-  )
-  const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
-  for (const panel of panels) {
-    for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
-    if (isHidden(panel)) panel.removeAttribute('class')
-  }
-  for (const label of labels)
-    if (label.localName === 'button' && !label.closest(HEADINGS)) rename(label, 'h3')
-}
-
-/** What follows a label and the elements that hold nothing else. */
-const boxBelow = (label: Element): Element | null =>
-  label.nextElementSibling ??
-  (label.parentElement && textOf(label.parentElement) === textOf(label)
-    ? boxBelow(label.parentElement)
-    : null)
-
 /** The boxes that ask for an address to send letters to. */
 function removeSignUps(body: Element): void {
   const fields = all(body.ownerDocument, 'input[type=email], input[name*=email], input[id*=email]')
   if (fields.length === 0) return
   const measure = measureElements(body)
+  const isRecipe = body.querySelector(`[${LINE_MARK}]`) !== null
   for (const field of fields) {
     let box = field.parentElement
     while (box && measure(box).prose === 0) box = box.parentElement
-    const isSmall = box && measure(box).text < Math.min(MAX_SIGN_UP_WEIGHT, measure(body).prose / 3)
-    if (isSmall && !box?.querySelector('h1, article')) box?.remove()
+    const isSmall = box !== null && measure(box).text < Math.min(MAX_SIGN_UP_WEIGHT, measure(body).prose / 3)
+    const form = field.closest('form')
+    const owner = form && ownerOf(form)
+    const isMinor = owner && (isRecipe || measure(owner).text < measure(body).text / 2)
+    const own = isSmall && box?.contains(form) ? [box] : [isMinor ? owner : null, isSmall ? box : null]
+    own.find((one) => one && !one.querySelector(`h1, article, [${LINE_MARK}]`))?.remove()
   }
+}
+
+/** The box of which a form is a part by its name, such as "reminder" for "reminder__form", with all that it may say. */
+function ownerOf(form: Element): Element {
+  const names = [...classOf(form).matchAll(/(?<!\S)(\S+?)__/g)].map(([, name]) => name ?? '')
+  for (let box = form.parentElement; box; box = box.parentElement)
+    if (
+      classOf(box)
+        .split(/\s+/)
+        .some((name) => names.includes(name))
+    )
+      return box
+  return form
 }

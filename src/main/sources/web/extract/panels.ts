@@ -1,0 +1,115 @@
+import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, rename, textOf } from './dom.ts'
+import { measureElements } from './measure.ts'
+import { isHidden } from './unseen.ts'
+
+const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
+const tabs = '[role=tab], [data-toggle=tab], [data-toggle=pill], [data-bs-toggle=tab], [data-bs-toggle=pill]'
+/** Where no such mark is, the bar that holds the tabs has a name. */
+const tabBar = /(?:^|[\s_-])tab(?:s|bed)?(?:$|[\s_-])/i
+const addresses = ['aria-controls', 'data-target', 'data-bs-target', 'href']
+const MAX_LABEL_LENGTH = 80
+const LABEL_MARK = 'data-panel-label'
+
+/** What a label opens and closes belongs to the text, whether it is open or not. */
+export function openPanels(body: Element): void {
+  const measure = measureElements(body)
+  const isPanel = (element: Element | null): element is Element =>
+    element !== null &&
+    (measure(element).prose > 0 || element.matches('dl, table, :has(dl, table)')) &&
+    !element.closest(besideText)
+  const controls = all(body, '[aria-expanded], [aria-controls], [class]:is(button, a[role=button])').filter(
+    (control) => textOf(control) && isPanel(boxBelow(control)),
+  )
+  // One button alone opens a form or an offer, and one that stands at every box does something with it.
+  const labels = controls.filter((control) => {
+    const kin = controls.filter((other) => classOf(other) === classOf(control))
+    return control.closest(HEADINGS) || new Set(kin.map(textOf)).size > 1
+  })
+  const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
+  for (const panel of panels) {
+    for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
+    if (isHidden(panel)) panel.removeAttribute('class')
+  }
+  for (const label of labels) {
+    if (!label.matches('button, a[role=button]') || label.closest(HEADINGS)) continue
+    const isInStructure = label.closest('dl, figure, table') !== null
+    rename(label, label.querySelector(HEADINGS) ? 'div' : isInStructure ? 'strong' : 'h3')
+  }
+}
+
+/** What follows a label and the elements that hold nothing else. */
+const boxBelow = (label: Element): Element | null =>
+  label.nextElementSibling ??
+  (label.parentElement && textOf(label.parentElement) === textOf(label)
+    ? boxBelow(label.parentElement)
+    : null)
+
+/** Writes over each panel what stands on its tab. */
+export function labelTabs(body: Element): void {
+  const measure = measureElements(body)
+  const named = all(body, '[class] a[href^="#"], [class] label[for], [class] > button').filter((link) =>
+    tabBar.test(classOf(link.closest('ul, div') ?? link)),
+  )
+  for (const group of Map.groupBy(new Set([...all(body, tabs), ...named]), barOf).values()) {
+    const panels = panelsOf(group)
+    if (
+      new Set(panels).size !== group.length ||
+      new Set(panels.map((panel) => panel?.parentElement)).size > 1
+    )
+      continue
+    for (const [at, tab] of group.entries()) {
+      const [panel, label] = [panels[at], textOf(tab)]
+      if (!panel || !label || label.length > MAX_LABEL_LENGTH || panel.closest(besideText)) continue
+      const isHeadingAbove = boxBelow(tab) === panel && (tab.closest(HEADINGS) ?? tab.querySelector(HEADINGS))
+      if (measure(panel).prose === 0 || isHeadingAbove) continue
+      tab.remove()
+      if (comparable(textOf(panel)).startsWith(comparable(label)) && panel.querySelector(HEADINGS)) continue
+      const line = body.ownerDocument.createElement('p')
+      const name = body.ownerDocument.createElement('strong')
+      name.textContent = label
+      line.append(name)
+      line.setAttribute(LABEL_MARK, '')
+      if (panel.localName === 'pre') panel.before(line)
+      else panel.prepend(line)
+    }
+  }
+}
+
+/** The element that holds a tab and its neighbours. */
+function barOf(tab: Element): Element {
+  const parent = tab.parentElement ?? tab
+  return parent.localName === 'li' || parent.childElementCount === 1
+    ? (parent.parentElement ?? parent)
+    : parent
+}
+
+function panelsOf(group: Element[]): (Element | null)[] {
+  const page = group[0]?.ownerDocument
+  const named = page ? all(page, '[aria-labelledby]') : []
+  const addressed = group.flatMap((tab) => {
+    const id = addresses.map((name) => tab.getAttribute(name)?.replace(/^#/, '')).find(Boolean)
+    const panel =
+      (id && page?.getElementById(id)) ||
+      named.find((other) => tab.id && other.getAttribute('aria-labelledby') === tab.id)
+    return panel && !isHeading(panel) ? [panel] : []
+  })
+  if (addressed.length > 0 || !group[0]) return addressed
+  // Others count on their order.
+  const next = group.map((tab) => tab.nextElementSibling)
+  if (next.every((panel) => panel && !group.includes(panel))) return next
+  const after: Element[] = []
+  for (let at = barOf(group[0]).nextElementSibling; at; at = at.nextElementSibling) after.push(at)
+  const held = after[0] ? childrenOf(after[0]) : []
+  const kin = after
+    .slice(0, group.length)
+    .filter((panel) => classOf(panel) && classOf(panel) === classOf(after[0] ?? panel))
+  return held.length === group.length ? held : kin
+}
+
+/** Of some panels, nothing belongs to the article. */
+export function removeBareLabels(article: Element): void {
+  for (const label of all(article, `[${LABEL_MARK}]`)) {
+    const next = label.nextElementSibling
+    if (next?.localName !== 'pre' && textOf(label.parentElement) === textOf(label)) label.remove()
+  }
+}
