@@ -1,7 +1,10 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
-import { flowPrintedText, flowRuns, LINE_END_HYPHEN, UNSPACED } from './flowed-text.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
+import { type FlowedText, flowPrintedText, flowRuns, LINE_END_HYPHEN } from './flowed-text.ts'
+import { mirroredLigatures, RIGHT_TO_LEFT, withLinePlaces } from './line-places.ts'
 import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
+import { UNSPACED } from './printed-rows.ts'
 import { isOversized, orientRuns, trimmedToLine, type DrawnRun } from './text-runs.ts'
 import { arrangeColumns } from './vertical-text.ts'
 
@@ -13,30 +16,32 @@ const REPLACEMENT = 0xfffd
 const FIRST_EAST_ASIAN_CODE = 0x2e80
 const UNSPACED_PAIR = new RegExp(`${UNSPACED.source}{2}`, 'gu')
 const SAMPLED_PAIRS = 24
-/** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
-const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Offsets into it are indexes of the geometry. */
 export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
   return withTextPage(pdfium, page, (text, count) => {
-    const printed = readPrintedText(pdfium, text, count)
+    const { printed, ligatures } = readPrintedText(pdfium, text, count)
     return isWrittenDown(pdfium, page, text, printed)
-      ? arrangeColumns(printed, readRuns(pdfium, page, text, count)).text
-      : flowPrintedText(printed).text
+      ? arrangeColumns(printed, readRuns(pdfium, page, text, count, ligatures)).text
+      : flowLines(pdfium, text, printed).text
   })
 }
 
 export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
   return withTextPage(pdfium, page, (text, count) => {
-    const printed = readPrintedText(pdfium, text, count)
-    const runs = readRuns(pdfium, page, text, count)
+    const { printed, ligatures } = readPrintedText(pdfium, text, count)
+    const runs = readRuns(pdfium, page, text, count, ligatures)
     return {
       runs: isWrittenDown(pdfium, page, text, printed)
         ? arrangeColumns(printed, runs).runs
-        : flowRuns(runs, flowPrintedText(printed)),
+        : flowRuns(runs, flowLines(pdfium, text, printed)),
     }
   })
+}
+
+function flowLines(pdfium: WrappedPdfiumModule, text: number, printed: string): FlowedText {
+  return withLinePlaces(pdfium, text, printed, (placeOf) => flowPrintedText(printed, placeOf))
 }
 
 /** Whether most of some neighbouring characters stand below each other, though none is turned. */
@@ -64,17 +69,31 @@ function isWrittenDown(pdfium: WrappedPdfiumModule, page: number, text: number, 
 }
 
 /** Exactly one code unit for each of PDFium's characters. */
-function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number): string {
+function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number) {
   const units = withMemory(pdfium, 4 * count + 2, (address) => {
     const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
     if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
     // The fast call has left characters out.
     return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
   })
-  return utf16.decode(units).replace(UNPRINTABLE, ' ')
+  const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
+  const ligatures = mirroredLigatures(pdfium, text, printed)
+  const letters = printed.split('')
+  for (const ligature of ligatures) mirror(letters, ligature)
+  return { printed: letters.join(''), ligatures }
 }
 
-function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count: number): PdfTextRun[] {
+function mirror(items: unknown[], { start, end }: TextSpan, offset = 0): void {
+  items.splice(start - offset, end - start, ...items.slice(start - offset, end - offset).reverse())
+}
+
+function readRuns(
+  pdfium: WrappedPdfiumModule,
+  page: number,
+  text: number,
+  count: number,
+  ligatures: readonly TextSpan[],
+): PdfTextRun[] {
   return withMemory(pdfium, 32, (scratch) => {
     const transform = readPageTransform(pdfium, page, scratch)
     const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
@@ -116,6 +135,12 @@ function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count
       runObject = object
       const run = runs.at(-1)
       run?.glyphs.push(drawn ? readGlyph(index, run) : null)
+    }
+    let at = 0
+    for (const ligature of ligatures) {
+      while ((runs[at + 1]?.charStart ?? Infinity) <= ligature.start) at++
+      const run = runs[at]
+      if (run) mirror(run.glyphs, ligature, run.charStart)
     }
     return orientRuns(runs)
   })
