@@ -2,9 +2,8 @@ import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 import type { LinePlace } from './printed-rows.ts'
-
-/** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
-export const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
+import type { PrintedText } from './printed-text.ts'
+import { RIGHT_TO_LEFT } from './right-to-left.ts'
 
 type PlaceOf = (line: TextSpan) => LinePlace | null
 
@@ -12,7 +11,7 @@ type PlaceOf = (line: TextSpan) => LinePlace | null
 export function withLinePlaces<T>(
   pdfium: WrappedPdfiumModule,
   text: number,
-  printed: string,
+  { printed, indexAt }: PrintedText,
   work: (placeOf: PlaceOf) => T,
 ): T {
   return withMemory(pdfium, 32, (scratch) => {
@@ -49,7 +48,7 @@ export function withLinePlaces<T>(
       const places: LinePlace[] = []
       for (let at = first; at <= last; at += step) {
         const index = Math.round(at)
-        const place = /\S/.test(printed.charAt(index)) && placeOfCharacter(index, isMirrored)
+        const place = /\S/.test(printed.charAt(index)) && placeOfCharacter(indexAt(index), isMirrored)
         if (place) places.push(place)
       }
       const typical = places.toSorted((one, other) => one.fontSize - other.fontSize)[places.length >> 1]
@@ -57,29 +56,5 @@ export function withLinePlaces<T>(
       const from = Math.min(...places.map((place) => place.from))
       return { ...typical, from, to: Math.max(...places.map((place) => place.to)) }
     })
-  })
-}
-
-/** The ligatures of Arabic, whose letters PDFium gives from the left like those of any other. */
-export function mirroredLigatures(pdfium: WrappedPdfiumModule, text: number, printed: string): TextSpan[] {
-  const ligatures: TextSpan[] = []
-  if (!RIGHT_TO_LEFT.test(printed)) return ligatures
-  return withMemory(pdfium, 16, (scratch) => {
-    let last = ''
-    for (let index = 0; index < printed.length; index++) {
-      const letter = printed.charAt(index)
-      let origin = ''
-      if (RIGHT_TO_LEFT.test(letter) && /\p{L}/u.test(letter)) {
-        pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
-        origin = new Float64Array(memory(pdfium).buffer, scratch, 2).join()
-      }
-      const ligature = ligatures.at(-1)
-      if (origin && origin === last) {
-        if (ligature?.end === index) ligature.end++
-        else ligatures.push({ start: index - 1, end: index + 1 })
-      }
-      last = origin
-    }
-    return ligatures
   })
 }
