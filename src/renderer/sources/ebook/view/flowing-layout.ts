@@ -1,6 +1,7 @@
 import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
-import { freeConfinedText, filledBoxes } from './confined-text.ts'
+import { boxesByKind } from './box-kinds.ts'
+import { freeConfinedText } from './confined-text.ts'
 import { hideIdleBlocks } from './idle-blocks.ts'
 import { fitLargePictures } from './large-pictures.ts'
 import { makeRoomForLines } from './line-room.ts'
@@ -181,9 +182,9 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         if (isFirst) hideIdleBlocks(body)
       }
       const area = textArea(geometry, vertical)
-      const boxes = filledBoxes(body)
-      freeConfinedText(boxes, area, vertical)
-      makeRoomForLines(body, boxes, geometry, vertical)
+      const kinds = boxesByKind(body)
+      freeConfinedText(kinds, area, vertical)
+      makeRoomForLines(body, kinds, geometry, vertical)
       breakLongBlocks(body)
       fitLargePictures(body, area, vertical)
       fitWideContent(body, area, vertical)

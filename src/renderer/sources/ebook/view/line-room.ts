@@ -1,4 +1,5 @@
 import { isText } from '#core/page/nodes.ts'
+import { isFilled } from './box-kinds.ts'
 import { type PageGeometry, textArea } from './page-geometry.ts'
 import { setImportantStyles } from './section-frame.ts'
 
@@ -13,63 +14,59 @@ const inPixels = (length: string) => Number.parseFloat(length) || 0
 /** Keeps lines inside their page, and leaves prose more than a few words a line, whatever the margins of a book. */
 export function makeRoomForLines(
   body: HTMLElement,
-  boxes: readonly HTMLElement[],
+  kinds: readonly HTMLElement[][],
   geometry: PageGeometry,
   vertical: boolean,
 ): void {
   const line = textArea(geometry, vertical)[vertical ? 'height' : 'width']
   const pitch = line + 2 * (vertical ? geometry.margin : geometry.sideMargin)
   const sides = vertical ? ['top', 'bottom'] : ['left', 'right']
-  const edges = sides.flatMap((side) => [`margin-${side}`, `padding-${side}`])
+  const names = sides.flatMap((side) => [`margin-${side}`, `padding-${side}`])
 
-  if (
-    boxes.some((box) =>
-      vertical ? box.scrollHeight > box.clientHeight + 1 : box.scrollWidth > box.clientWidth + 1,
-    )
-  )
-    wrapLines(body)
-
-  /** The margins and padding that move a box in or out, its own first. */
+  /** The margins and padding that move a box in or out. What stands further out is hidden on purpose. */
   function edgesAround(box: HTMLElement) {
-    const found: { holder: HTMLElement; name: string; size: number }[] = []
+    const edges: { holder: HTMLElement; name: string; size: number }[] = []
     for (let holder: HTMLElement | null = box; holder && holder !== body; holder = holder.parentElement) {
       const style = getComputedStyle(holder)
-      for (const name of edges) found.push({ holder, name, size: inPixels(style.getPropertyValue(name)) })
+      for (const name of names) edges.push({ holder, name, size: inPixels(style.getPropertyValue(name)) })
     }
-    return found
+    return edges.filter(({ size }) => size !== 0 && size > -line)
+  }
+
+  /** How far the first line begins outside its box. */
+  function hangOf(box: HTMLElement): number {
+    const { paddingInlineStart, textIndent } = getComputedStyle(box)
+    const hang = inPixels(paddingInlineStart) + inPixels(textIndent)
+    return hang < 0 && hang > -line ? -hang : 0
   }
 
   const changes: [HTMLElement, Record<string, string>][] = []
-  for (const box of boxes) {
-    const [rect] = box.getClientRects()
-    if (!rect) continue
-    const [from, to] = vertical ? [rect.top, rect.bottom] : [rect.left, rect.right]
-    const { textIndent } = getComputedStyle(box)
-    const start = from + Math.min(0, inPixels(textIndent))
-    if (Math.floor(start / pitch) !== Math.floor((to - 1) / pitch)) {
+  for (const [first, ...others] of kinds) {
+    if (!first) continue
+    const edges = edgesAround(first)
+    const taken = edges.reduce((sum, { size }) => sum + size, 0)
+    const hang = hangOf(first)
+    if (hang === 0 && taken < (1 - NARROW) * line && edges.every(({ size }) => size > 0)) continue
+
+    const isRightToLeft = getComputedStyle(first).direction === 'rtl'
+    for (const box of [first, ...others].filter(isFilled)) {
+      const [rect] = box.getClientRects()
+      if (!rect) continue
+      const [from, to] = vertical ? [rect.top, rect.bottom] : [rect.left, rect.right]
+      const [start, end] = isRightToLeft ? [from, to + hang] : [from - hang, to]
+      if (Math.floor(start / pitch) !== Math.floor((end - 1) / pitch)) {
+        for (const { holder, name, size } of edgesAround(box))
+          if (size < 0) changes.push([holder, { [name]: '0' }])
+        if (hang > 0) changes.push([box, { 'text-indent': '0' }])
+      }
+      // Otherwise it stands in a table, in columns or beside a picture.
+      const isPressed = to - from < NARROW * line && to - from + taken > 0.9 * line
+      if (!isPressed || ![...box.childNodes].some(isProse)) continue
       for (const { holder, name, size } of edgesAround(box))
-        if (size < 0) changes.push([holder, { [name]: '0' }])
-      if (textIndent.startsWith('-')) changes.push([box, { 'text-indent': '0' }])
+        if (size > 0) changes.push([holder, { [name]: `${(size / taken) * (1 - ROOM) * line}px` }])
     }
-    if (to - from > NARROW * line || ![...box.childNodes].some(isProse)) continue
-    const taken = edgesAround(box)
-    const sum = taken.reduce((total, { size }) => total + size, 0)
-    // Otherwise it stands in a table, in columns or beside a picture.
-    if (to - from + sum < 0.9 * line) continue
-    for (const { holder, name, size } of taken)
-      if (size > 0) changes.push([holder, { [name]: `${(size / sum) * (1 - ROOM) * line}px` }])
   }
   for (const [holder, styles] of changes) setImportantStyles(holder, styles)
 }
 
 const isProse = (node: Node) => isText(node) && node.data.trim().length > PROSE_LENGTH
-
-function wrapLines(body: HTMLElement): void {
-  const whiteSpaces = [...body.querySelectorAll<HTMLElement>('*')].map(
-    (element) => [element, getComputedStyle(element).whiteSpace] as const,
-  )
-  for (const [element, whiteSpace] of whiteSpaces) {
-    if (whiteSpace === 'nowrap') setImportantStyles(element, { 'white-space': 'normal' })
-    if (whiteSpace === 'pre') setImportantStyles(element, { 'white-space': 'pre-wrap' })
-  }
-}
