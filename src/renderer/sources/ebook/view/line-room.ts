@@ -6,22 +6,27 @@ import { setImportantStyles } from './section-frame.ts'
 /** Shares of a line's length: prose that has less than the first gets the second. */
 const NARROW = 0.45
 const ROOM = 0.75
+/** Shares of a page: a margin that is higher than the first leaves a blank one, and gets the second. */
+const HIGHEST_GAP = 0.9
+const HIGH_GAP = 0.4
 /** Shorter texts, such as a signature, may stand far inside the page. */
 const PROSE_LENGTH = 60
 
 const inPixels = (length: string) => Number.parseFloat(length) || 0
 
-/** Keeps lines inside their page, and leaves prose more than a few words a line, whatever the margins of a book. */
+/** Keeps lines inside their page, and leaves prose more than a few words a line and no page blank, whatever the margins. */
 export function makeRoomForLines(
   body: HTMLElement,
   kinds: readonly HTMLElement[][],
   geometry: PageGeometry,
   vertical: boolean,
 ): void {
-  const line = textArea(geometry, vertical)[vertical ? 'height' : 'width']
+  const area = textArea(geometry, vertical)
+  const [line, height] = vertical ? [area.height, area.width] : [area.width, area.height]
   const pitch = line + 2 * (vertical ? geometry.margin : geometry.sideMargin)
   const sides = vertical ? ['top', 'bottom'] : ['left', 'right']
   const names = sides.flatMap((side) => [`margin-${side}`, `padding-${side}`])
+  const gaps = ['margin-block', 'padding-block'].flatMap((name) => [`${name}-start`, `${name}-end`])
 
   /** The margins and padding that move a box in or out. What stands further out is hidden on purpose. */
   function edgesAround(box: HTMLElement) {
@@ -43,12 +48,17 @@ export function makeRoomForLines(
   const changes: [HTMLElement, Record<string, string>][] = []
   for (const [first, ...others] of kinds) {
     if (!first) continue
+    const style = getComputedStyle(first)
+    for (const name of gaps)
+      if (inPixels(style.getPropertyValue(name)) > HIGHEST_GAP * height)
+        for (const box of [first, ...others]) changes.push([box, { [name]: `${HIGH_GAP * height}px` }])
+
     const edges = edgesAround(first)
     const taken = edges.reduce((sum, { size }) => sum + size, 0)
     const hang = hangOf(first)
     if (hang === 0 && taken < (1 - NARROW) * line && edges.every(({ size }) => size > 0)) continue
 
-    const isRightToLeft = getComputedStyle(first).direction === 'rtl'
+    const isRightToLeft = style.direction === 'rtl'
     for (const box of [first, ...others].filter(isFilled)) {
       const [rect] = box.getClientRects()
       if (!rect) continue
