@@ -244,6 +244,29 @@ const pictures = [
   { path: 'wide.png', mediaType: 'image/png', data: makePng(1600, 400) },
 ]
 
+test('no style keeps text from going on over the pages', async () => {
+  const styles = [
+    'overflow: hidden',
+    'display: inline-block; break-inside: avoid',
+    'height: 300px',
+    'max-height: 9em; overflow: hidden',
+    'position: absolute; top: 0',
+    'contain: size',
+    'min-width: 900px',
+    'margin: 0 -90px',
+    'padding: 0 48%',
+    'white-space: nowrap',
+  ]
+  const chapters = styles.map((style, at) => ({
+    body: `<div style="${style}"><div>${proseParagraphs(4, at + 1)}</div></div><p>After ${style}.</p>`,
+  }))
+  await read({ chapters })
+  const pages = await leafThrough('ArrowRight')
+  const letters = (text: string) => text.replace(/<.*?>|\s/g, '')
+  expect(letters(pages.join(''))).toBe(letters(chapters.map(({ body }) => body).join('')))
+  expect(pages.length).toBeLessThan(4 * styles.length)
+})
+
 test('no page is blank, and no picture leaves its page', async () => {
   const tall = '<img src="../tall.png" alt=""/>'
   const bodies = [
@@ -402,6 +425,7 @@ test('code is copied with its lines, which a highlight folds', async () => {
     (await readPage(app.page, 'if tide')).from,
     (await readPage(app.page, 'wait()')).to,
   )
+  await selectionMenu(app.page).waitFor()
   await app.page.keyboard.press('c')
   await expect.poll(copied).toBe(code)
 })

@@ -5,6 +5,9 @@ import { acceptsTextOutside } from './text-offsets.ts'
 import { translationAround } from './translation-anchors.ts'
 
 const unreadSelector = [...READING_ELEMENTS, 'script, style, template, title, desc, metadata'].join()
+/** What collapses. A blank that does not, moves lines of code in where a book has no better way. */
+const COLLAPSING = /[^\S\u00a0]+/g
+const FIXED_BLANK = '\u00a0'
 const paragraphSelector = 'p, h1, h2, h3, h4, h5, h6, pre, blockquote, figcaption'
 
 /** What a range says, for the clipboard: with its lines, and in code with all white space. */
@@ -15,6 +18,7 @@ export function copiedText(range: Range): string {
   // Not one text that grows: a whole book may be selected.
   const copied: string[] = []
   let last: Text | undefined
+  let indent: { text: string; line?: Element | null } = { text: '' }
   let isBroken = false
   for (const node of textNodes(
     range.commonAncestorContainer,
@@ -28,20 +32,25 @@ export function copiedText(range: Range): string {
       node === endContainer ? endOffset : undefined,
     )
     const isCode = keepsWhiteSpace(node)
-    const words = isCode ? written : written.replace(/\s+/g, ' ')
+    const words = isCode ? written : written.replace(COLLAPSING, ' ')
     if (!words) continue
     const followsWord = /\S/.test(copied.at(-1)?.at(-1) ?? '')
-    if (!isCode && words === ' ') {
-      if (followsWord) copied.push(words)
+    const line = node.parentElement?.closest(lineSelector)
+    if (!isCode && !/\S/.test(words)) {
+      if (words !== ' ') indent = { text: words, line }
+      if (followsWord) copied.push(' ')
       continue
     }
     const gap = last && gapBetween(last, node, isBroken)
     if (gap) copied.push((copied.pop() ?? '').trimEnd(), gap)
-    copied.push(isCode || (followsWord && !gap) ? words : words.trimStart())
+    const startsLine = !last || Boolean(gap)
+    if (startsLine && indent.line === line) copied.push(indent.text)
+    indent = { text: '' }
+    copied.push(isCode || (followsWord && !startsLine) ? words : words.replace(/^ /, ''))
     last = node
     isBroken = false
   }
-  return copied.join('').replaceAll(SOFT_HYPHEN, '').trimEnd()
+  return copied.join('').replaceAll(SOFT_HYPHEN, '').replaceAll(FIXED_BLANK, ' ').trimEnd()
 }
 
 function gapBetween(last: Text, next: Text, isBroken: boolean): string {

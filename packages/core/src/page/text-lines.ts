@@ -110,5 +110,7 @@ const precedes = (node: Node, other: Node) =>
 export function followsLineBreak(text: Text): boolean {
   let node: Node | null = text
   while (node && !node.previousSibling) node = node.parentNode
-  return node?.previousSibling?.nodeName.toLowerCase() === 'br'
+  let before = node?.previousSibling
+  while (before?.lastChild) before = before.lastChild
+  return before?.nodeName.toLowerCase() === 'br'
 }

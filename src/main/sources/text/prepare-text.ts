@@ -4,6 +4,7 @@ import { cutText } from '#shared/cut-text.ts'
 import type { TextFormat } from '#shared/sources/article-types.ts'
 import type { TextImportPreparedItem, TextImportPrepareRequest } from '#shared/sources/import-types.ts'
 import { type MarkdownParts, splitFrontMatter } from './front-matter.ts'
+import { westernEncodingOf } from './western-encoding.ts'
 
 const MAX_NAME_LENGTH = 1000
 const BINARY_PROBE_BYTES = 4096
@@ -36,7 +37,8 @@ async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImp
 
 /** Bytes of one East Asian encoding mostly make some text in the others too. */
 async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
-  const likely = guessEncoding(bytes.subarray(0, ENCODING_PROBE_BYTES), 'gb18030') ?? 'gb18030'
+  const probe = bytes.subarray(0, ENCODING_PROBE_BYTES)
+  const likely = westernEncodingOf(probe) ?? guessEncoding(probe, 'gb18030') ?? 'gb18030'
   return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
 }
 

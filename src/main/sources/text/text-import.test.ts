@@ -26,6 +26,19 @@ test.each([
     { body: '등대는 바다에서 멀다.' },
   ],
   ['a.txt', Buffer.from('d3a2bfa1', 'hex'), { body: '英俊' }],
+  [
+    'a.txt',
+    Buffer.from('Der Wärter führte ein schönes Heft.', 'latin1'),
+    { body: 'Der Wärter führte ein schönes Heft.' },
+  ],
+  [
+    'a.txt',
+    Buffer.from(
+      '4c617461726e696b206e696520726f7a6d61776961b3207a206e696b696d2c206f646bb964206f6470b3796eeab36120b3f3649f2e',
+      'hex',
+    ),
+    { body: 'Latarnik nie rozmawiał z nikim, odkąd odpłynęła łódź.' },
+  ],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],

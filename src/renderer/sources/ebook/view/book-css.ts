@@ -15,6 +15,8 @@ const VIEWPORT_LENGTH =
 
 /** A box that scrolls cannot be divided among pages: all but its top would be out of reach. */
 const SCROLLING = /(?<![\w-])overflow(?:-[xy])?\s*:\s*(?:auto|scroll)\s*(?:!\s*important\s*)?(?=[;}]|$)/gi
+/** Nor can a line go on beside its page. */
+const UNWRAPPED = /(?<![\w-])white-space\s*:\s*(nowrap|pre)\s*(?=[;}!]|$)/gi
 /** By white a book means the paper. */
 const WHITE_GROUND = /(?<![\w-])(background(?:-color)?)\s*:\s*(?:white|#fff(?:fff)?)\s*(?=[;}!]|$)/gi
 
@@ -26,6 +28,10 @@ export function adaptBookCss(css: string): string {
       'break-$1: column',
     )
     .replace(SCROLLING, 'overflow: visible; height: auto !important; max-height: none !important')
+    .replace(
+      UNWRAPPED,
+      (_, kept: string) => `white-space: ${kept.toLowerCase() === 'pre' ? 'pre-wrap' : 'normal'}`,
+    )
     .replace(WHITE_GROUND, '$1: transparent')
     .replace(VIEWPORT_LENGTH, (all, size?: string, axis?: string) =>
       axis ? `calc(${size} * var(--page-v${axis.toLowerCase()}))` : all,

@@ -1,7 +1,10 @@
 import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import { boxesByKind } from './box-kinds.ts'
+import { freeConfinedText } from './confined-text.ts'
 import { hideIdleBlocks } from './idle-blocks.ts'
 import { fitLargePictures } from './large-pictures.ts'
+import { makeRoomForLines } from './line-room.ts'
 import { breakLongBlocks } from './long-blocks.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
@@ -178,8 +181,11 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         showTone(getComputedStyle(root).colorScheme)
         if (isFirst) hideIdleBlocks(body)
       }
-      breakLongBlocks(body)
       const area = textArea(geometry, vertical)
+      const kinds = boxesByKind(body)
+      freeConfinedText(kinds, area, vertical)
+      makeRoomForLines(body, kinds, geometry, vertical)
+      breakLongBlocks(body)
       fitLargePictures(body, area, vertical)
       fitWideContent(body, area, vertical)
       const count = countPages()

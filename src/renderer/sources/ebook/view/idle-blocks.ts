@@ -4,6 +4,8 @@ import { setImportantStyles } from './section-frame.ts'
 
 const DRAWN_WITHOUT_TEXT = 'img, svg, video, audio, hr, table, math, input'
 const INK = /[^\s\u200b]/
+/** More empty lines in a row than set a title lower are left over from another page. */
+const MOST_EMPTY_LINES = 8
 const PAGE_NUMBER = /^\W*(?:(?:page|p|s|seite)\W*)?(\d+|[ivxlc]+)\W*$/i
 
 const isEmpty = (element: Element) =>
@@ -58,6 +60,8 @@ export function hideIdleBlocks(body: HTMLElement): void {
     }
   }
   const passDrawn = () => {
+    for (const element of idle.slice(MOST_EMPTY_LINES))
+      if (isEmpty(element) && !isMarker(element)) changes.push([element, { display: 'none' }])
     idle = []
     beginning = 'text'
   }

@@ -1,7 +1,7 @@
 const FITTED = 'data-book-fitted'
 const DRAWN_SIZE = '--drawn-size'
 
-interface Size {
+export interface Size {
   width: number
   height: number
 }
@@ -11,8 +11,8 @@ const sum = (style: CSSStyleDeclaration, names: string[]) =>
 const edges = (...sides: string[]) =>
   sides.flatMap((side) => [`margin-${side}`, `padding-${side}`, `border-${side}-width`])
 
-/** What a page leaves for a picture inside the margins of all that holds it. */
-function roomFor(picture: Element, page: Size, vertical: boolean): Size {
+/** What a page leaves for a picture or formula inside the margins of all that holds it. */
+export function roomFor(picture: Element, page: Size, vertical: boolean): Size {
   const own = getComputedStyle(picture)
   const isInLine = own.display.startsWith('inline')
   const taken = {

@@ -1,6 +1,7 @@
 import { setFineType } from '#core/page/fine-type.ts'
 import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
 import { adaptBookCss } from './book-css.ts'
+import { partBrokenLines } from './broken-lines.ts'
 import { spellOutFences } from './formulas.ts'
 
 /** Holds the target of a link, whose `href` is emptied so that the browser never goes or connects there. */
@@ -103,6 +104,7 @@ function adaptToColumns(page: Document): void {
     const type = aside.getAttributeNS(EPUB_NAMESPACE, 'type') ?? aside.getAttribute('epub:type') ?? ''
     if (/(^|\s)(end|foot|rear)?note(\s|$)/.test(type)) aside.setAttribute(HIDDEN_NOTE, '')
   }
+  partBrokenLines(page)
 }
 
 /** Turns a stranger's document into a page that runs nothing, fetches nothing and can be set in columns. */

@@ -1,27 +1,51 @@
-/** Shrinks the tables and formulas that cannot be broken to the length of a line, and formulas to their page. */
-export function fitWideContent(
-  body: HTMLElement,
-  page: { width: number; height: number },
-  vertical: boolean,
-): void {
-  const candidates = [...body.querySelectorAll<HTMLElement | MathMLElement>('table, math')].filter(
-    (element) => !element.parentElement?.closest('table'),
-  )
+import { roomFor, type Size } from './large-pictures.ts'
+
+const FORMULA = 'math'
+const HOLDERS = 'p, div, li, dd, blockquote, figure'
+
+/** Shrinks formulas to their page, then tables and formulas that cannot be broken to the length of a line. */
+export function fitWideContent(body: HTMLElement, page: Size, vertical: boolean): void {
+  const candidates = [...body.querySelectorAll<HTMLElement | MathMLElement>(`table, ${FORMULA}`)]
   if (candidates.length === 0) return
   for (const { style } of candidates) style.removeProperty('zoom')
+  const [along, across] = vertical ? (['height', 'width'] as const) : (['width', 'height'] as const)
+  const scrollAlong = vertical ? 'scrollHeight' : 'scrollWidth'
+  const scrollAcross = vertical ? 'scrollWidth' : 'scrollHeight'
 
   // A box that runs over several pages has a rectangle on each.
-  const lengthOf = (element: Element | null) =>
-    element?.getClientRects()[0]?.[vertical ? 'height' : 'width'] ?? 0
+  const lengthOf = (element: Element | null) => element?.getClientRects()[0]?.[along] ?? 0
   const line = lengthOf(body)
-  const scales = candidates.map((element) => {
-    const isTable = element.localName === 'table'
-    const needed = isTable ? lengthOf(element) : element[vertical ? 'scrollHeight' : 'scrollWidth']
-    const room = lengthOf(element.parentElement?.closest('p, div, li, dd, blockquote, figure') ?? null)
-    const pageShare = vertical ? page.width / element.scrollWidth : page.height / element.scrollHeight
-    return Math.min(Math.min(room || line, line) / (needed - 1), isTable ? 1 : pageShare)
-  })
-  for (const [at, scale] of scales.entries()) {
-    if (scale > 0 && scale < 1) candidates[at]?.style.setProperty('zoom', String(0.98 * scale))
+  const isInTable = (element: Element) => element.parentElement?.closest('table')
+
+  function shrink(elements: typeof candidates, scaleOf: (element: HTMLElement | MathMLElement) => number) {
+    const scales = elements.map(scaleOf)
+    for (const [at, scale] of scales.entries())
+      if (scale > 0 && scale < 1) elements[at]?.style.setProperty('zoom', String(0.98 * scale))
   }
+
+  function scaleToLine(element: HTMLElement | MathMLElement): number {
+    const needed = element.localName === FORMULA ? element[scrollAlong] : lengthOf(element)
+    const room = lengthOf(element.parentElement?.closest(HOLDERS) ?? null)
+    return Math.min(room || line, line) / (needed - 1)
+  }
+
+  /** The smallest letters of a formula do not shrink with the rest. */
+  function scaleOnceMore(formula: HTMLElement | MathMLElement): number {
+    const drawn = formula.getBoundingClientRect()
+    const excess = Math.max(drawn[along] / line, drawn[across] / page[across])
+    return excess > 1 ? Number(formula.style.getPropertyValue('zoom') || 1) / excess : 1
+  }
+
+  const formulas = candidates.filter(({ localName }) => localName === FORMULA)
+  shrink(formulas, (formula) =>
+    Math.min(
+      roomFor(formula, page, vertical)[across] / formula[scrollAcross],
+      isInTable(formula) ? 1 : scaleToLine(formula),
+    ),
+  )
+  shrink(formulas, scaleOnceMore)
+  shrink(
+    candidates.filter((element) => element.localName !== FORMULA && !isInTable(element)),
+    scaleToLine,
+  )
 }

@@ -1,27 +1,57 @@
 import { expect, it } from 'vitest'
+import type { TextSpan } from '#shared/text-anchor.ts'
 import { flowPrintedText } from './flowed-text.ts'
 
+/** Types the lines with letters of one width. Blanks before a line move it in, and an empty line sets the next apart. */
+function typed(printed: string) {
+  const widthOf = (text: string) => text.length + (text.match(/[\u3000-\uffef]/g)?.length ?? 0)
+  return ({ start, end }: TextSpan) => {
+    const before = printed.slice(0, start)
+    const from = widthOf(/(?<![^\n\ufffe])[^\n\ufffe]*$/.exec(before)?.[0] ?? '')
+    const level = 2.2 * (before.match(/[\n\ufffe]/g)?.length ?? 0)
+    const text = printed.slice(start, end)
+    return text.trim() ? { from, to: from + widthOf(text.trimEnd()), level, fontSize: 2 } : null
+  }
+}
+
 it.each([
-  ['raises ques\ufffetions and ans-\r\nwers none', 'raises questions and answers none'],
+  ['divided words', 'raises ques\ufffetions and ans-\r\nwers none', 'raises questions and answers none'],
   [
+    'compounds at a line end',
     'a well\ufffeknown Franco\ufffeGerman state-of\ufffethe-art',
     'a well-known Franco-German state-of-the-art',
   ],
-  ['by e-mail or e\ufffemail', 'by e-mail or e-mail'],
+  ['a compound that the page has elsewhere', 'by e-mail or e\ufffemail', 'by e-mail or e-mail'],
   [
+    'a heading and short last lines',
     'Title\r\nThe garden lay under \r\nsnow in the month of\r\nMay.\r\nThen came the thaw',
     'Title\nThe garden lay under snow in the month of May.\nThen came the thaw',
   ],
-  ['We need these three\r\n• bread and butter\r\n• salt', 'We need these three\n• bread and butter\n• salt'],
-  ['Chapter one . . . 12\r\nChapter two . . . 19', 'Chapter one . . . 12\nChapter two . . . 19'],
   [
-    'Short Title\r\nAda Quill\r\nWhoever reads with a pencil in one hand\r\nI call a reader. Not\r\nWilliam, of course, who reads with both\r\nhands on the book.',
-    'Short Title\nAda Quill\nWhoever reads with a pencil in one hand I call a reader. Not\nWilliam, of course, who reads with both hands on the book.',
+    'items',
+    'We need these three\r\n• bread and butter\r\n• salt',
+    'We need these three\n• bread and butter\n• salt',
   ],
-  ['第一章\r\n划线是一种很便宜\r\n的努力。', '第一章\n划线是一种很便宜的努力。'],
-  ['吾\r\n輩\r\nは\r\n猫\r\n。', '吾輩は猫。'],
-])('%j reads as its sentences did', (printed, text) => {
-  const flowed = flowPrintedText(printed)
+  ['contents', 'Chapter one . . . 12\r\nChapter two . . . 19', 'Chapter one . . . 12\nChapter two . . . 19'],
+  [
+    'a line that ends or begins with a number',
+    'There were twelve ships in\r\n1902, and the last came on 3\r\nNovember with oil and bread.',
+    'There were twelve ships in 1902, and the last came on 3 November with oil and bread.',
+  ],
+  [
+    'indented paragraphs after a full line',
+    'He wrote down the weather\r\nand the ships that he had seen.\r\n    No.\r\n    Nobody read it, he thought.\r\nThat was why he wrote it well.\r\n    The ink has turned brown.',
+    'He wrote down the weather and the ships that he had seen.\nNo.\nNobody read it, he thought. That was why he wrote it well.\nThe ink has turned brown.',
+  ],
+  [
+    'verse, whose lines end before they must',
+    'The wind is west tonight\r\nand nothing is bright\r\nbut one small lamp\r\nHe wrote it in the book that he had kept since the\r\nwinter, and then he put out the light and slept on.',
+    'The wind is west tonight\nand nothing is bright\nbut one small lamp\nHe wrote it in the book that he had kept since the winter, and then he put out the light and slept on.',
+  ],
+  ['Chinese', '第一章\r\n划线是一种很便宜的\r\n努力。', '第一章\n划线是一种很便宜的努力。'],
+  ['one character a line', '吾\r\n輩\r\nは\r\n猫\r\n。', '吾輩は猫。'],
+])('joins printed lines as their sentences read: %s', (_, printed, text) => {
+  const flowed = flowPrintedText(printed, typed(printed))
   expect(flowed.text).toBe(text)
   expect(printed.length - flowed.omitted.size).toBe(text.length)
 })

@@ -1,4 +1,6 @@
+import type { TextSpan } from '#shared/text-anchor.ts'
 import type { PdfTextRun } from './pdf-file.ts'
+import { type LinePlace, type PrintedPiece, rowsOf, startsOf, UNSPACED } from './printed-rows.ts'
 
 /** A page's text as its sentences read, and the offsets of the printed text that it leaves out. */
 export interface FlowedText {
@@ -8,74 +10,66 @@ export interface FlowedText {
 
 /** What PDFium writes for a hyphen at the end of a line. It mostly leaves out the line end after it. */
 export const LINE_END_HYPHEN = '\ufffe'
-/** Scripts that are set without blanks, and their punctuation: a line may end anywhere. */
-export const UNSPACED =
-  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
-
-const WIDE = new RegExp(UNSPACED, 'gu')
-
 const LINE_END =
   /(?:[\ufffe\u00ad]|(?<=\p{L})[-\u2010](?= ?[\r\n]))(?: ?[\r\n]+)?|(?<![ \t])[ \t]*[\r\n]\s*/gu
-const LIST_ITEM = /^(?:[•▪◦●■□◆·*–-]\s|[•▪◦●■□◆]|\(?\d{1,2}[.)、]\s|\[\d+\]\s)/
 /** Are nearly always followed by a hyphen of their own. */
 const COMPOUND_HEADS = /^(?:self|well|half|ill|quasi)$/i
-/** A line that falls short of this share of the page's usual one, with the next word, is a heading or ends a paragraph. */
-const FULL_LINE = 0.88
-const FIRST_WORD = /^(?:[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/
 
-interface Meeting {
-  before: string
-  after: string
-  isFull: boolean
-}
+const NOTHING: PrintedPiece = { text: '', place: null, firstWord: 0 }
+const FIRST_WORD = /^\s*(?:[^\p{L}\p{N}\s]*[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/u
+/** In font sizes. */
+const WORD_GAP = 0.15
 
 /** Joins the lines of each paragraph and the halves of divided words. One line feed stays between paragraphs. */
-export function flowPrintedText(printed: string): FlowedText {
+export function flowPrintedText(printed: string, placeOf: (line: TextSpan) => LinePlace | null): FlowedText {
   const ends = printed.matchAll(LINE_END).toArray()
-  const lines = printed.split(LINE_END)
+  const pieces = [...ends, { 0: '', index: printed.length }].map(({ index }, at) => {
+    const last = ends[at - 1]
+    const start = last ? last.index + last[0].length : 0
+    const line = printed.slice(start, index)
+    const place = placeOf({ start, end: index })
+    const word = FIRST_WORD.exec(line)?.[0] ?? ''
+    const wordPlace = place && placeOf({ start, end: start + word.length })
+    return { text: line, place, firstWord: wordPlace ? wordPlace.to - wordPlace.from : 0 }
+  })
+  const rows = rowsOf(pieces)
+  const starts = new Set([...startsOf(rows)].map(({ start }) => start))
+  const rowStarts = new Set(rows.map(({ start }) => start))
   const lowered = printed.toLowerCase()
-  const widths = lines.map(widthOf)
-  const fullWidth = FULL_LINE * usualWidth(widths)
   const omitted = new Set<number>()
-  let text = lines[0] ?? ''
-  for (const [i, { 0: end, index }] of ends.entries()) {
-    const [before = '', after = ''] = [lines[i], lines[i + 1]]
-    const firstWord = FIRST_WORD.exec(after)?.[0] ?? ''
-    const isFull = (widths[i] ?? 0) + widthOf(firstWord) >= fullWidth
-    const meeting = { before: before.slice(-80), after, isFull }
-    const joint = /^\s/.test(end) ? lineJoint(meeting) : hyphenJoint(meeting, end, lowered)
-    for (let at = joint.length; at < end.length; at++) omitted.add(index + at)
-    text += joint + after
+  let text = pieces[0]?.text ?? ''
+  for (const [index, { 0: end, index: offset }] of ends.entries()) {
+    const [before = NOTHING, after = NOTHING] = [pieces[index], pieces[index + 1]]
+    const joint = !/^\s/.test(end)
+      ? hyphenJoint(before.text, after.text, end, lowered)
+      : rowStarts.has(index + 1)
+        ? lineJoint(before.text, after.text, starts.has(index + 1))
+        : rowJoint(before, after)
+    for (let at = joint.length; at < end.length; at++) omitted.add(offset + at)
+    text += joint + after.text
   }
   return { text, omitted }
 }
 
-/** In half widths: a Chinese or Japanese character is as wide as two Latin ones. */
-function widthOf(line: string): number {
-  return line.length + (line.match(WIDE)?.length ?? 0)
+function rowJoint(before: PrintedPiece, after: PrintedPiece): string {
+  if (!before.text || !after.text) return '\n'
+  const isClose =
+    before.place && after.place && after.place.from - before.place.to < WORD_GAP * after.place.fontSize
+  return isClose ? '' : ' '
 }
 
-/** Half of the page's text stands in lines that are at least as wide. */
-function usualWidth(widths: number[]): number {
-  const half = widths.reduce((sum, width) => sum + width, 0) / 2
-  let passed = 0
-  return widths.toSorted((a, b) => b - a).find((width) => (passed += width) >= half) ?? 0
-}
-
-function lineJoint({ before, after, isFull }: Meeting): string {
+function lineJoint(before: string, after: string, isStart: boolean): string {
   const [last, first] = [before.slice(-1), after.charAt(0)]
-  if (!last || !first || LIST_ITEM.test(after)) return '\n'
+  if (!last || !first) return '\n'
   const isUnspaced = UNSPACED.test(last + first)
   // Vertical text often comes one character a line.
-  if (isUnspaced && (before.length === 1 || /[，、]/.test(last))) return ''
-  const goesOn = /\p{Ll}/u.test(first) || last === ','
-  // Rows of a table or of the contents are full too.
-  if (!goesOn && (!isFull || /[\d\s]\d$/.test(before))) return '\n'
+  if (isUnspaced && before.length === 1) return ''
+  if (isStart) return '\n'
   return isUnspaced || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
 }
 
 /** A hyphen stays where it belongs to the word: in a name, a longer compound, or one that the page has elsewhere. */
-function hyphenJoint({ before, after }: Meeting, end: string, page: string): string {
+function hyphenJoint(before: string, after: string, end: string, page: string): string {
   if (end.startsWith('\u00ad')) return ''
   const head = /(?<![\p{L}-])[\p{L}-]*$/u.exec(before)?.[0] ?? ''
   const tail = /^[\p{L}-]*/u.exec(after)?.[0] ?? ''

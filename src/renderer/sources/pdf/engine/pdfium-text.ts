@@ -1,60 +1,66 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
-import { flowPrintedText, flowRuns, LINE_END_HYPHEN, UNSPACED } from './flowed-text.ts'
+import { type FlowedText, flowPrintedText, flowRuns } from './flowed-text.ts'
+import { withLinePlaces } from './line-places.ts'
 import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
+import { UNSPACED } from './printed-rows.ts'
+import { type PrintedText, readPrintedText } from './printed-text.ts'
 import { isOversized, orientRuns, trimmedToLine, type DrawnRun } from './text-runs.ts'
 import { arrangeColumns } from './vertical-text.ts'
 
 type PageTransform = ReturnType<typeof readPageTransform>
 
-/** Signs of formulas often come out as control characters. */
-const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
-const REPLACEMENT = 0xfffd
 const FIRST_EAST_ASIAN_CODE = 0x2e80
 const UNSPACED_PAIR = new RegExp(`${UNSPACED.source}{2}`, 'gu')
 const SAMPLED_PAIRS = 24
-/** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
-const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
-const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Offsets into it are indexes of the geometry. */
 export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
   return withTextPage(pdfium, page, (text, count) => {
     const printed = readPrintedText(pdfium, text, count)
     return isWrittenDown(pdfium, page, text, printed)
-      ? arrangeColumns(printed, readRuns(pdfium, page, text, count)).text
-      : flowPrintedText(printed).text
+      ? arrangeColumns(printed.printed, readRuns(pdfium, page, text, printed)).text
+      : flowLines(pdfium, text, printed).text
   })
 }
 
 export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
   return withTextPage(pdfium, page, (text, count) => {
     const printed = readPrintedText(pdfium, text, count)
-    const runs = readRuns(pdfium, page, text, count)
+    const runs = readRuns(pdfium, page, text, printed)
     return {
       runs: isWrittenDown(pdfium, page, text, printed)
-        ? arrangeColumns(printed, runs).runs
-        : flowRuns(runs, flowPrintedText(printed)),
+        ? arrangeColumns(printed.printed, runs).runs
+        : flowRuns(runs, flowLines(pdfium, text, printed)),
     }
   })
 }
 
+function flowLines(pdfium: WrappedPdfiumModule, text: number, page: PrintedText): FlowedText {
+  return withLinePlaces(pdfium, text, page, (placeOf) => flowPrintedText(page.printed, placeOf))
+}
+
 /** Whether most of some neighbouring characters stand below each other, though none is turned. */
-function isWrittenDown(pdfium: WrappedPdfiumModule, page: number, text: number, printed: string): boolean {
+function isWrittenDown(
+  pdfium: WrappedPdfiumModule,
+  page: number,
+  text: number,
+  { printed, indexAt }: PrintedText,
+): boolean {
   const pairs = [...printed.matchAll(UNSPACED_PAIR)]
   const sample = pairs.filter((_, index) => index % Math.ceil(pairs.length / SAMPLED_PAIRS) === 0)
   if (sample.length === 0) return false
   return withMemory(pdfium, 32, (scratch) => {
     const { direction } = readPageTransform(pdfium, page, scratch)
     function origin(index: number) {
-      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
+      pdfium.FPDFText_GetCharOrigin(text, indexAt(index), scratch, scratch + 8)
       const [x = 0, y = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
       return { x, y }
     }
     const down = sample.filter(({ index }) => {
       const [one, next] = [origin(index), origin(index + 1)]
       const step = direction(next.x - one.x, next.y - one.y)
-      pdfium.FPDFText_GetMatrix(text, index, scratch)
+      pdfium.FPDFText_GetMatrix(text, indexAt(index), scratch)
       const [a = 1, b = 0] = new Float32Array(memory(pdfium).buffer, scratch, 2)
       const baseline = direction(a, b)
       return step.y > 2 * Math.abs(step.x) && Math.abs(baseline.x) > Math.abs(baseline.y)
@@ -63,18 +69,12 @@ function isWrittenDown(pdfium: WrappedPdfiumModule, page: number, text: number, 
   })
 }
 
-/** Exactly one code unit for each of PDFium's characters. */
-function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number): string {
-  const units = withMemory(pdfium, 4 * count + 2, (address) => {
-    const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
-    if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
-    // The fast call has left characters out.
-    return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
-  })
-  return utf16.decode(units).replace(UNPRINTABLE, ' ')
-}
-
-function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count: number): PdfTextRun[] {
+function readRuns(
+  pdfium: WrappedPdfiumModule,
+  page: number,
+  text: number,
+  { printed, indexAt, writingAt }: PrintedText,
+): PdfTextRun[] {
   return withMemory(pdfium, 32, (scratch) => {
     const transform = readPageTransform(pdfium, page, scratch)
     const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
@@ -82,17 +82,17 @@ function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count
     const runs: DrawnRun[] = []
     let runObject = 0
 
-    function startRun(index: number): DrawnRun {
+    function startRun(charStart: number, index: number): DrawnRun {
       const code = pdfium.FPDFText_GetUnicode(text, index)
       const size = pdfium.FPDFText_GetFontSize(text, index)
       pdfium.FPDFText_GetMatrix(text, index, scratch)
       const [a = 1, b = 0, c = 0, d = 1] = floats(4)
       return {
-        charStart: index,
+        charStart,
         baseline: transform.direction(a, b),
         em: transform.direction(c * size, d * size),
         startsWide: code >= FIRST_EAST_ASIAN_CODE,
-        writing: writingOf(String.fromCodePoint(code)),
+        writing: writingAt(charStart),
         glyphs: [],
       }
     }
@@ -108,11 +108,13 @@ function readRuns(pdfium: WrappedPdfiumModule, page: number, text: number, count
       return trimmedToLine(loose, ink, transform.point(x, y), em)
     }
 
-    for (let index = 0; index < count; index++) {
-      // Blanks and line ends that PDFium has guessed stand for nothing on the page.
-      const drawn = pdfium.FPDFText_IsGenerated(text, index) === 0
+    for (let at = 0; at < printed.length; at++) {
+      const index = indexAt(at)
+      // Blanks and line ends that are guessed stand for nothing on the page.
+      const drawn = index >= 0 && pdfium.FPDFText_IsGenerated(text, index) === 0
       const object = drawn ? pdfium.FPDFText_GetTextObject(text, index) : runObject
-      if (object !== runObject || index === 0) runs.push(startRun(index))
+      const turns = drawn && (writingAt(at) ?? runs.at(-1)?.writing) !== runs.at(-1)?.writing
+      if (object !== runObject || turns || at === 0) runs.push(startRun(at, Math.max(0, index)))
       runObject = object
       const run = runs.at(-1)
       run?.glyphs.push(drawn ? readGlyph(index, run) : null)
@@ -132,17 +134,6 @@ function withTextPage<T>(
   } finally {
     pdfium.FPDFText_ClosePage(text)
   }
-}
-
-function writingOf(character: string): DrawnRun['writing'] {
-  if (!/[\p{L}\p{N}]/u.test(character)) return null
-  return RIGHT_TO_LEFT.test(character) ? 'left' : 'right'
-}
-
-function readCodeUnit(pdfium: WrappedPdfiumModule, text: number, index: number): number {
-  const code = pdfium.FPDFText_GetUnicode(text, index)
-  if (code < 0x20 && pdfium.FPDFText_IsHyphen(text, index) === 1) return LINE_END_HYPHEN.charCodeAt(0)
-  return code > 0xffff ? REPLACEMENT : code
 }
 
 /** From the file's own coordinates to page units, found from where three corners of the page lie. */

@@ -31,15 +31,40 @@ interface Stretch {
 
 /** A wider gap, counted in line heights, parts two columns or cells. */
 const MAX_GAP = 1.5
+const TOUCHING = 0.1
 const WHOLE_PAGE: TextSpan = { start: 0, end: Infinity }
 /** Asked for at every move of the pointer. */
 const linesOfPages = new WeakMap<PdfPageTextGeometry, Stretch[]>()
 
 /** One rectangle, in fractions of the page, for each line that the range touches. */
 export function pdfiumRectsForTextRange({ geometry, size }: PdfPageSource, range: TextSpan): PdfRect[] {
-  return stretchesOf(geometry, range)
-    .map(({ box }) => rectToPdfRect(box, size))
+  return wholeLines(stretchesOf(geometry, range))
+    .map((box) => rectToPdfRect(box, size))
     .filter(({ width, height }) => width > 0 && height > 0)
+}
+
+/** Words of another script stand against the order of their line, and yet touch their neighbours. */
+function wholeLines(stretches: readonly Stretch[]): PdfGlyph[] {
+  const lines: PdfGlyph[] = []
+  for (const { box, flow } of stretches) {
+    const { along, across } = axesOf(flow)
+    const line = lines.at(-1)
+    const height = Math.min(lengthOf(across(box)), line ? lengthOf(across(line)) : 0)
+    const isOn =
+      line &&
+      overlap(across(line), across(box)) > height / 2 &&
+      overlap(along(line), along(box)) > -TOUCHING * height
+    if (isOn) lines[lines.length - 1] = united(line, box)
+    else lines.push(box)
+  }
+  return lines
+}
+
+function united(one: PdfGlyph, other: PdfGlyph): PdfGlyph {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)]
+  const right = Math.max(one.x + one.width, other.x + other.width)
+  const bottom = Math.max(one.y + one.height, other.y + other.height)
+  return { x, y, width: right - x, height: bottom - y }
 }
 
 /** Null for a range that is blank or shows nothing. */

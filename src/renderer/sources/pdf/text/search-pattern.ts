@@ -1,5 +1,5 @@
 import { signPattern } from '#renderer/reader/search/text-search.ts'
-import { UNSPACED } from '#renderer/sources/pdf/engine/flowed-text.ts'
+import { UNSPACED } from '#renderer/sources/pdf/engine/printed-rows.ts'
 
 const LETTER = /\p{L}/u
 

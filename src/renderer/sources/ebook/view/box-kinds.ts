@@ -1,0 +1,21 @@
+const INLINE =
+  'a, abbr, b, br, cite, code, em, font, i, img, q, rp, rt, ruby, s, small, span, strong, sub, sup, u, video, svg, svg *, math, math *'
+
+/**
+ * The boxes that may hold lines or pictures, together with those that a style sheet hardly tells apart: of the thousands
+ * of a long chapter, one of each kind shows how all are set.
+ */
+export function boxesByKind(body: HTMLElement): HTMLElement[][] {
+  const names = new WeakMap<Element, string>()
+  const numbers = new Map<string, number>()
+  const nameOf = (element: Element): string =>
+    names.getOrInsertComputed(element, () => {
+      const own = `${element.localName}.${element.className} ${element.getAttribute('style') ?? ''}`
+      const { parentElement } = element
+      const path = parentElement && element !== body ? `${nameOf(parentElement)} ${own}` : own
+      return String(numbers.getOrInsertComputed(path, () => numbers.size))
+    })
+  return [...Map.groupBy(body.querySelectorAll<HTMLElement>(`:not(${INLINE})`), nameOf).values()]
+}
+
+export const isFilled = (box: Element) => /\S/.test(box.textContent) || box.querySelector('img, svg') !== null

@@ -1,0 +1,82 @@
+import { isText } from '#core/page/nodes.ts'
+import { isFilled } from './box-kinds.ts'
+import { type PageGeometry, textArea } from './page-geometry.ts'
+import { setImportantStyles } from './section-frame.ts'
+
+/** Shares of a line's length: prose that has less than the first gets the second. */
+const NARROW = 0.45
+const ROOM = 0.75
+/** Shares of a page: a margin that is higher than the first leaves a blank one, and gets the second. */
+const HIGHEST_GAP = 0.9
+const HIGH_GAP = 0.4
+/** Shorter texts, such as a signature, may stand far inside the page. */
+const PROSE_LENGTH = 60
+
+const inPixels = (length: string) => Number.parseFloat(length) || 0
+
+/** Keeps lines inside their page, and leaves prose more than a few words a line and no page blank, whatever the margins. */
+export function makeRoomForLines(
+  body: HTMLElement,
+  kinds: readonly HTMLElement[][],
+  geometry: PageGeometry,
+  vertical: boolean,
+): void {
+  const area = textArea(geometry, vertical)
+  const [line, height] = vertical ? [area.height, area.width] : [area.width, area.height]
+  const pitch = line + 2 * (vertical ? geometry.margin : geometry.sideMargin)
+  const sides = vertical ? ['top', 'bottom'] : ['left', 'right']
+  const names = sides.flatMap((side) => [`margin-${side}`, `padding-${side}`])
+  const gaps = ['margin-block', 'padding-block'].flatMap((name) => [`${name}-start`, `${name}-end`])
+
+  /** The margins and padding that move a box in or out. What stands further out is hidden on purpose. */
+  function edgesAround(box: HTMLElement) {
+    const edges: { holder: HTMLElement; name: string; size: number }[] = []
+    for (let holder: HTMLElement | null = box; holder && holder !== body; holder = holder.parentElement) {
+      const style = getComputedStyle(holder)
+      for (const name of names) edges.push({ holder, name, size: inPixels(style.getPropertyValue(name)) })
+    }
+    return edges.filter(({ size }) => size !== 0 && size > -line)
+  }
+
+  /** How far the first line begins outside its box. */
+  function hangOf(box: HTMLElement): number {
+    const { paddingInlineStart, textIndent } = getComputedStyle(box)
+    const hang = inPixels(paddingInlineStart) + inPixels(textIndent)
+    return hang < 0 && hang > -line ? -hang : 0
+  }
+
+  const changes: [HTMLElement, Record<string, string>][] = []
+  for (const [first, ...others] of kinds) {
+    if (!first) continue
+    const style = getComputedStyle(first)
+    for (const name of gaps)
+      if (inPixels(style.getPropertyValue(name)) > HIGHEST_GAP * height)
+        for (const box of [first, ...others]) changes.push([box, { [name]: `${HIGH_GAP * height}px` }])
+
+    const edges = edgesAround(first)
+    const taken = edges.reduce((sum, { size }) => sum + size, 0)
+    const hang = hangOf(first)
+    if (hang === 0 && taken < (1 - NARROW) * line && edges.every(({ size }) => size > 0)) continue
+
+    const isRightToLeft = style.direction === 'rtl'
+    for (const box of [first, ...others].filter(isFilled)) {
+      const [rect] = box.getClientRects()
+      if (!rect) continue
+      const [from, to] = vertical ? [rect.top, rect.bottom] : [rect.left, rect.right]
+      const [start, end] = isRightToLeft ? [from, to + hang] : [from - hang, to]
+      if (Math.floor(start / pitch) !== Math.floor((end - 1) / pitch)) {
+        for (const { holder, name, size } of edgesAround(box))
+          if (size < 0) changes.push([holder, { [name]: '0' }])
+        if (hang > 0) changes.push([box, { 'text-indent': '0' }])
+      }
+      // Otherwise it stands in a table, in columns or beside a picture.
+      const isPressed = to - from < NARROW * line && to - from + taken > 0.9 * line
+      if (!isPressed || ![...box.childNodes].some(isProse)) continue
+      for (const { holder, name, size } of edgesAround(box))
+        if (size > 0) changes.push([holder, { [name]: `${(size / taken) * (1 - ROOM) * line}px` }])
+    }
+  }
+  for (const [holder, styles] of changes) setImportantStyles(holder, styles)
+}
+
+const isProse = (node: Node) => isText(node) && node.data.trim().length > PROSE_LENGTH

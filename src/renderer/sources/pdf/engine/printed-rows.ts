@@ -1,0 +1,167 @@
+/** A piece of a printed line as if it ran to the right and the next lines followed below it. */
+export interface LinePlace {
+  from: number
+  to: number
+  /** Of its baseline, counted downwards. */
+  level: number
+  fontSize: number
+}
+
+export interface PrintedPiece {
+  text: string
+  /** Null when nothing of it is drawn. */
+  place: LinePlace | null
+  /** How far its first word reaches, or the first character of a script without blanks. */
+  firstWord: number
+}
+
+/** Of the pieces that stand beside each other, such as a word and the small number of its note. */
+export interface PrintedRow extends LinePlace, Pick<PrintedPiece, 'text' | 'firstWord'> {
+  /** The index of its first piece. */
+  start: number
+}
+
+/** Scripts that are set without blanks, and their punctuation: a line may end anywhere. */
+export const UNSPACED =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
+
+const WIDE = new RegExp(UNSPACED, 'gu')
+const BULLET = /^[•▪◦●■□◆·*]/
+const ITEM_NUMBER = /^(?:[–-]\s|\(?\d{1,2}[.)、]\s|\[\d+\]\s)/
+/** Looked for in the last characters of a row. */
+const LEADERS = /(?:[.·…]\s?){3}\s*\S{1,6}$/
+const LEADERS_LENGTH = 16
+const SENTENCE_END = /[.!?:。！？：…][\])"'”’」』）]*$/
+
+/** Two lines of one paragraph differ by no more. */
+const SIZE_JUMP = 1.2
+/** Times the usual distance of two lines. */
+const PARAGRAPH_GAP = 1.2
+// In font sizes.
+const SAME_LEVEL = 0.6
+const COLUMN_GAP = 1.5
+const INDENT = 0.8
+const SLACK = { words: 0.5, characters: 1.2 }
+/** Rows further away, counted in rows, tell nothing of how these are set. */
+const REACH = 60
+/** A line that breaks off in mid-sentence leaves no more of its measure, unless it is verse or code. */
+const RAGGED = 0.25
+/** A line is full that falls short of the longest by no more. */
+const FULL = 0.12
+/** The gaps between cells make a row this much wider than its letters would. */
+const SPARSE = 1.7
+
+export function rowsOf(pieces: readonly PrintedPiece[]): PrintedRow[] {
+  const rows: PrintedRow[] = []
+  for (const [start, { text, place, firstWord }] of pieces.entries()) {
+    if (!place) continue
+    const row = rows.at(-1)
+    if (!row || !isBeside(row, place)) {
+      rows.push({ ...place, text, firstWord, start })
+      continue
+    }
+    const main = place.fontSize > row.fontSize * 1.05 ? place : row
+    row.text += ` ${text}`
+    row.to = Math.max(row.to, place.to)
+    Object.assign(row, { level: main.level, fontSize: main.fontSize })
+  }
+  return rows
+}
+
+function isBeside(row: LinePlace, next: LinePlace): boolean {
+  const size = Math.max(row.fontSize, next.fontSize)
+  const gap = next.from - row.to
+  return Math.abs(next.level - row.level) < SAME_LEVEL * size && gap > -size / 2 && gap < COLUMN_GAP * size
+}
+
+/** The rows that begin a paragraph, a heading, an item, a verse or a line of code, judged by where all stand. */
+export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
+  const looseness = median(rows.map(loosenessOf))
+  const steps = rows.flatMap((row, index) => stepTo(rows[index - 1], row) ?? [])
+  const usualStep = steps.sort((a, b) => a - b)[(steps.length - 1) >> 2] ?? Infinity
+
+  const columnAt = (index: number, from: number, to: number) =>
+    rows
+      .slice(Math.max(0, index - REACH), index + REACH)
+      .filter((other) => other.from < to && from < other.to)
+
+  function isApart(row: PrintedRow, next: PrintedRow): boolean {
+    const sizes = [row.fontSize, next.fontSize]
+    return (
+      Math.max(...sizes) > SIZE_JUMP * Math.min(...sizes) ||
+      (stepTo(row, next) ?? 0) > PARAGRAPH_GAP * usualStep ||
+      BULLET.test(next.text) ||
+      [row, next].some(
+        (one) => LEADERS.test(one.text.slice(-LEADERS_LENGTH)) || loosenessOf(one) > SPARSE * looseness,
+      )
+    )
+  }
+
+  /** The next line's first word would have found room. */
+  function endsEarly(row: PrintedRow, next: PrintedRow, index: number): boolean {
+    const isBelow = stepTo(row, next) !== null
+    const left = isBelow ? Math.min(row.from, next.from) : row.from
+    const column = columnAt(index, left, isBelow ? Math.max(row.to, next.to) : row.to)
+    const alike = column.filter(({ from }) => Math.abs(from - left) < INDENT * row.fontSize)
+    const end = Math.max(...alike.map(({ to }) => to))
+    const full = alike.filter(({ to }) => end - to < FULL * (end - left))
+    // A quotation may end further left than the text around it; a few lines of code just happen to be short.
+    const isSetSo = full.length > 2 && full.length > alike.length / 2
+    const right = isSetSo ? end : Math.max(...column.map(({ to }) => to))
+
+    const slack = UNSPACED.test(next.text.charAt(0)) ? SLACK.characters : SLACK.words
+    const breaksOff = /^\p{Ll}/u.test(next.text) && !SENTENCE_END.test(row.text)
+    const needed = next.firstWord + slack * row.fontSize
+    return right - row.to > Math.max(needed, breaksOff ? RAGGED * (right - left) : 0)
+  }
+
+  function indentAt(index: number): number {
+    const { from, to, fontSize } = rows[index] ?? { from: 0, to: 0, fontSize: 1 }
+    return (from - Math.min(...columnAt(index, from, to).map((other) => other.from))) / fontSize
+  }
+
+  const starts = new Set(rows.slice(0, 1))
+  const sure: number[] = []
+  const inMidSentence: number[] = []
+  const afterSentence: number[] = []
+  for (const [index, next] of rows.entries()) {
+    const row = rows[index - 1]
+    if (!row) continue
+    if (isApart(row, next)) starts.add(next)
+    else if (endsEarly(row, next, index)) sure.push(index)
+    else (SENTENCE_END.test(row.text) ? afterSentence : inMidSentence).push(index)
+  }
+
+  // After a line that is full by chance, a paragraph shows by standing where others begin.
+  const first = median(sure.map(indentAt))
+  const isTold = sure.length > 0 && Math.abs(first - median(inMidSentence.map(indentAt))) > INDENT
+  const standsAsFirst = (index: number) =>
+    isTold
+      ? Math.abs(indentAt(index) - first) < INDENT / 2
+      : sure.length === 0 && indentAt(index) > indentAt(index - 1) + INDENT
+  const isItem = (index: number) => ITEM_NUMBER.test(rows[index]?.text ?? '')
+  for (const index of [...sure, ...afterSentence.filter((one) => isItem(one) || standsAsFirst(one))]) {
+    const row = rows[index]
+    if (row) starts.add(row)
+  }
+  return starts
+}
+
+/** In font sizes; null where a row does not stand below the other. */
+function stepTo(row: PrintedRow | undefined, next: PrintedRow): number | null {
+  if (!row || next.level <= row.level) return null
+  return (next.level - row.level) / Math.max(row.fontSize, next.fontSize)
+}
+
+/** In half widths: a Chinese or Japanese character is as wide as two Latin ones. */
+function widthOf(text: string): number {
+  return text.length + (text.match(WIDE)?.length ?? 0)
+}
+
+function loosenessOf({ text, from, to, fontSize }: PrintedRow): number {
+  return (to - from) / (widthOf(text) * fontSize)
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+}

@@ -1,0 +1,72 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { LINE_END_HYPHEN } from './flowed-text.ts'
+import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
+
+/** A page's text, line by line as it is printed. */
+export interface PrintedText {
+  printed: string
+  /** By which PDFium knows a character of it; -1 for one that stands for nothing on the page. */
+  indexAt: (at: number) => number
+  /** The way in which a character is read; null where its neighbours tell. */
+  writingAt: (at: number) => 'left' | 'right' | null
+}
+
+/** Signs of formulas often come out as control characters. */
+const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
+const REPLACEMENT = 0xfffd
+const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
+
+/** Exactly one code unit for each character. */
+export function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number): PrintedText {
+  const units = withMemory(pdfium, 4 * count + 2, (address) => {
+    const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
+    if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
+    // The fast call has left characters out.
+    return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
+  })
+  const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
+  if (!runsLeftwards(printed))
+    return { printed, indexAt: (at) => at, writingAt: (at) => writingOf(printed.charAt(at)) }
+  const read = readLeftwards(drawnCharacters(pdfium, text, printed))
+  return {
+    printed: read.map((one) => one.text).join(''),
+    indexAt: (at) => read[at]?.index ?? -1,
+    writingAt: (at) => (read[at]?.isRightwards ? 'right' : 'left'),
+  }
+}
+
+function runsLeftwards(printed: string): boolean {
+  if (!RIGHT_TO_LEFT.test(printed)) return false
+  const letters = printed.match(/\p{L}/gu) ?? []
+  return letters.filter((letter) => RIGHT_TO_LEFT.test(letter)).length > letters.length / 2
+}
+
+function writingOf(character: string) {
+  if (!/[\p{L}\p{N}]/u.test(character)) return null
+  return RIGHT_TO_LEFT.test(character) ? 'left' : 'right'
+}
+
+function drawnCharacters(pdfium: WrappedPdfiumModule, text: number, printed: string): DrawnCharacter[] {
+  return withMemory(pdfium, 32, (scratch) =>
+    printed.split('').flatMap((character, index) => {
+      if (pdfium.FPDFText_IsGenerated(text, index) === 1) return []
+      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
+      const [x = 0, y = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
+      pdfium.FPDFText_GetLooseCharBox(text, index, scratch)
+      const [left = 0, , right = 0] = new Float32Array(memory(pdfium).buffer, scratch, 4)
+      pdfium.FPDFText_GetMatrix(text, index, scratch)
+      const [, , c = 0, d = 1] = new Float32Array(memory(pdfium).buffer, scratch, 4)
+      // Some blanks that are guessed pass for drawn ones.
+      if (character === ' ' && right - left < 0.01) return []
+      const fontSize = pdfium.FPDFText_GetFontSize(text, index) * Math.hypot(c, d)
+      return [{ index, text: character, x, y, left, right, fontSize }]
+    }),
+  )
+}
+
+function readCodeUnit(pdfium: WrappedPdfiumModule, text: number, index: number): number {
+  const code = pdfium.FPDFText_GetUnicode(text, index)
+  if (code < 0x20 && pdfium.FPDFText_IsHyphen(text, index) === 1) return LINE_END_HYPHEN.charCodeAt(0)
+  return code > 0xffff ? REPLACEMENT : code
+}

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import { readLeftwards } from './right-to-left.ts'
+
+/** A word as its letters stand on the page from the left. */
+const printed = (word: string) => word.split('').toReversed().join('')
+
+/** Sets each line from the left. What stands in braces is drawn as one letter. */
+function read(lines: string[]): string {
+  const characters = lines.flatMap((line, row) =>
+    (line.match(/\{.*?\}|./gu) ?? []).flatMap((letter, at) =>
+      // Blanks are left out, as in many files, and the marks of some letters lift them.
+      (letter.match(/[^{} ]/gu) ?? []).map((text) => ({
+        index: at,
+        text,
+        x: 5 * at,
+        left: 5 * at,
+        right: 5 * at + 5,
+        y: 100 - 20 * row + (at % 3),
+        fontSize: 10,
+      })),
+    ),
+  )
+  return readLeftwards(characters)
+    .map(({ text }) => text)
+    .join('')
+}
+
+it.each([
+  [
+    'words and numbers of another script',
+    [`50% (${printed('דה')}) React 19 ${printed('אבג')}`],
+    'אבג React 19 (דה) 50%',
+  ],
+  ['brackets that are named by their meaning', [`)${printed('דה')}( ${printed('אבג')}`], 'אבג (דה)'],
+  ['numbers that follow each other', [`1,204 3.5 ${printed('אבג')}`], 'אבג 3.5 1,204'],
+  ['letters that are drawn as one', [`{ال} ${printed('قال')}`], 'قال لا'],
+  ['lines', [printed('אבג'), `.${printed('דה')}`], 'אבג\nדה.'],
+])('reads leftwards %s', (_, lines, text) => {
+  expect(read(lines)).toBe(text)
+})

@@ -1,0 +1,162 @@
+/** A character as it stands on the page. */
+export interface DrawnCharacter {
+  /** In the order in which PDFium gives it; -1 for a blank that stands for a gap. */
+  index: number
+  text: string
+  /** Where it is drawn from, and its box. */
+  x: number
+  left: number
+  right: number
+  /** Of its baseline. */
+  y: number
+  fontSize: number
+  /** Belongs to a word or number that runs to the right. */
+  isRightwards?: boolean
+}
+
+/** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
+export const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
+
+const HEBREW = /[\u0590-\u05ff]/
+const WITHIN_NUMBER = /^[.,:/\u066b\u066c]$/
+const BESIDE_NUMBER = /^[%+#$£€°-]$/
+const FORMAT = /\p{Cf}/u
+const BRACKETS = '()[]{}«»‹›'
+
+// In font sizes. The marks of Arabic letters lift them off their line.
+const SAME_LINE = 0.6
+const COLUMN_GAP = 1.5
+/** The gap of a blank that is not drawn. Around vowel signs, letters stand apart too. */
+const BLANK = { onPageWithBlanks: 0.42, elsewhere: 0.22 }
+/** With fewer among its characters, a page leaves its blanks out. */
+const FEWEST_BLANKS = 0.05
+
+/** A letter with its marks, or letters that are drawn as one. */
+type Cluster = [DrawnCharacter, ...DrawnCharacter[]]
+
+const LINE_END: DrawnCharacter = { index: -1, text: '\n', x: 0, left: 0, right: 0, y: 0, fontSize: 0 }
+
+/**
+ * The characters of a page that runs to the left in the order in which they read, from where they stand: PDFium takes
+ * words of other scripts apart, and letters with their marks for lines of their own.
+ */
+export function readLeftwards(characters: readonly DrawnCharacter[]): DrawnCharacter[] {
+  const hasBlanks = characters.filter(({ text }) => text === ' ').length > FEWEST_BLANKS * characters.length
+  const apart: Cluster[] = []
+  const read = linesOf(characters).flatMap((line, at) => [
+    ...(at > 0 ? [LINE_END] : []),
+    ...readLine(clustersOf(line, hasBlanks), apart),
+  ])
+  turnBrackets(apart)
+  return read
+}
+
+interface Line {
+  characters: DrawnCharacter[]
+  levels: Set<number>
+  left: number
+  right: number
+}
+
+/** What stands in one row of one column, even if PDFium gives it in pieces. */
+function linesOf(characters: readonly DrawnCharacter[]): DrawnCharacter[][] {
+  const lines: Line[] = []
+  let line: Line | undefined
+  for (const one of characters) {
+    const isLevel = ({ levels }: Line) =>
+      levels.values().some((level) => Math.abs(level - one.y) < SAME_LINE * one.fontSize)
+    const isNear = ({ left, right }: Line) =>
+      one.left < right + COLUMN_GAP * one.fontSize && one.right > left - COLUMN_GAP * one.fontSize
+    if (!line || !isLevel(line)) line = lines.findLast((other) => isLevel(other) && isNear(other))
+    if (!line) lines.push((line = { characters: [], levels: new Set(), left: one.left, right: one.right }))
+    line.characters.push(one)
+    line.levels.add(Math.round(one.y * 10) / 10)
+    line.left = Math.min(line.left, one.left)
+    line.right = Math.max(line.right, one.right)
+  }
+  return lines.map((found) => found.characters)
+}
+
+/** Notes in `apart` what belongs to no word. */
+function readLine(clusters: Cluster[], apart: Cluster[]): DrawnCharacter[] {
+  const kinds = clusters.map(([{ text }]) => kindOf(text))
+  if (!kinds.includes('left')) return clusters.flat()
+  const isHebrew = clusters.some(([{ text }]) => HEBREW.test(text))
+  const read: Cluster[] = []
+  for (let end = clusters.length; end > 0;) {
+    const start = startOfRightwards(clusters, kinds, end, isHebrew)
+    const run = clusters.slice(start, end)
+    if (kinds[start] === 'none') apart.push(...run)
+    else if (kinds[start] !== 'left') for (const one of run.flat()) one.isRightwards = true
+    read.push(...run)
+    end = start
+  }
+  return read.flat()
+}
+
+/** From the left. */
+function clustersOf(line: DrawnCharacter[], hasBlanks: boolean): Cluster[] {
+  const clusters: Cluster[] = []
+  for (const character of line.toSorted((one, other) => one.x - other.x)) {
+    const last = clusters.at(-1)
+    const [first] = last ?? []
+    if (last && first && character.x - first.x < 0.01) {
+      last.push(character)
+      continue
+    }
+    const right = Math.max(...(last ?? []).map((one) => one.right))
+    const blank = hasBlanks ? BLANK.onPageWithBlanks : BLANK.elsewhere
+    const isParted = first && /\S/.test(first.text) && /\S/.test(character.text)
+    if (isParted && character.left - right > blank * character.fontSize)
+      clusters.push([{ ...character, index: -1, text: ' ', x: right, left: right, right: character.left }])
+    clusters.push([character])
+  }
+  // PDFium gives what is drawn as one from its end. A joiner of no width stands after its letter.
+  for (const cluster of clusters)
+    if (cluster.some(({ text }) => RIGHT_TO_LEFT.test(text)))
+      cluster.reverse().sort((one, other) => Number(FORMAT.test(one.text)) - Number(FORMAT.test(other.text)))
+  return clusters
+}
+
+type Kind = 'left' | 'right' | 'figure' | 'none'
+
+function kindOf(text: string): Kind {
+  if (RIGHT_TO_LEFT.test(text)) return 'left'
+  if (/\p{N}/u.test(text)) return 'figure'
+  return /\p{L}/u.test(text) ? 'right' : 'none'
+}
+
+/** Where the words or the number begin that end before `end`; the last cluster alone when it runs to the left. */
+function startOfRightwards(
+  clusters: readonly Cluster[],
+  kinds: readonly Kind[],
+  end: number,
+  isHebrew: boolean,
+): number {
+  const textAt = (at: number) => clusters[at]?.[0].text ?? ''
+  const isFigure = (at: number) => kinds[at] === 'figure'
+  const hasSign = isHebrew && BESIDE_NUMBER.test(textAt(end - 1)) && isFigure(end - 2)
+  if (!hasSign && (kinds[end - 1] === 'left' || kinds[end - 1] === 'none')) return end - 1
+
+  const border = kinds.lastIndexOf('left', end - 1)
+  const word = kinds.indexOf('right', border + 1)
+  let start = word >= 0 && word < end ? word : hasSign ? end - 2 : end - 1
+  while (start - 1 > border && isFigure(start - 1)) start--
+  if (word >= 0 && word < end) return start
+  while (WITHIN_NUMBER.test(textAt(start - 1)) && isFigure(start - 2))
+    for (start -= 2; isFigure(start - 1);) start--
+  return isHebrew && BESIDE_NUMBER.test(textAt(start - 1)) ? start - 1 : start
+}
+
+/** Some files name a bracket by its shape and some by its meaning: it opens before it closes. */
+function turnBrackets(read: Cluster[]): void {
+  const brackets = read.flatMap(([first]) => (BRACKETS.includes(first.text) ? [first] : []))
+  let [open, unopened, unopenedTurned] = [0, 0, 0]
+  for (const { text } of brackets) {
+    open += BRACKETS.indexOf(text) % 2 === 0 ? 1 : -1
+    unopened = Math.max(unopened, -open)
+    unopenedTurned = Math.max(unopenedTurned, open)
+  }
+  if (unopened <= unopenedTurned) return
+  for (const bracket of brackets) bracket.text = BRACKETS.charAt(BRACKETS.indexOf(bracket.text) ^ 1)
+}
