@@ -19,32 +19,35 @@ it('unlocks with the right PIN after two wrong ones, typed in one go', async () 
   await app.button('Settings').waitFor()
 })
 
-it.each(['en', 'ja'] as const)('scrolls no screen sideways in a window at triple size (%s)', async (uiLanguage) => {
-  await fillLibrary(app, 13)
-  await app.desktop.store.saveSettings({ uiLanguage, developerModeEnabled: true })
-  await app.page.reload()
-  await app.resize(393, 273)
+it.each(['en', 'ja'] as const)(
+  'scrolls no screen sideways in a window at triple size (%s)',
+  async (uiLanguage) => {
+    await fillLibrary(app, 13)
+    await app.desktop.store.saveSettings({ uiLanguage, developerModeEnabled: true })
+    await app.page.reload()
+    await app.resize(393, 273)
 
-  const wide = new Set<string>()
-  async function visit(selector: string) {
-    const buttons = app.page.locator(selector)
-    await buttons.first().waitFor()
-    for (const button of await buttons.all()) {
-      await button.click()
-      await settled(app.page)
-      for (const name of await app.page.evaluate(sidewaysScrolls)) wide.add(name)
+    const wide = new Set<string>()
+    async function visit(selector: string) {
+      const buttons = app.page.locator(selector)
+      await buttons.first().waitFor()
+      for (const button of await buttons.all()) {
+        await button.click()
+        await settled(app.page)
+        for (const name of await app.page.evaluate(sidewaysScrolls)) wide.add(name)
+      }
     }
-  }
-  for (const buttons of [
-    '.app-nav-button',
-    '.stats-toolbar .segmented-control-option >> nth=3',
-    '.stats-toolbar .segmented-control-option >> nth=1',
-    '.app-nav-actions button >> nth=-1',
-    '.settings-nav button',
-  ])
-    await visit(buttons)
-  expect([...wide]).toEqual([])
-})
+    for (const buttons of [
+      '.app-nav-button',
+      '.stats-toolbar .segmented-control-option >> nth=3',
+      '.stats-toolbar .segmented-control-option >> nth=1',
+      '.app-nav-actions button >> nth=-1',
+      '.settings-nav button',
+    ])
+      await visit(buttons)
+    expect([...wide]).toEqual([])
+  },
+)
 
 function sidewaysScrolls(): string[] {
   return [...document.querySelectorAll('.app-content *')]
