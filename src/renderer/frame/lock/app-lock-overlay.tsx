@@ -1,5 +1,6 @@
 import { Lock } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { isValidAppLockPin } from '#ipc/app-lock.ts'
 import { desktopIpcErrorCodes } from '#ipc/errors/desktop-ipc-error.ts'
 import { Button } from '#renderer/app/kit/button.tsx'
@@ -9,7 +10,7 @@ import { useDesktopStore } from '#renderer/app/state/desktop/desktop-store-conte
 import type { Translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { PinOtpInput } from '#renderer/settings/lock/pin-input.tsx'
-import { retryAfterSeconds } from '#renderer/settings/lock/pin-rules.ts'
+import { PIN_LENGTH, retryAfterSeconds } from '#renderer/settings/lock/pin-rules.ts'
 import { recordField } from '#shared/runtime-guards.ts'
 import { SlideToUnlock } from './slide-to-unlock.tsx'
 import './app-lock-overlay.css'
@@ -36,30 +37,36 @@ export function AppLockOverlay() {
 function PinStep() {
   const { t } = useTexts()
   const unlockStore = useDesktopStore((state) => state.unlockStore)
-  const [{ pin, verifying = false, error }, setEntry] = useState<{
-    pin: string
-    verifying?: boolean
-    error?: string
-  }>({ pin: '' })
+  const [entry, setEntry] = useState<{ pin: string; verifying?: boolean; error?: string }>({ pin: '' })
+  const { pin, verifying = false, error } = entry
 
-  const typed = useRef('')
+  // A person who types fast is ahead of the checks, by whole PINs even.
+  const untried = useRef('')
 
   function change(digits: string) {
-    typed.current = digits
+    untried.current = digits
     setEntry({ pin: digits, verifying })
   }
 
-  async function unlockApp(entered: string) {
-    if (verifying || !isValidAppLockPin(entered)) return
-    setEntry({ pin: entered, verifying: true })
-    try {
-      const { settings } = unlockStore(await getDesktopApi().appLock.unlock({ pin: entered }))
-      playAppSoundEffect('app_lock.unlocked', settings)
-    } catch (failure) {
-      if (typed.current === entered) typed.current = ''
-      setEntry({ pin: typed.current, error: unlockFailureText(failure, t) })
-      await unlockApp(typed.current)
+  // At once: the next digit joins those that the field shows.
+  const show = (next: typeof entry) => flushSync(() => setEntry(next))
+
+  async function unlockApp() {
+    if (verifying || untried.current.length < PIN_LENGTH) return
+    let error = ''
+    while (untried.current.length >= PIN_LENGTH) {
+      const entered = untried.current.slice(0, PIN_LENGTH)
+      untried.current = untried.current.slice(PIN_LENGTH)
+      show({ pin: untried.current, verifying: true })
+      try {
+        const { settings } = unlockStore(await getDesktopApi().appLock.unlock({ pin: entered }))
+        playAppSoundEffect('app_lock.unlocked', settings)
+        return
+      } catch (failure) {
+        error = unlockFailureText(failure, t)
+      }
     }
+    show({ pin: untried.current, error })
   }
 
   return (
@@ -67,7 +74,7 @@ function PinStep() {
       className="app-lock-form"
       onSubmit={(event) => {
         event.preventDefault()
-        void unlockApp(pin)
+        void unlockApp()
       }}
     >
       <p>{t('appLock.pinDescription')}</p>

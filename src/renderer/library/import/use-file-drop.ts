@@ -1,16 +1,7 @@
 import type { ArticleActions } from '#renderer/app/state/actions/article-actions.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import { clamp } from '#shared/clamp.ts'
 import type { AppSettings } from '#shared/settings-types.ts'
-import {
-  classifyDroppedLibraryFiles,
-  droppedFilesSummary,
-  importDroppedFiles,
-  type DroppedLibraryFiles,
-} from './dropped-files.ts'
-import { playImportSuccessSound } from './import-sound.ts'
-import { prepareTextFiles } from './text/text-files.ts'
 import { useFileDrag } from './use-file-drag.ts'
 
 interface LibraryFileDropOptions {
@@ -19,54 +10,12 @@ interface LibraryFileDropOptions {
   actions: ArticleActions
 }
 
-const PROGRESS = { first: 0.05, last: 0.98 }
-
-interface DropImport {
-  notice: number
-  /** Of the supported files of all its drops. */
-  count: number
-  completed: number
-  sets: DroppedLibraryFiles[]
-}
-
-// One for the window, like the progress notice: an import outlives the home when a reader opens.
-let running: DropImport | null = null
-
-/** Imports the files that are dropped on the library, with one notice for them all. A further drop joins in. */
+/** Imports what is dropped on the library. The code for it loads with the first drop. */
 export function useLibraryFileDrop({ disabled, settings, actions }: LibraryFileDropOptions) {
   return useFileDrag((files) => {
-    const dropped = classifyDroppedLibraryFiles(files)
-    const count = files.length - dropped.unsupported.length
-    if (count === 0) {
-      appToast.error(t('library.import.dropUnsupported'))
-    } else if (running) {
-      running.count += count
-      running.sets.push(dropped)
-      appToast.updateProgress(running.notice, progressNotice(running))
-    } else {
-      const notice = appToast.progress(t('library.import.dropImporting', { count }), {
-        progress: { value: PROGRESS.first },
-      })
-      running = { notice, count, completed: 0, sets: [dropped] }
-      void importDrops(running, actions, settings).finally(() => (running = null))
-    }
+    import('./file-drop.ts').then(
+      ({ importDrop }) => importDrop(files, settings, actions),
+      () => appToast.error(t('library.import.failed')),
+    )
   }, disabled)
-}
-
-function progressNotice({ count, completed }: DropImport) {
-  const value = clamp(completed / count, PROGRESS.first, PROGRESS.last)
-  return {
-    title: t('library.import.dropImporting', { count }),
-    progress: { value, label: `${completed}/${count}` },
-  }
-}
-
-async function importDrops(drops: DropImport, actions: ArticleActions, settings: AppSettings) {
-  const counts = await importDroppedFiles(drops.sets, { ...actions, prepareTextFiles }, (completed) => {
-    drops.completed = completed
-    appToast.updateProgress(drops.notice, progressNotice(drops))
-  })
-  playImportSuccessSound(counts.imported, settings)
-  const { tone, title, description } = droppedFilesSummary(counts)
-  appToast.complete(drops.notice, tone, title, { description })
 }

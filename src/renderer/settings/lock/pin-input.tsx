@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { isValidAppLockPin } from '#ipc/app-lock.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import { digitsOnly, PIN_LENGTH } from './pin-rules.ts'
+import { PIN_LENGTH } from './pin-rules.ts'
 import './pin-input.css'
 
 interface PinOtpInputProps {
@@ -18,6 +18,7 @@ const slots = Array.from({ length: PIN_LENGTH }, (_, index) => index)
 /** Four slots over one unseen field, which takes the focus. */
 export function PinOtpInput({ ariaLabel, value, checking, onChange, onComplete }: PinOtpInputProps) {
   const field = useRef<HTMLInputElement>(null)
+  const filled = checking && !value ? PIN_LENGTH : value.length
 
   useEffect(() => {
     field.current?.focus()
@@ -26,7 +27,8 @@ export function PinOtpInput({ ariaLabel, value, checking, onChange, onComplete }
   }, [checking])
 
   function edit(text: string) {
-    const digits = digitsOnly(text)
+    const typed = text.replaceAll(/\D/g, '')
+    const digits = checking ? typed : typed.slice(0, PIN_LENGTH)
     if (digits === value) return
     onChange(digits)
     if (isValidAppLockPin(digits)) onComplete?.(digits)
@@ -38,8 +40,8 @@ export function PinOtpInput({ ariaLabel, value, checking, onChange, onComplete }
         <span
           key={index}
           className={classNames(
-            index < value.length && 'is-filled',
-            index === Math.min(value.length, PIN_LENGTH - 1) && 'is-current',
+            index < filled && 'is-filled',
+            index === Math.min(filled, PIN_LENGTH - 1) && 'is-current',
           )}
         />
       ))}
@@ -54,7 +56,7 @@ export function PinOtpInput({ ariaLabel, value, checking, onChange, onComplete }
         onChange={(event) => edit(event.target.value)}
         // The caret cannot be seen, so it stays at the end.
         onKeyDown={(event) => ['ArrowLeft', 'ArrowUp', 'Home'].includes(event.key) && event.preventDefault()}
-        onClick={({ currentTarget }) => currentTarget.setSelectionRange(PIN_LENGTH, PIN_LENGTH)}
+        onClick={({ currentTarget }) => currentTarget.setSelectionRange(value.length, value.length)}
       />
     </div>
   )

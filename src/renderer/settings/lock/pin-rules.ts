@@ -2,8 +2,6 @@ import { desktopIpcErrorRetryAfterMs } from '#ipc/errors/desktop-ipc-error.ts'
 
 export const PIN_LENGTH = 4
 
-export const digitsOnly = (text: string) => text.replaceAll(/\D/g, '').slice(0, PIN_LENGTH)
-
 /** The whole seconds until the next try, when a failure names a cool-down. */
 export function retryAfterSeconds(error: unknown): number | undefined {
   const delay = desktopIpcErrorRetryAfterMs(error)

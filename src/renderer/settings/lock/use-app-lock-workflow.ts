@@ -8,7 +8,7 @@ import { SAVED_NOTICE_MS, type SaveState } from '#renderer/app/state/settings/dr
 import { systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { recordField } from '#shared/runtime-guards.ts'
-import { retryAfterSeconds } from './pin-rules.ts'
+import { PIN_LENGTH, retryAfterSeconds } from './pin-rules.ts'
 
 /** What the dialog asks for: a new PIN, the same again, or the current one. */
 export type PinEntry = { digits: string; error?: string; saving?: boolean } & (
@@ -55,7 +55,8 @@ export function useAppLockSettingsWorkflow() {
     saveState: typeof state === 'object' ? saveStateOf(state) : state,
     open: (checked: boolean) => unlessSaving({ step: checked ? 'enable-pin' : 'disable', digits: '' }),
     close: () => unlessSaving('idle'),
-    updatePin: (digits: string) => entry && setState({ ...entry, digits, error: undefined }),
+    updatePin: (digits: string) =>
+      entry && setState({ ...entry, digits: digits.slice(0, PIN_LENGTH), error: undefined }),
     submit,
   }
 }

@@ -42,6 +42,8 @@ export interface ProviderEditorOpening {
 
 type Step = 1 | 2
 
+const reveal = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
+
 const titles = { create: 'newProvider', edit: 'editProvider', clone: 'cloneProviderTitle' } as const
 const testTexts = {
   idle: 'connectionIdle',
@@ -130,7 +132,7 @@ export function ProviderEditor({
               <div className="provider-editor-body">
                 <ProviderConnectionSummary draft={draft} />
                 {status.saveState === 'error' && (
-                  <p role="alert" className="settings-error">
+                  <p ref={reveal} role="alert" className="settings-error">
                     {status.saveError || t('settings.models.saveFailed')}
                   </p>
                 )}
