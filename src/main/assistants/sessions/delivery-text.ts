@@ -166,13 +166,15 @@ export function formatThread(
 ): string {
   const threads = annotation.comments
     .filter(({ id, replyTo }) => !replyTo && (!threadId || id === threadId))
-    .map(({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation, id), selfAgentId)}`)
+    .map(
+      ({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation.comments, id), selfAgentId)}`,
+    )
   return [`批注 ${annotation.id} 的原文：「${quotedWords(annotation.anchor.exact)}」`, ...threads].join(
     '\n\n',
   )
 }
 
-export function threadComments({ comments }: Annotation, threadId: string): Comment[] {
+export function threadComments(comments: Comment[], threadId: string): Comment[] {
   return comments.filter(
     ({ id, replyTo, content }) => content.trim() && (id === threadId || replyTo === threadId),
   )
