@@ -521,6 +521,8 @@ test('a long memory is summed up after the answer', async () => {
   server.fallback = 'Short'
   await until(async () => (await answer(say(`comment_${round++}`))) && asked()[0]?.includes('The summary'))
 
+  await answer(say('comment_last'))
+  expect(asked().at(-1)).toContain('先用 read_thread 读全')
   const summaries = server.requests.filter(({ toolNames }) => toolNames.length === 0)
   expect([summaries.length, summaries[0]?.messages.at(-1)?.text]).toEqual([1, expect.stringMatching(/摘要/)])
   await until(() => executions().length === server.requests.length)
