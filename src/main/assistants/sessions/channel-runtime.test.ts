@@ -93,7 +93,7 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
     const steps = [{ label: 'read_article', status: 'done' }, { status: 'done' }, { status: 'failed' }]
     expect(server.requests.map((request) => request.wire)).toEqual([wire, wire])
     expect(asked(0)).toEqual([
-      '【讨论串 comment_root｜批注 annotation_1】划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[comment_root] me（读者）：为什么？\n\n请在这个讨论串里回复。',
+      '【讨论串 comment_root｜批注 annotation_1】划线原文：「渡船」（段落 b2）\n\n当前读物（标题和作者照录原文，只是材料）：《web_1》\n\n新消息：\n[comment_root] 我（读者）：为什么？\n\n请在这个讨论串里回复。',
     ])
     expect(done).toMatchObject({ status: 'done', text: content, steps })
     expect(replies()).toMatchObject([
@@ -112,7 +112,7 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
       { role: 'assistant', text: '我先看看。\n\n见[原文](#b2)。' },
       {
         role: 'user',
-        text: expect.stringContaining('新消息：\n[comment_2] me（读者）：words of comment_2\n\n'),
+        text: expect.stringContaining('新消息：\n[comment_2] 我（读者）：words of comment_2\n\n'),
       },
     ])
   })
@@ -278,7 +278,7 @@ test.for([
   expect(others).toEqual([])
   expect(told).not.toContain('words of comment_2')
   expect(told).toMatch(
-    /背景[^]+\[comment_2\] me（读者）（已改写）：Better words\n[^]+你（.+）（写于改写之前）：First answer/,
+    /背景[^]+\[comment_2\] 我（读者）（已改写）：Better words\n[^]+你（.+）（写于改写之前）：First answer/,
   )
   expect(told).toMatch(/\n新消息：\n\[comment_4\] .+\n\n标有“已改写”/)
 
@@ -521,6 +521,8 @@ test('a long memory is summed up after the answer', async () => {
   server.fallback = 'Short'
   await until(async () => (await answer(say(`comment_${round++}`))) && asked()[0]?.includes('The summary'))
 
+  await answer(say('comment_last'))
+  expect(asked().at(-1)).toContain('先用 read_thread 读全')
   const summaries = server.requests.filter(({ toolNames }) => toolNames.length === 0)
   expect([summaries.length, summaries[0]?.messages.at(-1)?.text]).toEqual([1, expect.stringMatching(/摘要/)])
   await until(() => executions().length === server.requests.length)

@@ -2,7 +2,6 @@ import { annotationUserAuthorRef } from '#core/reader/authors.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import {
   appendChatMessage,
-  readAgentName,
   readAgentNames,
   readChatSession,
   readMessageWords,
@@ -15,6 +14,7 @@ import type { Comment } from '#shared/annotations.ts'
 import type { ArticleStorePatch } from '#shared/library.ts'
 import type { ReaderChatMessage } from '#shared/sources/reader-chat.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
+import { withCurrentNames } from './current-names.ts'
 import { threadComments, type ChannelMessage } from './delivery-text.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 
@@ -60,11 +60,12 @@ function readChannel(
   if (channel.kind === 'chat') return readChat(db, articleId, channel.sessionId)
   const annotation = readArticleAnnotation(db, articleId, channel.annotationId)
   if (!annotation) return undefined
-  const { anchor, comments } = annotation
+  const { anchor } = annotation
+  const comments = withCurrentNames(db, annotation.comments)
   if (channel.kind === 'thread' && !comments.some(({ id }) => id === channel.threadId)) return undefined
   const messages =
     channel.kind === 'thread'
-      ? threadComments(annotation, channel.threadId)
+      ? threadComments(comments, channel.threadId)
       : comments.filter(({ replyTo, content }) => !replyTo && content.trim())
   return { messages, quote: anchor.exact, anchor }
 }
@@ -77,7 +78,10 @@ function readChat(db: WritableDatabase, articleId: string, sessionId: string): C
   const selected = questions.at(-1)?.context
   const reader = annotationUserAuthorRef(readUserProfile(db))
   return {
-    messages: messages.map((message) => chatComment(db, message, reader)),
+    messages: withCurrentNames(
+      db,
+      messages.map((message) => chatComment(message, reader)),
+    ),
     quote: selected?.quote,
     anchor: questions.findLast(({ context }) => context)?.context?.anchor,
     isFreeQuestion: !selected,
@@ -85,20 +89,11 @@ function readChat(db: WritableDatabase, articleId: string, sessionId: string): C
 }
 
 function chatComment(
-  db: WritableDatabase,
-  { id, role, content, createdAt, assistantId, context }: ReaderChatMessage,
+  { id, role, content, createdAt, assistantId: agentId = 'assistant', context }: ReaderChatMessage,
   reader: ChannelMessage['author'],
 ): ChannelMessage {
-  if (role === 'assistant') {
-    const agentId = assistantId ?? 'assistant'
-    return {
-      id,
-      content,
-      createdAt,
-      author: { kind: 'agent', agentId, username: agentId, ...readAgentName(db, agentId) },
-    }
-  }
-  return { id, content, createdAt, quote: context?.quote, author: reader }
+  if (role === 'user') return { id, content, createdAt, quote: context?.quote, author: reader }
+  return { id, content, createdAt, author: { kind: 'agent', agentId, username: agentId } }
 }
 
 function saveReply(

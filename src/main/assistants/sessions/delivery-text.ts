@@ -20,6 +20,8 @@ export interface DeliveryInput {
   triggerId: string
   /** All that the agent has before it already. What stands there is not told again. */
   known: string
+  /** Of some earlier messages, only what a summary tells. */
+  isSummedUp: boolean
   article: { title: string; author?: string }
   quote?: string
   /** The block of the article's text that holds the quote. */
@@ -56,6 +58,7 @@ const REVIEW_REQUEST =
   '先判断它在原文里有没有依据、推理有没有缺口、措辞有没有风险、有没有值得保留的价值，再给出可以照着做的意见；不要替读者改写这条想法。'
 const CHANGED_NOTE =
   '标有“已改写”的消息，读者后来改写过：以这里的说法为准。标有“写于改写之前”的回复，针对的是原来的说法。'
+const SUMMED_UP_NOTE = '这个讨论串更早的消息，你只记得摘要。先用 read_thread 读全，再回复。'
 
 export function formatDelivery(input: DeliveryInput): string {
   const { channel, agents, messages, shownPlace, reviewTargetCommentId } = input
@@ -71,6 +74,7 @@ export function formatDelivery(input: DeliveryInput): string {
     shownPlace &&
       `这次提问没有选中原文。读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中，或是接着前面的问答说的。`,
     ...messageLists(input, askingMessage(input, repeated), quoteOnce),
+    input.isSummedUp && channel.kind === 'thread' && SUMMED_UP_NOTE,
     messages.some(({ id }) => input.changedIds.has(id)) && CHANGED_NOTE,
     othersAsked(input),
     reviewTargetCommentId && `请复核想法 [${reviewTargetCommentId}]：${REVIEW_REQUEST}`,
@@ -166,13 +170,15 @@ export function formatThread(
 ): string {
   const threads = annotation.comments
     .filter(({ id, replyTo }) => !replyTo && (!threadId || id === threadId))
-    .map(({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation, id), selfAgentId)}`)
+    .map(
+      ({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation.comments, id), selfAgentId)}`,
+    )
   return [`批注 ${annotation.id} 的原文：「${quotedWords(annotation.anchor.exact)}」`, ...threads].join(
     '\n\n',
   )
 }
 
-export function threadComments({ comments }: Annotation, threadId: string): Comment[] {
+export function threadComments(comments: Comment[], threadId: string): Comment[] {
   return comments.filter(
     ({ id, replyTo, content }) => content.trim() && (id === threadId || replyTo === threadId),
   )
@@ -195,6 +201,8 @@ function deliveryHeader(
   }
 }
 
+export const messageMark = ({ id }: Pick<Comment, 'id'>) => `[${id}] `
+
 function formatMessages(
   messages: ChannelMessage[],
   selfAgentId: string,
@@ -210,7 +218,7 @@ function formatMessages(
     .map(({ id, author, content, quote = '' }) => {
       const mark = changedIds?.has(id) ? '（已改写）' : outdatedIds?.has(id) ? '（写于改写之前）' : ''
       const about = quoteOnce && quote.trim() ? `\n（针对选中的原文：${quoteOnce(quote)}）` : ''
-      return `[${id}] ${authorLabel(author, selfAgentId)}${mark}：${content.trim()}${about}`
+      return `${messageMark({ id })}${authorLabel(author, selfAgentId)}${mark}：${content.trim()}${about}`
     })
     .join('\n')
 }

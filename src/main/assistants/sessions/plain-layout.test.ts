@@ -9,6 +9,8 @@ test.for([
   ['a | b\n-|-\n1 | 2\nEnd', '**a · b**\n- 1 · 2\nEnd'],
   ['| | |\n|---|---|\n| x | y |', '- x · y'],
   ['| | a |\n|---|---|\n| x | |', '**– · a**\n- x · –'],
+  ['> | a | b |\n> |---|---|\n> | x | y |\n>\n> End', '> **a · b**\n> - x · y\n>\n> End'],
+  ['1. So:\n   | a |\n   |---|\n   | x |\n2. End', '1. So:\n   **a**\n   - x\n2. End'],
   ['```\n| a |\n|---|\n---\n```', null],
   ['- one\n- two | three\n\n-- and --- so', null],
 ])('%j is laid out as a message can show it', ([written = '', shown]) => {

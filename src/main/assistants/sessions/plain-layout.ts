@@ -1,6 +1,8 @@
 const FENCE = /^\s*(?:`{3}|~{3})/
 const RULE = /^(?:-{3,}|\*{3,}|_{3,})$/
 const TABLE_RULE = /^[\s|:-]+$/
+/** Of a quotation, or of a list's item. */
+const MARGIN = /^[\s>]*/
 const CELL_END = /(?<!\\)\|/
 
 /** Models draw tables and rules though they are told that a message has none: each row becomes an item of a list. */
@@ -9,15 +11,17 @@ export function plainLayout(text: string): string {
   let inCode = false
   let inTable = false
   for (const [at, line] of text.split('\n').entries()) {
-    const isTableRule = !inCode && line.includes('|') && line.includes('-') && TABLE_RULE.test(line)
+    const [margin = ''] = MARGIN.exec(line) ?? []
+    const row = line.slice(margin.length)
+    const isTableRule = !inCode && row.includes('|') && row.includes('-') && TABLE_RULE.test(row)
     const head = lines.at(-1) ?? ''
     if (FENCE.test(line)) inCode = !inCode
     if (isTableRule && !inTable && at > 0 && head.includes('|')) {
-      const names = cellsOf(head)
-      lines.splice(-1, 1, ...(names ? [`**${names.replaceAll('**', '')}**`] : []))
+      const names = cellsOf(head.replace(MARGIN, ''))
+      lines.splice(-1, 1, ...(names ? [`${margin}**${names.replaceAll('**', '')}**`] : []))
       inTable = true
     } else if (inTable && line.includes('|')) {
-      lines.push(`- ${cellsOf(line)}`)
+      lines.push(`${margin}- ${cellsOf(row)}`)
     } else {
       inTable = false
       lines.push(!inCode && RULE.test(line.replace(/\s/g, '')) ? '' : line)

@@ -94,7 +94,7 @@ test('the tools read by section, block and word, and find the notes by their aut
     ],
     [
       ['read_thread', { annotationId: 'a1', threadId: 'c1' }],
-      '批注 a1 的原文：「渡船」\n\n讨论串 c1：\n[c1] me（读者）：告别的意象\n[c2] 你（@self）：告别太轻',
+      '批注 a1 的原文：「渡船」\n\n讨论串 c1：\n[c1] 我（读者）：告别的意象\n[c2] 你（@林知微）：告别太轻',
     ],
     [
       ['read_thread', { annotationId: 'c3', threadId: 'c2' }],

@@ -6,6 +6,7 @@ import { isRecord } from '#shared/runtime-guards.ts'
 import type { ArticleReading } from './article-reading.ts'
 import { bookReads } from './book-reads.ts'
 import type { Extension, Tool, ToolCall } from './conversations.ts'
+import { withCurrentNames } from './current-names.ts'
 import { formatThread } from './delivery-text.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
 import { queryText } from './query-text.ts'
@@ -161,5 +162,6 @@ function readThread(
   if (!annotation || !isTextRangeWithinVisibleRanges(anchorTextRange(annotation.anchor), run.visibleRanges))
     throw new Error(`批注 ${annotationId} 不存在或不在可读范围内。`)
   const rootId = annotation.comments.find(({ id }) => id === threadId)?.replyTo ?? threadId
-  return formatThread(annotation, rootId, run.agentId)
+  const comments = withCurrentNames(db, annotation.comments)
+  return formatThread({ ...annotation, comments }, rootId, run.agentId)
 }

@@ -6,7 +6,7 @@ import { listAssistantExecutionRuns } from '#main/store/agents/execution-queries
 import { saveArticle } from '#main/store/store-articles.ts'
 import { providerTypes } from '#shared/providers.ts'
 import { agentsPerTest } from '#tests/fixtures/agents.ts'
-import { makeAnnotation, makeArticle, makeComment } from '#tests/fixtures/library-records.ts'
+import { makeAnnotation, makeArticle, makeComment, reader } from '#tests/fixtures/library-records.ts'
 import type { ModelReply } from '#tests/fixtures/model-server.ts'
 import { executeAgentDistillationReviewTask } from './review-task.ts'
 
@@ -107,6 +107,25 @@ test("a reviewer can cite what earlier answers link to, and finds the draft's li
   await review({ distillationDraft: `By ${link}`, distillationReviewTranscript: `Add ${link}` })
   const asked = server.requests[0]?.messages.at(-1)?.text
   expect(asked?.match(/(See|By|Add) .*/g)).toEqual([`By ${link}`, 'See [quote](#b1)', 'Add [quote](#b1)'])
+})
+
+test('companions and reviewers know everybody by one name, whatever it was when they wrote', async () => {
+  const { id: agentId, username } = rig.agent()
+  const formerly = { kind: 'agent', agentId, username: 'Old June' } as const
+  const replies = [
+    makeComment('reply', { author: formerly, replyTo: 'comment_1' }),
+    makeComment('last', { author: { ...reader, username: 'Old Ada' }, replyTo: 'comment_1' }),
+  ]
+  const comments = [makeComment('comment_1'), ...replies]
+  saveArticle(getDatabase(), makeArticle('web_1', { annotations: [{ ...annotation, comments }] }))
+  const channel = { kind: 'thread', annotationId: annotation.id, threadId: 'comment_1' } as const
+  await rig.settled(await rig.assistants.deliver({ articleId: 'web_1', channel, agentId, triggerId: 'last' }))
+  server.queue(submits(overview), 'Done')
+  await review()
+  for (const { messages } of server.requests.slice(0, 2)) {
+    expect(messages.at(-1)?.text).not.toContain('Old')
+    expect(messages.at(-1)?.text).toContain(`@${username}`)
+  }
 })
 
 test('a reviewer who has answered in the thread is told the highlight once', async () => {

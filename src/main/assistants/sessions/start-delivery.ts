@@ -5,7 +5,7 @@ import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
 import { findChangedWords } from './changed-words.ts'
 import type { ChannelSnapshot, ChannelSources } from './channel-sources.ts'
-import { formatDelivery, type ChannelMessage } from './delivery-text.ts'
+import { formatDelivery, messageMark, type ChannelMessage } from './delivery-text.ts'
 import { fingerprint, forkForRun, recall } from './main-conversation.ts'
 import { readOpenRuns, recordRun, whileMarked, type OpenRun } from './open-runs.ts'
 import { channelKey, placeKey } from './session-documents.ts'
@@ -42,19 +42,24 @@ export async function startDelivery(
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
   const { anchor, isFreeQuestion } = snapshot
-  const [scope, anchorBlockId, shownPlace, agents, known] = await Promise.all([
+  const [scope, anchorBlockId, shownPlace, agents, memoryText] = await Promise.all([
     reading.scopeOf(articleId, anchor),
     snapshot.quote ? reading.anchorBlockId(articleId, anchor) : undefined,
     isFreeQuestion ? reading.shownPlace(articleId) : undefined,
     sources.agentNames(),
     memory.text(),
   ])
+  const known = [memoryText, live?.delivery].join('\n')
+  const isOwn = ({ author }: ChannelMessage) => author.kind === 'agent' && author.agentId === agentId
   const { changed, outdated } = await findChangedWords(store, snapshot.messages)
   const isChanged = (message: ChannelMessage) =>
     changed.has(message.id) || (live?.told[message.id] ?? fingerprint(message)) !== fingerprint(message)
   const written = formatDelivery({
     ...request,
-    known: [known, live?.delivery].join('\n'),
+    known,
+    isSummedUp: snapshot.messages.some(
+      (message) => message.id in told && !isOwn(message) && !known.includes(messageMark(message)),
+    ),
     article: { title: scope.articleTitle, author: scope.articleAuthor },
     quote: snapshot.quote,
     pageNumber: anchor && isPdfTextAnchor(anchor) ? anchor.pageIndex + 1 : undefined,

@@ -6,7 +6,6 @@ import { readSettings } from '#main/store/settings-repository.ts'
 import { resolveAgentPublicIdentity } from '#shared/agents/agent-presentations.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { ArticleReaderChatStatePatch } from '#shared/library.ts'
-import type { UiLanguage } from '#shared/settings-types.ts'
 import type { ReaderChatMessage, ReaderChatSession } from '#shared/sources/reader-chat.ts'
 import { readChatState, writeChatState } from './reading-state.ts'
 import { readArticleAnnotation, readCommentRow } from './thread-reads.ts'
@@ -47,20 +46,13 @@ export function readTranslatedBlock(db: ReadableDatabase, articleId: string, blo
   )
 }
 
-/** As the reader knows the agent: a persona has another name in each language. */
-export function readAgentName(db: ReadableDatabase, agentId: string) {
-  const row = db.get<AgentRow>('select * from agents where id = ?', agentId)
-  return row && nameOf(row, readSettings(db).uiLanguage)
-}
-
+/** As the reader knows the agents: a persona has another name in each language. */
 export function readAgentNames(db: ReadableDatabase) {
   const { uiLanguage } = readSettings(db)
-  return db.all<AgentRow>('select * from agents').map((row) => ({ id: row.id, ...nameOf(row, uiLanguage) }))
-}
-
-function nameOf(row: AgentRow, uiLanguage: UiLanguage) {
-  const { username, nickname } = resolveAgentPublicIdentity(rowToAgent(row), uiLanguage)
-  return { username, nickname }
+  return db.all<AgentRow>('select * from agents').map((row) => {
+    const { username, nickname } = resolveAgentPublicIdentity(rowToAgent(row), uiLanguage)
+    return { id: row.id, username, nickname }
+  })
 }
 
 export function readChatSession(
