@@ -32,6 +32,14 @@ describe('one application on one folder', () => {
     await expect.poll(() => oldPage.context().browser()?.isConnected(), patiently).toBe(false)
   })
 
+  test('when its browser dies it ends, and its log says why', async () => {
+    const devtools = await app.page.context().browser()?.newBrowserCDPSession()
+    devtools?.send('Browser.crash').catch(() => {})
+    expect(await app.main.exited).toBe(0)
+    expect(app.main.output()).toContain('The browser ended with its windows open.')
+    await app.start()
+  })
+
   test.skipIf(process.platform !== 'linux')(
     'closing the window saves what the page sends last and leaves no process',
     async () => {

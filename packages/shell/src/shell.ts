@@ -52,6 +52,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
       size: options.firstSize,
       headless,
       dark: profile.backdrop.isDark(),
+      onError,
     })
 
   // The browser opens its first window by itself; that page waits until it has been adopted.

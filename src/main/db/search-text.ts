@@ -1,12 +1,19 @@
+import { oneLine } from '#shared/one-line.ts'
+
 /** What a query is searched as. U+0000 is dropped: it would end a full-text phrase early. */
 function searchText(query: string): string {
   return query.replaceAll('\0', '').trim()
 }
 
-/** The query as one full-text phrase; nothing when it is too short for a trigram index. */
+/**
+ * The query as a full-text phrase, also with single blanks, as titles are stored; nothing when it is too short for a
+ * trigram index.
+ */
 export function ftsMatchExpression(query: string): string | undefined {
   const text = searchText(query)
-  return /^.{3}/su.test(text) ? `"${text.replaceAll('"', '""')}"` : undefined
+  if (!/^.{3}/su.test(text)) return undefined
+  const phrases = new Set([text, oneLine(text)])
+  return Array.from(phrases, (phrase) => `"${phrase.replaceAll('"', '""')}"`).join(' OR ')
 }
 
 /** What stands behind a column that is to hold the query, in any case. It reads the parameter `@search`. */

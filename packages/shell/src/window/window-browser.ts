@@ -14,6 +14,7 @@ export interface WindowBrowserOptions {
   headless: boolean
   /** What the pages show. Under Linux the system's theme fills a window before the browser does. */
   dark: boolean
+  onError: (error: unknown) => void
 }
 
 /** The browser that shows the windows. Pages that nobody expects are closed at once. */
@@ -34,6 +35,7 @@ export function launchWindowBrowser({
   size,
   headless,
   dark,
+  onError,
 }: WindowBrowserOptions): WindowBrowser {
   const flags = [
     `--app=${ORIGIN}/`,
@@ -58,6 +60,7 @@ export function launchWindowBrowser({
   const first = Promise.withResolvers<PageTarget>()
   const endings = new Map<string, () => void>()
   let expected: typeof first | undefined = first
+  let stopping = false
 
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger: paused }) => {
     const { targetId, url } = targetInfo
@@ -79,6 +82,9 @@ export function launchWindowBrowser({
   })
   void browser.exited.then((lastWords) => {
     expected?.reject(new Error(`The browser ended before it showed a window. ${lastWords}`.trim()))
+    // Its user sees all windows vanish; when the last one is closed, that page has ended before.
+    if (endings.size > 0 && !stopping)
+      onError(new Error(`The browser ended with its windows open. ${lastWords}`.trim()))
     for (const end of endings.values()) end()
   })
   ignoreIfGone(first.promise)
@@ -103,6 +109,9 @@ export function launchWindowBrowser({
       })
     },
     userAgent: async () => (await devtools.send('Browser.getVersion')).userAgent.replace('Headless', ''),
-    stop: () => browser.stop(),
+    stop() {
+      stopping = true
+      return browser.stop()
+    },
   }
 }

@@ -1,6 +1,7 @@
 import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { parseStoredJson, storedJson, updateRow } from '#main/db/rows.ts'
 import type { ArticleUpsertPatch } from '#shared/library.ts'
+import { oneLine } from '#shared/one-line.ts'
 import { isRecord, stringField } from '#shared/runtime-guards.ts'
 import type { ArticleMetadataInput, EbookFormat } from '#shared/sources/article-types.ts'
 import { readArticleUpsertPatch } from './summaries.ts'
@@ -57,8 +58,8 @@ export function updateArticleMetadata(
   const source = readSourceMetadata(db, input.articleId)
   if (!source) return null
   const { sourceType, ebook, pdf } = source
-  const title = input.title.trim().normalize()
-  const byline = input.byline?.trim().normalize() || undefined
+  const title = oneLine(input.title).normalize()
+  const byline = oneLine(input.byline ?? '').normalize() || undefined
   updateRow(db, 'articles', input.articleId, {
     title,
     byline: byline ?? null,

@@ -22,6 +22,7 @@ import type {
   LibraryPinPatch,
   LibraryPinTarget,
 } from '#shared/library.ts'
+import { oneLine } from '#shared/one-line.ts'
 
 // Of two rows with one time, the one written last comes first.
 
@@ -152,9 +153,9 @@ function assertCollectionExists(db: ReadableDatabase, id: string): Collection {
 }
 
 function normalizeCollectionNameInput(name: string): string {
-  const trimmed = name.trim()
-  if (!trimmed) throw new Error('COLLECTION_NAME_REQUIRED')
-  return trimmed
+  const line = oneLine(name)
+  if (!line) throw new Error('COLLECTION_NAME_REQUIRED')
+  return line
 }
 
 function touchCollection(db: WritableDatabase, id: string, updatedAt: string): void {

@@ -244,6 +244,16 @@ test.for(['say "so"', '"', '" OR "', 'a\0bc', "'); --", '\\', 'NEAR(a b)*'])(
   },
 )
 
+test.for(['My  notes', 'My notes', 'my　notes'])(
+  '%j is found, however many blanks a title came with',
+  (query) => {
+    for (const title of ['My notes', 'My  notes', 'My　notes'])
+      saveArticle(getDatabase(), makeArticle(title, { title }))
+    add.article('excerpt', { excerpt: `of ${query} taken literally` })
+    expect(listed({ query })).toHaveLength(4)
+  },
+)
+
 test('names from a Mac are found as people type them, those stored long ago too', () => {
   const name = 'ガラス.pdf'.normalize('NFD')
   const pdf = { metadata: { fileName: name, fileSize: 1, pageCount: 1 } }
