@@ -34,6 +34,8 @@ test('a query is found as it stands or by its words, whatever its length, form a
     'Said again in the rain',
     '田舎の思い出は雨の匂い。「憂鬱」がどうしても書けなかった',
     'İzmir in spring',
+    '每晚都睡不够',
+    '补偿不多',
   ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
   const cases: [query: string, ...found: number[]][] = [
@@ -56,6 +58,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['What do I think of ai?', 7],
     ['润色', 7],
     ['İzmir', 10],
+    ['补偿够不够？', 12],
     ['What is a lighthouse?'],
     [' '],
   ]
