@@ -123,10 +123,15 @@ test('a mere highlight comes with its item only where the question names that', 
 })
 
 test('what is related shares more than a few frequent words', async () => {
-  saveProjectedArticle('a', makeThought('n', 'Sourdough wants a cold night and a warm oven, said the baker'))
+  const passage = 'The dough of the baker had stood in the cold'
+  saveProjectedArticle(
+    'a',
+    makeThought('n', 'Sourdough wants a cold night and a warm oven, said the baker'),
+    makeAnnotation('next', { anchor: { ...makeAnnotation('next').anchor, prefix: passage } }),
+  )
   const related = async (query: string) =>
     (await searchReadingEvidence(getDatabase(), { query, scope: libraryScope, relatedOnly: true })).evidence
-  expect(await related('The dough of the baker had stood in the cold')).toHaveLength(1)
+  expect(await related(passage)).toHaveLength(1)
   expect(await related('It was a cold morning, and nobody had come to the station')).toEqual([])
 })
 
