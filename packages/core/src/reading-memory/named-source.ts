@@ -10,7 +10,7 @@ const quotations = /["“「『《]([^"“”「」『』《》\n]{1,200})["”�
 const subtitle = /(?:[:：|]|\s[-–—]\s).*$/su
 const words = /[\p{L}\p{M}\p{N}]+/gu
 /** Where the author comes from, and what they did for the book. */
-const besideAuthor = /^by\b|[[(（［【〔][^\])）］】〕]*[\])）］】〕]|\s[著编編译訳]$/giu
+const besideAuthor = /^by\b|[[(（［【〔][^[\]()（）［］【】〔〕]*[\])）］】〕]|\s[著编編译訳]$/giu
 const blanksOfIdeographs =
   /(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]) | (?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])/gu
 
@@ -38,12 +38,16 @@ export function sourceNamer(question: string): (source: Titled) => boolean {
     return isDistinct || asked === name || textBefore.test(before) || textAfter.test(after)
   }
 
+  const besideText = topicWords(question)
+    .map(({ text }) => plain(text))
+    .filter((word) => holds(word, false))
+
   function namesTitle(title: string): boolean {
     const name = plain(title)
     return (
       holds(name, isLonger(name, 1, 3)) ||
       quoted.some((quotation) => name.includes(quotation) || quotation.includes(name)) ||
-      topicWords(title).some(({ text }) => holds(plain(text), false))
+      besideText.some((word) => name.includes(word))
     )
   }
 
