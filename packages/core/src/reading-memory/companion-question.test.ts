@@ -36,6 +36,11 @@ test.for([
   '@ミラ もっと詳しく',
   '@ミラ この単語がわからない',
   '要するに何が言いたいの @ミラ',
+  '@June put this in simpler words',
+  '@June can’t tell if he is joking. Is he?',
+  '@小林 翻成白话文',
+  '@小林 再举两个例子',
+  '@ミラ よくわからない。簡単に説明して',
 ])('only asks: %s', (content) => {
   expect(onlyAsksCompanion(content, false)).toBe(true)
 })
@@ -75,6 +80,10 @@ test.for([
   '@ミラ 時代が違う',
   '@ミラ 何度読んでも美しい',
   'この章がいちばん好き @ミラ',
+  '@June more cars mean more roads',
+  '@小林 政府给穷人发钱是对的',
+  '@小林 换成我早就辞职了',
+  '@ミラ いつ読んでもいい',
 ])('is a view: %s', (content) => {
   expect(onlyAsksCompanion(content, false)).toBe(false)
 })

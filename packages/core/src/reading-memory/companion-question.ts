@@ -4,51 +4,48 @@ import type { Comment } from '#shared/annotations.ts'
 const mentions =
   /(?<![\p{Script=Latin}\p{N}_])[@＠](?:[\p{Script=Latin}\p{N}_-]+|[\p{L}ー]{1,6}(?=[^\p{L}]|$))?[\s,，、:：]*/gu
 const quotations = /"[^"\n]*"|[“「『《][^“”「」『』《》\n]*[”」』》]/gu
-const courtesies = /\b(?:please|pl[sz]|thanks|thank you|thx)\b/giu
 const sentences = /[^.!?。！？…\n]+[.!?。！？…]*/gu
 /** Chinese is also parted by blanks. */
 const clauseEnds = /[.!?。！？…,，、;；]|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/u
-const openings =
-  /^(?:(?:hi|hey|hello|ok|okay|got it|sorry|wait|and|but|so|then|now|lol|x(?=\s+(?:wh|how)))\b\s*|谢谢|你好|好的|那么?(?!个|些|种|是)|你(?=再|先|来|帮|给)|ありがとう(?:ございます)?|すみません|じゃあ?)+/iu
+const courtesies =
+  /\b(?:please|pl[sz]|thanks|thank you|thx)\b|^(?:(?:hi|hey|hello|ok|okay|sorry|wait|and|but|so|then|now|hm+|x(?=\s+(?:wh|how)))\b\s*|谢谢|你好|那么?(?=[^个些种是])|ありがとう|すみません|じゃあ?)+/giu
 
 const verb = '(?:is|are|was|were|am|do|does|did|can|could|would|will|should|has|have|had)'
 const pronoun = '(?:i|u|you|he|she|it|we|they|this|that|these|those|there)'
 const subject = `(?:${pronoun}|the|his|her|my|our|their|any\\w*|some\\w*|every\\w*|people|(?-i:[A-Z])\\w*)`
 
-/** People leave out question marks. 安いのか has understood. */
+/** People leave out question marks. In English, Chinese and Japanese. */
 const questions = [
-  new RegExp(String.raw`^${verb}(?:n['’]?t)? ${subject}\b`, 'i'),
-  new RegExp(String.raw`^(?:what|why|how)(?! (?:an?|the|true|${pronoun})\b)`, 'i'),
-  new RegExp(String.raw`^(?:when|where|which(?: (?!${pronoun}\b)\w+){0,3}?) ${verb}\b(?! why)`, 'i'),
-  /^(?:who|whose|whom|where['’]?s|when['’]?s|any|thoughts|wondering)\b/i,
+  new RegExp(
+    String.raw`^(?:(?:what|why|how|when|where|which)\b(?: \w+){0,3}? )?${verb}(?:n['’]?t)? ${subject}\b`,
+    'i',
+  ),
+  new RegExp(
+    String.raw`^(?:who|whose|any|thoughts|(?:what|why|how|which)(?! (?:an?|the|true|is why|${pronoun})\b))\b`,
+    'i',
+  ),
   /[吗呢么]$|(\p{Script=Han})不\1|有没有|是否|能否/u,
-  /^(?!原来|难怪|怪不得|.{0,6}(?<!不)(?:觉得|认为|知道|明白|相信)).*(?:为[什啥]|怎样|如何|为何|干[嘛吗]|(?<!没|没有)(?:什么|怎么|哪(?!有)|谁(?!不)|多少|啥|咋)(?!.{0,3}[都也]|破|有[点些]))/u,
-  /(?:かな|かしら|でしょう|っけ|(?<!も)の|(?<!の)か)$/u,
-  /^(?!.*ても).*(?:なぜ|なんで|どうして|どういう|どんな|(?:[誰何]|だれ|なに|どこ|いつ|どれ|どう|どの)(?!.{0,4}[もか]|せ|で))/u,
+  /^(?!.*(?:[觉认知明所原难怪]|[什怎么哪谁少].{0,3}[都也]|没有?什么)).*(?:什么|怎[么样]|为[何啥]|如何|哪(?!怕)|谁|多少|啥)/u,
+  /(?:かな|かしら|でしょう|っけ|[^も]の|[^の]か)$/u,
+  /^(?!.*[てで]も).*(?:なぜ|なんで|どう|どんな|[誰何](?![もでかよ度])|どこ|いつ(?!も)|どっち|どれ)/u,
 ]
 /** What is said to a companion without a subject, and that something was not understood. */
 const requests = [
-  /^(?:(?:correct|get|give|help|let|remind|show|tell|walk) (?:me|us|an?|some|more)|(?:need|want|i['’]?d like) (?:an?|some|more))\b/i,
-  /^(?:act|check|choose|clarify|compare|contrast|define|describe|elaborate|expand|explain|find|list|look|make|name|outline|pick|quote|rate|recap|repeat|rephrase|rewrite|say|search|shorten|simplify|sum|summari[sz]e|translate|write)\b/i,
-  /^(?:another|just|more|next|pros|same)\b(?!.*\b(?:i|we|is|are|was|were|should|would|will|can|happen\w*)\b)/i,
-  /^i (?:do|did|ca)(?:n['’]?t| not) (?:really )?(?:know|get|understand|follow) (?:this|that|it|the|what|who)\b/i,
-  /^(?:i['’]?m (?:lost|confused)|not clear|(?:i have )?no idea|never heard of|i forgot wh|i wonder|i want to know)/i,
-  /^(?:请(?!客)|麻烦|帮(?:我|忙)|给(?:我|个|出|点|几)|告诉我|[跟和]我[说讲聊]|最好(?!的)|我?.?想(?:知道|问|了解|听|看看))/u,
-  /^[再先来多]?(?:继续|接着|展开|详细|具体|解释|总结|概括|翻译|分析|介绍|推荐|补充|比如|例如|列[出举]|举[个一几些例]|换[个一成]|来[一个]|[比对]较?一?下|[说讲聊谈想看找查教画](?:[说讲聊谈想看找查教下一]|人话|$)|画个|把.{1,8}成|用.{1,8}[说讲写])(?![得的是就太才很也都再])/u,
-  /^[^我你他她它]{1,4}(?:一[点些下遍]|[点些下])$/u,
-  /^(?:我(?:还是|真的|也)?|[这那][^人种]{0,5})?[看读听搞]?[不没]太?[看读听搞]?(?:懂|明白|理解|认识|清楚)(?!.*[人种])|^我?忘了.*[谁什哪]/u,
-  /(?:[^く]て|[をでにくはと]|ください|下さい|お願い(?:します)?|ちょうだい|頼む|ほしい|(?:知り|見|聞き)たい|例えば|続き|要約|説明|解説|翻訳|比較)$/u,
-  /^(?:この|その|ここ|これ|単語|意味|読み).*(?:(?:わか|分か|知)(?:らない|りません)|読めない|不明|忘れた)$/u,
+  /^(?:break|check|compare|define|describe|elaborate|explain|find (?!this|it)|(?:give|help|remind|show|tell|walk) (?:me|us|an?|some)|list|make an?|more (?:about|on)|name|put|quote|rephrase|rewrite|simplify|sum|summari[sz]e|translate|turn)\b(?!.*\b(?:should|they)\b)/i,
+  /^(?:i['’]?d like|i['’]?m (?:lost|confused|curious)|i wonder|(?:i (?:do|did|ca)|ca)n['’]?t (?:get|know|understand|follow|tell) (?!why))\b/i,
+  /^(?:再|先|多|[用把].{1,6})?(?:请(?!客)|[帮给跟]我|帮忙|告诉|给[个出点]|解释|分析|介绍|总结|概括|翻|举例?[个几一两]|举例|列[出一]|换[个种]|继续|推荐|最好是|想[知听])(?!.*[了得太])/u,
+  /([讲说聊看查])\1|一[下遍点]$|点[讲说]$|^.{0,4}[不没].{0,2}[懂明]白?(?!.*[人村教])/u,
+  /(?:[^く]て|[をでにくはと]|ください|お願い(?:します)?|ほしい|(?:知り|見|聞き)たい|続き|要約|説明|翻訳|(?:わか|分か)(?:らない|らなかった|りません))$/u,
 ]
-/** Said before a question in the same sentence: "I think he is wrong, do you agree?" */
-const views =
-  /^(?:i (?:(?:do|ca)(?:n['’]t| not) )?(?:think|believe|agree|disagree|doubt|like|love|hate)\b|我.{0,2}(?:觉得|认为|同意|赞成|反对|相信|喜欢)|私は.*(?:反対|賛成|思))/iu
-/** Whoever wants to know what a companion thinks of it has said something. */
-const opinionAsked =
-  /^(?:what do you think|(?:do|don['’]?t) you (?:agree|think)|right$|no$|\w+n['’]?t \w+$|你怎么看|你觉得呢|你同意吗|[是对]吧|[是对]不[是对]|どう思)/iu
 /** Three English words state something only with one of these. */
 const stating =
   /\b(?:i|he|she|it|we|they|you|this|that|is|are|was|were|has|had|makes?|never|no|nope|yes|yep|agreed?|disagreed?|true|false|right|wrong|nonsense|love|hate)\b|['’]/i
+/** Said before a question in the same sentence: "I think he is wrong, who else says so?" */
+const views =
+  /^(?:i .*(?:think|believe|agree|doubt|like|love|hate)\b|我.{0,2}(?:觉得|认为|同意|赞成|反对|相信|喜欢)|私は)/iu
+/** Whoever wants to know what a companion thinks of it has said something. */
+const opinionAsked =
+  /\byou (?:agree|think)$|^(?:right|no|\w+n['’]?t \w+|你怎么看|你觉得呢|你同意吗|[是对]吧|[是对]不[是对]|どう思.*)$/iu
 
 /**
  * Tells a question to a companion from a view of the reader's: the comment calls one, or answers one's thought, and
@@ -57,28 +54,23 @@ const stating =
 export function onlyAsksCompanion(content: string, answersCompanion: boolean): boolean {
   const text = content.replace(mentions, ' ')
   if (text === content && !answersCompanion) return false
-  return !(text.replace(quotations, ' x ').replace(courtesies, '').match(sentences) ?? []).some(holdsView)
+  return !(text.replace(quotations, ' x ').match(sentences) ?? []).some(holdsView)
 }
 
 function holdsView(sentence: string): boolean {
   const clauses = sentence
     .split(clauseEnds)
-    .map((clause) => clause.trim().replace(openings, ''))
+    .map((clause) => clause.trim().replace(courtesies, '').trim())
     .filter((clause) => /\p{L}/u.test(clause))
   const last = clauses.at(-1) ?? ''
-  const isQuestion = /[?？]\s*$/.test(sentence) || isOneOf(questions, last)
-  if (!isQuestion || opinionAsked.test(last)) return clauses.some(states)
-  return clauses.slice(0, -1).some((clause) => views.test(clause))
-}
-
-function isOneOf(forms: RegExp[], clause: string): boolean {
-  return forms.some((form) => form.test(clause))
+  const isQuestion = /[?？]\s*$/.test(sentence) || questions.some((form) => form.test(last))
+  if (!isQuestion) return clauses.some(states)
+  return clauses.slice(0, -1).some(opinionAsked.test(last) ? states : (clause) => views.test(clause))
 }
 
 function states(clause: string): boolean {
-  const isShort = /^[\x20-\x7e’]+$/.test(clause) && clause.split(/\s+/).length <= 3
-  const asks = isOneOf(questions, clause) || isOneOf(requests, clause)
-  return !asks && (!isShort || stating.test(clause))
+  if ([...questions, ...requests].some((form) => form.test(clause))) return false
+  return /[^\x20-\x7e’]/.test(clause) || clause.split(' ').length > 3 || stating.test(clause)
 }
 
 /** Without a mention the companion that began a thread answers it. */

@@ -4,6 +4,8 @@ import { sourceNamer } from './named-source.ts'
 const postmortems = { title: 'Ten Years of Postmortems', byline: 'Priya Raman' }
 const fares = { title: 'The Price of a Ride: How Fares Are Made', byline: 'Dana Price' }
 const tea = { title: '水与叶', byline: '方糖' }
+const sleep = { title: '为什么我们总是睡不够', byline: '[美] 玛丽·科林斯 著' }
+const forest = { title: '森を歩く人', byline: '水野 千春' }
 const garden = { title: '庭の手帖', byline: '相沢理子' }
 
 test.for([
@@ -19,6 +21,10 @@ test.for([
   ['方糖写的书说了什么', tea],
   ['庭の手帖で農薬について書いたこと', garden],
   ['相沢理子の本のメモ', garden],
+  ['睡不够那篇文章的要点', sleep],
+  ['科林斯怎么看午觉', sleep],
+  ['水野千春の本の熊', forest],
+  ['水野さんは何と書いた？', forest],
 ] as const)('%s names its source', ([question, source]) => {
   expect(sourceNamer(question)(source)).toBe(true)
 })
@@ -31,6 +37,8 @@ test.for([
   ['茶水凉了叶子还能泡吗', tea],
   ['方糖放几块合适', tea],
   ['庭に猫が来たときどうした', garden],
+  ['熬夜够不够久', sleep],
+  ['森を守るには', forest],
 ] as const)('%s only shares words', ([question, source]) => {
   expect(sourceNamer(question)(source)).toBe(false)
 })

@@ -20,21 +20,19 @@ const askingWords = new Set(
   things think thinking thought thoughts this those though through to told too tried try trying until up us use used very
   view views want wanted was wasn't way ways we well went were what what's when where whether which while who whom whose
   why will with without won't worth would write writing written wrong wrote yes yet you your yours
-  ask asked decide decided passage sentence show showed shows start started stop stopped
   absolutely definitely exactly haha hm hmm important indeed interesting lol nice ok okay totally true wow yeah yep
   我 你 他 她 它 我们 你们 他们 自己 的 了 是 在 有 和 与 或 也 都 就 而 及 着 过 吗 呢 吧 啊 把 被 对 从 到 给 让 向 为 之 其 这 那 这个 那个 这些
   那些 这样 那样 个 一个 些 种 次 件 件事 那件 事 用 本 一 不 没 没有 很 太 更 最 还 又 再 才 会 能 才能 能不 不能 不被 可以 应该 该 要 想 说 看 写 记 做 得 地 去 来 上 下 里 中 时 时候
-  怎么 怎样 怎么样 如何 什么 为什么 哪 哪些 哪里 谁 多少 几 是否 有没有 关于 对于 曾经 之前 以前 到底 总是 觉得 认为 想法 看法 观点 理解 说过 写过
+  怎么 怎样 怎么样 如何 什么 为什么 哪 哪些 哪里 谁 多少 几 是否 关于 对于 曾经 之前 以前 到底 总是 觉得 认为 想法 看法 观点 理解 说过 写过
   提到 笔记 办 办法 问题 感觉 影响 行 好 支持 反对 赞成 同意 态度 意见 看待 建议 教训 方法 原因 理由 决定 打算 喜欢 记得 记 发生
   注意 怎么办 怎么回事 回事 后来 最后 当时 现在 有关 相关 里面 书 文章 那次 那本 这本 那段 一段 值得 值 真的 还是 或者 或 但是 不好 因为 所以 如果
-  虽然 已经 一直 是不是 能否 究竟 知道 了解 学到 我的 你的 来着 吧 嘛 们 点 会不会 要不要 该不该 哪个 哪种 哪本 以后 事情
+  虽然 已经 一直 能否 究竟 知道 了解 学到 我的 你的 来着 吧 嘛 们 点 哪个 哪种 哪本 以后 事情
   确实 没错 哈哈 同感 道理 有道 有道理 真好 不错 意思 有意 有意思 也是 这么 说得 赞
   この その あの どの これ それ あれ どれ ここ そこ どこ こと もの とき ため ところ よう そう どう なに だれ いつ なぜ くらい どのくらい いくつ について
   という する した して します しました しよう いる いた ある あった なる なった です ます でした ました から まで より ので のに けど だけ ほど など また
   もっと わたし 私 僕 自分 何 誰 思 考 書 言 方 何か 何だ 誰か 思う 思い 思っ 思え 考え 書い 書く 言う 言い 言っ 読む 読ん 感じ 感想 意見
   賛成 反対 メモ 理由 方法 覚え 決め 好き 嫌い 嫌だ 結局 対応 必要 いい よかった 良い どうして なんで どうなっ どうする どんな なんか
   わかる 分かる 分か 確かに 確か なるほど すごい そうそう そうだ ほんと 本当
-  したら すれば される された われる われた られる られた させる させた ました ません だろう けれど
   関する 関し 対する 対し という いう たい ない なかっ だった でき できる`
     .split(/\s+/)
     .filter(Boolean),
@@ -47,6 +45,9 @@ const inflections = /(?<=.{3})(?:ing|ed)$/
 
 /** What a dictionary takes for part of a Chinese word: whose it is, and that it has happened. */
 const chineseParticles = /^[我你他她它](?=\p{Script=Han})|(?<=\p{Script=Han})[了着的]$/gu
+
+/** "Good or not?" asks whether it is good: 好不好. */
+const chineseChoices = /(\p{Script=Han})[不没]\1/gu
 
 /** The beginning of a Japanese verb or adjective, which tells more than its ideograph. Particles begin none. */
 const inflectedWords = /(?<!\p{Script=Han})\p{Script=Han}(?![はをにのでとへもがや])\p{Script=Hiragana}/gu
@@ -65,16 +66,17 @@ const scriptRuns = new RegExp(
 
 /** What a text is about, each once. "So do I" is about nothing. */
 export function topicWords(text: string): QueryWord[] {
-  return wordsOf(foldText(text), (word) => askingWords.has(word))
+  return wordsOf(text, (word) => askingWords.has(word))
 }
 
 /** The same of a question. One that only asks is taken by all its words. */
 export function queryWords(query: string): QueryWord[] {
   const words = topicWords(query)
-  return words.length > 0 ? words : wordsOf(foldText(query), () => false)
+  return words.length > 0 ? words : wordsOf(query, () => false)
 }
 
-function wordsOf(query: string, isLeftOut: (word: string) => boolean): QueryWord[] {
+function wordsOf(text: string, isLeftOut: (word: string) => boolean): QueryWord[] {
+  const query = foldText(text).replace(chineseChoices, '$1')
   const words = new Map<string, QueryWord>()
   const add = (text: string, stem?: string) => isLeftOut(text) || words.getOrInsert(text, { text, stem })
   for (const [word] of [...query.matchAll(inflectedWords), ...query.matchAll(kanaNouns)]) add(word)
@@ -115,7 +117,7 @@ export function matchWords(text: string, words: readonly QueryWord[]): number[] 
   })
 }
 
-export function stemOf(word: string): string {
+function stemOf(word: string): string {
   return word
     .replace(/(?<=..)ie[sd]$/, 'y')
     .replace(/(?<=...)(?<![sui])s$/, '')

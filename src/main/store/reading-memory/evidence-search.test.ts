@@ -34,6 +34,8 @@ test('a query is found as it stands or by its words, whatever its length, form a
     'Said again in the rain',
     '田舎の思い出は雨の匂い。「憂鬱」がどうしても書けなかった',
     'İzmir in spring',
+    '每晚都睡不够',
+    '补偿不多',
   ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
   const cases: [query: string, ...found: number[]][] = [
@@ -56,6 +58,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['What do I think of ai?', 7],
     ['润色', 7],
     ['İzmir', 10],
+    ['补偿够不够？', 12],
     ['What is a lighthouse?'],
     [' '],
   ]
@@ -120,10 +123,15 @@ test('a mere highlight comes with its item only where the question names that', 
 })
 
 test('what is related shares more than a few frequent words', async () => {
-  saveProjectedArticle('a', makeThought('n', 'Sourdough wants a cold night and a warm oven, said the baker'))
+  const passage = 'The dough of the baker had stood in the cold'
+  saveProjectedArticle(
+    'a',
+    makeThought('n', 'Sourdough wants a cold night and a warm oven, said the baker'),
+    makeAnnotation('next', { anchor: { ...makeAnnotation('next').anchor, prefix: passage } }),
+  )
   const related = async (query: string) =>
     (await searchReadingEvidence(getDatabase(), { query, scope: libraryScope, relatedOnly: true })).evidence
-  expect(await related('The dough of the baker had stood in the cold')).toHaveLength(1)
+  expect(await related(passage)).toHaveLength(1)
   expect(await related('It was a cold morning, and nobody had come to the station')).toEqual([])
 })
 

@@ -160,10 +160,13 @@ function rate(
     0,
   )
   const items = matchItems(db, new Set(candidates.map(({ articleId }) => articleId)), query, words)
+  /** A highlight is not related for what stands around it, which may be the very passage that is asked with. */
+  const textOf = ({ searchText, quote }: RatedCandidate) => (relatedOnly && quote) || searchText
   /** The weight of all words that it holds. */
-  function heldBy({ searchText, quote, articleId, isJudgment }: RatedCandidate): number {
+  function heldBy(candidate: RatedCandidate): number {
+    const { searchText, quote, articleId, isJudgment } = candidate
     const own = matchWords(quote ?? searchText, words)
-    const around = quote === null ? own : matchWords(searchText, words)
+    const around = quote === null ? own : matchWords(textOf(candidate), words)
     const item = items.get(articleId)
     const ofItem = isJudgment || item?.isNamed ? itemWeight : passageItemWeight
     return hits.reduce((sum, { weight }, at) => {
@@ -173,7 +176,7 @@ function rate(
   }
   const rated = candidates.map((candidate) => {
     const held = heldBy(candidate)
-    const match = foldText(candidate.searchText).includes(phrase) ? 2 : held / whole
+    const match = foldText(textOf(candidate)).includes(phrase) ? 2 : held / whole
     const { isJudgment, isUserAuthored } = candidate
     return { ...candidate, held, match, grade: 4 * Math.round(match * 10) + 2 * isJudgment + isUserAuthored }
   })

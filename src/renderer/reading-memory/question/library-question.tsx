@@ -35,9 +35,12 @@ export function ReadingLibraryQuestion({
   const askButton = useRef<HTMLButtonElement>(null)
   const focus = useRoundFocus(state, () => askButton.current?.focus({ preventScroll: true }))
   const questions = useRef<HTMLElement>(null)
-  // A result pushes the scope out of view. The consent shows itself by taking the focus.
+  const outcome = useRef<HTMLDivElement>(null)
+  // A result pushes the scope out of view, and in a low window the questions too. The consent shows itself by taking
+  // the focus.
   function showResult(behavior: ScrollBehavior) {
-    if (state?.result && state.remote !== 'privacy') questions.current?.scrollIntoView({ behavior })
+    const first = innerHeight < 500 ? outcome : questions
+    if (state?.result && state.remote !== 'privacy') first.current?.scrollIntoView({ behavior })
   }
   useStepChange(state?.result, () => showResult(prefersReducedMotion() ? 'instant' : 'smooth'))
   // Whoever looked at a source comes back to the answer.
@@ -99,6 +102,7 @@ export function ReadingLibraryQuestion({
       {state && (
         <QuestionOutcome
           key={state.request.requestId}
+          ref={outcome}
           state={state}
           goneIds={goneIds}
           focus={focus}

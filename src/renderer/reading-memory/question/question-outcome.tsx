@@ -1,3 +1,4 @@
+import type { Ref } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
@@ -14,6 +15,7 @@ import type { QuestionResult, ReadingLibraryQuestionState } from './question-con
 type State = NonNullable<ReadingLibraryQuestionState>
 
 interface QuestionOutcomeProps {
+  ref: Ref<HTMLDivElement>
   state: State
   goneIds: ReadonlySet<string>
   focus: RoundFocus
@@ -38,6 +40,7 @@ function failureKey({ phase, remote, result }: State, judgment: ReadingJudgmentR
 
 /** A question that was put, with its evidence and what came of it. */
 export function QuestionOutcome({
+  ref,
   state,
   goneIds,
   focus,
@@ -61,7 +64,7 @@ export function QuestionOutcome({
   )
 
   return (
-    <div className="library-question-outcome memory-stack">
+    <div ref={ref} className="library-question-outcome memory-stack">
       <section aria-label={t('readingMemory.library.submittedQuestion')}>
         <h3 className="memory-label">{t('readingMemory.library.submittedQuestion')}</h3>
         <p className="memory-title" lang={textLanguage(request.question)}>
