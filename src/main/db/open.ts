@@ -12,7 +12,14 @@ import {
 import { migrations } from './migrations/list.ts'
 import { SqliteConnection } from './sqlite.ts'
 
-const pragmas = ['journal_mode = wal', 'foreign_keys = on', 'synchronous = normal', 'cache_size = -65536']
+const pragmas = [
+  'journal_mode = wal',
+  'foreign_keys = on',
+  'synchronous = normal',
+  'cache_size = -65536',
+  // What a reader deletes must not stay in the file.
+  'secure_delete = on',
+]
 
 /** Opens or creates a library and brings it up to date. A file that cannot be used is left as it is. */
 export function openDatabaseFile(path: string): WritableDatabase {
@@ -30,8 +37,6 @@ export function openDatabaseFile(path: string): WritableDatabase {
     const pending = migrations.filter(({ id }) => !appliedIds.includes(id))
     if (pending.length > 0 && appliedIds.length > 0) copyBeforeMigrating(connection, path)
     applyMigrations(connection, pending)
-    // What a reader has deleted must not stay in the file. Migrations may switch this off.
-    connection.pragma('secure_delete = on')
 
     ensureDefaultStoreRows(connection)
     return connection
