@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { connectionOf, type WritableDatabase } from '#main/db/handle.ts'
+import { withoutOverwriting, type WritableDatabase } from '#main/db/handle.ts'
 
 export type LongTexts = Partial<Record<'content_html' | 'ebook_chapters' | 'ebook_index', string | null>>
 
@@ -32,16 +32,12 @@ export function dropUnjoinedTexts(db: WritableDatabase): void {
   db.run('delete from article_long_texts where article_id is null')
 }
 
-/** Lets an item's texts go without overwriting them in the file, which for a long book would hold up the reader. */
+/** An item's own texts may be long, and nobody here has written them. */
 export function deleteTexts(db: WritableDatabase, articleId: string): void {
-  const connection = connectionOf(db)
-  connection.pragma('secure_delete = fast')
-  try {
+  withoutOverwriting(db, () => {
     db.run('delete from article_body_rows where article_id = ?', articleId)
     db.run('delete from article_long_texts where article_id = ?', articleId)
-  } finally {
-    connection.pragma('secure_delete = on')
-  }
+  })
 }
 
 function slicesOf(text: string): string[] {

@@ -1,5 +1,5 @@
 import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
-import type { WritableDatabase } from '#main/db/handle.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { insertRow, storedJson, updateRow, upsertRow } from '#main/db/rows.ts'
 import { articleSummaryColumns, rowToArticle, type ArticleRow } from '#main/store/normalizers/article.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
@@ -50,7 +50,7 @@ export function readWholeArticle(
  * from another site does not count: it may have borrowed the address.
  */
 export function findArticleByIdentity(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   identity: ArticleIdentity,
 ): ArticleIdentity | null {
   const urls = JSON.stringify(uniqueNonEmptyStrings([identity.canonicalUrl, identity.url]))
