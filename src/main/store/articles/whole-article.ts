@@ -32,7 +32,7 @@ const selectIdentity = 'select id, url, canonical_url as canonicalUrl from artic
 
 /** With a `bookText` that was read beforehand, or null for none, the stored one is not read. */
 export function readWholeArticle(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   articleId: string,
   bookText?: BookText | null,
 ): Article | null {
@@ -75,7 +75,7 @@ const siteOf = (address: string) => {
 }
 
 /** The record under an id that no other item has: an altered one may hold the id that its address would give. */
-export function withFreeId(db: WritableDatabase, record: Article): Article {
+export function withFreeId(db: ReadableDatabase, record: Article): Article {
   const isTaken =
     db.value('select 1 from articles where id = ?', record.id) && !findArticleByIdentity(db, record)
   return isTaken ? { ...record, id: makeId('web') } : record
