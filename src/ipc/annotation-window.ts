@@ -1,11 +1,11 @@
-import { distillationTransitions } from '#shared/annotation-windows.ts'
-import type {
-  AnnotationWindowOpenResult,
-  DiscussionTransitionMessage,
-  DiscussionWindowRecord,
-  DiscussionWindowStateEvent,
-  DistillationCommittedEvent,
-  SedimentationCommitResult,
+import {
+  distillationTransitions,
+  type AnnotationWindowOpenResult,
+  type DiscussionTransitionMessage,
+  type DiscussionWindowRecord,
+  type DiscussionWindowStateEvent,
+  type DistillationCommittedEvent,
+  type SedimentationCommitResult,
 } from '#shared/annotation-windows.ts'
 import { annotationAndMain, annotationOnly, mainOnly, reply, type Channels } from './channel.ts'
 

@@ -1,14 +1,14 @@
-import { libraryPinKinds } from '#shared/library.ts'
-import type {
-  Collection,
-  CollectionDeletePatch,
-  CollectionMembersPatch,
-  CollectionUpsertPatch,
-  CollectionWithMembers,
-  DistillationLibraryPage,
-  LibraryCatalogResult,
-  LibraryPin,
-  LibraryPinPatch,
+import {
+  libraryPinKinds,
+  type Collection,
+  type CollectionDeletePatch,
+  type CollectionMembersPatch,
+  type CollectionUpsertPatch,
+  type CollectionWithMembers,
+  type DistillationLibraryPage,
+  type LibraryCatalogResult,
+  type LibraryPin,
+  type LibraryPinPatch,
 } from '#shared/library.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 

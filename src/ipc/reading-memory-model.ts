@@ -1,5 +1,7 @@
-import { readingMemoryModelSourceIds } from '#shared/reading-memory-model.ts'
-import type { ReadingMemoryStatusSnapshot } from '#shared/reading-memory-model.ts'
+import {
+  readingMemoryModelSourceIds,
+  type ReadingMemoryStatusSnapshot,
+} from '#shared/reading-memory-model.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 
 const request = { roles: mainOnly, databaseIndependent: true } as const

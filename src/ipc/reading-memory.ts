@@ -1,16 +1,17 @@
-import { readingQuestionLimit, readingReviewAnswerLimit } from '#shared/reading-memory-requests.ts'
-import type {
-  Judged,
-  ReadingLibraryAnswerResult,
-  ReadingLibraryContextReply,
-  ReadingLibrarySearchResult,
-  ReadingRelationsResult,
-  ReadingReviewComparisonResult,
-  ReadingReviewHistoryPage,
-  ReadingReviewQueueResult,
-  ReadingReviewRevealResult,
-  ReadingReviewSession,
-  ReadingReviewSubmitResult,
+import {
+  readingQuestionLimit,
+  readingReviewAnswerLimit,
+  type Judged,
+  type ReadingLibraryAnswerResult,
+  type ReadingLibraryContextReply,
+  type ReadingLibrarySearchResult,
+  type ReadingRelationsResult,
+  type ReadingReviewComparisonResult,
+  type ReadingReviewHistoryPage,
+  type ReadingReviewQueueResult,
+  type ReadingReviewRevealResult,
+  type ReadingReviewSession,
+  type ReadingReviewSubmitResult,
 } from '#shared/reading-memory-requests.ts'
 import { reportedUsageKeys } from '#shared/reading-memory-usage.ts'
 import { readingReviewDecisions } from '#shared/reading-memory.ts'

@@ -1,6 +1,5 @@
 import type { AppUpdateState, ReleaseNote } from '#shared/app.ts'
-import { uiLanguages } from '#shared/settings-types.ts'
-import type { UiLanguage } from '#shared/settings-types.ts'
+import { uiLanguages, type UiLanguage } from '#shared/settings-types.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 
 export interface ReleaseNoteRequest {

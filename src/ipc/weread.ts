@@ -1,13 +1,14 @@
-import { WEREAD_STATS_MODES } from '#shared/sources/weread-stats.ts'
-import type { WeReadReadingStatsState } from '#shared/sources/weread-stats.ts'
-import { MAX_WEREAD_PASSAGE_LENGTH, WEREAD_OPEN_METHODS, WEREAD_SYNC_MODES } from '#shared/sources/weread.ts'
-import type {
-  WeReadBookDetail,
-  WeReadSettings,
-  WeReadState,
-  WeReadSyncProgress,
-  WeReadSyncResult,
-  WeReadTestResult,
+import { WEREAD_STATS_MODES, type WeReadReadingStatsState } from '#shared/sources/weread-stats.ts'
+import {
+  MAX_WEREAD_PASSAGE_LENGTH,
+  WEREAD_OPEN_METHODS,
+  WEREAD_SYNC_MODES,
+  type WeReadBookDetail,
+  type WeReadSettings,
+  type WeReadState,
+  type WeReadSyncProgress,
+  type WeReadSyncResult,
+  type WeReadTestResult,
 } from '#shared/sources/weread.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 

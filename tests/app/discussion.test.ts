@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { AnnotationIds } from '#shared/annotations.ts'
 import { makeComment, minute } from '#tests/fixtures/library-records.ts'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
@@ -18,6 +18,9 @@ let page: Page
 beforeAll(async () => {
   await connectModelServer(app, server)
   await showLibraryInEnglish(app)
+})
+beforeEach(async () => {
+  server.reset()
   const earlier = Array.from({ length: 40 }, (_, index) =>
     makeComment(`reply_${index}`, { replyTo: 'long', createdAt: minute(3 + index) }),
   )
@@ -25,7 +28,13 @@ beforeAll(async () => {
   ;[ids = { articleId: '', annotationId: '' }] = await importDiscussedText(app, 'Essay', [comments])
   page = await openDiscussion(app, ids)
 })
-beforeEach(() => server.reset())
+afterEach(async () => {
+  await page.close()
+  if (app.page.isClosed()) return
+  await app.page.evaluate(() => localStorage.clear())
+  await app.page.reload()
+  await app.desktop.article.delete(ids.articleId)
+})
 afterAll(() => server.close())
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -163,10 +172,10 @@ test('an edit outlasts Escape, a failed save and a look at another thought', asy
 })
 
 test('a confirmed deletion is carried out though the thread is left at once; the colour is saved', async () => {
-  await bubble('Second thoughts').getByRole('button', { name: 'Delete this reply' }).click()
+  await bubble('words of reply_39').getByRole('button', { name: 'Delete this reply' }).click()
   await button('Delete reply').click()
   await thought('words of short').getByRole('button').first().dispatchEvent('click')
-  await expect.poll(storedTexts).not.toContain('Second thoughts')
+  await expect.poll(storedTexts).not.toContain('words of reply_39')
 
   const swatch = page.getByRole('radio', { name: 'Highlight color 3' })
   await swatch.click()
@@ -213,12 +222,15 @@ test('a pinned thought comes first, and a deleted one takes its replies along', 
     await page.getByRole('menuitem', { name: item }).click()
     await page.locator('[role="menu"]').waitFor({ state: 'hidden' })
   }
+  for (const comment of [makeComment('view'), makeComment('answer', { replyTo: 'view' })])
+    await app.desktop.article.saveComment({ ...ids, comment })
+  await thought('words of view').click()
   await choose('words of short', 'Pin to top')
-  await choose('A second view', 'Delete this thought')
+  await choose('words of view', 'Delete this thought')
   await button('Delete thought').click()
   await replyBox().and(page.locator(':focus')).waitFor()
   await bubble('words of short').waitFor()
-  expect(await storedTexts()).not.toContain('I stand by it.')
+  expect(await storedTexts()).not.toContain('words of answer')
 })
 
 test('a draft that is handed over opens the dialog, but never replaces what stands in it', async () => {
@@ -331,6 +343,9 @@ test('an unsent reply, edit and thought outlive the window, each in its place; s
 })
 
 test('what was being typed is still there when the highlight is deleted elsewhere', async () => {
+  await button('Add thought').click()
+  await page.getByRole('textbox', { name: 'Thought content' }).fill('A thought')
+  await button('Close add thought').click()
   await replyBox().fill('Half a sentence')
   await app.desktop.article.deleteAnnotation(ids)
   await page.getByText('This annotation discussion could not be found').waitFor()

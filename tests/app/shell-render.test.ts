@@ -5,8 +5,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openCheckedTunnel } from '#main/sources/web/checked-tunnel.ts'
 import { createPageRenderer } from '#shell/render-page.ts'
 import { requireBrowser } from './support/bare-shell.ts'
-import { startWebSite } from './support/web-site.ts'
-import type { WebSite } from './support/web-site.ts'
+import { startWebSite, type WebSite } from './support/web-site.ts'
 
 const renderer = createPageRenderer(requireBrowser())
 const never = new AbortController().signal

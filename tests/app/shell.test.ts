@@ -5,8 +5,7 @@ import { chromium } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WebSocket as NodeSocket } from 'ws'
 import { HOST, ORIGIN } from '#shell/origin.ts'
-import { requireBrowser, smallWindow, startBareShell } from './support/bare-shell.ts'
-import type { BareShell } from './support/bare-shell.ts'
+import { requireBrowser, smallWindow, startBareShell, type BareShell } from './support/bare-shell.ts'
 import { startWebSite } from './support/web-site.ts'
 
 const patiently = { timeout: 15_000 }

@@ -1,7 +1,7 @@
 import { memberOf } from './runtime-guards.ts'
 
 /** Why a model service gave no answer, or only a part of one. */
-export const modelFailureKinds = [
+const modelFailureKinds = [
   'answer_cut',
   'auth_failed',
   'connection_lost',

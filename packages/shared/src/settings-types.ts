@@ -93,7 +93,7 @@ export function normalizeSoundEffectsVolume(value: unknown): number {
   return Number.isFinite(volume) ? clamp(volume, 0, 1) : 0.7
 }
 
-/** Each of the five sources once, in the stored order, and at least one of them enabled. */
+/** Each source once, in the stored order, and at least one of them enabled. */
 export function normalizeLibraryContentSources(value: unknown): LibraryContentSource[] {
   const enabledById = new Map<LibraryContentSourceId, boolean>()
   for (const entry of Array.isArray(value) ? value.filter(isRecord) : []) {

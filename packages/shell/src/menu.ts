@@ -1,5 +1,5 @@
 /** What a window can do by itself. The browser serves these keys too, so an item only shows them. */
-export const windowCommands = [
+const windowCommands = [
   'undo',
   'redo',
   'cut',

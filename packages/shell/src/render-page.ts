@@ -1,7 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { oneAtATime } from '#shared/queues.ts'
-import { evaluate, ignoreIfGone } from './browser/devtools.ts'
-import type { DevTools, Session } from './browser/devtools.ts'
+import { evaluate, ignoreIfGone, type DevTools, type Session } from './browser/devtools.ts'
 import { launchBrowser } from './browser/launch.ts'
 import { temporaryProfile } from './browser/profile.ts'
 import type { RenderedPage, RenderOptions, Shell } from './types.ts'

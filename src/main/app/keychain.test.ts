@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { describe, expect, test } from 'vitest'
 import { memorySecretStore } from '#tests/fixtures/secret-store.ts'
-import { inParts, openKeychain } from './keychain.ts'
-import type { SecretStore } from './keychain.ts'
+import { inParts, openKeychain, type SecretStore } from './keychain.ts'
 
 async function keepsSecrets(store: SecretStore): Promise<void> {
   const account = randomUUID()

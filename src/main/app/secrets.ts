@@ -1,6 +1,5 @@
 import { getDesktopAppProfile } from './environment.ts'
-import { openKeychain } from './keychain.ts'
-import type { SecretStore } from './keychain.ts'
+import { openKeychain, type SecretStore } from './keychain.ts'
 
 let replacement: SecretStore | undefined
 

@@ -1,4 +1,4 @@
-import type { WritableDatabase } from './handle.ts'
+import type { ReadableDatabase, WritableDatabase } from './handle.ts'
 import { hasTable } from './migrate.ts'
 import { insertRow, updateRow, type WrittenRow } from './rows.ts'
 import type { SqliteConnection } from './sqlite.ts'
@@ -27,7 +27,7 @@ export function disconnectAccounts(connection: SqliteConnection): void {
     if (hasTable(connection, table)) connection.exec(statement)
 }
 
-export function readAccounts(db: WritableDatabase): Accounts {
+export function readAccounts(db: ReadableDatabase): Accounts {
   return {
     providers: db.all('select id, type, preset_id, base_url, api_key, api_key_ref from providers'),
     weRead: db.all('select id, api_key_ref from weread_accounts'),

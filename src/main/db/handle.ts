@@ -24,6 +24,17 @@ export function connectionOf(db: ReadableDatabase): SqliteConnection {
   return db
 }
 
+/** Leaves what `work` deletes readable in the file. Overwriting much at once would hold up the event loop. */
+export function withoutOverwriting(db: WritableDatabase, work: () => void): void {
+  const connection = connectionOf(db)
+  connection.pragma('secure_delete = fast')
+  try {
+    work()
+  } finally {
+    connection.pragma('secure_delete = on')
+  }
+}
+
 /** Makes a value once for each connection, so that a restore starts afresh. */
 export function perDatabase<Made extends object, Db extends ReadableDatabase = ReadableDatabase>(
   make: (db: Db) => Made,

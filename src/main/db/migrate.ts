@@ -65,6 +65,8 @@ export function applyMigrations(connection: SqliteConnection, pending: readonly 
     connection.transaction(() => {
       connection.exec(bookkeepingTables)
       connection.exec(migration.sql())
+      // One of them ends with less.
+      connection.pragma('secure_delete = on')
       const appliedAt = new Date().toISOString()
       connection.run(
         'insert into __varelith_migrations (id, applied_at) values (?, ?)',

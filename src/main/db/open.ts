@@ -17,7 +17,8 @@ const pragmas = [
   'foreign_keys = on',
   'synchronous = normal',
   'cache_size = -65536',
-  'secure_delete = fast',
+  // What a reader deletes must not stay in the file.
+  'secure_delete = on',
 ]
 
 /** Opens or creates a library and brings it up to date. A file that cannot be used is left as it is. */

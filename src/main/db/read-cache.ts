@@ -1,5 +1,4 @@
-import type { ReadableDatabase } from './handle.ts'
-import { perDatabase } from './handle.ts'
+import { perDatabase, type ReadableDatabase } from './handle.ts'
 
 /** Values derived from the database, each kept until the next write. Not for use inside a transaction. */
 export interface ReadCache<Value> {

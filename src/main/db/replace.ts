@@ -15,8 +15,7 @@ import {
   removeSidecars,
   safetyCopyPath,
 } from './files.ts'
-import type { WritableDatabase } from './handle.ts'
-import { connectionOf } from './handle.ts'
+import { connectionOf, type WritableDatabase } from './handle.ts'
 import { withDatabaseMaintenance } from './maintenance.ts'
 import { beginReplacement, undoInterruptedReplacement, type Replacement } from './replace-journal.ts'
 

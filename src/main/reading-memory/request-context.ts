@@ -1,7 +1,6 @@
 import { assertAppUnlocked } from '#main/app/lock-state.ts'
 import { taskProviderRoute } from '#main/assistants/agent-routing.ts'
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import { readDatabaseLifecycle, withDatabaseLease, type WritableDatabase } from '#main/db/connection.ts'
 import { sha256Hex } from '#main/store/reading-memory/source-version.ts'
 import { readSettingsAndProviders, saveRemoteConsent } from '#main/store/store-reading-memory.ts'
 import type { Provider } from '#shared/providers.ts'

@@ -5,8 +5,7 @@ import {
   MAX_PDF_IMPORT_BYTES,
   SourceImportError,
 } from '#ipc/article-import-boundary.ts'
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import { readDatabaseLifecycle, withDatabaseLease, type WritableDatabase } from '#main/db/connection.ts'
 import { updateArticleEbookFormat } from '#main/store/articles/article-fields.ts'
 import { readArticle } from '#main/store/articles/stored-article.ts'
 import { withArticleSourceOperation } from '#main/store/source-files/source-operations.ts'

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect } from 'vitest'
-import { createApplication } from './application.ts'
-import type { Application, ApplicationOptions } from './application.ts'
+import { createApplication, type Application, type ApplicationOptions } from './application.ts'
 
 /** One application for all tests of a file. An uncaught error in one of its pages fails the file. */
 export function useApplication(options?: ApplicationOptions): Application {

@@ -71,6 +71,6 @@ export function overlappingSortedRanges<T extends ReadingContextTextRange>(
   )
 }
 
-export function isWholeRange({ textStart, textEnd }: ReadingContextTextRange): boolean {
+function isWholeRange({ textStart, textEnd }: ReadingContextTextRange): boolean {
   return Number.isInteger(textStart) && Number.isInteger(textEnd) && textEnd > textStart
 }

@@ -1,7 +1,7 @@
 import { cutText } from '#shared/cut-text.ts'
 
 /** The most that the message contract lets through: a longer one could be stored, but never saved again. */
-export const MAX_MESSAGE_LENGTH = 100_000
+const MAX_MESSAGE_LENGTH = 100_000
 
 const SIGN = '\n\n[…]'
 const LONGEST_LINK = 500

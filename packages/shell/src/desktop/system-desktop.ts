@@ -1,8 +1,7 @@
 import { execFile, spawn } from 'node:child_process'
 import { dirname, resolve } from 'node:path'
 import type { Desktop, FileDialog } from '#shell/types.ts'
-import { findDialogCommands } from './dialog-commands.ts'
-import type { Command, DialogCommands, FileChoice } from './dialog-commands.ts'
+import { findDialogCommands, type Command, type DialogCommands, type FileChoice } from './dialog-commands.ts'
 
 const NO_HANDLER = 'No application found'
 const HANDOVER_MS = 2000

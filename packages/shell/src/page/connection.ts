@@ -1,5 +1,11 @@
-import { createMessageReader, encodeMessage, SOCKET_PATH } from '#shell/wire.ts'
-import type { Frame, Message, Port } from '#shell/wire.ts'
+import {
+  createMessageReader,
+  encodeMessage,
+  SOCKET_PATH,
+  type Frame,
+  type Message,
+  type Port,
+} from '#shell/wire.ts'
 import { holdAuxiliaryKeys, muteBrowserShortcuts } from './browser-shortcuts.ts'
 import { keepPageInWindow, reportBackdrop, reportWindowState } from './window-manners.ts'
 

@@ -1,5 +1,4 @@
-import { ignoreIfGone } from '#shell/browser/devtools.ts'
-import type { Session } from '#shell/browser/devtools.ts'
+import { ignoreIfGone, type Session } from '#shell/browser/devtools.ts'
 import { browserShortcuts, shortcutName } from '#shell/page/browser-shortcuts.ts'
 import type { SiteFrame } from './site-frame.ts'
 

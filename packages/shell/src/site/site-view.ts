@@ -1,5 +1,4 @@
-import { evaluate, ignoreIfGone } from '#shell/browser/devtools.ts'
-import type { Session } from '#shell/browser/devtools.ts'
+import { evaluate, ignoreIfGone, type Session } from '#shell/browser/devtools.ts'
 import { isOwnAddress } from '#shell/origin.ts'
 import type { SiteOptions, SiteView } from '#shell/types.ts'
 import type { PageTarget } from '#shell/window/page-target.ts'

@@ -1,5 +1,4 @@
-import { evaluate, ignoreIfGone } from '#shell/browser/devtools.ts'
-import type { DevTools, Session } from '#shell/browser/devtools.ts'
+import { evaluate, ignoreIfGone, type DevTools, type Session } from '#shell/browser/devtools.ts'
 import { ORIGIN } from '#shell/origin.ts'
 import type { ConsoleMessage, Rect, Unsubscribe, WindowOptions } from '#shell/types.ts'
 import type { Port } from '#shell/wire.ts'

@@ -17,8 +17,8 @@ import {
   readContentBounds,
   readScreenArea,
   watchConsole,
+  type PageTarget,
 } from './page-target.ts'
-import type { PageTarget } from './page-target.ts'
 
 export interface WindowHost extends PageBounds {
   bridge: Bridge

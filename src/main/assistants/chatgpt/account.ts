@@ -1,5 +1,7 @@
-import { replaceChatGptModelThinkingLevels } from '#ai/chatgpt-thinking-levels.ts'
-import type { ChatGptModelCapabilities } from '#ai/chatgpt-thinking-levels.ts'
+import {
+  replaceChatGptModelThinkingLevels,
+  type ChatGptModelCapabilities,
+} from '#ai/chatgpt-thinking-levels.ts'
 import { readStoredSecret } from '#main/app/secrets.ts'
 import {
   changeChatGptAccount,

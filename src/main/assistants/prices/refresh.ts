@@ -1,6 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { withDatabaseLease } from '#main/db/connection.ts'
+import { withDatabaseLease, type WritableDatabase } from '#main/db/connection.ts'
 import { backfillRunCosts } from '#main/store/agents/run-cost.ts'
 import { readNewestPriceFetch, upsertModelPrices } from '#main/store/store-model-pricing.ts'
 import { CATALOGUE_NAME, fetchCataloguePrices } from './catalogue.ts'

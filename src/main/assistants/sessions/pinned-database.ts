@@ -1,5 +1,4 @@
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import { readDatabaseLifecycle, withDatabaseLease, type WritableDatabase } from '#main/db/connection.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { untilAborted } from '#shared/waiting.ts'
 

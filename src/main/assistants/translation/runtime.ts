@@ -1,7 +1,6 @@
 import { taskProvider } from '#main/assistants/agent-routing.ts'
 import { createPinnedDatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { readDatabaseLifecycle } from '#main/db/connection.ts'
+import { readDatabaseLifecycle, type WritableDatabase } from '#main/db/connection.ts'
 import { readAgentRuntimeContext } from '#main/store/store-agents.ts'
 import * as store from '#main/store/store-articles.ts'
 import type { ArticleBase } from '#shared/sources/article-types.ts'

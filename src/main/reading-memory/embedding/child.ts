@@ -4,8 +4,10 @@ import { embedTexts, loadPipeline } from './pipeline.ts'
 import {
   parseReadingMemoryEmbeddingWorkerInitialization,
   parseReadingMemoryEmbeddingWorkerRequest,
+  type EmbedMessage,
+  type MessageFromChild,
+  type ReadingMemoryEmbeddingWorkerConfig,
 } from './protocol.ts'
-import type { EmbedMessage, MessageFromChild, ReadingMemoryEmbeddingWorkerConfig } from './protocol.ts'
 
 if (!process.send) throw new Error('Embedding process requires a parent IPC channel')
 

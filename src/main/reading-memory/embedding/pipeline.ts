@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { FeatureExtractionPipeline, Tensor } from '@huggingface/transformers'
-import { assertReadingMemoryEmbeddingVectors } from './protocol.ts'
-import type {
-  ReadingMemoryEmbeddingRequest,
-  ReadingMemoryEmbeddingWorkerConfig as Config,
+import {
+  assertReadingMemoryEmbeddingVectors,
+  type ReadingMemoryEmbeddingRequest,
+  type ReadingMemoryEmbeddingWorkerConfig as Config,
 } from './protocol.ts'
 
 /** Texts are padded to the longest, and memory grows with their number. */

@@ -6,8 +6,9 @@ import {
   parseReadingMemoryEmbeddingWorkerConfig,
   validateReadingMemoryEmbeddingRequest,
   vectorsOfReply,
+  type EmbedMessage,
+  type ReadingMemoryEmbeddingRequest,
 } from './protocol.ts'
-import type { EmbedMessage, ReadingMemoryEmbeddingRequest } from './protocol.ts'
 
 export interface ReadingMemoryEmbeddingResult {
   modelVersion: string

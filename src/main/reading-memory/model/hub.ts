@@ -1,7 +1,10 @@
 import type { Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
-import { readingMemoryModelId, readingMemoryModelSources } from '#shared/reading-memory-model.ts'
-import type { ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts'
+import {
+  readingMemoryModelId,
+  readingMemoryModelSources,
+  type ReadingMemoryModelSourceId,
+} from '#shared/reading-memory-model.ts'
 import { modelFailure, ModelLifecycleError } from './failures.ts'
 
 export interface HubRequestOptions {

@@ -5,8 +5,12 @@ import { errorCode } from '#shared/runtime-guards.ts'
 import { integrityError, modelFailure, ModelLifecycleError } from './failures.ts'
 import { entryAt, hasContent, hasModelRoot, pathForReading, removeEntry } from './files.ts'
 import type { ModelSite } from './model-site.ts'
-import { manifestFileName, readingMemoryModelFiles } from './release.ts'
-import type { ModelFile, ReadingMemoryModelManifest } from './release.ts'
+import {
+  manifestFileName,
+  readingMemoryModelFiles,
+  type ModelFile,
+  type ReadingMemoryModelManifest,
+} from './release.ts'
 
 export type Inspection =
   | { status: 'missing' }

@@ -5,8 +5,13 @@ import { downloadModelFile } from './download-file.ts'
 import { integrityError } from './failures.ts'
 import { ensureDirectory, entryAt, hasContent, hasModelRoot, pathForWriting, removeEntry } from './files.ts'
 import type { ModelSite } from './model-site.ts'
-import { describeFile, manifestFileName, readingMemoryModelLegalContents } from './release.ts'
-import type { ModelFile, ReadingMemoryModelManifest } from './release.ts'
+import {
+  describeFile,
+  manifestFileName,
+  readingMemoryModelLegalContents,
+  type ModelFile,
+  type ReadingMemoryModelManifest,
+} from './release.ts'
 
 export interface Download {
   source: ReadingMemoryModelSourceId

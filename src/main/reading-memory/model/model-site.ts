@@ -3,8 +3,11 @@ import type { Writable } from 'node:stream'
 import { modelDirectories, type ModelDirectories } from './files.ts'
 import { requestOverHttp, type HubRequest } from './hub.ts'
 import { parseReadingMemoryModelManifest } from './parse-manifest.ts'
-import { readingMemoryModelRelease } from './release.ts'
-import type { ReadingMemoryModelManifest, ReadingMemoryModelRelease } from './release.ts'
+import {
+  readingMemoryModelRelease,
+  type ReadingMemoryModelManifest,
+  type ReadingMemoryModelRelease,
+} from './release.ts'
 
 /** Which model is installed, from where and how. The application changes none of these. */
 export interface ModelOptions {

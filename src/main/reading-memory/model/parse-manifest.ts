@@ -1,8 +1,13 @@
 import { isDeepStrictEqual } from 'node:util'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import { check, checkedArray, checkedCount, checkedRecord, checkedText } from './checks.ts'
-import { builtInManifest, totalSize } from './release.ts'
-import type { LegalFile, ModelFile, ReadingMemoryModelManifest as Manifest } from './release.ts'
+import {
+  builtInManifest,
+  totalSize,
+  type LegalFile,
+  type ModelFile,
+  type ReadingMemoryModelManifest as Manifest,
+} from './release.ts'
 
 const fileKeys = ['path', 'sizeBytes', 'sha256']
 const plainSegment = /^[\w.-]{1,255}(?<!\.)$/

@@ -1,7 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeInBulk } from '#main/db/checkpoint.ts'
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { readDatabaseLifecycle, withDatabaseLease } from '#main/db/connection.ts'
+import { readDatabaseLifecycle, withDatabaseLease, type WritableDatabase } from '#main/db/connection.ts'
 import { deleteReadingMemoryModelVectors } from '#main/store/reading-memory/vector-writes.ts'
 
 /** One step in a lease of its own. What was read under one generation must not be used under another. */

@@ -1,9 +1,9 @@
 import type { WritableDatabase } from '#main/db/connection.ts'
 import { maxTextBytes, type ReadingMemoryEmbeddingRequest } from '#main/reading-memory/embedding/protocol.ts'
-import { createReadingMemoryEmbeddingService } from '#main/reading-memory/embedding/service.ts'
-import type {
-  EmbeddingService,
-  ReadingMemoryEmbeddingResult,
+import {
+  createReadingMemoryEmbeddingService,
+  type EmbeddingService,
+  type ReadingMemoryEmbeddingResult,
 } from '#main/reading-memory/embedding/service.ts'
 import type { InstalledModel, ModelLifecycle } from '#main/reading-memory/model/lifecycle.ts'
 import type { VectorModel } from '#main/store/reading-memory/vector-rows.ts'

@@ -7,11 +7,11 @@ import { readReadingMemoryVectorCoverage } from '#main/store/reading-memory/vect
 import { resetSomeReadingEvidence } from '#main/store/store-reading-memory.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import { readingMemoryModelVectorDimension } from '#shared/reading-memory-model.ts'
-import { libraryScope } from '#shared/reading-memory-search.ts'
-import type {
-  ReadingEvidenceSearchResult,
-  ReadingMemoryIndexStatus,
-  ReadingMemoryScope,
+import {
+  libraryScope,
+  type ReadingEvidenceSearchResult,
+  type ReadingMemoryIndexStatus,
+  type ReadingMemoryScope,
 } from '#shared/reading-memory-search.ts'
 import { deleteVectors, withDatabase } from './database-step.ts'
 import { searchReadingMemoryEvidence, type EvidenceQuery } from './hybrid-search.ts'

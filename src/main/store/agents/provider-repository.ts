@@ -15,7 +15,7 @@ export function readProviderRows(db: ReadableDatabase): ProviderRow[] {
   return db.all('select * from providers order by rowid')
 }
 
-export function readProviderRow(db: WritableDatabase, id: string): ProviderRow | undefined {
+export function readProviderRow(db: ReadableDatabase, id: string): ProviderRow | undefined {
   return db.get('select * from providers where id = ?', id)
 }
 

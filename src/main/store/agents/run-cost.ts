@@ -31,7 +31,7 @@ const selectPrice = `
 
 /** In millionths of a US dollar; null without a usage or a stored price. */
 export function estimateAssistantRunCostMicros(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   provider: PricedProvider,
   usage: Partial<AssistantExecutionUsage> | undefined,
 ): number | null {

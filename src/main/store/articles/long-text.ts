@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { WritableDatabase } from '#main/db/handle.ts'
+import { withoutOverwriting, type WritableDatabase } from '#main/db/handle.ts'
 
 export type LongTexts = Partial<Record<'content_html' | 'ebook_chapters' | 'ebook_index', string | null>>
 
@@ -30,6 +30,14 @@ export function joinLongTexts(db: WritableDatabase, id: number, articleId: strin
 /** Removes what a save that was cut off has left. None may be under way. */
 export function dropUnjoinedTexts(db: WritableDatabase): void {
   db.run('delete from article_long_texts where article_id is null')
+}
+
+/** An item's own texts may be long, and nobody here has written them. */
+export function deleteTexts(db: WritableDatabase, articleId: string): void {
+  withoutOverwriting(db, () => {
+    db.run('delete from article_body_rows where article_id = ?', articleId)
+    db.run('delete from article_long_texts where article_id = ?', articleId)
+  })
 }
 
 function slicesOf(text: string): string[] {

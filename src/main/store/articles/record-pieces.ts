@@ -51,7 +51,7 @@ export function receiveLongLists(book: BookText, port: MessagePort): void {
 }
 
 /** Whether the book's lists are still JSON. */
-export const hasUnparsedLists = ({ chapters }: BookText): boolean =>
+const hasUnparsedLists = ({ chapters }: BookText): boolean =>
   chapters.length === 0 && encodedLists.has(chapters)
 
 export async function parseLongLists(book: BookText): Promise<void> {

@@ -1,28 +1,28 @@
 import { logError } from '#main/app/logger.ts'
-import type { WritableDatabase } from '#main/db/handle.ts'
+import type { ReadableDatabase } from '#main/db/handle.ts'
 import { ArticleSourcePayloadError } from '#main/store/normalizers/article.ts'
 import type { Article, BookText } from '#shared/sources/article-types.ts'
 import { hasLongBookText, readLongBookText, readUnparsedBookText } from './long-book-text.ts'
 import { readWholeArticle } from './whole-article.ts'
 
-export function readArticle(db: WritableDatabase, articleId: string): Promise<Article | null> {
+export function readArticle(db: ReadableDatabase, articleId: string): Promise<Article | null> {
   return readArticleWith(db, articleId, readLongBookText)
 }
 
 /** A long book comes without its chapters and index. */
-export function readArticleForReading(db: WritableDatabase, articleId: string): Promise<Article | null> {
+export function readArticleForReading(db: ReadableDatabase, articleId: string): Promise<Article | null> {
   return readArticleWith(db, articleId, async () => null)
 }
 
 /** A long book's lists stay JSON. */
-export async function readArticleForReply(db: WritableDatabase, articleId: string): Promise<Article | null> {
+export async function readArticleForReply(db: ReadableDatabase, articleId: string): Promise<Article | null> {
   const article = await readArticleForReading(db, articleId)
   if (!article?.ebook || article.ebook.chapters.length > 0) return article
   return { ...article, ebook: { ...article.ebook, ...(await readUnparsedBookText(articleId)) } }
 }
 
 async function readArticleWith(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   articleId: string,
   readLongText: (articleId: string) => Promise<BookText | null>,
 ): Promise<Article | null> {

@@ -41,7 +41,7 @@ const ofKey = `article_id = @articleId and source_id = @sourceId and source_cont
   and target_language = @targetLanguage and prompt_version = @promptVersion`
 
 export function readCurrentArticleTranslation(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   key: ArticleTranslationIdentity,
 ): ArticleTranslation | null {
   return readTranslation(db, ofKey, key)
@@ -178,7 +178,7 @@ function setStatus(
   db.run(sql, status, error, updatedAt, id)
 }
 
-function claimTranslation(db: ReadableDatabase, request: ArticleTranslationInitRequest): string {
+function claimTranslation(db: WritableDatabase, request: ArticleTranslationInitRequest): string {
   const { segments: _segments, ...key } = request
   const id = db.value<string>(
     `insert into article_translations (id, article_id, source_id, source_content_hash, target_language,
@@ -207,7 +207,8 @@ function writeInitialSegments(
   { segments, updatedAt }: ArticleTranslationInitRequest,
 ): void {
   const startOver = `update set status = excluded.status, error = null,
-    translated_text = iif(source_text_hash = excluded.source_text_hash, translated_text, null), source_text = excluded.source_text, source_text_hash = excluded.source_text_hash,
+    translated_text = iif(source_text_hash = excluded.source_text_hash, translated_text, null),
+    source_text = excluded.source_text, source_text_hash = excluded.source_text_hash,
     order_index = excluded.order_index, updated_at = excluded.updated_at`
   for (const { retranslate, ...segment } of segments)
     db.run(

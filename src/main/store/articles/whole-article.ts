@@ -1,5 +1,5 @@
 import { normalizeReaderChatState } from '#core/reader-chat/state.ts'
-import type { WritableDatabase } from '#main/db/handle.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { insertRow, storedJson, updateRow, upsertRow } from '#main/db/rows.ts'
 import { articleSummaryColumns, rowToArticle, type ArticleRow } from '#main/store/normalizers/article.ts'
 import { normalizeArticleReadingProgress } from '#main/store/normalizers/reading-progress.ts'
@@ -33,7 +33,7 @@ const selectIdentity = 'select id, url, canonical_url as canonicalUrl from artic
 
 /** With a `bookText` that was read beforehand, or null for none, the stored one is not read. */
 export function readWholeArticle(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   articleId: string,
   bookText?: BookText | null,
 ): Article | null {
@@ -51,7 +51,7 @@ export function readWholeArticle(
  * from another site does not count: it may have borrowed the address.
  */
 export function findArticleByIdentity(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   identity: ArticleIdentity,
 ): ArticleIdentity | null {
   const urls = JSON.stringify(uniqueNonEmptyStrings([identity.canonicalUrl, identity.url]))
@@ -76,7 +76,7 @@ const siteOf = (address: string) => {
 }
 
 /** The record under an id that no other item has: an altered one may hold the id that its address would give. */
-export function withFreeId(db: WritableDatabase, record: Article): Article {
+export function withFreeId(db: ReadableDatabase, record: Article): Article {
   const isTaken =
     db.value('select 1 from articles where id = ?', record.id) && !findArticleByIdentity(db, record)
   return isTaken ? { ...record, id: makeId('web') } : record

@@ -26,22 +26,22 @@ import { oneLine } from '#shared/one-line.ts'
 
 // Of two rows with one time, the one written last comes first.
 
-export function readCollections(db: WritableDatabase): Collection[] {
+export function readCollections(db: ReadableDatabase): Collection[] {
   return db
     .all<CollectionRow>('select * from collections order by updated_at desc, rowid desc')
     .map(rowToCollection)
 }
 
-export function readCollectionMembers(db: WritableDatabase): CollectionMember[] {
+export function readCollectionMembers(db: ReadableDatabase): CollectionMember[] {
   return membersFrom(db.all('select * from collection_members order by added_at desc, rowid desc'))
 }
 
-export function listLibraryPins(db: WritableDatabase): LibraryPin[] {
+export function listLibraryPins(db: ReadableDatabase): LibraryPin[] {
   const rows = db.all<LibraryPinRow>('select * from library_pins order by pinned_at desc, rowid desc')
   return rows.flatMap((row) => rowToLibraryPin(row) ?? [])
 }
 
-export function listCollections(db: WritableDatabase): CollectionWithMembers[] {
+export function listCollections(db: ReadableDatabase): CollectionWithMembers[] {
   const members = Map.groupBy(readCollectionMembers(db), (member) => member.collectionId)
   return readCollections(db).map((collection) => ({
     ...collection,

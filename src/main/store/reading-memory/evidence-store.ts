@@ -1,5 +1,5 @@
 import type { ReadingEvidenceEntry } from '#core/reading-memory/evidence-projection.ts'
-import type { WritableDatabase } from '#main/db/handle.ts'
+import { withoutOverwriting, type ReadableDatabase, type WritableDatabase } from '#main/db/handle.ts'
 
 /** Evidence of another version is projected anew: raise it when the projection's rules change. */
 export const readingMemoryEvidenceProjectorVersion = 'reading-memory-evidence:v2'
@@ -79,7 +79,7 @@ export function deleteReadingEvidenceThreadInTransaction(db: WritableDatabase, t
 
 /** The next threads that have neither a current receipt nor a job, and where to go on; nowhere at the end. */
 export function readReadingEvidenceBackfillTargets(
-  db: WritableDatabase,
+  db: ReadableDatabase,
   after: ThreadKey,
   limit: number,
 ): { targets: ThreadKey[]; next: ThreadKey | undefined } {
@@ -146,9 +146,11 @@ export function resetReadingEvidenceProjection(db: WritableDatabase): void {
       `select sql from sqlite_schema
        where name in ('reading_memory_evidence_fts', 'reading_memory_evidence_deleted') order by type`,
     )
+    // After the portions above, a large index is left in it, but no text.
+    withoutOverwriting(db, () =>
+      db.exec('drop trigger reading_memory_evidence_deleted; drop table reading_memory_evidence_fts'),
+    )
     db.exec(`
-      drop trigger reading_memory_evidence_deleted;
-      drop table reading_memory_evidence_fts;
       ${table?.sql};
       delete from reading_memory_evidence_vectors;
       delete from reading_memory_evidence_entries;

@@ -1,5 +1,4 @@
-import type { ReadableDatabase } from '#main/db/handle.ts'
-import { perDatabase } from '#main/db/handle.ts'
+import { perDatabase, type ReadableDatabase } from '#main/db/handle.ts'
 import { changeStamp } from '#main/db/read-cache.ts'
 
 export interface Costed<Value> {

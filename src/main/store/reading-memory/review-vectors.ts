@@ -9,8 +9,10 @@ import {
   isVectorOfEntry,
   modelParameters,
   vectorsTable,
+  type ReadingEvidenceVectorRow,
+  type Stored,
+  type VectorModel,
 } from './vector-rows.ts'
-import type { ReadingEvidenceVectorRow, Stored, VectorModel } from './vector-rows.ts'
 
 export interface ReviewVectorRow extends ReadingEvidenceVectorRow {
   assetType: ReadingEvidenceAssetType

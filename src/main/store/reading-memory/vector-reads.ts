@@ -2,8 +2,11 @@ import { isMainThread } from 'node:worker_threads'
 import { dotProduct } from '#core/reading-memory/dot-product.ts'
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import { readsInWorker } from '#main/store/reads.ts'
-import { libraryScope } from '#shared/reading-memory-search.ts'
-import type { ReadingMemoryScope, ReadingMemorySemanticStatus } from '#shared/reading-memory-search.ts'
+import {
+  libraryScope,
+  type ReadingMemoryScope,
+  type ReadingMemorySemanticStatus,
+} from '#shared/reading-memory-search.ts'
 import { scopeArticleFilter } from './evidence-scope.ts'
 import type { ReadingEvidenceCandidate } from './evidence-search.ts'
 import { polledRead, withCost } from './polled-read.ts'
@@ -16,8 +19,8 @@ import {
   isVectorOfEntry,
   modelParameters,
   vectorsTable,
+  type VectorModel,
 } from './vector-rows.ts'
-import type { VectorModel } from './vector-rows.ts'
 
 export interface UnembeddedEntry extends ReadingEvidenceCandidate {
   projectorVersion: string

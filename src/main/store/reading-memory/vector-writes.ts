@@ -1,4 +1,4 @@
-import type { WritableDatabase } from '#main/db/handle.ts'
+import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
 import { readsInWorker } from '#main/store/reads.ts'
 import { readStoredAnnotationThreadSources } from './thread-sources.ts'
 import type { UnembeddedEntry } from './vector-reads.ts'
@@ -44,7 +44,7 @@ export function writeReadingMemoryVectors(
 }
 
 /** The model whose vectors answer queries. */
-export function readActiveReadingMemoryModelVersion(db: WritableDatabase): string | null {
+export function readActiveReadingMemoryModelVersion(db: ReadableDatabase): string | null {
   return (
     db.value<string>('select active_model_version from reading_memory_semantic_state where id = 1') || null
   )

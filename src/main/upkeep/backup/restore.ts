@@ -6,8 +6,12 @@ import { logError, logInfo } from '#main/app/logger.ts'
 import { ASSISTANT_SESSIONS_FOLDER } from '#main/app/paths.ts'
 import type { Subsystems } from '#main/app/subsystem.ts'
 import { writePortableLibraryCopy } from '#main/db/backup.ts'
-import type { WritableDatabase } from '#main/db/connection.ts'
-import { getDataDirectoryPath, withDatabaseAtOnce, withDatabaseLease } from '#main/db/connection.ts'
+import {
+  getDataDirectoryPath,
+  withDatabaseAtOnce,
+  withDatabaseLease,
+  type WritableDatabase,
+} from '#main/db/connection.ts'
 import { validateDatabaseBackupFile } from '#main/db/file-tasks.ts'
 import { afterDatabaseMaintenance } from '#main/db/maintenance.ts'
 import { replaceDatabaseFile, type ReplacementOptions } from '#main/db/replace.ts'

@@ -1,5 +1,9 @@
-import { animationSourceFields, annotationWindowRoutes } from '#shared/annotation-windows.ts'
-import type { AnnotationWindowKind, AnnotationWindowOpenInput } from '#shared/annotation-windows.ts'
+import {
+  animationSourceFields,
+  annotationWindowRoutes,
+  type AnnotationWindowKind,
+  type AnnotationWindowOpenInput,
+} from '#shared/annotation-windows.ts'
 import { clamp } from '#shared/clamp.ts'
 import type { Rect, Size, WindowOptions } from '#shell/types.ts'
 

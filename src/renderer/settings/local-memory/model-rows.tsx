@@ -5,11 +5,12 @@ import { formatMegabytes } from '#renderer/app/texts/bytes.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsRow } from '#renderer/settings/kit/settings-kit.tsx'
 import { SettingsSelect } from '#renderer/settings/kit/settings-select.tsx'
-import { readingMemoryModelSourceIds, readingMemoryModelSources } from '#shared/reading-memory-model.ts'
-import type {
-  ReadingMemoryModelSourceId,
-  ReadingMemoryModelStatus,
-  ReadingMemoryStatusSnapshot,
+import {
+  readingMemoryModelSourceIds,
+  readingMemoryModelSources,
+  type ReadingMemoryModelSourceId,
+  type ReadingMemoryModelStatus,
+  type ReadingMemoryStatusSnapshot,
 } from '#shared/reading-memory-model.ts'
 import { StatusLabel } from './status-label.tsx'
 import type { ModelStatus } from './use-model-status.ts'

@@ -1,5 +1,4 @@
-import { connectPage } from '#shell/page/connection.ts'
-import type { PageConnection } from '#shell/page/connection.ts'
+import { connectPage, type PageConnection } from '#shell/page/connection.ts'
 
 declare global {
   var connection: PageConnection
