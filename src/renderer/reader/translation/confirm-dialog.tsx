@@ -45,9 +45,11 @@ export function ReaderTranslationConfirmDialog({ action, finalFocus, session, on
           <DialogDescription>
             <strong>
               {t('readerTranslation.common.targetLanguage', { language: session.targetLanguage })}
-            </strong>{' '}
-            {t(`${key}Description`)}
-            {count > 0 && ` ${t('readerTranslation.article.translationAnnotationsRemovalNotice', { count })}`}
+            </strong>
+            <span>{t(`${key}Description`)}</span>
+            {count > 0 && (
+              <span>{t('readerTranslation.article.translationAnnotationsRemovalNotice', { count })}</span>
+            )}
           </DialogDescription>
           <footer>
             <Button variant="secondary" onClick={onClose}>
