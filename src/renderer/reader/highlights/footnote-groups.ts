@@ -1,4 +1,5 @@
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { runsRightToLeft } from '#core/page/right-to-left.ts'
 import { annotationHasPublishedDistillation } from '#core/reader/article-counts.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
@@ -12,6 +13,7 @@ export interface FootnoteEntry {
 /** The numbers of the highlights that end at one place. */
 export interface FootnoteGroup {
   key: string
+  direction: 'ltr' | 'rtl'
   left: number
   top: number
   entries: FootnoteEntry[]
@@ -34,7 +36,7 @@ export function buildFootnoteGroups(
   ordinals: ReadonlyMap<string, number>,
   boxes: readonly HighlightBox[],
 ): FootnoteGroup[] {
-  const endBoxes = highlightEndBoxes(boxes)
+  const boxesById = Map.groupBy(boxes, ({ annotationId }) => annotationId)
   return [...Map.groupBy(annotations, endKey)].flatMap(([key, members]) => {
     const all = members
       .flatMap((annotation) => {
@@ -43,13 +45,15 @@ export function buildFootnoteGroups(
         return ordinal ? { annotationId: annotation.id, ordinal, distilled } : []
       })
       .sort((a, b) => a.ordinal - b.ordinal)
-    const end = all.map(({ annotationId }) => endBoxes.get(annotationId)).find(Boolean)
+    const direction = members.some(({ anchor }) => runsRightToLeft(anchor.exact)) ? 'rtl' : 'ltr'
+    const drawn = all.flatMap(({ annotationId }) => boxesById.get(annotationId) ?? [])
+    const end = endOf(drawn, direction)
     if (!end) return []
     const shown = all.length > maxEntriesWithoutOverflow ? entriesBeforeOverflow : all.length
     return {
       key,
-      left: end.left + end.width,
-      top: end.top,
+      direction,
+      ...end,
       entries: all.slice(0, shown),
       hidden: all.slice(shown),
     }
@@ -62,12 +66,13 @@ function endKey({ anchor }: Annotation): string {
   return [page, anchor.chapterId, anchor.segmentId, anchor.end].join(':')
 }
 
-function highlightEndBoxes(boxes: readonly HighlightBox[]): Map<string, HighlightBox> {
-  const ends = new Map<string, HighlightBox>()
-  for (const box of boxes) {
-    const end = ends.get(box.annotationId)
-    if (!end || (box.top - end.top || box.left + box.width - end.left - end.width) > 0)
-      ends.set(box.annotationId, box)
-  }
-  return ends
+function endOf(boxes: readonly HighlightBox[], direction: 'ltr' | 'rtl') {
+  if (boxes.length === 0) return undefined
+  const top = Math.max(...boxes.map((box) => box.top))
+  const lastLine = boxes.filter((box) => box.top === top)
+  const left =
+    direction === 'rtl'
+      ? Math.min(...lastLine.map((box) => box.left))
+      : Math.max(...lastLine.map((box) => box.left + box.width))
+  return { left, top }
 }

@@ -52,8 +52,8 @@ export const ReaderFootnotes = memo(function ReaderFootnotes({
     <div ref={layerRef} className="reader-footnotes">
       {groups
         .filter((group) => isInBand(group, band))
-        .map(({ key, left, top, entries, hidden }) => (
-          <span key={key} className="reader-footnote-group" style={{ left, top }}>
+        .map(({ key, direction, left, top, entries, hidden }) => (
+          <span key={key} className="reader-footnote-group" dir={direction} style={{ left, top }}>
             {entries.map((entry) => mark([entry], entry.ordinal))}
             {mark(hidden, `+${hidden.length}`)}
           </span>

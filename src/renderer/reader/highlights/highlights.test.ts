@@ -32,6 +32,8 @@ it('puts the number behind the last line, and none for a highlight that is not d
   const annotations = [annotation(), annotation({ id: 'lost', anchor: quoteAt(9) })]
   const boxes = [box('a', 30, { left: 60, width: 20 }), box('a', 30, { width: 50 }), box('a', 0)]
   expect(footnotes(annotations, boxes)).toMatchObject([{ left: 80, top: 30 }])
+  const arabic = annotation({ anchor: { ...quoteAt(0), exact: 'كتاب قديم' } })
+  expect(footnotes([arabic], boxes)).toMatchObject([{ left: 0, top: 30 }])
 })
 
 it('keeps the identity of segments when a highlight is added above them', () => {

@@ -2,12 +2,12 @@ import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react
 import { setFineType } from '#core/page/fine-type.ts'
 import { settleLanguages } from '#core/page/named-language.ts'
 import { setReadingAidsApart } from '#core/page/reading-aids.ts'
+import { hasRightToLeftText, runsRightToLeft } from '#core/page/right-to-left.ts'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
 import { articleLanguage } from '#core/page/written-language.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { hideAfterHead } from './article-head.ts'
-import { hasRightToLeftText, runsRightToLeft } from './article-language.ts'
 import { appendInPieces, needsPieces, piecesOf } from './article-pieces.ts'
 
 type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & {

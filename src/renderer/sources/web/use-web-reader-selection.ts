@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { createEpubTextAnchor } from '#core/epub/anchors.ts'
+import { runsRightToLeft } from '#core/page/right-to-left.ts'
 import { selectionActionPosition } from '#core/page/selection.ts'
 import { translationAround } from '#core/page/translation-anchors.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
@@ -16,7 +17,6 @@ import type { SelectionHandle, SelectionHandlePoint } from '#renderer/reader/sel
 import type { SourceSelection } from '#renderer/reader/source.ts'
 import { createTextAnchor, type TextAnchor } from '#shared/text-anchor.ts'
 import { caretAtPoint, createRangeMeasure, readerElements } from './article-geometry.ts'
-import { runsRightToLeft } from './article-language.ts'
 import { describeAnchor, describeBoxes } from './diagnostics/describe.ts'
 import type { SelectionLog } from './diagnostics/selection-debug.ts'
 import {
