@@ -31,11 +31,8 @@ export const holdsRunningText = (box: Element, measure: Measures): boolean =>
 function isParagraph(element: Element, measure: Measures): boolean {
   const { prose, text, linked } = measure(element)
   if (prose === 0 || linked > text / 2 || apartFromText.has(element.localName)) return false
-  const inner = childrenOf(element).filter((child) => isBlock(child) && measure(child).text > 0)
-  if (inner.length > 0) {
-    const own = inner.reduce((sum, child) => sum + measure(child).text, 0)
-    return own >= text - 2 && inner.every((child) => isParagraph(child, measure))
-  }
+  const [inner, ...more] = childrenOf(element).filter((child) => isBlock(child) && measure(child).text > 0)
+  if (inner) return more.length === 0 && measure(inner).text >= text - 2 && isParagraph(inner, measure)
   return element.localName === 'p' || element.firstElementChild?.localName !== 'a'
 }
 
