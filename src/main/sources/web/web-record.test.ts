@@ -83,6 +83,16 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     expect((await read(site.serve('/note', '<p>Gone sailing.'))).contentHtml).toBe('<p>Gone sailing.</p>\n')
   })
 
+  test('says so when a page counts many more words than it gives', async () => {
+    const counted = (wordCount: number) =>
+      `<script type="application/ld+json">{ "@type": "NewsArticle", "wordCount": ${wordCount} }</script>`
+    const [stub, whole] = [2400, 300].map((words) =>
+      site.serve(`/counts-${words}`, articlePage('Grain', proseParagraphs(4), counted(words))),
+    )
+    expect((await read(stub ?? '')).contentHtml).toMatch(/only a part of this text: \d+ of the 2,400 words/)
+    expect((await read(whole ?? '')).contentHtml).not.toContain('only a part')
+  })
+
   test('stores the pictures that can be had, and the addresses of the others', async () => {
     site.serve('/huge.png', answerWith('image/png', Buffer.alloc(2 * 1024 * 1024 + 1)))
     const pictures = ['picture.png?a&amp;b', 'huge.png', 'file.pdf'].map(

@@ -133,13 +133,23 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
         return finished(tag(element, content.replace(edgeSpace, '')))
       return BREAK + anchorFor(element) + content + BREAK
     }
-    if (holdsBlocks.has(element) || content.includes(BREAK)) return anchorFor(element) + content
+    if (holdsBlocks.has(element) || content.includes(BREAK))
+      return anchorFor(element) + (element.matches('a[href]') ? linkFirstLine(element, content) : content)
     if (
       inlineTags.has(renamedTags[localName] ?? localName) &&
       (localName !== 'a' || element.hasAttribute('href'))
     )
       return tag(element, content)
     return anchorFor(element) + (isStyledBold(element) ? `<strong>${content}</strong>` : content)
+  }
+
+  /** Of a card that is one link, with a title and more. */
+  function linkFirstLine(link: Element, content: string): string {
+    const lines = content.split(BREAK)
+    const first = lines.findIndex((line) => !isBlank(line))
+    const line = lines[first]
+    if (line && !/^\r|<(?:a|img|math) /.test(line)) lines[first] = tag(link, line)
+    return lines.join(BREAK)
   }
 
   return paragraphs(contentOf(article))

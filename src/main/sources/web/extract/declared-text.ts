@@ -17,6 +17,11 @@ const MAX_PIECES = 60
 const MOST = 0.9
 const SMALL_PART = 1 / 3
 
+/** Each character of a script without blanks counts as a word. */
+export const countWords = (text: string): number =>
+  text.match(/[\u0e00-\u0e7f\u3040-\u30ff\u3400-\u9fff]|[^\s\u0e00-\u0e7f\u3040-\u30ff\u3400-\u9fff]+/g)
+    ?.length ?? 0
+
 /** Copies the text that a page declares, before anything is taken out of the page. */
 export function collectDeclaredText(page: Document, records: LinkedRecord[]): DeclaredText {
   const articles = records.filter((record) => isOfType(record, /Article|Posting|Report/))

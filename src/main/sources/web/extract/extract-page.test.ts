@@ -383,6 +383,16 @@ test('the author of a text may have taken its last picture', () => {
   expect(contentHtml).toContain('The quay at low water')
 })
 
+test('the number of a note leads to it, and its copy for the pointer is gone', () => {
+  const words = 'The boats in the harbour rise with the water. '.repeat(9)
+  const note = 'Measured at the second pier.'
+  const { contentHtml } = extract(`<title>Tides</title><div><h1>Tides</h1><p>${words}</p>
+    <p>It rises<a id="r1" href="#n1">1</a><span class="footnote_tooltip">${note}</span>. ${words}</p><p>${words}</p>
+    <ol><li id="n1">${note} <a href="#r1">↩</a></li></ol></div>`)
+  expect(contentHtml).toMatch(/It rises.*href="#n1".*<li id="n1">Measured.*href="#r1"/s)
+  expect(contentHtml.split(note)).toHaveLength(2)
+})
+
 test('answers name those who write them, without their badges', () => {
   const card =
     '<div class="user-details"><a href="/u/7">Ann</a><div><b>64.6k</b><i>10 gold badges</i></div></div>'

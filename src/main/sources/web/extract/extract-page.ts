@@ -21,7 +21,7 @@ import { TITLE_MARK } from './article-start.ts'
 import { normalizeBoxes } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
-import { collectDeclaredText, type DeclaredText } from './declared-text.ts'
+import { collectDeclaredText, countWords, type DeclaredText } from './declared-text.ts'
 import { decodePage } from './decode-page.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
@@ -58,6 +58,8 @@ export interface ExtractedPage {
   contentHash: string
   /** How much text the article has; see `textWeight`. */
   weight: number
+  /** How many words the page declares and how many it gives, where most are missing. */
+  missing?: { declared: number; found: number }
   isChallenge: boolean
   /** Whether a browser may well find more than this. */
   needsScripts: boolean
@@ -66,6 +68,8 @@ export interface ExtractedPage {
 const EXCERPT_LENGTH = 200
 /** Below this a page that shows signs of being built by scripts is probably not all there. */
 const SURELY_WHOLE_WEIGHT = 1500
+/** With less of the words that a page counts itself, a part of them is held back. */
+const MIN_SHARE_OF_DECLARED = 0.5
 
 /** Only what is cleaned with the nodes of a browser is clean. */
 const { window } = new JSDOM('<!doctype html>', { virtualConsole: new VirtualConsole() })
@@ -110,6 +114,8 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
     ).replaceAll(SOFT_HYPHEN, ''),
   )
   const weight = isScriptPlaceholder(text) ? 0 : textWeight(text)
+  const found = countWords(text)
+  const isCutShort = !part && found < declared.wordCount * MIN_SHARE_OF_DECLARED
   const contentHtml = sanitizeArticleContentHtml(
     window.document,
     language ? `<div${language}>${html}</div>` : html,
@@ -120,10 +126,12 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
     contentHtml: withLineFeeds(contentHtml),
     contentHash: hash('sha256', text),
     weight,
+    missing: isCutShort ? { declared: declared.wordCount, found } : undefined,
     isChallenge: isChallengePage(facts.title, text) || isChallengePage(facts.title, shownText),
     needsScripts:
-      weight < SURELY_WHOLE_WEIGHT &&
-      (hasEmptyRoot || measureElements(article.body)(article.body).prose === 0),
+      isCutShort ||
+      (weight < SURELY_WHOLE_WEIGHT &&
+        (hasEmptyRoot || measureElements(article.body)(article.body).prose === 0)),
   }
 }
 

@@ -1,6 +1,6 @@
 import temml from 'temml'
 import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
-import { all, childrenOf, removeAll } from './dom.ts'
+import { all, childrenOf, removeAll, textOf } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
@@ -29,6 +29,9 @@ export function normalizeFormulas(page: Document): void {
   // The source of a formula would be part of the article's text, unseen.
   for (const math of all(page, 'math')) removeAll(math, 'annotation, annotation-xml')
   for (const fenced of all(page, 'mfenced')) writeFences(fenced)
+  // One of several lines may be wider than the column, and only displayed ones can be moved in it.
+  for (const math of all(page, 'math:has(mtable)'))
+    if (textOf(math.closest('p, div, td, li')) === textOf(math)) math.setAttribute('display', 'block')
 }
 
 /** Browsers no longer draw the brackets and commas that this element stands for. */

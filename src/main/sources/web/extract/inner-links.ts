@@ -1,9 +1,10 @@
 import { resolveHttpUrl } from '#core/reader/urls.ts'
-import { all, follows, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
+import { all, comparable, follows, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 import { isHidden } from './unseen.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
 const MAX_NOTE_LENGTH = 3000
+const NOTE_SAMPLE_LENGTH = 12
 
 function targetIdOf(link: Element): string | null {
   const href = link.getAttribute('href') ?? ''
@@ -52,8 +53,14 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
 
 const noteIdOf = (link: Element) => (noteLabel.test(textOf(link)) ? targetIdOf(link) : null)
 
-/** Some pages show a note only when its number is pressed. */
+/** Some pages show a note only when its number is pressed, or its first words under the pointer as well. */
 export function revealNotes(page: Document): void {
+  const tips = all(page, '[class*=note i][class*=tooltip i]')
+  const text = tips.length > 0 ? comparable(textOf(page.body)) : ''
+  for (const tip of tips) {
+    const start = comparable(textOf(tip)).slice(0, NOTE_SAMPLE_LENGTH)
+    if (start.length === NOTE_SAMPLE_LENGTH && text.indexOf(start) !== text.lastIndexOf(start)) tip.remove()
+  }
   for (const link of all(page, 'a[href^="#"]')) {
     const id = noteIdOf(link)
     let at = id ? page.getElementById(id) : null

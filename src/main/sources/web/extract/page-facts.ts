@@ -23,6 +23,9 @@ const colour = /^(#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})|(rgb|hsl)a?\([\d\s.,%/]+
 /** A headline's markup, of which a lone tag is no part. */
 const markedText = /<(em|i|b|strong|span|cite|sup|sub)(?: [^<>]*)?>([^<>]*)<\/\1>/gi
 
+/** Of an issue, between its title and the names of its project. */
+const issueNumber = / \([#!]\d+\)(?= · )/
+
 /** Sites escape these texts twice as often as once, and some leave markup in them. */
 const tidy = (text: unknown) =>
   cutText(oneLine(decodeHTML(stringField(text)).replace(markedText, '$2')), MAX_FACT_LENGTH)
@@ -51,8 +54,8 @@ export function readPageFacts(
   // Under the address of their question, two answers would be duplicates.
   const ownCanonical = part && !canonical?.includes(part.key) ? null : canonical
   const title = articleTitle(page, {
-    declared: declaredTitles.map(tidy),
-    tab: tidy(all(page, 'title:not(svg *)')[0]?.textContent),
+    declared: declaredTitles.map((text) => tidy(text).replace(issueNumber, '')),
+    tab: tidy(all(page, 'title:not(svg *)')[0]?.textContent).replace(issueNumber, ''),
     siteName,
     hostname: new URL(url).hostname,
   })

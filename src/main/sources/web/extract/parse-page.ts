@@ -12,7 +12,12 @@ export function parsePage(markup: string, url: string): Document {
   page.documentElement.remove()
   appendNodes(page, page, parse(markup, { scriptingEnabled: false }).childNodes)
   const base = resolveHttpUrl(page.querySelector('base[href]')?.getAttribute('href'), url) ?? url
-  return Object.defineProperties(page, { URL: { value: url }, baseURI: { value: base } })
+  return Object.defineProperties(page, {
+    URL: { value: url },
+    baseURI: { value: base },
+    // The scorer leaves links within the page alone where both are the same.
+    documentURI: { value: base },
+  })
 }
 
 /** Instead of setting `innerHTML`, which these nodes read less exactly than a browser. */

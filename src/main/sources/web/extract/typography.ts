@@ -6,7 +6,8 @@ const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-n
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
-  for (const amount of all(page, 'li span, li b, li strong')) if (touchesUnit(amount)) amount.after(' ')
+  for (const amount of all(page, 'li span, li b, li strong, div > span'))
+    if (touchesUnit(amount)) amount.after(' ')
   // A browser sets marks around these.
   for (const quotation of all(page, 'q')) if (hasOwnMarks(quotation)) unwrap(quotation)
 }
@@ -17,9 +18,10 @@ function touchesUnit(amount: Element): boolean {
     unit !== null &&
     unit === amount.nextSibling &&
     unit.matches('span, b, strong') &&
-    /[\d\p{No}]$/u.test(amount.textContent) &&
-    /^\p{L}{3}/u.test(unit.textContent) &&
-    !amount.closest('code')
+    (/[\d\p{No}]$/u.test(amount.textContent)
+      ? /^\p{L}{3}/u.test(unit.textContent)
+      : /\p{L}{3}$/u.test(amount.textContent) && /^\d/.test(unit.textContent)) &&
+    !amount.closest('pre, code')
   )
 }
 
