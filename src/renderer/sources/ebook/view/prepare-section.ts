@@ -1,6 +1,7 @@
 import { setFineType } from '#core/page/fine-type.ts'
 import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
 import { adaptBookCss } from './book-css.ts'
+import { boundCells, boundDrawings } from './bounded-markup.ts'
 import { partBrokenLines } from './broken-lines.ts'
 import { spellOutFences } from './formulas.ts'
 
@@ -112,6 +113,8 @@ export function prepareSection(page: Document, options: { language?: string; fix
   const head = ensurePageShape(page)
   head.prepend(...linksOfStyleInstructions(page))
   disarm(page)
+  boundCells(page)
+  boundDrawings(page)
   replaceCharacterData(page)
   spellOutFences(page)
   if (!options.fixed) adaptToColumns(page)

@@ -4,6 +4,7 @@ import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { adaptBookCss } from './book-css.ts'
 import { bookLanguage } from './book-language.ts'
 import { isFixed } from './book-positions.ts'
+import { boundDrawings } from './bounded-markup.ts'
 import { createFixedLayout, type PageSide } from './fixed-layout.ts'
 import { createFlowingLayout, type FlowingOptions } from './flowing-layout.ts'
 import { prepareSection } from './prepare-section.ts'
@@ -32,8 +33,11 @@ export function createSectionLoader(
   function loaderOf(files: typeof unreadableSections, fixed: boolean): Loader {
     const loader = createLoader(files, {
       css: (text) => (fixed ? text : adaptBookCss(text)),
-      markup: (markup, { mediaType }) =>
-        mediaType === SVG ? markup : prepareSection(markup, { language, fixed }),
+      markup(markup, { mediaType }) {
+        if (mediaType !== SVG) return prepareSection(markup, { language, fixed })
+        boundDrawings(markup)
+        return markup
+      },
     })
     signal.addEventListener('abort', () => loader.destroy())
     return loader
