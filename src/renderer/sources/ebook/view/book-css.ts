@@ -20,9 +20,13 @@ const UNWRAPPED = /(?<![\w-])white-space\s*:\s*(nowrap|pre)\s*(?=[;}!]|$)/gi
 /** By white a book means the paper. */
 const WHITE_GROUND = /(?<![\w-])(background(?:-color)?)\s*:\s*(?:white|#fff(?:fff)?)\s*(?=[;}!]|$)/gi
 
+/** One made of two others, which are made of two others, soon fills the memory. */
+const VARIABLE = /(?<![\w-])--[\w-]+\s*:[^;{}]*/g
+
 /** Makes a book's styles mean in columns what they meant on pages, and lets its type follow the reader's size. */
 export function adaptBookCss(css: string): string {
   return css
+    .replace(VARIABLE, (variable) => (variable.split('var(').length > 2 ? '' : variable))
     .replace(
       /(?<![\w-])(?:page-)?break-(before|after)\s*:\s*(?:always|page|left|right|recto|verso)\b/gi,
       'break-$1: column',

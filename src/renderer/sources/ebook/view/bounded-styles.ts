@@ -2,10 +2,11 @@ import { boxesByKind } from './box-kinds.ts'
 import { setImportantStyles } from './section-frame.ts'
 
 const SAMPLES = 8
-const LONGEST_VALUE = 500
+const LONGEST_VALUE = 1000
 const MOST_NESTED = 4
 /** What is moved out of sight by a negative length may go any distance. */
 const NUMBER = /(?<![\w.#-])\d+(?:\.\d+)?(?:e\+\d+)?/g
+const ADDRESS = /url\("[^"]*"\)/g
 /** The largest number that a page needs in each, in pixels. */
 const LARGEST: Record<string, number> = {
   'font-size': 500,
@@ -25,6 +26,7 @@ const LARGEST: Record<string, number> = {
   'box-shadow': 255,
   filter: 255,
   'backdrop-filter': 255,
+  'background-image': Infinity,
   zoom: 10,
   'grid-template-rows': 5000,
   'grid-template-columns': 5000,
@@ -55,7 +57,8 @@ export function boundStyles(body: HTMLElement): void {
   if (body.matches(`[${BARE}], :has([${BARE}])`)) body.ownerDocument.head.append(sheet)
 }
 
-function isExcessive(value: string, largest: number): boolean {
+function isExcessive(written: string, largest: number): boolean {
+  const value = written.replace(ADDRESS, '')
   return (
     value.length > LONGEST_VALUE || value.match(NUMBER)?.some((number) => Number(number) > largest) === true
   )
@@ -75,8 +78,7 @@ function isNestedTooDeep(element: Element): boolean {
 }
 
 function hasLongAddition(element: Element): boolean {
-  return ['::before', '::after'].some((part) => {
-    const { content } = getComputedStyle(element, part)
-    return content !== 'none' && content.length > LONGEST_VALUE
-  })
+  return ['::before', '::after'].some((part) =>
+    isExcessive(getComputedStyle(element, part).content, Infinity),
+  )
 }
