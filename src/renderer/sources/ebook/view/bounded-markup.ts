@@ -8,6 +8,8 @@ const OPEN_ENDED = new Set(
 const MOST_COLUMNS = 100
 /** Of a drawing, when all that is used again is drawn in each place. */
 const MOST_PARTS = 50_000
+const ANIMATION = 'animate, animateMotion, animateTransform, set'
+const MOST_ANIMATIONS = 100
 const REFERENCE = /url\(\s*["']?#([^"')]+)/g
 
 /** Leaves out the tags of all that is nested deeper than books are: twice the depth takes four times as long to parse. */
@@ -15,7 +17,7 @@ export function flattenDeepMarkup(text: string, isXml: boolean): string {
   const open: string[] = []
   const counts = new Map<string, number>()
   const count = (name: string, change: 1 | -1) => counts.set(name, (counts.get(name) ?? 0) + change)
-  return text.replace(/<(\/?)([a-z][\w:-]*)[^<>]*>/gi, (tag, slash: string, written: string) => {
+  return text.replace(/<(\/?)([a-z][\w:-]*)(?![\w:-])[^<>]*>/gi, (tag, slash: string, written: string) => {
     const name = written.toLowerCase()
     if (tag.endsWith('/>') || (!isXml && OPEN_ENDED.has(name))) return tag
     if (!slash) {
@@ -58,6 +60,8 @@ export function boundDrawings(page: Document): void {
     return total
   }
 
+  const animations = page.querySelectorAll(ANIMATION)
+  if (animations.length > MOST_ANIMATIONS) for (const animation of animations) animation.remove()
   let total = 0
   for (const drawing of page.querySelectorAll('svg:not(svg *)')) {
     total += partsOf(drawing)

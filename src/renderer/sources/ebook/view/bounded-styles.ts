@@ -1,9 +1,12 @@
 import { boxesByKind } from './box-kinds.ts'
 import { setImportantStyles } from './section-frame.ts'
 
-const SAMPLES = 8
+const MOST_KINDS = 150
+const MOST_SAMPLES = 6
 const LONGEST_VALUE = 1000
 const MOST_NESTED = 4
+/** Of one kind, each on a page of its own. */
+const MOST_PAGES = 2000
 /** What is moved out of sight by a negative length may go any distance. */
 const NUMBER = /(?<![\w.#-])\d+(?:\.\d+)?(?:e\+\d+)?/g
 const ADDRESS = /url\("[^"]*"\)/g
@@ -27,6 +30,7 @@ const LARGEST: Record<string, number> = {
   filter: 255,
   'backdrop-filter': 255,
   'background-image': Infinity,
+  'font-family': Infinity,
   zoom: 10,
   'grid-template-rows': 5000,
   'grid-template-columns': 5000,
@@ -37,24 +41,38 @@ const LARGEST: Record<string, number> = {
 }
 const BARE = 'data-book-bare'
 
+const sampleOf = <Item>(all: readonly Item[], most: number) =>
+  all.filter((_, at) => at % Math.ceil(all.length / most) === 0)
+
 /** Takes back the styles with which a small file would hold the window up for minutes. Nothing is laid out for it. */
 export function boundStyles(body: HTMLElement): void {
-  for (const all of [[body], ...boxesByKind(body, '*')]) {
-    const kind = all.filter((element) => 'style' in element)
-    const step = Math.ceil(kind.length / SAMPLES)
-    const samples = kind.filter((_, at) => at % step === 0)
-    const styles: Record<string, string> = {}
-    for (const style of samples.map((element) => getComputedStyle(element)))
-      for (const [name, largest] of Object.entries(LARGEST))
-        if (isExcessive(style.getPropertyValue(name), largest)) styles[name] = 'revert'
-    if (samples[0] && isNestedTooDeep(samples[0]))
-      Object.assign(styles, { display: 'block', columns: 'auto' })
-    if (Object.keys(styles).length > 0) for (const element of kind) setImportantStyles(element, styles)
-    if (samples.some(hasLongAddition)) for (const element of kind) element.setAttribute(BARE, '')
-  }
+  const kinds = [[body], ...boxesByKind(body, '*')]
+  // Converted books can have thousands of kinds.
+  if (sampleOf(kinds, MOST_KINDS).some(boundKind)) kinds.forEach(boundKind)
+  if (!body.matches(`[${BARE}], :has([${BARE}])`)) return
   const sheet = body.ownerDocument.createElement('style')
   sheet.textContent = `@layer page { [${BARE}]::before, [${BARE}]::after { content: none !important } }`
-  if (body.matches(`[${BARE}], :has([${BARE}])`)) body.ownerDocument.head.append(sheet)
+  body.ownerDocument.head.append(sheet)
+}
+
+/** Tells whether anything had to change. */
+function boundKind(all: readonly HTMLElement[]): boolean {
+  const kind = all.filter((element) => 'style' in element)
+  const samples = sampleOf(kind, MOST_SAMPLES)
+  const styles: Record<string, string> = {}
+  for (const style of samples.map((element) => getComputedStyle(element)))
+    for (const [name, largest] of Object.entries(LARGEST))
+      if (isExcessive(style.getPropertyValue(name), largest)) styles[name] = 'revert'
+  if (kind.length > MOST_PAGES && samples.some(breaksPages))
+    Object.assign(styles, { 'break-before': 'auto', 'break-after': 'auto' })
+  if (samples.slice(0, 1).some(isNestedTooDeep)) Object.assign(styles, { display: 'block', columns: 'auto' })
+  const isBare = samples.some(hasLongAddition)
+  if (!isBare && Object.keys(styles).length === 0) return false
+  for (const element of kind) {
+    setImportantStyles(element, styles)
+    element.toggleAttribute(BARE, isBare)
+  }
+  return true
 }
 
 function isExcessive(written: string, largest: number): boolean {
@@ -62,6 +80,11 @@ function isExcessive(written: string, largest: number): boolean {
   return (
     value.length > LONGEST_VALUE || value.match(NUMBER)?.some((number) => Number(number) > largest) === true
   )
+}
+
+function breaksPages(element: Element): boolean {
+  const { breakAfter, breakBefore } = getComputedStyle(element)
+  return [breakAfter, breakBefore].includes('column')
 }
 
 /** Each grid or set of columns lays out those inside it several times. */
