@@ -82,22 +82,24 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   const steps = rows.flatMap((row, index) => stepTo(rows[index - 1], row) ?? [])
   const usualStep = steps.sort((a, b) => a - b)[(steps.length - 1) >> 2] ?? Infinity
 
-  /** The rows above and below, without those that run on over what stands beside. */
+  /** The rows above and below in type of that size, without those that run on over what stands beside. */
   function columnAt(index: number, from: number, to: number): PrintedRow[] {
     const near = rows.slice(Math.max(0, index - REACH), index + REACH)
-    const level = rows[index]?.level ?? 0
+    const { level, fontSize } = rows[index] ?? { level: 0, fontSize: 1 }
     const edge = Math.min(
       ...near
         .filter((other) => other.from >= to && Math.abs(other.level - level) < BESIDE * other.fontSize)
         .map((other) => other.from),
     )
-    return near.filter((other) => other.from < to && from < other.to && other.to <= edge)
+    return near.filter(
+      (other) =>
+        other.from < to && from < other.to && other.to <= edge && !differInSize(other.fontSize, fontSize),
+    )
   }
 
   function isApart(row: PrintedRow, next: PrintedRow): boolean {
-    const sizes = [row.fontSize, next.fontSize]
     return (
-      Math.max(...sizes) > SIZE_JUMP * Math.min(...sizes) ||
+      differInSize(row.fontSize, next.fontSize) ||
       (stepTo(row, next) ?? 0) > PARAGRAPH_GAP * usualStep ||
       BULLET.test(next.text) ||
       [row, next].some(
@@ -155,6 +157,8 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   }
   return starts
 }
+
+const differInSize = (one: number, other: number) => Math.max(one, other) > SIZE_JUMP * Math.min(one, other)
 
 /** In font sizes; null where a row does not stand below the other. */
 function stepTo(row: PrintedRow | undefined, next: PrintedRow): number | null {
