@@ -267,6 +267,27 @@ test('no style keeps text from going on over the pages', async () => {
   expect(pages.length).toBeLessThan(4 * styles.length)
 })
 
+test('a small file cannot hold the window up, and shows its text', async () => {
+  const glow = Array.from({ length: 3000 }, () => '0 0 500px red').join()
+  const bodies = [
+    'height: var(--far); line-height: 1e9; letter-spacing: 1e7px',
+    `text-shadow: ${glow}; box-shadow: ${glow}`,
+    'animation: grow 1s infinite alternate',
+  ].map((style, at) => `${numbered(50, (n) => `<p style="${style}">${at}.${n} </p>`)}`)
+  const table = `<table><tr>${numbered(300, (n) => `<td rowspan="65534" colspan="1000">${n} </td>`)}</tr></table>`
+  const deep = `${'<b>'.repeat(30_000)}deep${'</b>'.repeat(30_000)}<div class="grid">`
+  const groups = numbered(9, (n) => `<g id="g${n}">${`<use href="#g${n - 1}"/>`.repeat(10)}</g>`)
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><g id="g0"><path d="M0 0h9"/></g>${groups}</svg><p>drawn</p>`
+  const grids = `${'<div class="grid">'.repeat(60)}<p>inside</p>${'</div>'.repeat(60)}`
+  await read({
+    css: `:root { --far: 33000000px } .grid { display: grid; place-items: center } @keyframes grow { to { font-size: 90px } }`,
+    chapters: [...bodies, table, deep, drawing, grids].map((body) => ({ body })),
+  })
+  const text = (await leafThrough('ArrowRight')).join('')
+  for (const words of ['0.50', '1.50', '2.50', '300', 'deep', 'drawn', 'inside'])
+    expect(text).toContain(words)
+})
+
 test('no page is blank, and no picture leaves its page', async () => {
   const tall = '<img src="../tall.png" alt=""/>'
   const bodies = [

@@ -20,6 +20,24 @@ const UNWRAPPED = /(?<![\w-])white-space\s*:\s*(nowrap|pre)\s*(?=[;}!]|$)/gi
 /** By white a book means the paper. */
 const WHITE_GROUND = /(?<![\w-])(background(?:-color)?)\s*:\s*(?:white|#fff(?:fff)?)\s*(?=[;}!]|$)/gi
 
+/** One made of two others, which are made of two others, soon fills the memory. */
+const VARIABLE = /(?<![\w-])--[\w-]+\s*:[^;{}]*/g
+
+/** To find siblings, the browser asks each element about all others, once for each such selector. */
+const COSTLY_SELECTOR = /:(?:has|nth-[\w-]{1,20})\(|~(?!=)/gi
+const MOST_COSTLY_SELECTORS = 100
+
+/** Leaves out what a few lines of a style sheet can make the browser work on for minutes. */
+export function boundBookCss(css: string): string {
+  let count = 0
+  return css
+    .replace(VARIABLE, (variable) => (variable.split('var(').length > 2 ? '' : variable))
+    .replace(COSTLY_SELECTOR, (selector) => {
+      if (++count <= MOST_COSTLY_SELECTORS) return selector
+      return selector === '~' ? '>' : `:not(*)${selector}`
+    })
+}
+
 /** Makes a book's styles mean in columns what they meant on pages, and lets its type follow the reader's size. */
 export function adaptBookCss(css: string): string {
   return css

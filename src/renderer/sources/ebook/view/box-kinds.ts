@@ -5,7 +5,7 @@ const INLINE =
  * The boxes that may hold lines or pictures, together with those that a style sheet hardly tells apart: of the thousands
  * of a long chapter, one of each kind shows how all are set.
  */
-export function boxesByKind(body: HTMLElement): HTMLElement[][] {
+export function boxesByKind(body: HTMLElement, selector = `:not(${INLINE})`): HTMLElement[][] {
   const names = new WeakMap<Element, string>()
   const numbers = new Map<string, number>()
   const nameOf = (element: Element): string =>
@@ -15,7 +15,7 @@ export function boxesByKind(body: HTMLElement): HTMLElement[][] {
       const path = parentElement && element !== body ? `${nameOf(parentElement)} ${own}` : own
       return String(numbers.getOrInsertComputed(path, () => numbers.size))
     })
-  return [...Map.groupBy(body.querySelectorAll<HTMLElement>(`:not(${INLINE})`), nameOf).values()]
+  return [...Map.groupBy(body.querySelectorAll<HTMLElement>(selector), nameOf).values()]
 }
 
 export const isFilled = (box: Element) => /\S/.test(box.textContent) || box.querySelector('img, svg') !== null

@@ -1,3 +1,4 @@
+import { boundStyles } from './bounded-styles.ts'
 import type { PageGeometry } from './page-geometry.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
@@ -36,6 +37,7 @@ export function createFixedLayout(
   setImportantStyles(page.documentElement, { overflow: 'hidden' })
   frame.classList.add('is-fixed')
   takeOverSchemeQueries(page)('light')
+  boundStyles(page.body)
 
   return {
     ...section,

@@ -1,5 +1,6 @@
 import { isElement, isText, SHOW_ELEMENT, SHOW_TEXT } from '#core/page/nodes.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
+import { boundStyles } from './bounded-styles.ts'
 import { boxesByKind } from './box-kinds.ts'
 import { freeConfinedText } from './confined-text.ts'
 import { hideIdleBlocks } from './idle-blocks.ts'
@@ -173,6 +174,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         arrangedFor = key
         if (sheet.textContent !== styles) sheet.textContent = styles
         setImportantStyles(root, columnStyles(geometry, vertical))
+        if (isFirst) boundStyles(body)
         allowLayout(page)
         pitch = vertical ? geometry.height : geometry.width
         frame.style.width = `${geometry.width}px`

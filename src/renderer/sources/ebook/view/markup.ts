@@ -1,6 +1,7 @@
 import type { ManifestItem } from '#core/ebook/book-source.ts'
 import { HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
 import { removeNameShadows } from '#core/page/name-shadows.ts'
+import { flattenDeepMarkup } from './bounded-markup.ts'
 import { isDisarmed } from './prepare-section.ts'
 
 const SELF_CLOSED = /<([a-z][\w:-]*)(\s[^<>]*?)?\/>/gi
@@ -12,14 +13,16 @@ const parse = (text: string, type: DOMParserSupportedType) =>
 /** Malformed XHTML is read as HTML, as forgiving as the programs for which it was made. */
 export function parseMarkup(text: string, { href, mediaType }: ManifestItem): Document {
   if (text && mediaType !== HTML) {
-    const parsed = parse(text.trimStart(), mediaType === SVG ? SVG : XHTML)
+    const parsed = parse(flattenDeepMarkup(text.trimStart(), true), mediaType === SVG ? SVG : XHTML)
     const failure = parsed.querySelector('parsererror')
     if (mediaType === SVG || (!failure && parsed.documentElement.namespaceURI)) return parsed
     console.warn('[ebook] shown as HTML', href, failure?.textContent ?? 'Invalid XHTML')
   }
   // To HTML, `<title/>` is a start tag that swallows the chapter.
-  const closed = text.replace(SELF_CLOSED, (tag, name: string, attributes: string = '') =>
-    VOID_ELEMENT.test(name) ? tag : `<${name}${attributes}></${name}>`,
+  const closed = flattenDeepMarkup(text, false).replace(
+    SELF_CLOSED,
+    (tag, name: string, attributes: string = '') =>
+      VOID_ELEMENT.test(name) ? tag : `<${name}${attributes}></${name}>`,
   )
   return parse(closed, HTML)
 }

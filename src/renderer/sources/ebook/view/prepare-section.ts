@@ -1,6 +1,7 @@
 import { setFineType } from '#core/page/fine-type.ts'
 import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
-import { adaptBookCss } from './book-css.ts'
+import { adaptBookCss, boundBookCss } from './book-css.ts'
+import { boundCells, boundDrawings } from './bounded-markup.ts'
 import { partBrokenLines } from './broken-lines.ts'
 import { spellOutFences } from './formulas.ts'
 
@@ -66,7 +67,10 @@ function disarm(page: Document): void {
   for (const element of page.querySelectorAll(ACTIVE_ELEMENTS)) element.remove()
   // Written out and read again in another place, a style sheet's text could be taken for markup.
   for (const style of page.querySelectorAll('style')) {
-    style.textContent = style.textContent.replace(/<(?=[a-z/])/gi, String.raw`\3c `)
+    style.textContent = boundBookCss(style.textContent).replace(/<(?=[a-z/])/gi, String.raw`\3c `)
+  }
+  for (const element of page.querySelectorAll('[style*="--"]')) {
+    element.setAttribute('style', boundBookCss(element.getAttribute('style') ?? ''))
   }
   for (const link of page.querySelectorAll('link')) {
     link.setAttribute('rel', link.matches('[rel~="alternate" i]') ? 'alternate stylesheet' : 'stylesheet')
@@ -112,6 +116,8 @@ export function prepareSection(page: Document, options: { language?: string; fix
   const head = ensurePageShape(page)
   head.prepend(...linksOfStyleInstructions(page))
   disarm(page)
+  boundCells(page)
+  boundDrawings(page)
   replaceCharacterData(page)
   spellOutFences(page)
   if (!options.fixed) adaptToColumns(page)

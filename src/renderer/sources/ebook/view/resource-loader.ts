@@ -33,6 +33,8 @@ interface Served {
 }
 
 const BOOK = ''
+/** Sheets that bring in sheets: the browser loads each again wherever it is named. */
+const MOST_LEVELS = 3
 const PICTURE_HEAD_BYTES = 1024 * 1024
 const isScript = ({ mediaType }: ManifestItem) => /(java|ecma)script/.test(mediaType)
 const isPage = ({ mediaType }: ManifestItem) => mediaType === XHTML || mediaType === HTML
@@ -110,7 +112,8 @@ export function createLoader(
 
     const addresses = new Map<string, string | null>()
     async function load(reference: string, item: ManifestItem) {
-      const isRefused = isScript(item) || isPage(item) || chain.includes(item.href)
+      const isTooDeep = chain.length > MOST_LEVELS && isRewritten(item)
+      const isRefused = isScript(item) || isPage(item) || isTooDeep || chain.includes(item.href)
       const url = isRefused ? null : await acquire(item, chain).catch(leaveOut(item))
       addresses.set(reference, url && url + (/#[\w.:-]+$/.exec(reference)?.[0] ?? ''))
     }

@@ -1,9 +1,10 @@
 import type { BookSource } from '#core/ebook/book-source.ts'
 import { SVG } from '#core/ebook/media-types.ts'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
-import { adaptBookCss } from './book-css.ts'
+import { adaptBookCss, boundBookCss } from './book-css.ts'
 import { bookLanguage } from './book-language.ts'
 import { isFixed } from './book-positions.ts'
+import { boundDrawings } from './bounded-markup.ts'
 import { createFixedLayout, type PageSide } from './fixed-layout.ts'
 import { createFlowingLayout, type FlowingOptions } from './flowing-layout.ts'
 import { prepareSection } from './prepare-section.ts'
@@ -31,9 +32,12 @@ export function createSectionLoader(
   let language = book.metadata.language
   function loaderOf(files: typeof unreadableSections, fixed: boolean): Loader {
     const loader = createLoader(files, {
-      css: (text) => (fixed ? text : adaptBookCss(text)),
-      markup: (markup, { mediaType }) =>
-        mediaType === SVG ? markup : prepareSection(markup, { language, fixed }),
+      css: (text) => (fixed ? boundBookCss(text) : adaptBookCss(boundBookCss(text))),
+      markup(markup, { mediaType }) {
+        if (mediaType !== SVG) return prepareSection(markup, { language, fixed })
+        boundDrawings(markup)
+        return markup
+      },
     })
     signal.addEventListener('abort', () => loader.destroy())
     return loader

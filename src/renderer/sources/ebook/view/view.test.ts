@@ -2,7 +2,7 @@ import { resolveObjectURL } from 'node:buffer'
 import { describe, expect, test, vi } from 'vitest'
 import type { BookSection } from '#core/ebook/book-source.ts'
 import { mediaTypeOfPath } from '#core/ebook/media-types.ts'
-import { adaptBookCss } from './book-css.ts'
+import { adaptBookCss, boundBookCss } from './book-css.ts'
 import {
   adjacentSection,
   bookFraction,
@@ -84,6 +84,14 @@ test.each([
   ['background: #FFF; background-color: #fff0e0', 'background: transparent; background-color: #fff0e0'],
 ])('a book’s "%s" is adapted to columns', (css, expected) => {
   expect(adaptBookCss(css)).toBe(expected)
+})
+
+test.each([
+  ['a { --b: var(--a) var(--a); --c: var(--a) }', 'a { ; --c: var(--a) }'],
+  ['a:nth-child(2) ~ b {} '.repeat(50), 'a:nth-child(2) ~ b {} '.repeat(50)],
+])('what would double itself is left out of %s', (css, expected) => {
+  expect(boundBookCss(css)).toBe(expected)
+  expect(boundBookCss('a:has(b) ~ c {} '.repeat(900)).match(/~/g)?.length).toBe(50)
 })
 
 test('a source set keeps its descriptors', () => {

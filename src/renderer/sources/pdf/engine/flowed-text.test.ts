@@ -55,3 +55,27 @@ it.each([
   expect(flowed.text).toBe(text)
   expect(printed.length - flowed.omitted.size).toBe(text.length)
 })
+
+type Piece = [text: string, x: number, y: number, fontSize?: number]
+
+// oxfmt-ignore
+it.each<[string, Piece[], string[]]>([
+  ['at a wide gap', [['aa', 0, 0], ['bb', 0, 12], ['cc', 0, 32], ['dd', 0, 44]], ['aa bb', 'cc dd']],
+  ['at a gap hardly wider than a line', [['aa', 0, 0], ['bb', 0, 12], ['cc', 0, 27.4], ['dd', 0, 39.4]], ['aa bb', 'cc dd']],
+  ['under a larger heading', [['aa', 0, 0, 16], ['bb', 0, 24], ['cc', 0, 36]], ['aa', 'bb cc']],
+  ['at an indented first line', [['aaaaaa', 0, 0], ['bb', 0, 12], ['ccc', 20, 24]], ['aaaaaa bb', 'ccc']],
+  ['at an indent after a full last line', [['aaaaa.', 0, 0], ['bbbb', 20, 12], ['ccc', 0, 24]], ['aaaaa.', 'bbbb ccc']],
+  ['not at a hanging indent', [['1. aaa', 0, 0], ['bbb', 30, 12], ['cc', 30, 24]], ['1. aaa bbb cc']],
+  ['where a word would have fitted when it is double-spaced', [['aaaaaa', 0, 0], ['bb', 0, 23], ['c ccc', 0, 46], ['d', 0, 69], ['eeeeee', 0, 92]], ['aaaaaa bb', 'c ccc d eeeeee']],
+  ['not at a raised mark', [['aaa', 0, 1], ['1', 40, 0, 6], ['bbb', 0, 13], ['7', 0, 500]], ['aaa 1 bbb', '7']],
+])('parts the lines of a page %s', (_, pieces, paragraphs) => {
+  const printed = pieces.map(([text]) => text).join('\r\n')
+  const starts = pieces.map((_piece, at) => pieces.slice(0, at).reduce((sum, [text]) => sum + text.length + 2, 0))
+  const flowed = flowPrintedText(printed, ({ start, end }) => {
+    const at = starts.findLastIndex((one) => one <= start)
+    const [, x = 0, y = 0, fontSize = 10] = pieces[at] ?? []
+    const from = x + (start - (starts[at] ?? 0)) * fontSize
+    return { from, to: from + (end - start) * fontSize, level: y + fontSize, fontSize }
+  })
+  expect(flowed.text.split('\n')).toEqual(paragraphs)
+})

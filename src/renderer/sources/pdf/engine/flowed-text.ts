@@ -40,8 +40,12 @@ export function flowPrintedText(printed: string, placeOf: (line: TextSpan) => Li
   let text = pieces[0]?.text ?? ''
   for (const [index, { 0: end, index: offset }] of ends.entries()) {
     const [before = NOTHING, after = NOTHING] = [pieces[index], pieces[index + 1]]
+    // A word that goes on in the next column may stand above a note.
+    const isCutOff = starts.has(index + 1) && !/^\p{Ll}/u.test(after.text)
     const joint = !/^\s/.test(end)
-      ? hyphenJoint(before.text, after.text, end, lowered)
+      ? isCutOff
+        ? '\n'
+        : hyphenJoint(before.text, after.text, end, lowered)
       : rowStarts.has(index + 1)
         ? lineJoint(before.text, after.text, starts.has(index + 1))
         : rowJoint(before, after)

@@ -31,7 +31,8 @@ const ITEM_NUMBER = /^(?:[–-]\s|\(?\d{1,2}[.)、]\s|\[\d+\]\s)/
 /** Looked for in the last characters of a row. */
 const LEADERS = /(?:[.·…]\s?){3}\s*\S{1,6}$/
 const LEADERS_LENGTH = 16
-const SENTENCE_END = /[.!?:。！？：…][\])"'”’」』）]*$/
+/** The number of a note may follow. */
+const SENTENCE_END = /[.!?:。！？：…][\])"'”’」』）]*(?:(?<=\p{L}[.!?]["'”’)]?)\d{1,3})?$/u
 
 /** Two lines of one paragraph differ by no more. */
 const SIZE_JUMP = 1.2
@@ -40,6 +41,7 @@ const PARAGRAPH_GAP = 1.2
 // In font sizes.
 const SAME_LEVEL = 0.6
 const COLUMN_GAP = 1.5
+const BESIDE = 3
 const INDENT = 0.8
 const SLACK = { words: 0.5, characters: 1.2 }
 /** Rows further away, counted in rows, tell nothing of how these are set. */
@@ -80,15 +82,24 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   const steps = rows.flatMap((row, index) => stepTo(rows[index - 1], row) ?? [])
   const usualStep = steps.sort((a, b) => a - b)[(steps.length - 1) >> 2] ?? Infinity
 
-  const columnAt = (index: number, from: number, to: number) =>
-    rows
-      .slice(Math.max(0, index - REACH), index + REACH)
-      .filter((other) => other.from < to && from < other.to)
+  /** The rows above and below in type of that size, without those that run on over what stands beside. */
+  function columnAt(index: number, from: number, to: number): PrintedRow[] {
+    const near = rows.slice(Math.max(0, index - REACH), index + REACH)
+    const { level, fontSize } = rows[index] ?? { level: 0, fontSize: 1 }
+    const edge = Math.min(
+      ...near
+        .filter((other) => other.from >= to && Math.abs(other.level - level) < BESIDE * other.fontSize)
+        .map((other) => other.from),
+    )
+    return near.filter(
+      (other) =>
+        other.from < to && from < other.to && other.to <= edge && !differInSize(other.fontSize, fontSize),
+    )
+  }
 
   function isApart(row: PrintedRow, next: PrintedRow): boolean {
-    const sizes = [row.fontSize, next.fontSize]
     return (
-      Math.max(...sizes) > SIZE_JUMP * Math.min(...sizes) ||
+      differInSize(row.fontSize, next.fontSize) ||
       (stepTo(row, next) ?? 0) > PARAGRAPH_GAP * usualStep ||
       BULLET.test(next.text) ||
       [row, next].some(
@@ -146,6 +157,8 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   }
   return starts
 }
+
+const differInSize = (one: number, other: number) => Math.max(one, other) > SIZE_JUMP * Math.min(one, other)
 
 /** In font sizes; null where a row does not stand below the other. */
 function stepTo(row: PrintedRow | undefined, next: PrintedRow): number | null {

@@ -43,6 +43,17 @@ export function pdfiumRectsForTextRange({ geometry, size }: PdfPageSource, range
     .filter(({ width, height }) => width > 0 && height > 0)
 }
 
+/** Parts a range where it goes on in another column. */
+export function columnsOfTextRange({ geometry }: PdfPageSource, { start, end }: TextSpan): TextSpan[] {
+  const stretches = stretchesOf(geometry, { start, end })
+  const starts = stretches.flatMap(({ box, flow, glyphs }, index) => {
+    const last = stretches[index - 1]?.box ?? box
+    const isApart = Object.values(axesOf(flow)).every((axis) => overlap(axis(last), axis(box)) <= 0)
+    return (isApart && glyphs[0]?.offset) || []
+  })
+  return [start, ...starts].map((from, index) => ({ start: from, end: starts[index] ?? end }))
+}
+
 /** Words of another script stand against the order of their line, and yet touch their neighbours. */
 function wholeLines(stretches: readonly Stretch[]): PdfGlyph[] {
   const lines: PdfGlyph[] = []

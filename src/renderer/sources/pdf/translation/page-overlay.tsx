@@ -8,7 +8,7 @@ import {
 } from '#shared/sources/translation.ts'
 import type { PdfRect } from '#shared/text-anchor.ts'
 import { widenToColumn } from './column-width.ts'
-import type { PdfTranslationBlock } from './page-blocks.ts'
+import { withStoredIds, type PdfTranslationBlock } from './page-blocks.ts'
 import './page-overlay.css'
 import './page-overlay-art.css'
 
@@ -35,7 +35,7 @@ export function PdfiumPageTranslationOverlay({
   translation,
 }: OverlayProps) {
   const [cut, setCut] = useState<PdfTranslationBlock[]>([])
-  const blocks = useMemo(() => widenToColumn(cut), [cut])
+  const blocks = useMemo(() => widenToColumn(withStoredIds(cut, translation)), [cut, translation])
   // After a failure it asks again with the next change of the translation.
   useEffect(() => void blocksOf(pageIndex).then(setCut, () => {}), [blocksOf, pageIndex, translation])
 

@@ -1,0 +1,109 @@
+import { boxesByKind } from './box-kinds.ts'
+import { setImportantStyles } from './section-frame.ts'
+
+const MOST_KINDS = 150
+const MOST_SAMPLES = 6
+const LONGEST_VALUE = 1000
+const MOST_NESTED = 4
+/** Of one kind, each on a page of its own. */
+const MOST_PAGES = 2000
+/** What is moved out of sight by a negative length may go any distance. */
+const NUMBER = /(?<![\w.#-])\d+(?:\.\d+)?(?:e\+\d+)?/g
+const ADDRESS = /url\("[^"]*"\)/g
+/** The largest number that a page needs in each, in pixels. */
+const LARGEST: Record<string, number> = {
+  'font-size': 500,
+  'line-height': 1000,
+  'letter-spacing': 500,
+  'word-spacing': 500,
+  'text-indent': 5000,
+  height: 5000,
+  'min-height': 5000,
+  'margin-top': 5000,
+  'margin-bottom': 5000,
+  'padding-top': 5000,
+  'padding-bottom': 5000,
+  'border-top-width': 500,
+  'border-left-width': 500,
+  'border-right-width': 500,
+  'border-bottom-width': 500,
+  'text-shadow': 255,
+  'box-shadow': 255,
+  filter: 255,
+  'backdrop-filter': 255,
+  'background-image': Infinity,
+  'font-family': Infinity,
+  zoom: 10,
+  'grid-template-rows': 5000,
+  'grid-template-columns': 5000,
+  'grid-row-start': 500,
+  'grid-row-end': 500,
+  'grid-column-start': 500,
+  'grid-column-end': 500,
+}
+const BARE = 'data-book-bare'
+
+const sampleOf = <Item>(all: readonly Item[], most: number) =>
+  all.filter((_, at) => at % Math.ceil(all.length / most) === 0)
+
+/** Takes back the styles with which a small file would hold the window up for minutes. Nothing is laid out for it. */
+export function boundStyles(body: HTMLElement): void {
+  const kinds = [[body], ...boxesByKind(body, '*')]
+  // Converted books can have thousands of kinds.
+  if (sampleOf(kinds, MOST_KINDS).some(boundKind)) kinds.forEach(boundKind)
+  if (!body.matches(`[${BARE}], :has([${BARE}])`)) return
+  const sheet = body.ownerDocument.createElement('style')
+  sheet.textContent = `@layer page { [${BARE}]::before, [${BARE}]::after { content: none !important } }`
+  body.ownerDocument.head.append(sheet)
+}
+
+/** Tells whether anything had to change. */
+function boundKind(all: readonly HTMLElement[]): boolean {
+  const kind = all.filter((element) => 'style' in element)
+  const samples = sampleOf(kind, MOST_SAMPLES)
+  const styles: Record<string, string> = {}
+  for (const style of samples.map((element) => getComputedStyle(element)))
+    for (const [name, largest] of Object.entries(LARGEST))
+      if (isExcessive(style.getPropertyValue(name), largest)) styles[name] = 'revert'
+  if (kind.length > MOST_PAGES && samples.some(breaksPages))
+    Object.assign(styles, { 'break-before': 'auto', 'break-after': 'auto' })
+  if (samples.slice(0, 1).some(isNestedTooDeep)) Object.assign(styles, { display: 'block', columns: 'auto' })
+  const isBare = samples.some(hasLongAddition)
+  if (!isBare && Object.keys(styles).length === 0) return false
+  for (const element of kind) {
+    setImportantStyles(element, styles)
+    element.toggleAttribute(BARE, isBare)
+  }
+  return true
+}
+
+function isExcessive(written: string, largest: number): boolean {
+  const value = written.replace(ADDRESS, '')
+  return (
+    value.length > LONGEST_VALUE || value.match(NUMBER)?.some((number) => Number(number) > largest) === true
+  )
+}
+
+function breaksPages(element: Element): boolean {
+  const { breakAfter, breakBefore } = getComputedStyle(element)
+  return [breakAfter, breakBefore].includes('column')
+}
+
+/** Each grid or set of columns lays out those inside it several times. */
+function isNestedTooDeep(element: Element): boolean {
+  const isCostly = (one: Element) => {
+    const { columnCount, columnWidth, display } = getComputedStyle(one)
+    return display.endsWith('grid') || columnCount !== 'auto' || columnWidth !== 'auto'
+  }
+  if (!isCostly(element)) return false
+  let levels = 0
+  for (let outer = element.parentElement; outer && levels < MOST_NESTED; outer = outer.parentElement)
+    if (isCostly(outer)) levels++
+  return levels === MOST_NESTED
+}
+
+function hasLongAddition(element: Element): boolean {
+  return ['::before', '::after'].some((part) =>
+    isExcessive(getComputedStyle(element, part).content, Infinity),
+  )
+}
