@@ -7,7 +7,6 @@ import fontFaces from '#renderer/app/styles/fonts.css?inline'
 import translationRules from '#renderer/reader/translation/translated-blocks.css?inline'
 import darkRules from './section-dark.css?inline'
 import sectionRules from './section.css?inline'
-import vietnameseFaces from './vietnamese-faces.css?inline'
 
 /** A section's own address is a blob, against which no path resolves. */
 const withFullAddresses = (css: string) => css.replace(/url\((["']?)\//g, `url($1${location.origin}/`)
@@ -35,7 +34,7 @@ export function ebookPageSetup(
   }`
   return {
     settings: { gap: 0.08, margin: 44, maxColumnWidth: contentWidth, maxPageHeight: 1200, maxColumnCount },
-    fonts: (text) => withFullAddresses(fontFaces + vietnameseFaces + rareFacesFor(text)),
+    fonts: (text) => withFullAddresses(fontFaces + rareFacesFor(text)),
     styles: [sectionRules, translationRules, paper.tone === 'dark' ? darkRules : '', root].join('\n'),
   }
 }

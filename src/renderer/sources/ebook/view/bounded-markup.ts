@@ -1,3 +1,5 @@
+import { SVG } from '#core/ebook/media-types.ts'
+
 const MOST_LEVELS = 250
 /** HTML may leave their end tags out, and they never stand in one of their own kind. */
 const OPEN_ENDED = new Set(
@@ -10,6 +12,7 @@ const MOST_COLUMNS = 100
 const MOST_PARTS = 50_000
 const ANIMATION = 'animate, animateMotion, animateTransform, set'
 const MOST_ANIMATIONS = 100
+const DATA_DRAWING = /^\s*data:image\/svg\+xml([^,]*),(.*)/is
 const REFERENCE = /url\(\s*["']?#([^"')]+)/g
 
 /** Leaves out the tags of all that is nested deeper than books are: twice the depth takes four times as long to parse. */
@@ -79,3 +82,26 @@ function usedBy(element: Element): Element[] {
     return ids.flatMap((id) => (id && element.ownerDocument.getElementById(id)) || [])
   })
 }
+
+/** The same for a drawing that is written into its address. One that can't be read is left out. */
+export function boundDataDrawing(address: string): string | null {
+  const [drawing, head = '', data = ''] = DATA_DRAWING.exec(address) ?? []
+  if (!drawing) return address
+  try {
+    const text = /;\s*base64/i.test(head) ? decodeBase64(data) : decodeURIComponent(data)
+    const page = new DOMParser().parseFromString(flattenDeepMarkup(text, true), SVG)
+    const size = page.querySelectorAll('*').length
+    boundDrawings(page)
+    for (const image of page.querySelectorAll('image, feImage')) if (usesDataDrawing(image)) image.remove()
+    if (page.querySelectorAll('*').length === size) return address
+    return `data:${SVG},${encodeURIComponent(new XMLSerializer().serializeToString(page))}`
+  } catch {
+    return null
+  }
+}
+
+const decodeBase64 = (data: string) =>
+  new TextDecoder().decode(Uint8Array.fromBase64(decodeURIComponent(data)))
+
+const usesDataDrawing = ({ attributes }: Element) =>
+  [...attributes].some(({ value }) => DATA_DRAWING.test(value))

@@ -4,6 +4,7 @@ import { CSS, HTML, SVG, XHTML } from '#core/ebook/media-types.ts'
 import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
 import { rendererPerformanceElapsedMs } from '#renderer/app/kit/timing.ts'
 import { oneAtATime } from '#shared/queues.ts'
+import { boundDataDrawing } from './bounded-markup.ts'
 import { parseMarkup, serializeMarkup } from './markup.ts'
 import { type Rewrite, rewriteCssReferences, rewriteMarkupReferences } from './references.ts'
 
@@ -124,7 +125,9 @@ export function createLoader(
         isRewritten(item) ? inTurn(() => load(reference, item)) : load(reference, item),
       ),
     )
-    return walk((reference) => (targets.has(reference) ? (addresses.get(reference) ?? null) : reference))
+    return walk((reference) =>
+      targets.has(reference) ? (addresses.get(reference) ?? null) : boundDataDrawing(reference),
+    )
   }
 
   return {
