@@ -71,11 +71,11 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     },
     openWeReadBook(book) {
       rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
-      weRead.openBook(book)
+      void weRead.openBook(book)
     },
     openWeReadExternal(book) {
       if (weRead.inAppReader) rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
-      weRead.openExternal(book)
+      void weRead.openExternal(book)
     },
   })
 

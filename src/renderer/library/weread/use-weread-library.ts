@@ -59,12 +59,12 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     reader,
     onReaderEvent,
     openInWeRead,
-    openBook(book: WeReadBook) {
-      if (inAppReader && reader?.bookId !== book.bookId) startReader(book, 'compact')
+    async openBook(book: WeReadBook) {
       showOpening({ kind: 'weread', id: book.bookId }, showNotes(book))
+      if ((await session.opensInApp()) && reader?.bookId !== book.bookId) startReader(book, 'compact')
     },
-    openExternal(book: WeReadBook) {
-      if (!inAppReader) return void openInWeRead(book)
+    async openExternal(book: WeReadBook) {
+      if (!(await session.opensInApp())) return void openInWeRead(book)
       void showNotes(book)
       startReader(book, 'full')
     },

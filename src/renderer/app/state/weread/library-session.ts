@@ -4,7 +4,12 @@ import { appToast, useIslandNotice } from '#renderer/app/state/notices.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { WeReadBook, WeReadBookDetail, WeReadSettings, WeReadState } from '#shared/sources/weread.ts'
 import { weReadOpenErrorMessage } from './failures.ts'
-import { applySyncedWeReadBook, libraryCatalogTypes, useWeReadLibraryState } from './library-state.ts'
+import {
+  applySyncedWeReadBook,
+  libraryCatalogTypes,
+  loadWeReadLibraryState,
+  useWeReadLibraryState,
+} from './library-state.ts'
 import { notifyWeReadSyncFailed } from './sync.ts'
 
 export interface WeReadNoteTarget {
@@ -60,6 +65,11 @@ export function useWeReadLibrarySession({
 
   return {
     settings: state?.settings ?? DEFAULT_WEREAD_SETTINGS,
+    async opensInApp(): Promise<boolean> {
+      const known =
+        state ?? (await loadWeReadLibraryState(queryClient, weRead.getState).catch(() => undefined))
+      return known?.settings.openMethod === 'in-app'
+    },
     catalogTypes: libraryCatalogTypes(state),
     bookSyncing: pendingBookSyncs > 0,
     /** Stands for as long as the notice of the same failure. */

@@ -10,9 +10,19 @@ const SYNC_PROGRESS_KEY = ['weread', 'sync-progress'] as const
 
 const SOURCE_TYPES_WITH_WEREAD = [...ARTICLE_SOURCE_TYPES, 'weread'] as const
 
+const weReadStateQuery = (getState: () => Promise<WeReadState>) => ({
+  queryKey: WEREAD_STATE_KEY,
+  queryFn: () => getState(),
+})
+
 /** The WeRead settings and books; undefined until the first answer. */
 export function useWeReadLibraryState(getState: () => Promise<WeReadState>) {
-  return useQuery({ queryKey: WEREAD_STATE_KEY, queryFn: () => getState() }).data
+  return useQuery(weReadStateQuery(getState)).data
+}
+
+/** The same for what a reader does before that answer. */
+export function loadWeReadLibraryState(queryClient: QueryClient, getState: () => Promise<WeReadState>) {
+  return queryClient.ensureQueryData(weReadStateQuery(getState))
 }
 
 /** How far a running sync of the library is; null when none runs. It may have begun before this page. */
