@@ -16,19 +16,20 @@ export async function findChangedWords(
   messages: readonly Pick<Comment, 'id' | 'author' | 'content' | 'replyTo'>[],
 ): Promise<ChangedWords> {
   const [changed, outdated] = [new Set<string>(), new Set<string>()]
-  const byId = new Map(messages.map((message) => [message.id, message]))
+  const prints = new Map(messages.map((message) => [message.id, fingerprint(message)]))
+  const threadOf = new Map(messages.map(({ id, replyTo }) => [id, replyTo ?? id]))
+  const threads = Map.groupBy(prints.keys(), (id) => threadOf.get(id))
   const agentIds = messages.flatMap(({ author }) => (author.kind === 'agent' ? author.agentId : []))
   for (const agentId of new Set(agentIds)) {
     const told: Told = {}
-    for (const exchange of await readExchanges(store, agentId)) {
-      Object.assign(told, exchange.told)
-      const threadId = byId.get(exchange.commentId)?.replyTo
-      for (const [id, print] of Object.entries(threadId ? told : {})) {
-        const message = byId.get(id)
-        const isInThread = id === threadId || message?.replyTo === threadId
-        if (!message || !isInThread || fingerprint(message) === print) continue
+    for (const { commentId, told: news } of await readExchanges(store, agentId)) {
+      Object.assign(told, news)
+      const thread = threadOf.get(commentId)
+      if (thread === undefined || thread === commentId) continue
+      for (const id of threads.get(thread) ?? []) {
+        if ((told[id] ?? prints.get(id)) === prints.get(id)) continue
         changed.add(id)
-        outdated.add(exchange.commentId)
+        outdated.add(commentId)
       }
     }
   }
