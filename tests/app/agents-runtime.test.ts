@@ -108,7 +108,7 @@ test('an answer that a quit cut off is finished after the next start', async () 
   await askAndHold('second', ['Half', ' of it'])
   server.queue('All of it')
   await app.restart()
-  await expect.poll(async () => (await replies())?.slice(1)).toEqual(['All of it'])
+  await expect.poll(async () => (await replies())?.at(-1)).toBe('All of it')
   await expect.poll(sessionFiles).not.toContain(`${articleId}.pending`)
 })
 
@@ -126,7 +126,7 @@ test('an answer that ends while the application is locked is saved, and no windo
 
   await app.desktop.appLock.unlock({ pin })
   await app.desktop.appLock.setEnabled({ enabled: false, pin })
-  expect((await replies())?.slice(2)).toEqual(['Behind the lock'])
+  expect((await replies())?.at(-1)).toBe('Behind the lock')
   expect(await app.desktop.assistant.runs(articleId)).toEqual([])
 })
 

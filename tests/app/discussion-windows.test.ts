@@ -27,6 +27,7 @@ beforeAll(async () => {
 const capsules = () => dock().locator('.annotation-discussion-capsule')
 const dock = () => app.page.locator('.annotation-discussion-capsules-viewport')
 const windowCount = () => app.page.context().pages().length - 1
+const openFirst = async () => windowCount() > 0 || (await openDiscussion(app, first))
 const atRest = () =>
   expect
     .poll(() =>
@@ -47,6 +48,7 @@ test('a card opens one window for its highlight, however often it is pressed', a
 })
 
 test('it goes into a capsule, which docks by drag and by key, and brings it back', async () => {
+  await openFirst()
   expect(await minimizeDiscussions(app, first.articleId)).toEqual({ closed: 0, minimized: 1 })
   await capsules().getByText('1 thought · 0 replies').waitFor()
   await atRest()
@@ -75,6 +77,7 @@ test('it goes into a capsule, which docks by drag and by key, and brings it back
 })
 
 test('a highlight without thoughts opens on its first; five capsules fold into one, and close with the reader', async () => {
+  await openFirst()
   for (const ids of highlights.slice(1)) {
     const fresh = await openDiscussion(app, ids)
     await fresh.getByRole('textbox', { name: 'Thought content' }).and(fresh.locator(':focus')).waitFor()

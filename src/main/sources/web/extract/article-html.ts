@@ -16,8 +16,11 @@ const itemTags = nameSet('caption dd dt figcaption li summary td th')
 const frameTags = nameSet('dl ol table tbody tfoot thead tr ul')
 const tableTags = nameSet('caption table tbody td tfoot th thead tr')
 const keptAttributes = nameList(
-  'href src alt class colspan rowspan start reversed value lang dir data-icon data-shown-width',
+  'href src alt class colspan rowspan align start reversed type value lang dir data-icon data-shown-width',
 )
+
+/** These mean something else on other elements, or nothing. */
+const ownersOf: Record<string, string> = { align: 'td, th', class: 'img', type: 'ol' }
 
 /** Stands between paragraphs while a container is written. A parsed page never holds this character. */
 const BREAK = '\0'
@@ -40,7 +43,7 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     let attributes =
       element.id && (isHeading(element) || linkedIds.has(element.id)) ? ` id="${escape(element.id)}"` : ''
     for (const attribute of keptAttributes) {
-      const isKept = element.hasAttribute(attribute) && (attribute !== 'class' || name === 'img')
+      const isKept = element.hasAttribute(attribute) && element.matches(ownersOf[attribute] ?? '*')
       if (isKept) attributes += ` ${attribute}="${escape(element.getAttribute(attribute) ?? '')}"`
     }
     return name === 'img' ? `<img${attributes}>` : `<${name}${attributes}>${content}</${name}>`
@@ -96,9 +99,11 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     const isCell = localName === 'td' || localName === 'th' || localName === 'tr'
     if (isBlank(content) && !(isCell && !isStray)) {
       const leftOver = anchorFor(element) + (content.match(anchors)?.join('') ?? '')
+      // French pages wrap the space that keeps a mark of punctuation at its word.
+      const space = /^[\u00a0\u202f]$/.test(element.textContent) ? element.textContent : ' '
       return isBlock(element)
         ? BREAK + leftOver + BREAK
-        : leftOver + (/\s/.test(element.textContent) ? ' ' : '')
+        : leftOver + (/\s/.test(element.textContent) ? space : '')
     }
     if (isHeading(element))
       return finished(tag(element, content.replaceAll(/\0\r?/g, ' ').replace(edgeSpace, '')))

@@ -1,15 +1,28 @@
-import { all, classOf, rename } from './dom.ts'
+import { all, childrenOf, classOf, HEADINGS, isHeading, rename, textOf, unwrap } from './dom.ts'
 import { calloutName, notesName } from './furniture-names.ts'
+import { measureElements } from './measure.ts'
+
+const MAX_LABEL_LENGTH = 40
 
 /** Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. */
 export function normalizeBoxes(page: Document): void {
+  joinRows(page)
+  for (const cell of all(page, 'td, th')) {
+    const alignment = /text-align:\s*(right|center)/.exec(cell.getAttribute('style') ?? '')?.[1]
+    if (alignment) cell.setAttribute('align', alignment)
+  }
+  for (const sign of all(page, 'td').filter((cell) => /^[“”„»«"]$/.test(textOf(cell)))) {
+    const table = sign.closest('table')
+    sign.remove()
+    if (table && all(table, 'td').filter(textOf).length < 3) rename(table, 'blockquote')
+  }
   for (const table of all(page, 'table').filter(isLayoutTable)) {
     const parts = all(table, 'caption, tbody, tfoot, tr, td, th').filter(
       (part) => part.closest('table') === table,
     )
     for (const part of [table, ...parts]) rename(part, 'div')
   }
-  for (const note of all(page, 'span:is(.sidenote, .marginnote)')) {
+  for (const note of all(page, 'span:is(.sidenote, .marginnote, .margin-toggle + span)')) {
     note.prepend(' (')
     note.append(')')
     rename(note, 'small')
@@ -18,8 +31,42 @@ export function normalizeBoxes(page: Document): void {
     const isRemark =
       calloutName.test(classOf(box)) ||
       (box.localName === 'aside' && box.matches('[role=note], .note, .tip, .warning'))
-    if (isRemark && !notesName.test(classOf(box)) && !box.closest('blockquote')) rename(box, 'blockquote')
+    if (!isRemark || notesName.test(classOf(box)) || box.closest('blockquote')) continue
+    const label = box.querySelector('[class*=title i]')
+    const isPlain = label && !isHeading(label) && !label.querySelector(`p, strong, ${HEADINGS}`)
+    if (isPlain && textOf(label).length < MAX_LABEL_LENGTH) {
+      const bold = page.createElement('strong')
+      bold.append(...label.childNodes)
+      label.append(bold)
+    }
+    rename(box, 'blockquote')
   }
+}
+
+/** Some write each row of a table as a table of its own. */
+function joinRows(page: Document): void {
+  const widthOf = (table: Element) => all(table, 'tr').at(-1)?.childElementCount ?? 0
+  for (const table of all(page, 'table + table')) {
+    const before = table.previousElementSibling
+    const isRow =
+      all(table, 'tr').length === 1 && widthOf(table) > 2 && !table.querySelector('th, caption, table')
+    if (!before || !isRow || widthOf(before) !== widthOf(table) || before.querySelector('table')) continue
+    before.append(...childrenOf(table))
+    table.remove()
+  }
+}
+
+/** Old pages indent the text of their sections with quotations. */
+export function unwrapIndentation(article: Element): void {
+  const measure = measureElements(article)
+  const sections = all(article, 'blockquote').filter((quotation) => {
+    let before = quotation.previousElementSibling
+    while (before && !textOf(before)) before = before.previousElementSibling
+    return before && isHeading(before)
+  })
+  const prose = sections.reduce((sum, section) => sum + measure(section).prose, 0)
+  if (sections.length > 1 && prose > measure(article).prose / 2)
+    for (const section of sections) unwrap(section)
 }
 
 function isLayoutTable(table: Element): boolean {

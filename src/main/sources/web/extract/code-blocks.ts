@@ -90,6 +90,8 @@ export function normalizeCodeBlocks(page: Document): void {
       continue
     }
     removeAll(block, 'button, script, style')
+    const label = block.getAttribute('aria-describedby')
+    if (label) page.getElementById(label)?.remove()
     removeLineNumbers(block)
     const code = page.createElement('code')
     code.textContent = linesOf(block)

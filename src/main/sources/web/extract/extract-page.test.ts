@@ -201,6 +201,25 @@ b</code></pre></table></div></div>`,
     '',
   ],
   ['<h2>我的<span>收藏</span></h2><ul><li>编辑</li></ul>', '<h2>我的收藏</h2><ul><li>编辑</li></ul>'],
+  [
+    '<ol style="list-style-type: lower-alpha"><li>Ebb</li><li><input type="checkbox" checked disabled>Flood</li></ol>',
+    '<ol type="a"><li>Ebb</li><li>☑ Flood</li></ol>',
+  ],
+  [
+    `<table><thead><tr><th>Quay</th><th>Ebb</th><th>Flood</th></tr></thead></table>
+      <table><tr><td>East</td><td style="text-align: right">1</td><td>2</td></tr></table>`,
+    `<table><thead><tr><th>Quay</th><th>Ebb</th><th>Flood</th></tr></thead><tbody><tr><td>East</td><td align="right">1</td>
+      <td>2</td></tr></tbody></table>`.replace(/\n\s*/, ''),
+  ],
+  [
+    '<div class="admonitionblock"><table><tr><td><div class="title">Note</div></td><td>It ebbs.</td></tr></table></div>',
+    '<blockquote><p><strong>Note</strong></p><p>It ebbs.</p></blockquote>',
+  ],
+  ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
+  [
+    '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',
+    '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',
+  ],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
   expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(
@@ -296,6 +315,15 @@ test.each([
   ],
 ])('finds the title %s in %s', (title, markup) => {
   expect(extract(markup + proseParagraphs(2)).facts.title).toBe(title)
+})
+
+test('sections that a page indents as quotations are none', () => {
+  const sections = ['Ebb', 'Flood'].map(
+    (name) => `<h2>${name}</h2><blockquote>${proseParagraphs(2)}</blockquote>`,
+  )
+  expect(extract(`<article><h1>Tides</h1>${sections.join('')}</article>`).contentHtml).not.toContain(
+    'blockquote',
+  )
 })
 
 test('the address of one answer gives that answer, its author and an address of its own', () => {

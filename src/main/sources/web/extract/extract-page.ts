@@ -18,7 +18,7 @@ import {
 } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { TITLE_MARK } from './article-start.ts'
-import { normalizeBoxes } from './boxes.ts'
+import { normalizeBoxes, unwrapIndentation } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { collectDeclaredText, countWords, type DeclaredText } from './declared-text.ts'
@@ -29,7 +29,7 @@ import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
 import { readLinkedData } from './linked-data.ts'
-import { removeListMarks } from './list-marks.ts'
+import { normalizeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
 import { collectNotes, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
@@ -93,7 +93,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   labelTabs(page.body)
   normalizeCodeBlocks(page)
   normalizeBoxes(page)
-  removeListMarks(page)
+  normalizeListMarks(page)
   normalizeTypography(page)
   normalizeLinks(page, [url.replace(/#.*/, ''), facts.canonicalUrl])
   revealNotes(page)
@@ -185,6 +185,7 @@ function cutOutArticle(
   removeBareLabels(body)
   restoreNotes(body)
   removeCatalogLinks(body)
+  unwrapIndentation(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

@@ -40,7 +40,9 @@ export const commentsName = wordsOf('comments? commentlist commentbox disqus res
 export const describingClass =
   /^(?:has|with|without|no|not|is|show|hide|tag|category|topic|author-(?=\w+-\w+$))\b|[:[]/
 
-export const calloutName = wordsOf('admonition callout markdown-alert custom-block notecard notice--\\w+')
+export const calloutName = wordsOf(
+  'admonition(?:block)? callout markdown-alert custom-block notecard notice--\\w+',
+)
 
 export const notesName = /foot-?notes?|end-?notes?|reflist|(?<!p)references|bibliography/i
 

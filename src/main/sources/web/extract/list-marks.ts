@@ -3,8 +3,27 @@ import { all, childrenOf, removeAll, rename, textOf } from './dom.ts'
 
 const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
 
-/** Takes away the bullets and numbers that a page writes itself: a list has its own. */
-export function removeListMarks(page: Document): void {
+const letterings: Record<string, string> = {
+  'lower-alpha': 'a',
+  'lower-latin': 'a',
+  'upper-alpha': 'A',
+  'upper-latin': 'A',
+  'lower-roman': 'i',
+  'upper-roman': 'I',
+}
+
+/** Gives lists the marks that mean something, and takes away those that a page writes beside a list's own. */
+export function normalizeListMarks(page: Document): void {
+  for (const list of all(page, 'ol[style*=list-style]')) {
+    const lettering = /list-style(?:-type)?:[^;]*?\b((?:low|upp)er-\w+)/.exec(
+      list.getAttribute('style') ?? '',
+    )
+    const type = letterings[lettering?.[1] ?? '']
+    if (type) list.setAttribute('type', type)
+  }
+  // Only a list of tasks has boxes that nobody can tick.
+  for (const box of all(page, 'li input[type=checkbox]:is([disabled], .task-list-item-checkbox)'))
+    box.replaceWith(box.hasAttribute('checked') ? '☑ ' : '☐ ')
   for (const list of all(page, 'dl')) {
     const terms = all(list, 'dt')
     if (terms.length === 0 || !terms.every((term) => textOf(term).replace(bullet, '') === '' && textOf(term)))
