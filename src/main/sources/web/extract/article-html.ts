@@ -1,6 +1,6 @@
 import { escapeUTF8 as escape } from 'entities'
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, isBlock, isHeading, nameList, nameSet } from './dom.ts'
+import { all, classOf, isBlock, isHeading, nameList, nameSet } from './dom.ts'
 
 // Pages are built of boxes for their own style sheets. This writes what they mean: paragraphs, lists, figures.
 
@@ -145,7 +145,7 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
       (localName !== 'a' || element.hasAttribute('href'))
     )
       return tag(element, content)
-    return anchorFor(element) + (isStyledBold(element) ? `<strong>${content}</strong>` : content)
+    return anchorFor(element) + withStyle(element, content)
   }
 
   /** Of a card that is one link, with a title and more. */
@@ -169,5 +169,12 @@ function writeBreak(lineBreak: Element): string {
   return next?.nodeName === 'BR' ? BREAK : '<br>'
 }
 
-const isStyledBold = (element: Element) =>
-  /font-weight:\s*(?:bold|[6-9]00)/.test(element.getAttribute('style') ?? '')
+/** Text that is bold or slanted by its style alone. */
+function withStyle(element: Element, content: string): string {
+  const style = element.getAttribute('style') ?? ''
+  const isBold = /font-weight:\s*(?:bold|[6-9]00)/.test(style)
+  const isSlanted =
+    /font-style:\s*(?:italic|oblique)/.test(style) || /(?:^|[\s-])italics?(?:\s|$)/.test(classOf(element))
+  const slanted = isSlanted ? `<em>${content}</em>` : content
+  return isBold ? `<strong>${slanted}</strong>` : slanted
+}

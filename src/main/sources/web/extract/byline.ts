@@ -21,7 +21,7 @@ const signatureName = /(?:^|[^a-z])authors?(?:[_-]*(?:name|link)s?)?(?:\s|$|-sc-
 const fullName = /^\p{Lu}[\p{L}.'’-]*(?:\s[\p{L}.'’-]+){1,4}$/u
 /** Where the authors of other texts are named. */
 const elsewhere =
-  '[id^=comment], [class^=comment], .footnotes, .references, blockquote, [class^=related], [class^=recommend], .sidebar, #sidebar'
+  '[id^=comment], [class^=comment], [class*=mentions i], .reply, .replies, .footnotes, .references, blockquote, [class^=related], [class^=recommend], .sidebar, #sidebar'
 /** "Written by", "Author:", "Текст:" */
 const opener = new RegExp(
   [

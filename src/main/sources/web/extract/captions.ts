@@ -3,12 +3,18 @@ import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
 import { type Measures, measureElements } from './measure.ts'
 
 const captionName =
-  /caption|cutline|credit|l[eé]gende|bildunterschrift|pie-?(?:de-?)?foto|(?:img|image|photo|pic|picture|media)[_-]{0,2}(?:desc|te?xt|title|alt|info|note|source)/i
+  /caption|cutline|credit|l[eé]gende|bildunterschrift|pie-?(?:de-?)?foto|(?:img|image|photo|pic|picture|media|fig)[_-]{0,2}(?:desc|te?xt|title|alt|info|note|source)/i
+const paperCaption = /(?:^|\s)(?:html-)?fig(?:ure)?[_-]{0,2}(?:caption|description)(?:\s|$)/
 const pictureBoxName = /image|img|photo|picture|figure|thumb|caption|\bpic/i
 const galleryName = /gallery|slide|carousel|swiper|lightbox/i
 const captionOpening =
   /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
+/** What papers set before a caption, for those who want the picture alone. */
+const pictureTool =
+  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|view (?:large|full)|enlarge\b|click here to (?:display|enlarge))/i
 const MAX_CAPTION_WEIGHT = 700
+/** Papers explain each part of a figure under it. */
+const MAX_PAPER_CAPTION_WEIGHT = 4000
 /** Of a caption that only its place and its type give away. */
 const MAX_UNNAMED_WEIGHT = 150
 const MIN_TWIN_LENGTH = 10
@@ -32,6 +38,7 @@ export function normalizeCaptions(body: Element): void {
     const caption = body.ownerDocument.createElement('figcaption')
     captions[0].before(caption)
     caption.append(...captions)
+    for (const link of all(caption, 'a').filter((one) => pictureTool.test(textOf(one)))) link.remove()
     if (ownFigure?.contains(caption)) continue
     const figure = body.ownerDocument.createElement('figure')
     holder.before(figure)
@@ -77,7 +84,8 @@ function nextWithText(element: Element): Element | undefined {
 
 function isNamedCaption(element: Element, measure: Measures): boolean {
   const { text } = measure(element)
-  if (text > MAX_CAPTION_WEIGHT) return false
+  if (text > (paperCaption.test(classOf(element)) ? MAX_PAPER_CAPTION_WEIGHT : MAX_CAPTION_WEIGHT))
+    return false
   const named = [element, ...all(element, '*')].filter((one) => captionName.test(classOf(one)))
   return (
     named.some((one) => measure(one).text > text / 2) ||

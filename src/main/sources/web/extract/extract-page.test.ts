@@ -181,6 +181,10 @@ b</code></pre></table></div></div>`,
     figure('a.png', 'Figure 1. The quay at low water in March.'),
   ],
   ['<div><img src="/a.png"><p class="wp-caption-text">The quay.</p></div>', figure('a.png', 'The quay.')],
+  [
+    '<div><img src="/a.png"></div><div class="fig-caption"><a href="/a">Download figure</a>The <span class="italic">ebb</span>.</div>',
+    figure('a.png', 'The <em>ebb</em>.'),
+  ],
   ['<p><img src="/a.png"></p><p style="text-align: center">码头</p>', figure('a.png', '码头')],
   ['<p><img src="/a.png"></p><p>It rained.</p>', `${picture('a.png')}<p>It rained.</p>`],
   [
