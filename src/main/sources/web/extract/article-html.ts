@@ -26,7 +26,8 @@ const ownersOf: Record<string, string> = { align: 'td, th', class: 'img', type: 
 const BREAK = '\0'
 const anchors = /<span id="[^"]*"><\/span>/g
 /** Stands in a box of its own, beside the text of its note. */
-const noteNumber = /^<a id="[^"]*" href="#[^"]*">\d{1,3}\.?<\/a>$/
+const noteNumber =
+  /^(?:<a id="[^"]*" href="#[^"]*">\d{1,3}\.?<\/a>|<sup>(?:<strong>)?(?:<a [^<>]*>)?(?:\d{1,3}\.?|\^)(?:<\/a>)?(?:<\/strong>)?<\/sup>)$/
 const edgeSpace = /^(?:[\s\u200b]|<br>)+|(?<![\s\u200b]|<br>)(?:[\s\u200b]|<br>)+$/g
 
 const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>?/g, ''))

@@ -158,6 +158,10 @@ b</code></pre></table></div></div>`,
     '<script src="/mathjax.js"></script><p>\\(x\\) costs $1 or $2, <code>\\(x\\)</code></p>',
     `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
   ],
+  [
+    '<p class="math">\\(\\newcommand{\\x}[1]{\\mbox{#1}}\\)Then \\(\\x{x}\\).</p>',
+    '<p>Then <math><mtext>x</mtext></math>.</p>',
+  ],
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
   [
     '<p><math><mfenced open="[" separators=";,"><mi>x</mi><mi>y</mi><mfenced open="|" close="|"><mi>z</mi></mfenced></mfenced></math></p>',
@@ -219,6 +223,7 @@ b</code></pre></table></div></div>`,
     '<div class="admonitionblock"><table><tr><td><div class="title">Note</div></td><td>It ebbs.</td></tr></table></div>',
     '<blockquote><p><strong>Note</strong></p><p>It ebbs.</p></blockquote>',
   ],
+  ['<div><div><sup>1</sup></div><p>The ebb.</p></div>', '<p><sup>1</sup> The ebb.</p>'],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',

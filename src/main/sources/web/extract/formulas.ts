@@ -6,14 +6,24 @@ import { setHtml } from './parse-page.ts'
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
 const mathJaxDrawings = '[class^=MathJax], [class^=mjx-]'
 const texAttributes = ['data-tex', 'data-formula', 'data-latex', 'data-math']
-const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
+const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|eqnarray|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
 const betweenDollars = String.raw`(?<![\\\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?!\d)`
+
+/** Of older TeX, and of its packages. */
+const olderCommands = {
+  '\\mbox': '\\text{#1}',
+  '\\hfill': '\\quad',
+  '\\strut': '',
+  '\\buildrel': '\\stackrel',
+  '\\mathbbm': '\\mathbb{#1}',
+}
 
 /** Turns the formulas of a page into MathML, however its scripts have drawn them or would have. */
 export function normalizeFormulas(page: Document): void {
+  const macros: Macros = { ...olderCommands }
   for (const script of all(page, 'script[type^="math/tex"]')) {
     while (script.previousElementSibling?.matches(mathJaxDrawings)) script.previousElementSibling.remove()
-    script.replaceWith(fromTex(page, script.textContent, script.matches('[type*=display]')))
+    script.replaceWith(fromTex(page, macros, script.textContent, script.matches('[type*=display]')))
   }
   for (const drawn of all(page, drawnFormulas)) {
     const math = drawn.querySelector('math') ?? parseMath(page, drawn.getAttribute('data-mathml') ?? '')
@@ -23,11 +33,15 @@ export function normalizeFormulas(page: Document): void {
     const tex = texAttributes.map((name) => holder.getAttribute(name)).find(Boolean)
     if (!tex || holder.querySelector('math')) continue
     const isDisplayed = holder.localName !== 'span' || tex.endsWith('\\\\')
-    holder.replaceWith(fromTex(page, tex.replace(/\\\\$/, ''), isDisplayed))
+    holder.replaceWith(fromTex(page, macros, tex.replace(/\\\\$/, ''), isDisplayed))
   }
-  typesetDelimitedTex(page)
+  typesetDelimitedTex(page, macros)
   // The source of a formula would be part of the article's text, unseen.
-  for (const math of all(page, 'math')) removeAll(math, 'annotation, annotation-xml')
+  for (const math of all(page, 'math')) {
+    removeAll(math, 'annotation, annotation-xml')
+    // It only defined commands.
+    if (!math.hasChildNodes()) math.remove()
+  }
   for (const fenced of all(page, 'mfenced')) writeFences(fenced)
   // One of several lines may be wider than the column, and only displayed ones can be moved in it.
   for (const math of all(page, 'math:has(mtable)'))
@@ -61,20 +75,39 @@ function parseMath(page: Document, markup: string): Element | null {
   return holder.querySelector('math')
 }
 
+/** What a page defines in one formula stands in those after it too. */
+type Macros = Record<string, string>
+
+const withLastingDefinitions = (tex: string) =>
+  tex
+    .replace(
+      /\\(?:(?:re)?new|provide)command\*?\s?(?:\{(\\[a-z]+)\}|(\\[a-z]+))(?:\[(\d)\])?/gi,
+      (_, braced: string, bare: string, count = '0') =>
+        `\\gdef${braced || bare}${'#1#2#3#4#5#6#7#8#9'.slice(0, Number(count) * 2)}`,
+    )
+    .replace(/\\def(?=\\)/g, '\\gdef')
+    .replace(/\\DeclareMathOperator(\*?)\{(\\[a-z]+)\}\{([^{}]*)\}/gi, '\\gdef$2{\\operatorname$1{$3}}')
+
 /** A formula that cannot be read is shown as it was written. */
-function fromTex(page: Document, written: string, displayMode: boolean): Element {
-  const tex = written.replace(/% <!\[CDATA\[|%\]\]>/g, '').trim()
+function fromTex(page: Document, macros: Macros, written: string, isDisplayed: boolean): Element {
+  const tex = withLastingDefinitions(written)
+    .replace(/% <!\[CDATA\[|%\]\]>/g, '')
+    .replace(/\\(begin|end)\{eqnarray\*?\}/g, (_, side) =>
+      side === 'begin' ? '\\begin{darray}{rcl}' : '\\end{darray}',
+    )
+    .trim()
+  const displayMode = isDisplayed || tex.includes('\\tag{')
   const source = page.createElement('code')
   source.textContent = tex
   try {
-    return parseMath(page, temml.renderToString(tex, { displayMode, throwOnError: true })) ?? source
+    return parseMath(page, temml.renderToString(tex, { displayMode, macros, throwOnError: true })) ?? source
   } catch {
     return source
   }
 }
 
 /** Only where the page would load a typesetter: elsewhere these signs are money and brackets. */
-function typesetDelimitedTex(page: Document): void {
+function typesetDelimitedTex(page: Document, macros: Macros): void {
   const setUp = all(page, 'script, link[href*=katex i]')
     .map((element) => element.outerHTML)
     .filter((markup) => /mathjax|katex/i.test(markup))
@@ -93,7 +126,7 @@ function typesetDelimitedTex(page: Document): void {
     let end = 0
     for (const { index, 0: whole, ...groups } of data.matchAll(formula)) {
       const displayed = groups[1] ?? groups[2] ?? groups[3]
-      const math = fromTex(page, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined)
+      const math = fromTex(page, macros, displayed ?? groups[4] ?? groups[5] ?? '', displayed !== undefined)
       text.before(data.slice(end, index), math)
       end = index + whole.length
     }
