@@ -15,7 +15,7 @@ const LINE_END =
 /** Are nearly always followed by a hyphen of their own. */
 const COMPOUND_HEADS = /^(?:self|well|half|ill|quasi)$/i
 
-const NOTHING: PrintedPiece = { text: '', place: null, firstWord: 0 }
+const NOTHING: PrintedPiece = { text: '', place: null, firstWord: () => 0 }
 const FIRST_WORD = /^\s*(?:[^\p{L}\p{N}\s]*[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/u
 /** In font sizes. */
 const WORD_GAP = 0.15
@@ -27,10 +27,12 @@ export function flowPrintedText(printed: string, placeOf: (line: TextSpan) => Li
     const last = ends[at - 1]
     const start = last ? last.index + last[0].length : 0
     const line = printed.slice(start, index)
-    const place = placeOf({ start, end: index })
-    const word = FIRST_WORD.exec(line)?.[0] ?? ''
-    const wordPlace = place && placeOf({ start, end: start + word.length })
-    return { text: line, place, firstWord: wordPlace ? wordPlace.to - wordPlace.from : 0 }
+    function firstWord(): number {
+      const word = FIRST_WORD.exec(line)?.[0] ?? ''
+      const place = placeOf({ start, end: start + word.length })
+      return place ? place.to - place.from : 0
+    }
+    return { text: line, place: placeOf({ start, end: index }), firstWord }
   })
   const rows = rowsOf(pieces)
   const starts = new Set([...startsOf(rows)].map(({ start }) => start))

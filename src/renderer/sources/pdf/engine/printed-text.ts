@@ -1,5 +1,6 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
 
@@ -48,15 +49,15 @@ function writingOf(character: string) {
 }
 
 function drawnCharacters(pdfium: WrappedPdfiumModule, text: number, printed: string): DrawnCharacter[] {
-  return withMemory(pdfium, 32, (scratch) =>
+  return withScratch(pdfium, ({ address, floats, doubles }) =>
     printed.split('').flatMap((character, index) => {
       if (pdfium.FPDFText_IsGenerated(text, index) === 1) return []
-      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
-      const [x = 0, y = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
-      pdfium.FPDFText_GetLooseCharBox(text, index, scratch)
-      const [left = 0, , right = 0] = new Float32Array(memory(pdfium).buffer, scratch, 4)
-      pdfium.FPDFText_GetMatrix(text, index, scratch)
-      const [, , c = 0, d = 1] = new Float32Array(memory(pdfium).buffer, scratch, 4)
+      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      const [x = 0, y = 0] = doubles()
+      pdfium.FPDFText_GetLooseCharBox(text, index, address)
+      const [left = 0, , right = 0] = floats()
+      pdfium.FPDFText_GetMatrix(text, index, address)
+      const [, , c = 0, d = 1] = floats()
       // Some blanks that are guessed pass for drawn ones.
       if (character === ' ' && right - left < 0.01) return []
       const fontSize = pdfium.FPDFText_GetFontSize(text, index) * Math.hypot(c, d)
