@@ -1,6 +1,13 @@
 import type { TextSpan } from '#shared/text-anchor.ts'
 import type { PdfTextRun } from './pdf-file.ts'
-import { type LinePlace, type PrintedPiece, rowsOf, startsOf, UNSPACED } from './printed-rows.ts'
+import {
+  type LinePlace,
+  type PrintedPiece,
+  rowsOf,
+  startsOf,
+  UNSPACED,
+  UNSPACED_WORDS,
+} from './printed-rows.ts'
 
 /** A page's text as its sentences read, and the offsets of the printed text that it leaves out. */
 export interface FlowedText {
@@ -71,7 +78,7 @@ function lineJoint(before: string, after: string, isStart: boolean): string {
   // Vertical text often comes one character a line.
   if (isUnspaced && before.length === 1) return ''
   if (isStart) return '\n'
-  return isUnspaced || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
+  return isUnspaced || UNSPACED_WORDS.test(last + first) || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
 }
 
 /** A hyphen stays where it belongs to the word: in a name, a longer compound, or one that the page has elsewhere. */

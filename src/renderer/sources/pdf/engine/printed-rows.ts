@@ -25,6 +25,9 @@ export interface PrintedRow extends LinePlace, Pick<PrintedPiece, 'text' | 'firs
 export const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
 
+/** Where two characters of such a script meet, a line has ended between two words that no blank parts. */
+export const UNSPACED_WORDS = /^[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]{2}$/u
+
 const WIDE = new RegExp(UNSPACED, 'gu')
 const BULLET = /^[•▪◦●■□◆·*]/
 const ITEM_NUMBER = /^(?:[–-]\s|\(?\d{1,2}[.)、]\s|\[\d+\]\s)/

@@ -3,6 +3,7 @@ import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
+import { CLUSTERED, strayCharacters } from './spelled-clusters.ts'
 
 /** A page's text, line by line as it is printed. */
 export interface PrintedText {
@@ -27,14 +28,26 @@ export function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count
     return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
   })
   const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
-  if (!runsLeftwards(printed))
-    return { printed, indexAt: (at) => at, writingAt: (at) => writingOf(printed.charAt(at)) }
+  if (!runsLeftwards(printed)) {
+    const stray = CLUSTERED.test(printed)
+      ? strayCharacters(drawnCharacters(pdfium, text, printed), printed)
+      : null
+    if (!stray?.size) return rightwards(printed, (at) => at)
+    const kept = Array.from({ length: printed.length }, (_, index) => index).filter(
+      (index) => !stray.has(index),
+    )
+    return rightwards(kept.map((index) => printed.charAt(index)).join(''), (at) => kept[at] ?? -1)
+  }
   const read = readLeftwards(drawnCharacters(pdfium, text, printed))
   return {
     printed: read.map((one) => one.text).join(''),
     indexAt: (at) => read[at]?.index ?? -1,
     writingAt: (at) => (read[at]?.isRightwards ? 'right' : 'left'),
   }
+}
+
+function rightwards(printed: string, indexAt: PrintedText['indexAt']): PrintedText {
+  return { printed, indexAt, writingAt: (at) => writingOf(printed.charAt(at)) }
 }
 
 function runsLeftwards(printed: string): boolean {

@@ -1,5 +1,5 @@
 import { signPattern } from '#renderer/reader/search/text-search.ts'
-import { UNSPACED } from '#renderer/sources/pdf/engine/printed-rows.ts'
+import { UNSPACED, UNSPACED_WORDS } from '#renderer/sources/pdf/engine/printed-rows.ts'
 
 const LETTER = /\p{L}/u
 
@@ -8,14 +8,14 @@ const LETTER = /\p{L}/u
  * to the word, was guessed: a wrong guess hides no match.
  */
 export function printedTextPattern(query: string): RegExp {
-  return new RegExp(
-    query
-      .trim()
-      .split(/\s+/)
-      .map(wordPattern)
-      .join(String.raw`\s+`),
-    'giu',
-  )
+  const words = query.trim().split(/\s+/)
+  const pattern = words.map((word, index) => {
+    const meeting = (words[index - 1] ?? '').slice(-1) + word.charAt(0)
+    // A blank at a line's end is not printed, and such words then stand together.
+    const blank = UNSPACED_WORDS.test(meeting) ? String.raw`\s*` : String.raw`\s+`
+    return (index > 0 ? blank : '') + wordPattern(word)
+  })
+  return new RegExp(pattern.join(''), 'giu')
 }
 
 /** Older quotes hold the print's line ends and dividing hyphens. */

@@ -49,6 +49,7 @@ it.each([
   ['well-known', 'well-known, wellknown, well known', ['well-known', 'wellknown']],
   [' two  lines ', 'two\nlines, twolines', ['two\nlines']],
   ['软件包，和', '软件\n包，\n和 软 件包，和', ['软件\n包，\n和']],
+  ['เมื่อคืนนี้ และ', 'เมื่อคืนนี้และ', ['เมื่อคืนนี้และ']],
   ['1920', '19-20, 19\n20', []],
   [`"it's”`, '“it’s” "it\'s"', ['“it’s”', `"it's"`]],
   [String.raw`^a.[b]\(c|$)*{1}+?`, String.raw`a ^a.[b]\(c|$)*{1}+?`, [String.raw`^a.[b]\(c|$)*{1}+?`]],
