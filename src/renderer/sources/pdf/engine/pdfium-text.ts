@@ -18,7 +18,7 @@ const SAMPLED_PAIRS = 24
 /** Offsets into it are indexes of the geometry. */
 export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
   return withTextPage(pdfium, page, (text, count) => {
-    const printed = readPrintedText(pdfium, text, count)
+    const printed = readPrintedText(pdfium, page, text, count)
     return isWrittenDown(pdfium, page, text, printed)
       ? arrangeColumns(printed.printed, readRuns(pdfium, page, text, printed)).text
       : flowLines(pdfium, text, printed).text
@@ -27,7 +27,7 @@ export function readPageText(pdfium: WrappedPdfiumModule, page: number): string 
 
 export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
   return withTextPage(pdfium, page, (text, count) => {
-    const printed = readPrintedText(pdfium, text, count)
+    const printed = readPrintedText(pdfium, page, text, count)
     const runs = readRuns(pdfium, page, text, printed)
     return {
       runs: isWrittenDown(pdfium, page, text, printed)

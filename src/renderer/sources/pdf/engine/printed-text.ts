@@ -3,7 +3,7 @@ import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
-import { CLUSTERED, strayCharacters } from './spelled-clusters.ts'
+import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
 
 /** A page's text, line by line as it is printed. */
 export interface PrintedText {
@@ -20,7 +20,12 @@ const REPLACEMENT = 0xfffd
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Exactly one code unit for each character. */
-export function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number): PrintedText {
+export function readPrintedText(
+  pdfium: WrappedPdfiumModule,
+  page: number,
+  text: number,
+  count: number,
+): PrintedText {
   const units = withMemory(pdfium, 4 * count + 2, (address) => {
     const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
     if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
@@ -29,10 +34,10 @@ export function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count
   })
   const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
   if (!runsLeftwards(printed)) {
-    const stray = CLUSTERED.test(printed)
-      ? strayCharacters(drawnCharacters(pdfium, text, printed), printed)
-      : null
-    if (!stray?.size) return rightwards(printed, (at) => at)
+    const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
+    if (!spans || spans.size === 0) return rightwards(printed, (at) => at)
+    const spanAt = (index: number) => spans.get(pdfium.FPDFText_GetTextObject(text, index))
+    const stray = strayCharacters(drawnCharacters(pdfium, text, printed), spanAt, printed)
     const kept = Array.from({ length: printed.length }, (_, index) => index).filter(
       (index) => !stray.has(index),
     )
