@@ -56,7 +56,7 @@ export function flowPrintedText(printed: string, placeOf: (line: TextSpan) => Li
         ? '\n'
         : hyphenJoint(before.text, after.text, end, lowered)
       : rowStarts.has(index + 1)
-        ? lineJoint(before.text, after.text, starts.has(index + 1))
+        ? lineJoint(before.text, after.text, starts.has(index + 1), lowered)
         : rowJoint(before, after)
     for (let at = joint.length; at < end.length; at++) omitted.add(offset + at)
     text += joint + after.text
@@ -71,14 +71,22 @@ function rowJoint(before: PrintedPiece, after: PrintedPiece): string {
   return isClose ? '' : ' '
 }
 
-function lineJoint(before: string, after: string, isStart: boolean): string {
+function lineJoint(before: string, after: string, isStart: boolean, page: string): string {
   const [last, first] = [before.slice(-1), after.charAt(0)]
   if (!last || !first) return '\n'
   const isUnspaced = UNSPACED.test(last + first)
   // Vertical text often comes one character a line.
   if (isUnspaced && before.length === 1) return ''
   if (isStart) return '\n'
-  return isUnspaced || UNSPACED_WORDS.test(last + first) || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
+  const isOneWord = UNSPACED_WORDS.test(last + first) || dividesHangul(before, after, page)
+  return isUnspaced || isOneWord || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
+}
+
+/** Korean lines may end amid a word, without a sign of it: only the same word elsewhere on the page tells. */
+function dividesHangul(before: string, after: string, page: string): boolean {
+  const head = /\p{sc=Hangul}+$/u.exec(before)?.[0]
+  const tail = /^\p{sc=Hangul}+/u.exec(after)?.[0]
+  return head !== undefined && tail !== undefined && page.includes(head + tail)
 }
 
 /** A hyphen stays where it belongs to the word: in a name, a longer compound, or one that the page has elsewhere. */

@@ -2,6 +2,8 @@ import { signPattern } from '#renderer/reader/search/text-search.ts'
 import { UNSPACED, UNSPACED_WORDS } from '#renderer/sources/pdf/engine/printed-rows.ts'
 
 const LETTER = /\p{L}/u
+/** Shorter words would be found in the ends and beginnings of others. */
+const LONG_HANGUL = /^\p{sc=Hangul}{3,}$/u
 
 /**
  * Finds a query in the text of printed pages. Whether a line's end ended a paragraph, and whether its hyphen belongs
@@ -26,6 +28,8 @@ export function pageHoldsQuote(pageText: string, quote: string): boolean {
 
 function wordPattern(word: string): string {
   const signs = Array.from(word)
+  // Where a line ended amid a word, its halves may have been taken for two.
+  if (LONG_HANGUL.test(word)) return signs.join(' ?')
   return signs
     .map((sign, index) => {
       const [before = '', after = ''] = [signs[index - 1], signs[index + 1]]
