@@ -51,9 +51,9 @@ it.each([
   ['Chinese', '第一章\r\n划线是一种很便宜的\r\n努力。', '第一章\n划线是一种很便宜的努力。'],
   ['Thai', 'ผู้อ่านที่ดีย่อมตั้ง\r\nคำถามกับสิ่งที่อ่าน', 'ผู้อ่านที่ดีย่อมตั้งคำถามกับสิ่งที่อ่าน'],
   [
-    'a Korean word that the page has elsewhere',
-    '등대지기는 썼다. 등대지\r\n기는 매일 바다를 보며\r\n썼다.',
-    '등대지기는 썼다. 등대지기는 매일 바다를 보며 썼다.',
+    'Korean words, told by their like on the page or by their ending',
+    '등대지기는 썼다. 등대지\r\n기는 매일 바다를 보았\r\n다.',
+    '등대지기는 썼다. 등대지기는 매일 바다를 보았다.',
   ],
   ['one character a line', '吾\r\n輩\r\nは\r\n猫\r\n。', '吾輩は猫。'],
 ])('joins printed lines as their sentences read: %s', (_, printed, text) => {

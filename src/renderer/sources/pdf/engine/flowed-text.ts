@@ -19,6 +19,8 @@ export interface FlowedText {
 export const LINE_END_HYPHEN = '\ufffe'
 const LINE_END =
   /(?:[\ufffe\u00ad]|(?<=\p{L})[-\u2010](?= ?[\r\n]))(?: ?[\r\n]+)?|(?<![ \t])[ \t]*[\r\n]\s*/gu
+/** Never stands alone. */
+const HANGUL_ENDING = /^(?:[을를은는의에]|다(?=[.?!]))(?!\p{sc=Hangul})/u
 /** Are nearly always followed by a hyphen of their own. */
 const COMPOUND_HEADS = /^(?:self|well|half|ill|quasi)$/i
 
@@ -82,11 +84,11 @@ function lineJoint(before: string, after: string, isStart: boolean, page: string
   return isUnspaced || isOneWord || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
 }
 
-/** Korean lines may end amid a word, without a sign of it: only the same word elsewhere on the page tells. */
+/** Korean lines may end amid a word, without a sign of it. The same word elsewhere on the page tells, or its ending. */
 function dividesHangul(before: string, after: string, page: string): boolean {
   const head = /\p{sc=Hangul}+$/u.exec(before)?.[0]
   const tail = /^\p{sc=Hangul}+/u.exec(after)?.[0]
-  return head !== undefined && tail !== undefined && page.includes(head + tail)
+  return head !== undefined && tail !== undefined && (HANGUL_ENDING.test(after) || page.includes(head + tail))
 }
 
 /** A hyphen stays where it belongs to the word: in a name, a longer compound, or one that the page has elsewhere. */
