@@ -19,7 +19,7 @@ export function withLinePlaces<T>(
     function placeOfCharacter(index: number, isMirrored: boolean): LinePlace | null {
       if (!pdfium.FPDFText_GetMatrix(text, index, address)) return null
       const { 0: a = 1, 1: b = 0, 2: c = 0, 3: d = 1 } = floats()
-      const length = Math.hypot(a, b) || 1
+      const length = lengthOf(a, b) || 1
       const along = (x: number, y: number) => (x * a + y * b) / length
       if (!pdfium.FPDFText_GetLooseCharBox(text, index, address)) return null
       const { 0: left = 0, 1: top = 0, 2: right = 0, 3: bottom = 0 } = floats()
@@ -30,7 +30,7 @@ export function withLinePlaces<T>(
       return {
         ...(isMirrored ? { from: -to, to: -from } : { from, to }),
         level: (x * b - y * a) / length,
-        fontSize: pdfium.FPDFText_GetFontSize(text, index) * Math.hypot(c, d),
+        fontSize: pdfium.FPDFText_GetFontSize(text, index) * lengthOf(c, d),
       }
     }
 
@@ -55,8 +55,15 @@ export function withLinePlaces<T>(
         from = Math.min(from, place.from)
         to = Math.max(to, place.to)
       }
-      const typical = places.sort((one, other) => one.fontSize - other.fontSize)[places.length >> 1]
+      if (places.some(({ fontSize }) => fontSize !== places[0]?.fontSize))
+        places.sort((one, other) => one.fontSize - other.fontSize)
+      const typical = places[places.length >> 1]
       return typical ? { ...typical, from, to } : null
     })
   })
+}
+
+/** Faster for upright text, which nearly all is. */
+function lengthOf(x: number, y: number): number {
+  return x === 0 || y === 0 ? Math.abs(x + y) : Math.hypot(x, y)
 }
