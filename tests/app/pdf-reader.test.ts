@@ -238,6 +238,18 @@ it('shows the cards of a page that it has raced to, once it is at rest', async (
   await card.waitFor()
 })
 
+it('keeps notes beside a page that is wider than the first', async () => {
+  const lines = [{ text: 'Head of sheet 2' }, { text: 'only hay' }]
+  const foldout = makePdf({ title: 'Foldout', pages: [{ width: 300 }, { width: 700, lines }] })
+  articleId = await ownItem(app, () => importPdf(app, foldout))
+  await addNote(2, 'Head', 'On the map')
+  await openPdfItem(app.page, 'Foldout')
+  await goToPage(app.page, 2)
+  const { x, width } = await sheetBox(2)
+  const card = app.page.locator('.reader-note', { hasText: 'On the map' })
+  await expect.poll(async () => (await card.boundingBox())?.x).toBeGreaterThan(x + width)
+})
+
 it('prints pages on the paper, and darkens them in the eye-care mode, also at the next opening', async () => {
   await open()
   const cornerColor = () =>

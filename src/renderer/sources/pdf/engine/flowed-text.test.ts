@@ -49,6 +49,12 @@ it.each([
     'The wind is west tonight\nand nothing is bright\nbut one small lamp\nHe wrote it in the book that he had kept since the winter, and then he put out the light and slept on.',
   ],
   ['Chinese', '第一章\r\n划线是一种很便宜的\r\n努力。', '第一章\n划线是一种很便宜的努力。'],
+  ['Thai', 'ผู้อ่านที่ดีย่อมตั้ง\r\nคำถามกับสิ่งที่อ่าน', 'ผู้อ่านที่ดีย่อมตั้งคำถามกับสิ่งที่อ่าน'],
+  [
+    'Korean words, told by their like on the page or by their ending',
+    '등대지기는 썼다. 등대지\r\n기는 매일 바다를 보았\r\n다.',
+    '등대지기는 썼다. 등대지기는 매일 바다를 보았다.',
+  ],
   ['one character a line', '吾\r\n輩\r\nは\r\n猫\r\n。', '吾輩は猫。'],
 ])('joins printed lines as their sentences read: %s', (_, printed, text) => {
   const flowed = flowPrintedText(printed, typed(printed))

@@ -1,6 +1,13 @@
 import type { TextSpan } from '#shared/text-anchor.ts'
 import type { PdfTextRun } from './pdf-file.ts'
-import { type LinePlace, type PrintedPiece, rowsOf, startsOf, UNSPACED } from './printed-rows.ts'
+import {
+  type LinePlace,
+  type PrintedPiece,
+  rowsOf,
+  startsOf,
+  UNSPACED,
+  UNSPACED_WORDS,
+} from './printed-rows.ts'
 
 /** A page's text as its sentences read, and the offsets of the printed text that it leaves out. */
 export interface FlowedText {
@@ -12,10 +19,12 @@ export interface FlowedText {
 export const LINE_END_HYPHEN = '\ufffe'
 const LINE_END =
   /(?:[\ufffe\u00ad]|(?<=\p{L})[-\u2010](?= ?[\r\n]))(?: ?[\r\n]+)?|(?<![ \t])[ \t]*[\r\n]\s*/gu
+/** Never stands alone. */
+const HANGUL_ENDING = /^(?:[을를은는의에]|다(?=[.?!]))(?!\p{sc=Hangul})/u
 /** Are nearly always followed by a hyphen of their own. */
 const COMPOUND_HEADS = /^(?:self|well|half|ill|quasi)$/i
 
-const NOTHING: PrintedPiece = { text: '', place: null, firstWord: 0 }
+const NOTHING: PrintedPiece = { text: '', place: null, firstWord: () => 0 }
 const FIRST_WORD = /^\s*(?:[^\p{L}\p{N}\s]*[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/u
 /** In font sizes. */
 const WORD_GAP = 0.15
@@ -27,10 +36,12 @@ export function flowPrintedText(printed: string, placeOf: (line: TextSpan) => Li
     const last = ends[at - 1]
     const start = last ? last.index + last[0].length : 0
     const line = printed.slice(start, index)
-    const place = placeOf({ start, end: index })
-    const word = FIRST_WORD.exec(line)?.[0] ?? ''
-    const wordPlace = place && placeOf({ start, end: start + word.length })
-    return { text: line, place, firstWord: wordPlace ? wordPlace.to - wordPlace.from : 0 }
+    function firstWord(): number {
+      const word = FIRST_WORD.exec(line)?.[0] ?? ''
+      const place = placeOf({ start, end: start + word.length })
+      return place ? place.to - place.from : 0
+    }
+    return { text: line, place: placeOf({ start, end: index }), firstWord }
   })
   const rows = rowsOf(pieces)
   const starts = new Set([...startsOf(rows)].map(({ start }) => start))
@@ -47,7 +58,7 @@ export function flowPrintedText(printed: string, placeOf: (line: TextSpan) => Li
         ? '\n'
         : hyphenJoint(before.text, after.text, end, lowered)
       : rowStarts.has(index + 1)
-        ? lineJoint(before.text, after.text, starts.has(index + 1))
+        ? lineJoint(before.text, after.text, starts.has(index + 1), lowered)
         : rowJoint(before, after)
     for (let at = joint.length; at < end.length; at++) omitted.add(offset + at)
     text += joint + after.text
@@ -62,14 +73,22 @@ function rowJoint(before: PrintedPiece, after: PrintedPiece): string {
   return isClose ? '' : ' '
 }
 
-function lineJoint(before: string, after: string, isStart: boolean): string {
+function lineJoint(before: string, after: string, isStart: boolean, page: string): string {
   const [last, first] = [before.slice(-1), after.charAt(0)]
   if (!last || !first) return '\n'
   const isUnspaced = UNSPACED.test(last + first)
   // Vertical text often comes one character a line.
   if (isUnspaced && before.length === 1) return ''
   if (isStart) return '\n'
-  return isUnspaced || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
+  const isOneWord = UNSPACED_WORDS.test(last + first) || dividesHangul(before, after, page)
+  return isUnspaced || isOneWord || /\S[\p{Pd}/]$/u.test(before) ? '' : ' '
+}
+
+/** Korean lines may end amid a word, without a sign of it. The same word elsewhere on the page tells, or its ending. */
+function dividesHangul(before: string, after: string, page: string): boolean {
+  const head = /\p{sc=Hangul}+$/u.exec(before)?.[0]
+  const tail = /^\p{sc=Hangul}+/u.exec(after)?.[0]
+  return head !== undefined && tail !== undefined && (HANGUL_ENDING.test(after) || page.includes(head + tail))
 }
 
 /** A hyphen stays where it belongs to the word: in a name, a longer compound, or one that the page has elsewhere. */

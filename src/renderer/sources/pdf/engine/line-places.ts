@@ -1,6 +1,6 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
-import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
+import { withScratch } from './character-calls.ts'
 import type { LinePlace } from './printed-rows.ts'
 import type { PrintedText } from './printed-text.ts'
 import { RIGHT_TO_LEFT } from './right-to-left.ts'
@@ -14,47 +14,56 @@ export function withLinePlaces<T>(
   { printed, indexAt }: PrintedText,
   work: (placeOf: PlaceOf) => T,
 ): T {
-  return withMemory(pdfium, 32, (scratch) => {
-    const floats = () => new Float32Array(memory(pdfium).buffer, scratch, 4)
-
+  return withScratch(pdfium, ({ address, floats, doubles }) => {
     /** As if its text stood upright and ran to the right. */
     function placeOfCharacter(index: number, isMirrored: boolean): LinePlace | null {
-      if (!pdfium.FPDFText_GetMatrix(text, index, scratch)) return null
-      const [a = 1, b = 0, c = 0, d = 1] = floats()
-      const length = Math.hypot(a, b) || 1
+      if (!pdfium.FPDFText_GetMatrix(text, index, address)) return null
+      const { 0: a = 1, 1: b = 0, 2: c = 0, 3: d = 1 } = floats()
+      const length = lengthOf(a, b) || 1
       const along = (x: number, y: number) => (x * a + y * b) / length
-      if (!pdfium.FPDFText_GetLooseCharBox(text, index, scratch)) return null
-      const [left = 0, top = 0, right = 0, bottom = 0] = floats()
+      if (!pdfium.FPDFText_GetLooseCharBox(text, index, address)) return null
+      const { 0: left = 0, 1: top = 0, 2: right = 0, 3: bottom = 0 } = floats()
       const corners = [along(left, top), along(left, bottom), along(right, top), along(right, bottom)]
       const [from, to] = [Math.min(...corners), Math.max(...corners)]
-      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
-      const [x = 0, y = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
+      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      const { 0: x = 0, 1: y = 0 } = doubles()
       return {
         ...(isMirrored ? { from: -to, to: -from } : { from, to }),
         level: (x * b - y * a) / length,
-        fontSize: pdfium.FPDFText_GetFontSize(text, index) * Math.hypot(c, d),
+        fontSize: pdfium.FPDFText_GetFontSize(text, index) * lengthOf(c, d),
       }
     }
 
+    const hasLeftwards = RIGHT_TO_LEFT.test(printed)
     return work(({ start, end }) => {
       const line = printed.slice(start, end)
       const first = start + line.search(/\S/)
       const last = start + line.trimEnd().length - 1
       if (last < first) return null
-      const isMirrored = RIGHT_TO_LEFT.test(line)
+      const isMirrored = hasLeftwards && RIGHT_TO_LEFT.test(line)
       // Where numbers and names run against the letters, the outermost sign may be any.
       const isMixed = isMirrored && /[\p{N}\p{sc=Latin}]/u.test(line)
       const step = isMixed ? 1 : Math.max(1, (last - first) / 2)
       const places: LinePlace[] = []
+      let from = Infinity
+      let to = -Infinity
       for (let at = first; at <= last; at += step) {
         const index = Math.round(at)
         const place = /\S/.test(printed.charAt(index)) && placeOfCharacter(indexAt(index), isMirrored)
-        if (place) places.push(place)
+        if (!place) continue
+        places.push(place)
+        from = Math.min(from, place.from)
+        to = Math.max(to, place.to)
       }
-      const typical = places.toSorted((one, other) => one.fontSize - other.fontSize)[places.length >> 1]
-      if (!typical) return null
-      const from = Math.min(...places.map((place) => place.from))
-      return { ...typical, from, to: Math.max(...places.map((place) => place.to)) }
+      if (places.some(({ fontSize }) => fontSize !== places[0]?.fontSize))
+        places.sort((one, other) => one.fontSize - other.fontSize)
+      const typical = places[places.length >> 1]
+      return typical ? { ...typical, from, to } : null
     })
   })
+}
+
+/** Faster for upright text, which nearly all is. */
+function lengthOf(x: number, y: number): number {
+  return x === 0 || y === 0 ? Math.abs(x + y) : Math.hypot(x, y)
 }

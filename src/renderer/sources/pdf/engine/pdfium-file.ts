@@ -3,6 +3,7 @@ import { openForm } from '#core/pdf/forms.ts'
 import { drawPagePixels } from '#core/pdf/page-pixels.ts'
 import { memory, readWideText, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { wasLocked } from '#core/pdf/refusal.ts'
+import { callDirectly } from './character-calls.ts'
 import { PDF_FILE_DAMAGED, PDF_FILE_LOCKED, type PdfBookmark, type Size } from './pdf-file.ts'
 import { readPageGeometry, readPageText } from './pdfium-text.ts'
 
@@ -15,6 +16,7 @@ const LETTER: Size = { width: 612, height: 792 }
 
 /** Opens a file for as long as the module lives. */
 export function openPdfiumFile(pdfium: WrappedPdfiumModule, bytes: Uint8Array) {
+  callDirectly(pdfium)
   const file = pdfium.FPDF_LoadCustomDocument(fileAccess(pdfium, bytes), '')
   if (!file) throw new Error(wasLocked(pdfium) ? PDF_FILE_LOCKED : PDF_FILE_DAMAGED)
   const pages = readPageSizes(pdfium, file)

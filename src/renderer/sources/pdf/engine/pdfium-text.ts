@@ -1,5 +1,6 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { withScratch } from './character-calls.ts'
 import { type FlowedText, flowPrintedText, flowRuns } from './flowed-text.ts'
 import { withLinePlaces } from './line-places.ts'
 import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
@@ -17,7 +18,7 @@ const SAMPLED_PAIRS = 24
 /** Offsets into it are indexes of the geometry. */
 export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
   return withTextPage(pdfium, page, (text, count) => {
-    const printed = readPrintedText(pdfium, text, count)
+    const printed = readPrintedText(pdfium, page, text, count)
     return isWrittenDown(pdfium, page, text, printed)
       ? arrangeColumns(printed.printed, readRuns(pdfium, page, text, printed)).text
       : flowLines(pdfium, text, printed).text
@@ -26,7 +27,7 @@ export function readPageText(pdfium: WrappedPdfiumModule, page: number): string 
 
 export function readPageGeometry(pdfium: WrappedPdfiumModule, page: number): PdfPageTextGeometry {
   return withTextPage(pdfium, page, (text, count) => {
-    const printed = readPrintedText(pdfium, text, count)
+    const printed = readPrintedText(pdfium, page, text, count)
     const runs = readRuns(pdfium, page, text, printed)
     return {
       runs: isWrittenDown(pdfium, page, text, printed)
@@ -75,18 +76,16 @@ function readRuns(
   text: number,
   { printed, indexAt, writingAt }: PrintedText,
 ): PdfTextRun[] {
-  return withMemory(pdfium, 32, (scratch) => {
-    const transform = readPageTransform(pdfium, page, scratch)
-    const floats = (length: number) => new Float32Array(memory(pdfium).buffer, scratch, length)
-    const doubles = (length: number) => new Float64Array(memory(pdfium).buffer, scratch, length)
+  return withScratch(pdfium, ({ address, floats, doubles }) => {
+    const transform = readPageTransform(pdfium, page, address)
     const runs: DrawnRun[] = []
     let runObject = 0
 
     function startRun(charStart: number, index: number): DrawnRun {
       const code = pdfium.FPDFText_GetUnicode(text, index)
       const size = pdfium.FPDFText_GetFontSize(text, index)
-      pdfium.FPDFText_GetMatrix(text, index, scratch)
-      const [a = 1, b = 0, c = 0, d = 1] = floats(4)
+      pdfium.FPDFText_GetMatrix(text, index, address)
+      const [a = 1, b = 0, c = 0, d = 1] = floats()
       return {
         charStart,
         baseline: transform.direction(a, b),
@@ -98,13 +97,13 @@ function readRuns(
     }
 
     function readGlyph(index: number, { em }: DrawnRun): PdfGlyph | null {
-      if (!pdfium.FPDFText_GetLooseCharBox(text, index, scratch)) return null
-      const loose = glyphOf(transform, floats(4))
+      if (!pdfium.FPDFText_GetLooseCharBox(text, index, address)) return null
+      const loose = glyphOf(transform, floats())
       if (!loose || !isOversized(loose, em)) return loose
-      pdfium.FPDFText_GetCharBox(text, index, scratch, scratch + 16, scratch + 24, scratch + 8)
-      const ink = glyphOf(transform, doubles(4))
-      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
-      const [x = 0, y = 0] = doubles(2)
+      pdfium.FPDFText_GetCharBox(text, index, address, address + 16, address + 24, address + 8)
+      const ink = glyphOf(transform, doubles())
+      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      const [x = 0, y = 0] = doubles()
       return trimmedToLine(loose, ink, transform.point(x, y), em)
     }
 

@@ -11,8 +11,8 @@ export interface PrintedPiece {
   text: string
   /** Null when nothing of it is drawn. */
   place: LinePlace | null
-  /** How far its first word reaches, or the first character of a script without blanks. */
-  firstWord: number
+  /** Measures its first word, or the first character of a script without blanks. */
+  firstWord: () => number
 }
 
 /** Of the pieces that stand beside each other, such as a word and the small number of its note. */
@@ -24,6 +24,9 @@ export interface PrintedRow extends LinePlace, Pick<PrintedPiece, 'text' | 'firs
 /** Scripts that are set without blanks, and their punctuation: a line may end anywhere. */
 export const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
+
+/** Where two characters of such a script meet, a line has ended between two words that no blank parts. */
+export const UNSPACED_WORDS = /^[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]{2}$/u
 
 const WIDE = new RegExp(UNSPACED, 'gu')
 const BULLET = /^[•▪◦●■□◆·*]/
@@ -86,11 +89,10 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   function columnAt(index: number, from: number, to: number): PrintedRow[] {
     const near = rows.slice(Math.max(0, index - REACH), index + REACH)
     const { level, fontSize } = rows[index] ?? { level: 0, fontSize: 1 }
-    const edge = Math.min(
-      ...near
-        .filter((other) => other.from >= to && Math.abs(other.level - level) < BESIDE * other.fontSize)
-        .map((other) => other.from),
-    )
+    let edge = Infinity
+    for (const other of near)
+      if (other.from >= to && other.from < edge && Math.abs(other.level - level) < BESIDE * other.fontSize)
+        edge = other.from
     return near.filter(
       (other) =>
         other.from < to && from < other.to && other.to <= edge && !differInSize(other.fontSize, fontSize),
@@ -113,22 +115,28 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
     const isBelow = stepTo(row, next) !== null
     const left = isBelow ? Math.min(row.from, next.from) : row.from
     const column = columnAt(index, left, isBelow ? Math.max(row.to, next.to) : row.to)
+    const widest = endOf(column)
+    const slack = (UNSPACED.test(next.text.charAt(0)) ? SLACK.characters : SLACK.words) * row.fontSize
+    if (widest - row.to <= slack) return false
+    const needed = next.firstWord() + slack
+    if (widest - row.to <= needed) return false
+
     const alike = column.filter(({ from }) => Math.abs(from - left) < INDENT * row.fontSize)
-    const end = Math.max(...alike.map(({ to }) => to))
+    const end = endOf(alike)
     const full = alike.filter(({ to }) => end - to < FULL * (end - left))
     // A quotation may end further left than the text around it; a few lines of code just happen to be short.
     const isSetSo = full.length > 2 && full.length > alike.length / 2
-    const right = isSetSo ? end : Math.max(...column.map(({ to }) => to))
-
-    const slack = UNSPACED.test(next.text.charAt(0)) ? SLACK.characters : SLACK.words
+    const right = isSetSo ? end : widest
     const breaksOff = /^\p{Ll}/u.test(next.text) && !SENTENCE_END.test(row.text)
-    const needed = next.firstWord + slack * row.fontSize
     return right - row.to > Math.max(needed, breaksOff ? RAGGED * (right - left) : 0)
   }
 
   function indentAt(index: number): number {
     const { from, to, fontSize } = rows[index] ?? { from: 0, to: 0, fontSize: 1 }
-    return (from - Math.min(...columnAt(index, from, to).map((other) => other.from))) / fontSize
+    return (
+      (from - columnAt(index, from, to).reduce((left, other) => Math.min(left, other.from), Infinity)) /
+      fontSize
+    )
   }
 
   const starts = new Set(rows.slice(0, 1))
@@ -145,7 +153,10 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
 
   // After a line that is full by chance, a paragraph shows by standing where others begin.
   const first = median(sure.map(indentAt))
-  const isTold = sure.length > 0 && Math.abs(first - median(inMidSentence.map(indentAt))) > INDENT
+  const isTold =
+    sure.length > 0 &&
+    afterSentence.length > 0 &&
+    Math.abs(first - median(inMidSentence.map(indentAt))) > INDENT
   const standsAsFirst = (index: number) =>
     isTold
       ? Math.abs(indentAt(index) - first) < INDENT / 2
@@ -157,6 +168,8 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   }
   return starts
 }
+
+const endOf = (rows: readonly PrintedRow[]) => rows.reduce((end, { to }) => Math.max(end, to), -Infinity)
 
 const differInSize = (one: number, other: number) => Math.max(one, other) > SIZE_JUMP * Math.min(one, other)
 

@@ -1,7 +1,9 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
+import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
+import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
 
 /** A page's text, line by line as it is printed. */
 export interface PrintedText {
@@ -18,7 +20,12 @@ const REPLACEMENT = 0xfffd
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
 /** Exactly one code unit for each character. */
-export function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count: number): PrintedText {
+export function readPrintedText(
+  pdfium: WrappedPdfiumModule,
+  page: number,
+  text: number,
+  count: number,
+): PrintedText {
   const units = withMemory(pdfium, 4 * count + 2, (address) => {
     const written = pdfium.FPDFText_GetText(text, 0, count, address) - 1
     if (written === count) return new Uint16Array(memory(pdfium).buffer, address, count).slice()
@@ -26,14 +33,26 @@ export function readPrintedText(pdfium: WrappedPdfiumModule, text: number, count
     return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
   })
   const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
-  if (!runsLeftwards(printed))
-    return { printed, indexAt: (at) => at, writingAt: (at) => writingOf(printed.charAt(at)) }
+  if (!runsLeftwards(printed)) {
+    const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
+    if (!spans || spans.size === 0) return rightwards(printed, (at) => at)
+    const spanAt = (index: number) => spans.get(pdfium.FPDFText_GetTextObject(text, index))
+    const stray = strayCharacters(drawnCharacters(pdfium, text, printed), spanAt, printed)
+    const kept = Array.from({ length: printed.length }, (_, index) => index).filter(
+      (index) => !stray.has(index),
+    )
+    return rightwards(kept.map((index) => printed.charAt(index)).join(''), (at) => kept[at] ?? -1)
+  }
   const read = readLeftwards(drawnCharacters(pdfium, text, printed))
   return {
     printed: read.map((one) => one.text).join(''),
     indexAt: (at) => read[at]?.index ?? -1,
     writingAt: (at) => (read[at]?.isRightwards ? 'right' : 'left'),
   }
+}
+
+function rightwards(printed: string, indexAt: PrintedText['indexAt']): PrintedText {
+  return { printed, indexAt, writingAt: (at) => writingOf(printed.charAt(at)) }
 }
 
 function runsLeftwards(printed: string): boolean {
@@ -48,15 +67,15 @@ function writingOf(character: string) {
 }
 
 function drawnCharacters(pdfium: WrappedPdfiumModule, text: number, printed: string): DrawnCharacter[] {
-  return withMemory(pdfium, 32, (scratch) =>
+  return withScratch(pdfium, ({ address, floats, doubles }) =>
     printed.split('').flatMap((character, index) => {
       if (pdfium.FPDFText_IsGenerated(text, index) === 1) return []
-      pdfium.FPDFText_GetCharOrigin(text, index, scratch, scratch + 8)
-      const [x = 0, y = 0] = new Float64Array(memory(pdfium).buffer, scratch, 2)
-      pdfium.FPDFText_GetLooseCharBox(text, index, scratch)
-      const [left = 0, , right = 0] = new Float32Array(memory(pdfium).buffer, scratch, 4)
-      pdfium.FPDFText_GetMatrix(text, index, scratch)
-      const [, , c = 0, d = 1] = new Float32Array(memory(pdfium).buffer, scratch, 4)
+      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      const [x = 0, y = 0] = doubles()
+      pdfium.FPDFText_GetLooseCharBox(text, index, address)
+      const [left = 0, , right = 0] = floats()
+      pdfium.FPDFText_GetMatrix(text, index, address)
+      const [, , c = 0, d = 1] = floats()
       // Some blanks that are guessed pass for drawn ones.
       if (character === ' ' && right - left < 0.01) return []
       const fontSize = pdfium.FPDFText_GetFontSize(text, index) * Math.hypot(c, d)

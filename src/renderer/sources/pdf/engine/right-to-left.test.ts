@@ -32,6 +32,11 @@ it.each([
     'אבג React 19 (דה) 50%',
   ],
   ['brackets that are named by their meaning', [`)${printed('דה')}( ${printed('אבג')}`], 'אבג (דה)'],
+  [
+    'brackets of which only one is turned',
+    [`,)${printed('דה')}) ${printed('אבג')}`, `(${printed('דה')}) ${printed('אבג')}`],
+    'אבג (דה),\nאבג (דה)',
+  ],
   ['numbers that follow each other', [`1,204 3.5 ${printed('אבג')}`], 'אבג 3.5 1,204'],
   ['letters that are drawn as one', [`{ال} ${printed('قال')}`], 'قال لا'],
   ['lines', [printed('אבג'), `.${printed('דה')}`], 'אבג\nדה.'],

@@ -22,6 +22,8 @@ const WITHIN_NUMBER = /^[.,:/\u066b\u066c]$/
 const BESIDE_NUMBER = /^[%+#$£€°-]$/
 const FORMAT = /\p{Cf}/u
 const BRACKETS = '()[]{}«»‹›'
+const AFTER_BLANK = /\s/
+const BEFORE_BLANK = /[\s.,:;!?،؛؟]/
 
 // In font sizes. The marks of Arabic letters lift them off their line.
 const SAME_LINE = 0.6
@@ -48,6 +50,7 @@ export function readLeftwards(characters: readonly DrawnCharacter[]): DrawnChara
     ...readLine(clustersOf(line, hasBlanks), apart),
   ])
   turnBrackets(apart)
+  turnByNeighbours(read, new Set(apart.flat()))
   return read
 }
 
@@ -146,6 +149,17 @@ function startOfRightwards(
   while (WITHIN_NUMBER.test(textAt(start - 1)) && isFigure(start - 2))
     for (start -= 2; isFigure(start - 1);) start--
   return isHebrew && BESIDE_NUMBER.test(textAt(start - 1)) ? start - 1 : start
+}
+
+/** PDFium turns only some of the brackets around a word of another script. */
+function turnByNeighbours(read: readonly DrawnCharacter[], apart: ReadonlySet<DrawnCharacter>): void {
+  for (const [at, bracket] of read.entries()) {
+    const kind = apart.has(bracket) ? BRACKETS.indexOf(bracket.text) : -1
+    if (kind < 0) continue
+    const opens = AFTER_BLANK.test(read[at - 1]?.text ?? ' ')
+    const closes = BEFORE_BLANK.test(read[at + 1]?.text ?? ' ')
+    if (opens !== closes) bracket.text = BRACKETS.charAt(opens ? kind & ~1 : kind | 1)
+  }
 }
 
 /** Some files name a bracket by its shape and some by its meaning: it opens before it closes. */

@@ -1,5 +1,6 @@
 import type { AnnotationRailLayout } from '#renderer/reader/rail/rail-layout.ts'
 import type { Size } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type { PageColumn } from '#renderer/sources/pdf/viewer/page-column.ts'
 import { clampNumber } from '#shared/clamp.ts'
 
 /** What a rail needs beside the pages. */
@@ -8,6 +9,10 @@ const PDF_ANNOTATION_RAIL_GAP = 20
 const PDF_ANNOTATION_RAIL_MIN_WIDTH = 220
 const PDF_ANNOTATION_RAIL_MAX_WIDTH = 420
 const FREE_SIDE_SPACE = 80
+
+export function fitsBesideRail({ viewport, width }: Pick<PageColumn, 'viewport' | 'width'>): boolean {
+  return viewport.width - Math.round(width) >= RAIL_ROOM
+}
 
 /** Pages stand at the left edge in the mode "right" and in the middle otherwise. */
 export function pdfiumAnnotationRailLayout(viewport: Size, layoutPageWidth: number): AnnotationRailLayout {

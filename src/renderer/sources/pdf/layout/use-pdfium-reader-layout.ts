@@ -5,7 +5,7 @@ import { pageLocator, type PagePlacement } from '#renderer/sources/pdf/viewer/pa
 import type { ScrollTarget } from '#renderer/sources/pdf/viewer/scroll-position.ts'
 import { usePdfScroll } from '#renderer/sources/pdf/viewer/use-pdf-scroll.ts'
 import { useViewportSize } from '#renderer/sources/pdf/viewer/use-viewport-size.ts'
-import { pdfiumAnnotationRailLayout } from './rail-layout.ts'
+import { fitsBesideRail, pdfiumAnnotationRailLayout } from './rail-layout.ts'
 import { computeAutoPdfZoom } from './zoom.ts'
 
 export type PdfReaderLayout = ReturnType<typeof usePdfiumReaderLayout>
@@ -27,7 +27,9 @@ export function usePdfiumReaderLayout(
 
   const scale = column?.scale ?? 1
   const topPage = position && slotsInView(position.column, position.top)[0]
-  const layoutPageWidth = useNarrowestAtScale(topPage?.width ?? Infinity, scale)
+  const narrowest = useNarrowestAtScale(topPage?.width ?? Infinity, scale)
+  // Or notes would cover the wider pages, though there is room for both.
+  const layoutPageWidth = column && fitsBesideRail(column) ? column.width : narrowest
   const railLayout = useMemo(
     () => size && pdfiumAnnotationRailLayout(size, layoutPageWidth),
     [layoutPageWidth, size],

@@ -1,21 +1,23 @@
 import { signPattern } from '#renderer/reader/search/text-search.ts'
-import { UNSPACED } from '#renderer/sources/pdf/engine/printed-rows.ts'
+import { UNSPACED, UNSPACED_WORDS } from '#renderer/sources/pdf/engine/printed-rows.ts'
 
 const LETTER = /\p{L}/u
+/** Shorter words would be found in the ends and beginnings of others. */
+const LONG_HANGUL = /^\p{sc=Hangul}{3,}$/u
 
 /**
  * Finds a query in the text of printed pages. Whether a line's end ended a paragraph, and whether its hyphen belongs
  * to the word, was guessed: a wrong guess hides no match.
  */
 export function printedTextPattern(query: string): RegExp {
-  return new RegExp(
-    query
-      .trim()
-      .split(/\s+/)
-      .map(wordPattern)
-      .join(String.raw`\s+`),
-    'giu',
-  )
+  const words = query.trim().split(/\s+/)
+  const pattern = words.map((word, index) => {
+    const meeting = (words[index - 1] ?? '').slice(-1) + word.charAt(0)
+    // A blank at a line's end is not printed, and such words then stand together.
+    const blank = UNSPACED_WORDS.test(meeting) ? String.raw`\s*` : String.raw`\s+`
+    return (index > 0 ? blank : '') + wordPattern(word)
+  })
+  return new RegExp(pattern.join(''), 'giu')
 }
 
 /** Older quotes hold the print's line ends and dividing hyphens. */
@@ -26,6 +28,8 @@ export function pageHoldsQuote(pageText: string, quote: string): boolean {
 
 function wordPattern(word: string): string {
   const signs = Array.from(word)
+  // Where a line ended amid a word, its halves may have been taken for two.
+  if (LONG_HANGUL.test(word)) return signs.join(' ?')
   return signs
     .map((sign, index) => {
       const [before = '', after = ''] = [signs[index - 1], signs[index + 1]]
