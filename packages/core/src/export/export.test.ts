@@ -27,14 +27,14 @@ it('exports highlights in reading order with published distillations and threads
       distillation: { status: 'published', content: 'The **gist** [of it](#passage:0-5), `[a](#b)`' },
       comments: [
         comment('newer', { createdAt: '2026-04-01' }),
-        comment('root', { content: 'first\n\nsecond' }),
+        comment('root', { content: 'Vec<T>\n\n```\nopen' }),
         comment('deep', { replyTo: 'reply', createdAt: '2026-05-02' }),
         comment('reply', { replyTo: 'root', createdAt: '2026-05-01', author: agentRef }),
       ],
     }),
   ]
   const labels = { author: 'Author', source: undefined }
-  const code = '`[a](#b)`'
+  const [code, fence] = ['`[a](#b)`', '```']
   expect(
     formatArticleNotesMarkdown({
       article: { ...article, annotations },
@@ -57,9 +57,11 @@ The **gist** of it, ${code}
 
 - **Ada**:
 
-  first
+  Vec&#60;T>
 
-  second
+  ${fence}
+  open
+  ${fence}
   - **林知** (AI):
 
     reply
@@ -131,12 +133,12 @@ it('exports WeRead notes by chapter and passage, and loses no highlight that lac
     thoughts: [
       { ...note, reviewId: 'r1', content: 'on the book' },
       { ...note, reviewId: 'r2', chapterUid: 9, chapterName: 'Extra', abstract: 'seen', content: 'hm' },
-      { ...note, reviewId: 'r3', chapterUid: 2, range: '20-30', content: 'two\nlines' },
+      { ...note, reviewId: 'r3', chapterUid: 2, range: '20-30', content: 'two\n<title>' },
     ],
   }
   expect(formatWeReadBookMarkdown({ detail }).split('\n\n')).toEqual(
     [
-      ['# B', '## Opening', '> earlier', '- two\n  lines', '> later'],
+      ['# B', '## Opening', '> earlier', '- two\n  &#60;title>', '> later'],
       ['## 第 1 章', '> loose one', '> loose two'],
       ['## Extra', '> seen', '- hm'],
       ['## 其他想法', '- on the book\n'],

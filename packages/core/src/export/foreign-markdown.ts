@@ -2,7 +2,7 @@ import { withoutAssistantReferences } from '#core/reader/assistant-reference.ts'
 import { oneLine } from '#shared/one-line.ts'
 
 // Strangers write titles, and can talk a model into an answer. Where the exported file is read, a picture would report
-// it to them, and HTML do as it likes.
+// it to them, and HTML do as it likes. A reader's own "<title>" is text here too, and would hide what follows it there.
 
 /** What would begin a picture, HTML or code, and whatever has been escaped. */
 const LIVE = /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])|!(?=\[)/gi
@@ -20,7 +20,7 @@ export function foreignLine(text = ''): string {
   return escapedBesideCode(oneLine(text))
 }
 
-/** An answer without pictures and HTML, and without links that lead somewhere only in the application. */
+/** A message without pictures and HTML, and without links that lead somewhere only in the application. */
 export function foreignMarkdown(markdown: string): string {
   const lines: string[] = []
   let code: { language: string; indent: RegExp; lines: string[] } | undefined

@@ -1,5 +1,5 @@
 import type { WeReadBookDetail } from '#shared/sources/weread.ts'
-import { foreignLine } from './foreign-markdown.ts'
+import { foreignLine, foreignMarkdown } from './foreign-markdown.ts'
 import {
   formatBlockquote,
   formatDocument,
@@ -51,7 +51,9 @@ function formatWeReadNoteGroup({ highlight, thoughts }: WeReadNoteGroup): string
   const items = thoughts
     .filter((thought) => thought.content.trim())
     .flatMap((thought) =>
-      linesOf(thought.content).map((line, i) => (i === 0 ? `- ${line}` : line && `  ${line}`)),
+      linesOf(foreignMarkdown(thought.content)).map((line, i) =>
+        i === 0 ? `- ${line}` : line && `  ${line}`,
+      ),
     )
   return joinParts([formatBlockquote(highlight?.markText || thoughts[0]?.abstract || ''), items.join('\n')])
 }

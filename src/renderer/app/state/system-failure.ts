@@ -7,6 +7,7 @@ const causes: [RegExp, TextKey][] = [
   [/EACCES|EPERM|EROFS|readonly database|unable to open database file/, 'common.folderClosed'],
   [/CHOSEN_NAME_IS_NO_FILE|EISDIR/, 'common.nameTaken'],
   [/ENOENT|directory could not be found/, 'common.fileMissing'],
+  [/\b(EIO|ENODEV|ENOTCONN|ESTALE)\b|disk I\/O error/, 'common.driveLost'],
   [/requested file could not be read/, 'common.fileUnreadable'],
   [/main process did not answer/, 'common.connectionLost'],
   [/platform storage|Platform failure|Secret Service/, 'common.keychainMissing'],

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest'
+import { t } from '#renderer/app/texts/i18n.ts'
+import { systemFailureText } from './system-failure.ts'
+
+it.each([
+  ['disk I/O error', 'common.driveLost'],
+  ["EIO: i/o error, copyfile '/media/stick/a.pdf'", 'common.driveLost'],
+  ["ENOTCONN: socket is not connected, mkdir '/mnt/share/backup'", 'common.driveLost'],
+  ['database or disk is full', 'common.diskFull'],
+] as const)('says what to do about "%s"', (message, text) => {
+  expect(systemFailureText(new Error('Backup failed', { cause: new Error(message) }))).toBe(t(text))
+})
