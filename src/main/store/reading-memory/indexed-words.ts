@@ -1,5 +1,6 @@
 import type { QueryWord } from '#core/reading-memory/query-words.ts'
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { fullWidth } from '#main/db/search-text.ts'
 
 interface WordIndex {
   fts: string
@@ -70,8 +71,4 @@ function beginnings(text: string): [from: string, to: string][] {
     [text, `${text}a`],
     [`${text}{`, `${text}\u{10ffff}`],
   ]
-}
-
-function fullWidth(text: string): string {
-  return text.replaceAll(/[!-~]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
 }
