@@ -12,7 +12,7 @@ function searchText(query: string): string {
 export function ftsMatchExpression(query: string): string | undefined {
   const text = searchText(query)
   if (!/^.{3}/su.test(text)) return undefined
-  const forms = [text, text.normalize('NFD'), halfWidth(text), fullWidth(text)]
+  const forms = [text, text.normalize('NFD'), halfWidth(text), fullWidth(text), ...russianSpellings(text)]
   const phrases = new Set(forms.flatMap((form) => [form, oneLine(form)]))
   return Array.from(phrases, (phrase) => `"${phrase.replaceAll('"', '""')}"`).join(' OR ')
 }
@@ -36,11 +36,18 @@ export function substringTest(query: string): SubstringTest | undefined {
       },
     }
   const pattern = text.replaceAll(/[*?[\d０-９]|\p{LC}/gu, (sign) => {
-    const cases = [sign, sign.toLowerCase(), sign.toUpperCase()]
+    const cases = /[её]/i.test(sign) ? ['е', 'ё', 'Е', 'Ё'] : [sign, sign.toLowerCase(), sign.toUpperCase()]
     const forms = new Set(cases.flatMap((form) => [form, halfWidth(form), fullWidth(form)]))
     return `[${[...forms].filter(({ length }) => length === sign.length).join('')}]`
   })
   return { holds: (column) => `${column} glob @search`, parameters: { search: `*${pattern}*` } }
+}
+
+/** Most people write "ё" as "е", and few words have two of them. */
+export function russianSpellings(text: string): string[] {
+  const plain = text.replaceAll(/ё/gi, 'е')
+  const places = Array.from(plain.matchAll(/е/gi), ({ index }) => index).slice(0, 16)
+  return [plain, ...places.map((at) => `${plain.slice(0, at)}ё${plain.slice(at + 1)}`)]
 }
 
 const widthOffset = 0xfee0

@@ -277,11 +277,14 @@ test('names from a Mac are found as people type them, those stored long ago too'
   for (const query of ['ガラス', 'ガラ', name]) expect(listed({ query }).toSorted()).toEqual(['new', 'old'])
 })
 
-test.for(['É', 'éC', 'мО', 'école', 'İz'])('%s is found in whatever case it was typed', (query) => {
-  add.article('hit', { title: 'École в Москве, İzmir' })
-  add.article('other', { title: 'Ecole' })
-  expect(listed({ query })).toEqual(['hit'])
-})
+test.for(['É', 'éC', 'мО', 'école', 'İz', 'чЕ', 'черный', 'Ёлке'])(
+  '%s is found however it was typed',
+  (query) => {
+    add.article('hit', { title: 'École в Москве, İzmir, чёрный кот на елке' })
+    add.article('other', { title: 'Ecole' })
+    expect(listed({ query })).toEqual(['hit'])
+  },
+)
 
 test('each kind of position counts for the status', () => {
   const pdf = (id: string, readingProgress: object) =>

@@ -38,7 +38,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     '补偿不多',
     '순수한 사랑에 대한 이야기 같다',
     '꿈이 사람을 바꾼다',
-    'Переутомление как начало безумия',
+    'Переутомление монаха, чёрного, как начало безумия',
     'الغربة تعلمنا ما نجهله عن أنفسنا',
   ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
@@ -68,6 +68,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['Что я писал о переутомлении?', 15],
     ['AI가 뭐지?', 7],
     ['БЕЗУМИЕ', 15],
+    ['черный', 15],
     ['ماذا كتبت عن غربة؟', 16],
     ['Что я писал о любви?'],
     ['What is a lighthouse?'],
