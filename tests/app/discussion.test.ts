@@ -112,6 +112,9 @@ test('a failed answer keeps the reply, and can be asked for again', async () => 
   server.queue(refusal, 'Now I can.')
   await reply('@GideonFrost and you?')
   await page.getByRole('alert').getByText('@GideonFrost API key is invalid').waitFor()
+  await page.close()
+  page = await openDiscussion(app, ids)
+  await page.getByRole('alert').getByText('@GideonFrost API key is invalid').waitFor()
   await button('Retry').click()
   await bubble('Now I can.').waitFor()
   await expect

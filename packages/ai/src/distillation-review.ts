@@ -190,6 +190,7 @@ function reviewItemRules(order: string): string {
     '需要核对原文时，先用阅读工具读划线所在的段落。',
     '引用原文写成 Markdown 链接，链接文字是简短的摘句或章节名，目标是段落，如 [摘句](#b12)；引用讨论时目标是评论，如 [那条想法](#comment_x)，评论 ID 用 read_thread 查，不要自己编。这些 ID 只供工具使用，给用户看的文字里不要出现单独的 ID 或 ID 区间。',
     'targetText、insertAfterText 和 draftTargetText 必须从当前草稿里逐字照抄，其中的引文也保持原样。改写一句话时，它原有的链接照抄进 replacementText。',
+    'proposal 的 content 和 replacementText 会成为草稿的一部分，所以不按回复语言写，而是沿用草稿的语言；草稿为空时，沿用用户写想法的语言。',
     '工具报错时，按错误提示改好这一条再提交。最后一条提交之后只回复“已提交”，不要复述审阅内容。',
   ])
 }

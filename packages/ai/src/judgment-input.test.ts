@@ -82,6 +82,16 @@ test.each(['plain', '慢读', '😀', '"\n\u0001'])(
   },
 )
 
+test.for([0, 200, 399])('of a long note, the part is sent that it was found for (%i)', (at) => {
+  const lines = Array<string>(400)
+    .fill('Nothing much happened that day.')
+    .with(at, 'The lighthouse was sold.')
+  const question = 'What became of the lighthouse?'
+  const packed = pack({ kind: 'library-answer', question }, thought('1', lines.join('\n')), thought('2', 'B'))
+  expect(packed.evidence[0].text).toContain('The lighthouse was sold.')
+  expect(packed.bytes).toBeGreaterThan(3000)
+})
+
 test('the paragraph has a limit of its own, and evidence gives way from the end', () => {
   const [first, second] = [thought('1', 'First'), thought('2', 'Second')]
   expect(pack({ ...relations, paragraph: 'x'.repeat(5000) }, first).input.paragraph).toHaveLength(1198)

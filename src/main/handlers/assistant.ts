@@ -15,7 +15,10 @@ export function assistantHandlers(
     'assistant:has-article-text': (_request, articleId) => assistants.texts.has(articleId),
     'assistant:deliver': (_request, request) => assistants.deliver(request),
     'assistant:cancel': (_request, request) => assistants.cancel(request),
-    'assistant:runs': (_request, articleId) => assistants.activeRuns(articleId),
+    'assistant:runs': (_request, articleId) => [
+      ...assistants.failedRuns(articleId),
+      ...assistants.activeRuns(articleId),
+    ],
     'assistant:reveal-passage': async ({ sender }, passage) => {
       await showMainWindow()
       sendRevealPassage(sender, passage)

@@ -1,3 +1,5 @@
+import { wordStem } from '#core/reading-memory/word-stems.ts'
+
 /** A text prepared for keyword search. */
 export interface LexicalDocument {
   normalizedText: string
@@ -24,6 +26,8 @@ export const UNSPACED = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p
 /** A word or an unspaced run, of two characters at least. */
 const RUN = new RegExp(`[[\\p{L}\\p{M}\\p{N}]--[${UNSPACED}]]{2,}|[${UNSPACED}]{2,}`, 'gv')
 const STARTS_UNSPACED = new RegExp(`^[${UNSPACED}]`, 'v')
+/** Has a dozen forms, of which a query holds one. Of a shorter word too little would be left. */
+const INFLECTED = /^[\p{sc=Cyrillic}\p{sc=Arabic}]{5}/u
 const ACCENTS = /[\u0300-\u036F]/g
 const SINGLE = /^[\p{L}\p{N}]$/u
 
@@ -39,7 +43,8 @@ export function tokenizeNormalizedLexicalText(text: string): string[] {
   const tokens: string[] = []
   for (const run of text.match(RUN) ?? []) {
     if (STARTS_UNSPACED.test(run)) for (const token of cjkTokens(run)) tokens.push(token)
-    else if (!STOP_TERMS.has(run)) tokens.push(withoutAccents(run))
+    else if (!STOP_TERMS.has(run))
+      tokens.push(INFLECTED.test(run) ? wordStem(withoutAccents(run)) : withoutAccents(run))
   }
   return tokens
 }

@@ -7,7 +7,7 @@ export interface DraftRange {
 export type DraftMatch = DraftRange | 'target_not_found' | 'target_ambiguous'
 
 const SPACE = /\s/
-const QUOTE = /["'“”‘’「」『』]/
+const QUOTE = /["'“”„‘’«»「」『』]/
 const SPACE_OR_QUOTE = new RegExp(`${SPACE.source}|${QUOTE.source}`)
 
 /** Finds what a model quoted from the draft: as it stands, else without white space, else without quotes too. */

@@ -50,6 +50,7 @@ it.each<[string, Sketch[], string]>([
   ['aaa', [replace('aa', 'x')], 'xa'],
   ['one\ntwo three', [replace('onetwo', 'x')], 'x three'],
   ['他说“好的”了', [replace('"好的"', '行')], '他说行了'],
+  ['Он сказал «да»', [replace('"да"', 'нет')], 'Он сказал нет'],
   ['one two three', [remove('two')], 'one  three'],
   ['one', [remove('""')], 'target_not_found'],
   ['one', [remove(' ')], 'missing_delete_target'],

@@ -1,4 +1,4 @@
-/** The form in which texts are compared: case, full width and the ways to compose a letter do not count. */
+/** The form in which texts are compared: case, full width and the ways to compose a letter do not count, nor does ё. */
 export function foldText(text: string): string {
-  return text.replaceAll('\0', '').trim().normalize('NFKC').toLowerCase()
+  return text.replaceAll('\0', '').trim().normalize('NFKC').toLowerCase().replaceAll('ё', 'е')
 }

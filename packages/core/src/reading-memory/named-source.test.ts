@@ -25,6 +25,7 @@ test.for([
   ['科林斯怎么看午觉', sleep],
   ['水野千春の本の熊', forest],
   ['水野さんは何と書いた？', forest],
+  ['Что я думал о «Чёрном монахе»?', { title: 'О «Чёрном монахе» Чехова' }],
 ] as const)('%s names its source', ([question, source]) => {
   expect(sourceNamer(question)(source)).toBe(true)
 })

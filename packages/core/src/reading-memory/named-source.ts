@@ -6,7 +6,7 @@ interface Titled {
   byline?: string | null
 }
 
-const quotations = /["“「『《]([^"“”「」『』《》\n]{1,200})["”」』》]/gu
+const quotations = /["“„«「『《〈]([^"“”„«»「」『』《》〈〉\n]{1,200})["”“»」』》〉]/gu
 const subtitle = /(?:[:：|]|\s[-–—]\s).*$/su
 const words = /[\p{L}\p{M}\p{N}]+/gu
 /** Where the author comes from, and what they did for the book. */

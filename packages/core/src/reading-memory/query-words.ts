@@ -1,4 +1,5 @@
 import { foldText } from './fold-text.ts'
+import { wordStem } from './word-stems.ts'
 
 /** A word of a question, or two neighbouring characters of a script that writes no spaces. */
 export interface QueryWord {
@@ -33,15 +34,20 @@ const askingWords = new Set(
   もっと わたし 私 僕 自分 何 誰 思 考 書 言 方 何か 何だ 誰か 思う 思い 思っ 思え 考え 書い 書く 言う 言い 言っ 読む 読ん 感じ 感想 意見
   賛成 反対 メモ 理由 方法 覚え 決め 好き 嫌い 嫌だ 結局 対応 必要 いい よかった 良い どうして なんで どうなっ どうする どんな なんか
   わかる 分かる 分か 確かに 確か なるほど すごい そうそう そうだ ほんと 本当
-  関する 関し 対する 対し という いう たい ない なかっ だった でき できる`
+  関する 関し 対する 対し という いう たい ない なかっ だった でき できる
+  은 는 가 을 를 에 의 로 나 내 내가 제 제가 너 네 우리 그 이 것 거 무엇 무엇인가 무엇인가요 뭐 뭐라 뭐라고 뭘 뭔가 왜 어떻게 어떤 어디 누구 누가 언제 얼마나 무슨 대해 대해서 대한 관해 관해서 관한
+  있다 있는 있나 있나요 있어 있었나 없다 없는 하는 한 할 했다 했지 했나 했나요 했어 쓴 썼지 썼나 썼나요 썼어 썼더라 썼다 적은 적었지 적었나 말한 말했지 읽은 읽는 읽었지 생각 의견 메모 노트
+  기록 글 책 그리고 그러나 하지만 그래서 또는 및 정말 아주 매우 더 수 때 좀 다시 이런 그런
+  я ты он она оно мы вы они меня мне мной тебя тебе его её ее ему ей нас нам вас вам их им себя себе свой свою своей мой моя моё мое мои моего моей моих
+  что чем чём чего чему кто кого кому как какой какая какое какие каких где когда куда откуда почему зачем сколько ли же бы б не ни нет да и а но или если то так
+  также тоже в во на о об обо от до с со у к ко за из по под над при про для без через между перед после это этот эта эти этого этой этом тот та те того том такой такая
+  такое такие весь всё все вся всех был была было были быть есть будет ещё еще уже только очень даже там здесь вот можно нужно писал писала написал написала записал
+  записала думал думала думаю считал считала сказал сказала говорил говорила читал читала мнение мысли заметки заметках книга книге книги книгу статья статье статьи
+  أنا أنت هو هي نحن هم ما ماذا لماذا كيف متى أين من هل كم أي في على إلى عن مع بين بعد قبل حتى أن إن لا لم لن قد كان كانت هذا هذه ذلك تلك الذي التي و أو ثم لكن كل
+  كتبت قلت قرأت رأيي رأيت فكرت أظن أعتقد ملاحظة ملاحظاتي ملاحظات كتاب الكتاب مقال المقال`
     .split(/\s+/)
     .filter(Boolean),
 )
-
-// Longer ones first. A plural or a tense may leave a short word, the others only a long one.
-const derivations =
-  /(?<=.{4})(?:ational|ization|fulness|iveness|ingly|ation|ition|ness|ment|dom|ship|hood|able|ible|ance|ence|ally|ity|ion|ive|ant|ent|ful|ous|ism|ist|al|ly|er|or)$/
-const inflections = /(?<=.{3})(?:ing|ed)$/
 
 /** What a dictionary takes for part of a Chinese word: whose it is, and that it has happened. */
 const chineseParticles = /^[我你他她它](?=\p{Script=Han})|(?<=\p{Script=Han})[了着的]$/gu
@@ -56,6 +62,7 @@ const inflectedWords = /(?<!\p{Script=Han})\p{Script=Han}(?![はをにのでと�
 const kanaNouns =
   /(?<![\p{Script=Han}\p{Script=Hiragana}ー])[\p{Script=Hiragana}ー]{3,}(?=[をがはにのとも](?!\p{Script=Hiragana}))/gu
 
+const koreanWord = /^\p{Script=Hangul}+$/u
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 const alphabeticWords = /[[\p{L}\p{M}\p{N}]--[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー々]]+/gv
 // Shorter runs of kana are endings and particles.
@@ -80,6 +87,12 @@ function wordsOf(text: string, isLeftOut: (word: string) => boolean): QueryWord[
   const words = new Map<string, QueryWord>()
   const add = (text: string, stem?: string) => isLeftOut(text) || words.getOrInsert(text, { text, stem })
   for (const [word] of [...query.matchAll(inflectedWords), ...query.matchAll(kanaNouns)]) add(word)
+  function addWord(word: string) {
+    const stem = wordStem(word)
+    if (!koreanWord.test(stem)) add(word, stem)
+    // Korean nouns are often written together.
+    else if (!isLeftOut(word) && !isLeftOut(stem)) add(stem, stem.length > 1 ? undefined : stem)
+  }
   let last = ''
   for (const { segment, isWordLike } of segmenter.segment(query)) {
     const before = last
@@ -89,7 +102,7 @@ function wordsOf(text: string, isLeftOut: (word: string) => boolean): QueryWord[
     if (segment.length > 2 && segment.search(inflectedWords) >= 0) add(segment)
     for (const { 0: part, groups } of word.replace(/['’]s$/, '').matchAll(scriptRuns)) {
       const characters = Array.from(part)
-      if (groups?.['word']) add(part, stemOf(part))
+      if (groups?.['word']) addWord(part)
       else if (!groups?.['ideographs']) add(part)
       else {
         last = characters.at(-1) ?? ''
@@ -110,18 +123,9 @@ export function matchWords(text: string, words: readonly QueryWord[]): number[] 
   const folded = foldText(text)
   const written = new Set(folded.match(alphabeticWords))
   // "Evening" is no form of "even".
-  const stems = new Set([...written].filter((word) => !askingWords.has(word)).map(stemOf))
+  const stems = new Set([...written].filter((word) => !askingWords.has(word)).map(wordStem))
   return words.map(({ text: word, stem }) => {
     if (stem === undefined) return folded.includes(word) ? 1 : 0
     return written.has(word) ? 1 : stems.has(stem) ? 0.8 : 0
   })
-}
-
-function stemOf(word: string): string {
-  return word
-    .replace(/(?<=..)ie[sd]$/, 'y')
-    .replace(/(?<=...)(?<![sui])s$/, '')
-    .replace(derivations, '')
-    .replace(inflections, '')
-    .replace(/(?<=.{3})e$|(?<=.{4})[iy]$|(?<=..)([^aeious])(?=\1$)/, '')
 }

@@ -84,6 +84,7 @@ export function createAssistantFacade(host: AssistantHost, texts: ArticleTexts) 
   return {
     runtime,
     activeRuns: events.activeRuns,
+    failedRuns: events.failedRuns,
     review: (request: DistillationReviewRequest) => runDistillationReview({ ...ports, tool }, request),
     /** Opening a store takes up its runs. */
     resume: (articleId: string) => sessions.use(articleId, async () => {}),

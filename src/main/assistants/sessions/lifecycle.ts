@@ -79,6 +79,7 @@ export function createAssistantSessions(host: AssistantHost) {
     deliver: async (request: AssistantDeliveryRequest) => (await load()).runtime.deliver(request),
     cancel: async (request: AssistantCancelRequest) => facade?.runtime.cancel(request) ?? false,
     activeRuns: (articleId: string) => facade?.activeRuns(articleId) ?? [],
+    failedRuns: (articleId: string) => facade?.failedRuns(articleId) ?? [],
     runDistillationReview: async (request: DistillationReviewRequest) => (await load()).review(request),
 
     /** The caller holds a lease. */

@@ -104,6 +104,19 @@ test('the tools read by section, block and word, and find the notes by their aut
   expect(await results(cases.map(([call]) => call))).toEqual(cases.map(([, result]) => result))
 })
 
+test('notes are found by other forms of their words', async () => {
+  const comments = ['이별은 безумие', 'الغربة'].map((content, index) => makeComment(`c${index}`, { content }))
+  library.saveArticle(
+    getDatabase(),
+    makeArticle(articleId, { annotations: [note('a1', '渡船', 0, comments)] }),
+  )
+  const found = await results([
+    ['search_reading_memory', { query: '이별의 безумия' }],
+    ['search_reading_memory', { query: 'غربة' }],
+  ])
+  expect(found.map((text) => text.match(/评论 c\d/g))).toEqual([['评论 c0'], ['评论 c1']])
+})
+
 test('a run has twenty calls, and one that never stops calling is ended', async () => {
   library.saveArticle(getDatabase(), makeArticle(articleId))
   rig.server.fallback = { toolCalls: [{ name: 'article_outline' }] }

@@ -3,7 +3,7 @@ import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.t
 import { definedFields } from '#shared/defined-fields.ts'
 import type { Conversation } from './conversations.ts'
 import { joinRunText, messagesOfTurn, messageText, transcriptOf } from './run-transcript.ts'
-import { runKeyFor, type ChannelRun } from './session-documents.ts'
+import { placeKey, runKeyFor, type ChannelRun } from './session-documents.ts'
 
 export type RunEnd = Pick<AssistantRunEvent, 'commentId' | 'error' | 'errorDetail'> &
   Partial<Pick<AssistantRunEvent, 'text' | 'steps'>> & { settledDeliveryIds: string[] }
@@ -17,6 +17,10 @@ interface WorkingRun {
 }
 
 const PROGRESS_INTERVAL_MS = 150
+/** The reader has stopped it, or deleted what it answered. */
+const expectedEnds = new Set(['aborted', 'channel_deleted'])
+
+const placeOf = (event: AssistantRunEvent) => `${event.articleId}|${placeKey(event)}`
 
 /** A link whose target is still arriving shows its label alone. */
 const withoutOpenLink = (text: string) =>
@@ -25,6 +29,8 @@ const withoutOpenLink = (text: string) =>
 /** What the windows hear of the runs: their growing text and steps, and their end. */
 export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) {
   const working = new Map<string, WorkingRun>()
+  /** The last run at a place, if it failed: its window may have been closed. */
+  const failed = new Map<string, AssistantRunEvent>()
 
   const blankEvent = (articleId: string, { agentId, channel, forkId }: ChannelRun): AssistantRunEvent => ({
     runKey: runKeyFor(articleId, forkId),
@@ -67,6 +73,7 @@ export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) 
       const latest = blankEvent(articleId, channelRun)
       if (working.has(latest.runKey)) return
       working.set(latest.runKey, { latest })
+      failed.delete(placeOf(latest))
       publishRun(latest)
     },
 
@@ -98,7 +105,14 @@ export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) 
       const run = working.get(blank.runKey)
       if (!othersRemain) stop(blank.runKey)
       const { commentId: _named, ...shown } = run?.latest ?? blank
-      publishRun({ ...shown, status: end.error ? 'failed' : 'done', ...definedFields(end) })
+      const ended: AssistantRunEvent = {
+        ...shown,
+        status: end.error ? 'failed' : 'done',
+        ...definedFields(end),
+      }
+      if (end.error && !expectedEnds.has(end.error)) failed.set(placeOf(ended), ended)
+      else failed.delete(placeOf(ended))
+      publishRun(ended)
       if (!run || !othersRemain) return
       run.latest = blank
       publishRun(blank)
@@ -107,6 +121,9 @@ export function createRunEvents(publishRun: (event: AssistantRunEvent) => void) 
 
     activeRuns: (articleId: string): AssistantRunEvent[] =>
       Array.from(working.values(), ({ latest }) => latest).filter((event) => event.articleId === articleId),
+
+    failedRuns: (articleId: string): AssistantRunEvent[] =>
+      [...failed.values()].filter((event) => event.articleId === articleId),
 
     dispose(): void {
       for (const runKey of working.keys()) stop(runKey)

@@ -40,4 +40,5 @@ export const migrations: readonly Migration[] = [
   migration('0095_composed_names'),
   migration('0099_questions_to_companions'),
   migration('0101_requests_to_companions'),
+  migration('0103_questions_in_more_languages'),
 ]

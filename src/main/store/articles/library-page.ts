@@ -1,6 +1,7 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
 import { normalizePaging, pageClause } from '#main/db/paging.ts'
 import { substringTest } from '#main/db/search-text.ts'
+import { articleKind } from '#main/store/library/catalog-kinds.ts'
 import {
   articleSummaryColumns,
   rowToArticleSummary,
@@ -13,8 +14,6 @@ import {
 } from '#shared/sources/article-types.ts'
 import { readArticleSourceCounts, readArticleSummaryCountsForArticles } from './counts.ts'
 
-const searchColumns = ['title', 'byline', 'site_name', 'excerpt', 'web_addresses', 'metadata_text']
-
 /** One page of the items of a source type, newest first. */
 export function readArticleLibraryPage(
   db: ReadableDatabase,
@@ -25,11 +24,11 @@ export function readArticleLibraryPage(
   const query = request.query?.trim() ?? ''
 
   const test = substringTest(query)
-  const found = searchColumns.map((column) => `${column} ${test?.sql}`).join(' or ')
+  const found = articleKind.searchColumns.map((column) => test?.holds(column)).join(' or ')
   // Left to itself the planner takes `articles_recent` and sorts the whole source type.
   const matching = `articles indexed by articles_source
     where source_type = @source ${test ? `and (${found})` : ''}`
-  const filter = { source, search: test?.search }
+  const filter = { source, ...test?.parameters }
   const rows = db.all<ArticleSummaryRow>(
     `select ${articleSummaryColumns.join()} from ${matching}
      order by created_at desc, updated_at desc, title ${pageClause}`,

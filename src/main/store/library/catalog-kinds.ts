@@ -14,6 +14,7 @@ export interface CatalogKind {
   completedAt: string
   annotationCount: string
   annotated: string
+  /** All that the full-text index holds, but for the formats of texts. */
   searchColumns: string[]
   /** The row id in `library_catalog_fts` is `fts_key * 4` plus this. */
   ftsOffset: number
@@ -64,7 +65,11 @@ export const articleKind: CatalogKind = {
   completedAt: `iif(articles.source_type = 'pdf', 1.0, ${COMPLETED_PROGRESS_THRESHOLD})`,
   annotationCount: '(select count(*) from annotations where annotations.article_id = articles.id)',
   annotated: 'exists (select 1 from annotations where annotations.article_id = articles.id)',
-  searchColumns: ['title', 'byline', 'site_name', 'excerpt', 'web_addresses', 'metadata_text'],
+  searchColumns: [
+    ...['title', 'byline', 'site_name', 'excerpt', 'web_addresses'].map((column) => `articles.${column}`),
+    // Of a text it is the name of its format.
+    `iif(articles.source_type = 'text', '', articles.metadata_text)`,
+  ],
   ftsOffset: 0,
 }
 
@@ -79,7 +84,7 @@ export const weReadKind: CatalogKind = {
   completedAt: COMPLETED_PROGRESS_THRESHOLD,
   annotationCount: 'coalesce(weread_books.note_count, 0)',
   annotated: 'weread_books.note_count > 0',
-  searchColumns: ['title', 'author', 'intro'],
+  searchColumns: ['weread_books.title', 'weread_books.author', 'weread_books.intro'],
   ftsOffset: 1,
 }
 
@@ -94,7 +99,7 @@ export const collectionKind: CatalogKind = {
   completedAt: COMPLETED_PROGRESS_THRESHOLD,
   annotationCount: '0',
   annotated: '0',
-  searchColumns: ['name', '"desc"'],
+  searchColumns: ['collections.name', 'collections."desc"'],
   ftsOffset: 2,
 }
 

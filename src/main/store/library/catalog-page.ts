@@ -62,7 +62,7 @@ export function readCatalogPage(
     db.all<CandidateRow & { totalCount: number }>(statement, {
       ...requestParameters(query),
       offset,
-      search: search?.value ?? null,
+      ...search?.parameters,
       unfilteredCount,
     })
 

@@ -1,9 +1,10 @@
 import { ftsMatchExpression, substringTest, type SubstringTest } from '#main/db/search-text.ts'
+import { textFormats } from '#shared/sources/article-types.ts'
 import { itemKinds, type CatalogKind } from './catalog-kinds.ts'
 
-/** A search as SQL. It reads the parameter `@search`. */
+/** A search as SQL, with the parameters that it reads. */
 export interface CatalogSearch {
-  value: string
+  parameters: Record<string, string>
   /** The common table that the other parts refer to. */
   commonTable?: string
   /** The hits joined to the kind's table, where an index finds them. */
@@ -12,10 +13,9 @@ export interface CatalogSearch {
 }
 
 export function createCatalogSearch(query: string): CatalogSearch | undefined {
-  const typed = query.normalize()
-  const phrase = ftsMatchExpression(typed)
-  if (phrase) return fullTextSearch(phrase)
-  const substring = substringTest(typed)
+  const phrase = ftsMatchExpression(query)
+  if (phrase && !isPartOfFormat(query)) return fullTextSearch(phrase)
+  const substring = substringTest(query)
   return substring && columnSearch(substring)
 }
 
@@ -33,7 +33,7 @@ export function collectionSearchCondition(kind: CatalogKind, search: CatalogSear
 
 function fullTextSearch(phrase: string): CatalogSearch {
   return {
-    value: phrase,
+    parameters: { search: phrase },
     commonTable: `fts_matches as materialized (
       select rowid as hit from library_catalog_fts where library_catalog_fts match @search)`,
     hitsOf: ({ table, ftsOffset }) =>
@@ -42,11 +42,16 @@ function fullTextSearch(phrase: string): CatalogSearch {
   }
 }
 
+/** The index would find "mark" in every text that is in Markdown. */
+function isPartOfFormat(query: string): boolean {
+  const typed = query.trim().toLowerCase()
+  return textFormats.some((format) => format !== typed && format.includes(typed))
+}
+
 /** One or two characters are no trigram: the columns themselves are searched. */
-function columnSearch({ sql, search }: SubstringTest): CatalogSearch {
+function columnSearch({ holds, parameters }: SubstringTest): CatalogSearch {
   return {
-    value: search,
-    matches: ({ table, searchColumns }) =>
-      `(${searchColumns.map((column) => `${table}.${column} ${sql}`).join(' or ')})`,
+    parameters,
+    matches: ({ searchColumns }) => `(${searchColumns.map(holds).join(' or ')})`,
   }
 }

@@ -153,7 +153,7 @@ function assertCollectionExists(db: ReadableDatabase, id: string): Collection {
 }
 
 function normalizeCollectionNameInput(name: string): string {
-  const line = oneLine(name)
+  const line = oneLine(name).normalize()
   if (!line) throw new Error('COLLECTION_NAME_REQUIRED')
   return line
 }

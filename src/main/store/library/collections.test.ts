@@ -27,13 +27,13 @@ function later(): string {
 }
 
 test('members are added once, and only a change moves the collection', () => {
-  const collectionId = createCollection(getDatabase(), { name: ' Essays ' }).collection.id
+  const collectionId = createCollection(getDatabase(), { name: ' E\u0301tudes ' }).collection.id
   const addedAt = later()
   addCollectionMembers(getDatabase(), { collectionId, members: [article(' a '), article('a'), article(' ')] })
   later()
   const { members } = addCollectionMembers(getDatabase(), { collectionId, members: [article('a')] })
   expect(members).toEqual([{ collectionId, member: article('a'), addedAt }])
-  expect(listCollections(getDatabase())).toMatchObject([{ name: 'Essays', updatedAt: addedAt, members }])
+  expect(listCollections(getDatabase())).toMatchObject([{ name: 'Études', updatedAt: addedAt, members }])
 
   addCollectionMembers(getDatabase(), { collectionId, members: [{ kind: 'weread', id: 'a' }] })
   const updatedAt = later()

@@ -41,9 +41,9 @@ export function listDistillationLibrary(
   const query = request.query?.trim() ?? ''
   const phrase = ftsMatchExpression(query)
   const substring = substringTest(query)
-  const holdsText = substring ? `${listed} and distillation_content ${substring.sql}` : listed
+  const holdsText = substring ? `${listed} and ${substring.holds('distillation_content')}` : listed
   const matching = phrase ? holdsPhrase : holdsText
-  const parameters = { search: phrase ?? substring?.search, pageSize, offset }
+  const parameters = { ...(phrase ? { search: phrase } : substring?.parameters), pageSize, offset }
 
   const count = (condition: string) =>
     db.get<{ count: number }>(`select count(*) as count from annotations where ${condition}`, parameters)

@@ -254,24 +254,37 @@ test.for(['My  notes', 'My notes', 'my　notes'])(
   },
 )
 
+test.for(['AI', 'ＡＩ', 'ai入', 'AI入門 第1', 'ＡＩ入門'])(
+  '%s is found in whatever width it was typed',
+  (query) => {
+    add.article('wide', { title: 'ＡＩ入門 第１版' })
+    add.article('narrow', { title: 'AI入門 第1版' })
+    add.article('other', { title: '入門 第2版' })
+    expect(listed({ query }).toSorted()).toEqual(['narrow', 'wide'])
+  },
+)
+
 test('names from a Mac are found as people type them, those stored long ago too', () => {
   const name = 'ガラス.pdf'.normalize('NFD')
   const pdf = { metadata: { fileName: name, fileSize: 1, pageCount: 1 } }
   const times = { createdAt: day(1), updatedAt: day(1) }
   saveArticle(getDatabase(), makeArticle('new', { sourceType: 'pdf', title: name, pdf, ...times }))
   add.article('old', { title: name, pdfMetadata: JSON.stringify(pdf.metadata) })
-  expect(listed({ query: 'ガラス' })).toEqual(['new'])
+  expect(listed({ query: 'ガラ' })).toEqual(['new'])
 
   getDatabase().exec(`delete from __varelith_migrations where id like '0095%'`)
   closeDatabase()
   for (const query of ['ガラス', 'ガラ', name]) expect(listed({ query }).toSorted()).toEqual(['new', 'old'])
 })
 
-test.for(['É', 'éC', 'мО', 'école', 'İz'])('%s is found in whatever case it was typed', (query) => {
-  add.article('hit', { title: 'École в Москве, İzmir' })
-  add.article('other', { title: 'Ecole' })
-  expect(listed({ query })).toEqual(['hit'])
-})
+test.for(['É', 'éC', 'мО', 'école', 'İz', 'чЕ', 'черный', 'Ёлке'])(
+  '%s is found however it was typed',
+  (query) => {
+    add.article('hit', { title: 'École в Москве, İzmir, чёрный кот на елке' })
+    add.article('other', { title: 'Ecole' })
+    expect(listed({ query })).toEqual(['hit'])
+  },
+)
 
 test('each kind of position counts for the status', () => {
   const pdf = (id: string, readingProgress: object) =>
@@ -371,6 +384,17 @@ test.for([
   const pdfMetadata = { fileName: 'tides.pdf', fileSize: 1, pageCount: 2, author: 'Mary "Ann" Lee' }
   add.article('a', { sourceType: 'pdf', pdfMetadata })
   expect(readLibraryCatalog(getDatabase(), { scope: { kind: 'library' }, query }).totalCount).toBe(found)
+})
+
+test.for([
+  ['ai', []],
+  ['mark', ['essay']],
+  ['markdown', ['essay', 'note']],
+] as const)('the name of a text’s format is only found whole: %s', ([query, found]) => {
+  add.article('essay', { title: 'Bookmarks', sourceType: 'text', textMetadata: { format: 'markdown' } })
+  add.article('note', { sourceType: 'text', textMetadata: { format: 'markdown' } })
+  add.article('other', { sourceType: 'text', textMetadata: { format: 'plain' } })
+  expect(listed({ query }).toSorted()).toEqual(found)
 })
 
 test.for([

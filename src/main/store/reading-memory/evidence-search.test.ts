@@ -36,6 +36,10 @@ test('a query is found as it stands or by its words, whatever its length, form a
     'İzmir in spring',
     '每晚都睡不够',
     '补偿不多',
+    '순수한 사랑에 대한 이야기 같다',
+    '꿈이 사람을 바꾼다',
+    'Переутомление монаха, чёрного, как начало безумия',
+    'الغربة تعلمنا ما نجهله عن أنفسنا',
   ]
   saveProjectedArticle('a', ...notes.map((note, index) => makeThought(`n${index}`, note)))
   const cases: [query: string, ...found: number[]][] = [
@@ -59,6 +63,14 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['润色', 7],
     ['İzmir', 10],
     ['补偿够不够？', 12],
+    ['사랑은 무엇인가?', 13],
+    ['꿈은 왜 꾸지?', 14],
+    ['Что я писал о переутомлении?', 15],
+    ['AI가 뭐지?', 7],
+    ['БЕЗУМИЕ', 15],
+    ['черный', 15],
+    ['ماذا كتبت عن غربة؟', 16],
+    ['Что я писал о любви?'],
     ['What is a lighthouse?'],
     [' '],
   ]

@@ -1,5 +1,6 @@
 import type { QueryWord } from '#core/reading-memory/query-words.ts'
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { fullWidth, russianSpellings } from '#main/db/search-text.ts'
 
 interface WordIndex {
   fts: string
@@ -59,7 +60,11 @@ function selectRowsWith(db: ReadableDatabase, { fts, trigrams }: WordIndex, word
 function formsOf({ text, stem }: QueryWord) {
   const beginning = (stem ?? text).replace(/(?<=..)y$/, '')
   // The index folds neither full width nor the dotted capital of Turkish, whose small form is two characters.
-  const forms = new Set([beginning, fullWidth(beginning), beginning.replaceAll('i\u0307', 'İ')])
+  const forms = new Set([
+    fullWidth(beginning),
+    beginning.replaceAll('i\u0307', 'İ'),
+    ...russianSpellings(beginning),
+  ])
   return { forms: [...forms], isShort: Array.from(beginning).length < trigramLength }
 }
 
@@ -70,8 +75,4 @@ function beginnings(text: string): [from: string, to: string][] {
     [text, `${text}a`],
     [`${text}{`, `${text}\u{10ffff}`],
   ]
-}
-
-function fullWidth(text: string): string {
-  return text.replaceAll(/[!-~]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
 }

@@ -88,14 +88,20 @@ test('an unreadable thread is set aside with back-off, and the others go on', ()
   expect(projected()).toEqual(['broken', 'sound'])
 })
 
-test('questions to companions that counted as judgments in an older library no longer do', () => {
-  saveProjectedArticle('a', makeThought('asked', '@June why?'), makeThought('thought', 'Because'))
-  getDatabase().exec(`
+test.for([
+  ['0101', '@June why?'],
+  ['0103', '@June لماذا'],
+] as const)(
+  'questions that counted as judgments before migration %s no longer do',
+  ([migration, question]) => {
+    saveProjectedArticle('a', makeThought('asked', question), makeThought('thought', 'Because'))
+    getDatabase().exec(`
     update reading_memory_evidence_entries set is_judgment = 1 where target_id = 'asked';
-    delete from __varelith_migrations where id like '0101%'`)
-  closeDatabase()
-  projectEvidence()
-  expect(selectValues('select target_id from reading_memory_evidence_entries where is_judgment')).toEqual([
-    'thought',
-  ])
-})
+    delete from __varelith_migrations where id like '${migration}%'`)
+    closeDatabase()
+    projectEvidence()
+    expect(selectValues('select target_id from reading_memory_evidence_entries where is_judgment')).toEqual([
+      'thought',
+    ])
+  },
+)

@@ -73,7 +73,11 @@ export function createAnnotationWindows(roles: RendererRoleRegistry) {
       return { entry: known ?? (await create(kind, input, sender)), reused: known !== undefined }
     })
     try {
-      if (reused) await (entry.motion?.move('restore') ?? entry.page.show())
+      if (reused) {
+        // Fails where the browser has no such window any more, which a motion would not tell.
+        await entry.page.contentBounds()
+        await (entry.motion?.move('restore') ?? entry.page.show())
+      }
     } catch {
       // Closed by its title bar a moment ago: the browser has dropped it, and not said so yet.
       close(entry)

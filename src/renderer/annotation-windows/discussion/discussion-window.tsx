@@ -13,6 +13,7 @@ import { failureText } from '#renderer/app/state/system-failure.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { bindAssistantRuns } from '#renderer/common/assistant/runs-client.ts'
+import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import { oneLine } from '#shared/one-line.ts'
 import { createDiscussion, DiscussionContext, useDiscussionWindow } from './discussion-context.ts'
 import { AnnotationDiscussionShell } from './shell.tsx'
@@ -38,18 +39,23 @@ export function createAnnotationDiscussionWindow() {
     loaded(found, snapshot) {
       store.loaded(found, snapshot)
       bindUnsentDrafts(store, found.annotation.comments)
-      void runsRead.promise.then(openOnFirstThought)
+      void runsRead.promise.then((runs) => {
+        openOnFirstThought()
+        discussion.noteFailedRuns(runs)
+      })
     },
     changed: store.changed,
     missing: () => store.ended({ type: 'missing' }),
     failed: (error) =>
       store.ended({ type: 'error', message: failureText(error, t('discussion.loadFailed')) }),
   })
-  const runsRead = Promise.withResolvers<void>()
+  const discussion = createDiscussion(store, open)
+  const runsRead = Promise.withResolvers<AssistantRunEvent[]>()
   if (ids.articleId && ids.annotationId)
     bindAssistantRuns(ids.articleId, (events, initial) => {
       store.assistantRunsReceived(events, initial)
-      if (initial) runsRead.resolve()
+      if (initial) runsRead.resolve(events)
+      else discussion.noteFailedRuns(events)
     })
   bridge.annotations.discussion.onTransition(measureDiscussionWindowTransition)
 
@@ -61,7 +67,7 @@ export function createAnnotationDiscussionWindow() {
   }
 
   return (
-    <DiscussionContext value={createDiscussion(store, open)}>
+    <DiscussionContext value={discussion}>
       <AnnotationWindowFrame className="annotation-discussion-window" params={params}>
         <DiscussionScreen />
       </AnnotationWindowFrame>

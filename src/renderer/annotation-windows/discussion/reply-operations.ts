@@ -12,7 +12,7 @@ import { makeId } from '#shared/ids.ts'
 import type { CommentOperations } from './comment-operations.ts'
 import { explainFailure, logFailure } from './failures.ts'
 import type { ReplyDeliveryTarget } from './shell-state.ts'
-import { replyTargets } from './threads.ts'
+import { failedReplyTarget, replyTargets } from './threads.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
 
 export type ReplyOperations = ReturnType<typeof createReplyOperations>
@@ -55,6 +55,18 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
     events.replyDeliveryFailed(target, classifyAssistantRunFailure(run, 'discussion.replyFailed'))
   }
 
+  /** Also those that another window had asked for, or this one before it was closed. */
+  function noteFailedRuns(runs: readonly AssistantRunEvent[]) {
+    const discussion = store.ready()
+    for (const run of runs) {
+      const target =
+        discussion &&
+        run.status === 'failed' &&
+        failedReplyTarget(run, discussion.annotation, discussion.agents.answering)
+      if (target) noteRunEnd(target, run)
+    }
+  }
+
   /** Asks all of them at once to answer a saved comment of the reader. */
   async function askAgents(source: Comment, { agents, allowDisabledAgentForRule }: Audience): Promise<void> {
     const shared = {
@@ -90,5 +102,5 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
     events.replySettled()
   }
 
-  return { askAgents, submitReply, retryFailedReply }
+  return { askAgents, submitReply, retryFailedReply, noteFailedRuns }
 }

@@ -3,7 +3,9 @@ import { annotationCommentThreads, compareCommentsOldestFirst } from '#core/read
 import { findMentionedAgents } from '#core/reader/mentions.ts'
 import type { LiveAssistantRun } from '#renderer/common/assistant/live-runs.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
-import type { Comment } from '#shared/annotations.ts'
+import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import type { Annotation, Comment } from '#shared/annotations.ts'
+import type { ReplyDeliveryTarget } from './shell-state.ts'
 
 /** A thought with its replies, oldest first; those that are still being written stand last, as they will once saved. */
 export interface DiscussionThread {
@@ -75,6 +77,24 @@ export function replyTargets(reply: string, root: Comment, agents: readonly Agen
   const mentioned = findMentionedAgents(reply, agents)
   const author = agentOfThought(root, agents)
   return { agents: mentioned.length > 0 || !author ? mentioned : [author], allowDisabledAgentForRule: true }
+}
+
+/** What the run of another window was asked for, as far as the thread tells; null for one that answers no thread. */
+export function failedReplyTarget(
+  { agentId, channel }: AssistantRunEvent,
+  annotation: Annotation,
+  answering: readonly AgentPublicIdentity[],
+): ReplyDeliveryTarget | null {
+  if (channel.kind !== 'thread' || channel.annotationId !== annotation.id) return null
+  const { threadId } = channel
+  const agent = answering.find(({ id }) => id === agentId)
+  const root = annotation.comments.find(({ id }) => id === threadId)
+  const source = annotation.comments.findLast(
+    ({ id, replyTo, author }) => author.kind === 'user' && (id === threadId || replyTo === threadId),
+  )
+  if (!agent || !root || !source) return null
+  const { agents: targetAgents, ...rule } = replyTargets(source.content, root, answering)
+  return { agent, threadId, sourceCommentId: source.id, targetAgents, ...rule }
 }
 
 export type GroupPosition = 'single' | 'first' | 'mid' | 'last'

@@ -50,7 +50,8 @@ export async function deliverAssistantMessage(
   signal?.addEventListener('abort', giveUp)
   // Its end may have come while the socket was lost.
   const stopChecking = bridge.onReconnected(() => {
-    bridge.runs(articleId).then((runs) => runs.some((run) => run.runKey === runKey) || giveUp(), giveUp)
+    const isRunning = (run: AssistantRunEvent) => run.runKey === runKey && run.status === 'running'
+    bridge.runs(articleId).then((runs) => runs.some(isRunning) || giveUp(), giveUp)
   })
   const settled = promise.finally(() => {
     stop()
@@ -60,7 +61,7 @@ export async function deliverAssistantMessage(
   return { runKey, settled }
 }
 
-/** Hands on every run event and, at first and after a lost socket, the article's runs that are under way. */
+/** Hands on every run event and, at first and after a lost socket, the article's runs that go on or failed last. */
 export function bindAssistantRuns(
   articleId: string,
   receive: (events: AssistantRunEvent[], initial: boolean) => void,

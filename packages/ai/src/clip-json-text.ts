@@ -1,0 +1,39 @@
+import { matchWords, type QueryWord } from '#core/reading-memory/query-words.ts'
+
+export const jsonByteLength = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
+export const escapedBytes = (text: string) => jsonByteLength(text) - 2
+
+const sentences = /[^\n.!?؟。！？]{1,300}[\n.!?؟。！？]*/gu
+
+/** The longest start of whole code points that takes at most `byteLimit` bytes inside a JSON string. */
+export function clipJsonText(text: string, byteLimit: number): string {
+  let [bytes, end] = [0, 0]
+  for (const character of text) {
+    bytes += escapedBytes(character)
+    if (bytes > byteLimit) break
+    end += character.length
+  }
+  return text.slice(0, end)
+}
+
+/** The same of a text that is asked about: where its start lacks what it was found for, a part that holds it. */
+export function clipAroundWords(text: string, byteLimit: number, words: readonly QueryWord[]): string {
+  const start = clipJsonText(text, byteLimit)
+  if (start === text) return text
+  const parts = Array.from(text.matchAll(sentences), ({ 0: part, index }) => ({
+    from: index,
+    to: index + part.length,
+    held: matchWords(part, words).reduce((sum, share) => sum + share, 0),
+  }))
+  const most = Math.max(...parts.map(({ held }) => held))
+  const best = parts.findIndex(({ held }) => held === most)
+  const { to = 0 } = parts[best] ?? {}
+  if (to <= start.length) return start
+
+  const fits = (from: number, end: number, limit: number) =>
+    end - from <= limit && escapedBytes(text.slice(from, end)) <= limit
+  const first = parts.findIndex(
+    ({ from }, at) => at === best || fits(from, to, byteLimit / 2) || fits(from, text.length, byteLimit),
+  )
+  return clipJsonText(text.slice(parts[first]?.from), byteLimit)
+}
