@@ -68,13 +68,13 @@ export const readingStats = {
     mapAria: '過去 70 日間の読書活動',
     label: {
       unstarted: '{{date}}：読書の記録はまだ始まっていません',
-      today: '{{date}}：今日 1 つの記事を読んで、最初のスタンプを押しましょう',
+      today: '{{date}}：今日、記事を 1 本読んで、最初のスタンプを押しましょう',
       recorded: '{{date}}：{{distillations}}、{{thoughts}}、{{annotations}}{{special}}',
       special: '、{{count}}日連続特別スタンプ',
     },
     title: {
       unstarted: '{{date}} · 未開始',
-      today: '{{date}} · 今日 1 つの記事を読んで、最初のスタンプを押しましょう',
+      today: '{{date}} · 今日、記事を 1 本読んで、最初のスタンプを押しましょう',
       recorded:
         '{{date}} · 蒸留 {{distillations}} · 考え {{thoughts}} · ハイライト {{annotations}} {{special}}',
       special: '· {{count}}日連続特別スタンプ',
