@@ -10,7 +10,7 @@ export function ItemRow({ item, date }: { item: LibraryItemEntity; date?: string
   const title = libraryItemTitle(item)
   return (
     <>
-      <span className="library-item-row-cover">
+      <span className="row-cover">
         <FlatItemCover item={item} />
       </span>
       <span className="library-item-row-copy">

@@ -105,12 +105,12 @@ function FailureLine(
   const { t } = useTexts()
   const { failure, delivery, busy, onRetry } = props
   return (
-    <div role="alert" className="annotation-discussion-composer-error">
+    <div role="alert" className="annotation-window-status-line is-error">
       <span>
         {delivery && `@${delivery.agent.username} `}
         {failure.message}
       </span>
-      <span className="annotation-discussion-composer-error-actions">
+      <span className="annotation-window-status-actions">
         {failure.openSettings && <ModelSettingsButton />}
         {failure.canRetry && delivery && (
           <Button variant="ghost" disabled={busy} onClick={() => onRetry(delivery)}>

@@ -2,13 +2,13 @@ import { Settings2 } from 'lucide-react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import './no-assistants.css'
+import './status-line.css'
 
 /** Why nobody can be asked: there is no provider, or all who could answer are resting. */
 export function NoAssistants({ hasAny, resting }: { hasAny: boolean; resting: string }) {
   const { t } = useTexts()
   return (
-    <div className="annotation-window-no-assistants">
+    <div className="annotation-window-status-line">
       <span>{hasAny ? resting : t('assistantErrors.providerUnconfigured')}</span>
       {!hasAny && <ModelSettingsButton />}
     </div>

@@ -124,7 +124,7 @@ function AvailableSources({ catalogRevision, selection, onToggle }: Choosing & {
                   disabled={status !== 'ready' || (isFull && !isChosen)}
                   onChange={() => onToggle({ ref, title })}
                 />
-                <span className="source-picker-cover" aria-hidden>
+                <span className="row-cover" aria-hidden>
                   <ArticleBook article={article} flat />
                 </span>
                 <span>

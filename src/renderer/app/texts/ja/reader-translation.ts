@@ -70,7 +70,7 @@ export const readerTranslation = {
     deleteTranslation: 'ページの翻訳を削除',
     translating: 'このページを翻訳しています…',
     translationInProgressToastDescription:
-      '初版は1段組みのテキスト PDF 向けです。訳文は各段落に重ねて表示されます。',
+      '初版は 1 段組みのテキスト PDF 向けです。訳文は各段落に重ねて表示されます。',
     translationNoText:
       'このページに選択可能なテキスト層が検出されませんでした（スキャン PDF の可能性があります）。対訳翻訳は利用できません。',
     translationFailed: 'PDF ページの翻訳に失敗しました。後でもう一度お試しください。',

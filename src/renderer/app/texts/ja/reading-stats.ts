@@ -17,7 +17,7 @@ export const readingStats = {
   description: {
     usage: 'アシスタントの推定料金、トークン使用量、呼び出しの概要です。',
     local: 'ローカルのハイライト、考え、蒸留、読書記録をまとめた概要です。',
-    weread: 'WeRead の期間別統計をクエリして保存します。期間の切り替えではキャッシュだけを読みます。',
+    weread: 'WeRead の期間別統計をクエリして保存します。期間を切り替えても、読むのはキャッシュだけです。',
   },
   metrics: {
     distillations: '蒸留',
@@ -68,13 +68,13 @@ export const readingStats = {
     mapAria: '過去 70 日間の読書活動',
     label: {
       unstarted: '{{date}}：読書の記録はまだ始まっていません',
-      today: '{{date}}：今日 1 つの記事を読んで、最初のスタンプを押しましょう',
+      today: '{{date}}：今日、記事を 1 本読んで、最初のスタンプを押しましょう',
       recorded: '{{date}}：{{distillations}}、{{thoughts}}、{{annotations}}{{special}}',
       special: '、{{count}}日連続特別スタンプ',
     },
     title: {
       unstarted: '{{date}} · 未開始',
-      today: '{{date}} · 今日 1 つの記事を読んで、最初のスタンプを押しましょう',
+      today: '{{date}} · 今日、記事を 1 本読んで、最初のスタンプを押しましょう',
       recorded:
         '{{date}} · 蒸留 {{distillations}} · 考え {{thoughts}} · ハイライト {{annotations}} {{special}}',
       special: '· {{count}}日連続特別スタンプ',
@@ -112,17 +112,17 @@ export const readingStats = {
     title: '読書の洞察',
     description: 'ローカルの読書記録から作成',
     start: '今日 1 つの記事を完了すると、最初の読書に関する洞察がここに表示されます。',
-    trend: 'ハイライト、考え、蒸留、アシスタントとのやり取りが、読書の傾向になります。',
-    peak: '最も活発だったのは {{label}} で、{{count}} 回のやり取りがありました。',
-    peak_other: '最も活発だったのは {{label}} で、{{count}} 回のやり取りがありました。',
+    trend: 'ハイライト、考え、蒸留、アシスタントとのやりとりが、読書の傾向になります。',
+    peak: '最も活発だったのは {{label}} で、{{count}} 回のやりとりがありました。',
+    peak_other: '最も活発だったのは {{label}} で、{{count}} 回のやりとりがありました。',
     distillations: '{{count}} 件の蒸留を公開しました。あとで使える読書の成果がたまっています。',
     distillations_other: '{{count}} 件の蒸留を公開しました。あとで使える読書の成果がたまっています。',
     thoughts: '{{count}} 件の考えを残しました。ディスカッションの素材がたまっています。',
     thoughts_other: '{{count}} 件の考えを残しました。ディスカッションの素材がたまっています。',
     annotations: '{{count}} 件のハイライトを残しました。深く読んだ跡がたまっています。',
     annotations_other: '{{count}} 件のハイライトを残しました。深く読んだ跡がたまっています。',
-    aiComments: 'アシスタントが {{count}} 回参加しました。やり取りは活発な日に集まっています。',
-    aiComments_other: 'アシスタントが {{count}} 回参加しました。やり取りは活発な日に集まっています。',
+    aiComments: 'アシスタントが {{count}} 回参加しました。やりとりは活発な日に集まっています。',
+    aiComments_other: 'アシスタントが {{count}} 回参加しました。やりとりは活発な日に集まっています。',
     aiEmpty: 'アシスタントによる 1 回のディスカッションの後、コラボレーションの傾向がここに表示されます。',
   },
   weread: {

@@ -72,7 +72,7 @@ export const sedimentation = {
   previewReady: '下書きで変更をプレビューしています',
   misfit: '「{{title}}」は対象外です：{{reason}}',
   misfits: 'プレビューできない提案',
-  oldestLeftOut: '議論が長すぎるため、最も古い部分はレビューに渡していません。',
+  oldestLeftOut: 'ディスカッションが長すぎるため、最も古い部分はレビューに渡していません。',
   committed: {
     publish: '蒸留を公開しました',
     update: '公開内容を更新しました',

@@ -390,7 +390,7 @@ export const settings = {
     apiKeyNeeded: 'API キーが必要です',
     apiKeyGoesTo: 'キーの送信先：',
     baseUrlInvalid: 'Base URL が正しいアドレスではありません。https:// または http:// で始めてください。',
-    apiKeyMalformed: 'API Key に使用できない文字が含まれています。コピーし直してください。',
+    apiKeyMalformed: 'API キーに使用できない文字が含まれています。コピーし直してください。',
     credentialsUnavailable:
       '保存済みのキーまたはログインを利用できませんでした。システムの安全な認証情報ストアと接続を確認してください。',
     keychainUnavailable: 'システムの安全な認証情報ストアを利用できないため、キーは保存されませんでした。',

@@ -22,7 +22,7 @@ export const common = {
   fileMissing: '找不到该文件或文件夹，请重新选择。',
   fileUnreadable: '无法读取此文件，请检查其权限或重新选择。',
   driveLost: '磁盘没有响应，请确认它仍已连接、文件夹仍然存在，然后重试。',
-  nameTaken: '该名称已被非文件对象占用，请换一个名称。',
+  nameTaken: '这个名称已被占用，而且不是文件，请换一个名称。',
   connectionLost: '连接中断，已开始的操作可能仍会完成。',
   keychainMissing: '系统密钥环不可用，请安装或启动一个（如 GNOME Keyring 或 KWallet）后重试。',
   viewFailed: '这个页面没能打开。',

@@ -41,9 +41,11 @@ export const PdfPageControls = memo(function PdfPageControls(props: {
         type="range"
         className="reader-floating-slider"
         aria-label={t('readerControls.jumpPdfPage')}
-        min={1}
+        // The thumb of a single page stands at the end, as far as the bar is filled.
+        min={Math.min(1, pageCount - 1)}
         max={pageCount}
         value={pageIndex + 1}
+        disabled={pageCount <= 1}
         style={{ '--reader-toolbar-slider-percent': filled }}
         onChange={(event) => commands.jumpToPage(event.target.valueAsNumber - 1)}
       />
