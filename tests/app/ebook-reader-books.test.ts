@@ -127,7 +127,8 @@ test('fixed pages are scaled, face each other in a spread, and take highlights',
   const viewport = '<meta name="viewport" content="width=1200, height=1600"/>'
   const sheet = (words: string) => ({
     file: xhtmlPage(
-      `<p style="position: absolute; left: 300px; top: 1400px; font-size: 60px">${words}</p>`,
+      `<div style="position: absolute; left: 300px; top: 1400px; transform-origin: 0 0; transform: scale(0.05)">
+        <p style="margin: 0; white-space: nowrap; font-size: 1200px">${words}</p></div>`,
       viewport,
     ),
   })
@@ -140,6 +141,7 @@ test('fixed pages are scaled, face each other in a spread, and take highlights',
 
   await app.page.keyboard.press('ArrowRight')
   await expectOnPage('Left hand. Right hand.')
+  expect((await readPage(app.page, 'Right hand')).lines[0]?.height).toBeGreaterThan(10)
   await highlight('Right hand')
   await app.resize(1100, 700)
   await expect.poll(() => pageText(app.page)).toBe('Left hand. ')
