@@ -371,14 +371,14 @@ test('no half of a page stays empty where a book clips a passage or lets a headi
 test('text that was pale on a page of its own colour takes the ink, but not in a coloured box', async () => {
   const css = 'body { background: #14508c; color: #fff } .white { color: #fff } .box { background: #222 }'
   const body =
-    '<p>Plain</p><p class="white">White</p><p style="color: #900">Red</p><p class="box">Box <b>bold</b></p>'
+    '<p>Plain <o:p xmlns:o="urn:o">words</o:p></p><p class="white">White</p><p style="color: #900">Red</p><p class="box">Box <b>bold</b></p>'
   await read({ css, chapters: [{ body }] })
   const colours = await bookBody(app.page)
     .locator('p, b')
     .evaluateAll((all) => all.map((one) => getComputedStyle(one).color))
   const [ink, white] = [colours[0], 'rgb(255, 255, 255)']
   expect(ink).not.toBe(white)
-  expect(colours).toEqual([ink, ink, 'rgb(153, 0, 0)', white, white])
+  expect(colours).toEqual([ink, ink, ink, 'rgb(153, 0, 0)', white, white])
 })
 
 test('on dark paper all text is light, and a book’s dark rules go by the paper', async () => {

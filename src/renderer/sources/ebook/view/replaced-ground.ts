@@ -53,5 +53,7 @@ export function suitTextToPaper(body: HTMLElement): void {
     if (paintsItself) changes.push([kind, style.color])
     else if (!isInside && text && isLost(text)) changes.push([kind, 'var(--reader-ink)'])
   }
-  for (const [kind, color] of changes) for (const element of kind) setImportantStyles(element, { color })
+  for (const [kind, color] of changes)
+    // Elements of a strange namespace have no style.
+    for (const element of kind) if ('style' in element) setImportantStyles(element, { color })
 }
