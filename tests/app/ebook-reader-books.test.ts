@@ -127,7 +127,8 @@ test('fixed pages are scaled, face each other in a spread, and take highlights',
   const viewport = '<meta name="viewport" content="width=1200, height=1600"/>'
   const sheet = (words: string) => ({
     file: xhtmlPage(
-      `<p style="position: absolute; left: 300px; top: 1400px; font-size: 60px">${words}</p>`,
+      `<div style="position: absolute; left: 300px; top: 1400px; transform-origin: 0 0; transform: scale(0.05)">
+        <p style="margin: 0; white-space: nowrap; font-size: 1200px">${words}</p></div>`,
       viewport,
     ),
   })
@@ -140,6 +141,7 @@ test('fixed pages are scaled, face each other in a spread, and take highlights',
 
   await app.page.keyboard.press('ArrowRight')
   await expectOnPage('Left hand. Right hand.')
+  expect((await readPage(app.page, 'Right hand')).lines[0]?.height).toBeGreaterThan(10)
   await highlight('Right hand')
   await app.resize(1100, 700)
   await expect.poll(() => pageText(app.page)).toBe('Left hand. ')
@@ -221,6 +223,7 @@ test('what is too wide or would scroll is fitted to the pages, and formulas keep
     ${math(numbered(30, (n) => `<mn>${n}</mn><mo>+</mo>`))}<div style="width: 900px">${'wide '.repeat(30)}box</div>
     <table><tr>${numbered(9, (n) => `<td style="white-space: nowrap">Long cell ${n}</td>`)}</tr></table>
     <div style="height: 200px; overflow: auto">${proseParagraphs(9)}</div>
+    ${math('<msqrt><mi>h</mi></msqrt>').replace(/ xmlns=".*?"/, '')}
     ${math(`<mtable>${numbered(60, (n) => `<mtr><mtd><mn>${n}</mn></mtd></mtr>`)}</mtable>`)}`
   await read({ chapters: [{ body }] })
   const highest = () =>
@@ -233,6 +236,11 @@ test('what is too wide or would scroll is fitted to the pages, and formulas keep
       ),
     )
   await expect.poll(highest).toBeLessThan(0)
+  expect(
+    await bookBody(app.page)
+      .locator('msqrt')
+      .evaluate((root) => root instanceof HTMLElement),
+  ).toBe(false)
   await highlight('After the pair')
   const [first, ...others] = await leafThrough('ArrowRight')
   expect(first).toMatch(/^\(1,2\].*30\+.*box.*Long cell 9/s)
@@ -345,6 +353,32 @@ test('a section that may not be broken begins on the page before it, if it is lo
     chapters: [{ body: `<div class="whole"><p>A motto.</p>${section}</div>` }],
   })
   expect(await pageText(app.page)).toMatch(/A motto\.\s*Passage 1\.1/)
+})
+
+test('no half of a page stays empty where a book clips a passage or lets a heading span its columns', async () => {
+  const css =
+    'body { columns: 2 } h1 { column-span: all; margin: 0; padding: 3em 0 } .beside { overflow: hidden }'
+  const body = `<h1>Title</h1><div class="beside">${proseParagraphs(3)}</div>${proseParagraphs(9, 2)}`
+  await read({ css, chapters: [{ body }] })
+  expect(await pageText(app.page)).toMatch(/Title\s*Passage 1\.1/)
+  await app.page.keyboard.press('ArrowRight')
+  await expect.poll(async () => (await pageNumbers(app.page))[0]).toBe(2)
+  const sheet = await app.page.locator('.ebook-view-host .ebook-view-opening').boundingBox()
+  const words = (await pageText(app.page)).slice(0, 20)
+  expect((await readPage(app.page, words)).lines[0]?.y).toBeLessThan((sheet?.y ?? 0) + 60)
+})
+
+test('text that was pale on a page of its own colour takes the ink, but not in a coloured box', async () => {
+  const css = 'body { background: #14508c; color: #fff } .white { color: #fff } .box { background: #222 }'
+  const body =
+    '<p>Plain <o:p xmlns:o="urn:o">words</o:p></p><p class="white">White</p><p style="color: #900">Red</p><p class="box">Box <b>bold</b></p>'
+  await read({ css, chapters: [{ body }] })
+  const colours = await bookBody(app.page)
+    .locator('p, b')
+    .evaluateAll((all) => all.map((one) => getComputedStyle(one).color))
+  const [ink, white] = [colours[0], 'rgb(255, 255, 255)']
+  expect(ink).not.toBe(white)
+  expect(colours).toEqual([ink, ink, ink, 'rgb(153, 0, 0)', white, white])
 })
 
 test('on dark paper all text is light, and a book’s dark rules go by the paper', async () => {

@@ -37,7 +37,9 @@ async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImp
 
 /** Bytes of one East Asian encoding mostly make some text in the others too. */
 async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
-  const probe = bytes.subarray(0, ENCODING_PROBE_BYTES)
+  const firstSign = bytes.findIndex((byte) => byte >= 0x80)
+  const start = Math.max(0, firstSign - ENCODING_PROBE_BYTES / 2)
+  const probe = bytes.subarray(start, start + ENCODING_PROBE_BYTES)
   const likely = westernEncodingOf(probe) ?? guessEncoding(probe, 'gb18030') ?? 'gb18030'
   return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
 }

@@ -14,6 +14,8 @@ async function prepare(fileName: string, content: string | Buffer) {
   return (await prepareTextSourceItems({ kind: 'files', files: [{ fileName, data }] })).items[0]
 }
 
+const calm = 'The sea was calm. '.repeat(2000)
+
 test.each([
   ['a.txt', Buffer.from('\ufeff潮 a', 'utf16le'), { body: '潮 a', format: 'plain', suggestedTitle: 'a' }],
   ['a.txt', Buffer.from('\ufeff潮 a', 'utf16le').swap16(), { body: '潮 a' }],
@@ -38,6 +40,18 @@ test.each([
       'hex',
     ),
     { body: 'Latarnik nie rozmawiał z nikim, odkąd odpłynęła łódź.' },
+  ],
+  [
+    'a.txt',
+    Buffer.from('The keeper\x92s boat hadn\x92t come, and he didn\x92t ask.', 'latin1'),
+    { body: 'The keeper’s boat hadn’t come, and he didn’t ask.' },
+  ],
+  ['a.txt', Buffer.from(`${calm}Two cafés.`, 'latin1'), { body: `${calm}Two cafés.` }],
+  ['a.txt', Buffer.from('Az õr lement a kikötõbe.', 'latin1'), { body: 'Az őr lement a kikötőbe.' }],
+  [
+    'a.txt',
+    Buffer.from('Star\xfd str\xe1\xbece se d\xedval na mo\xf8e.', 'latin1'),
+    { body: 'Starý strážce se díval na moře.' },
   ],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],

@@ -1,14 +1,32 @@
-/** The accented letters that texts in each of these encodings are full of. Any other reading shows odd ones. */
+const centralEuropean = [
+  /[áčďéěíňóřšťúůýž]/gi,
+  /[áäčďéíĺľňóôŕšťúýž]/gi,
+  /[ąćęłńóśźż]/gi,
+  /[čćđšž]/gi,
+  /[ăâîşţ]/gi,
+]
+/**
+ * What texts in each of these encodings are full of, one language at a time where encodings differ in few letters. Any
+ * other reading shows odd ones. Of equals, the first counts.
+ */
 const readings: [encoding: string, letters: RegExp][] = [
-  ['windows-1252', /[àáâãäåæçèéêëíîïñóôõöøùúûüœß]/g],
-  ['windows-1250', /[áäąćčďéęěíłńňóöôőřśšťúůüűýźżžß]/g],
-  ['windows-1254', /[âçğıîöşûü]/g],
+  ['windows-1252', /[àáâãäåæçèéêëíîïñóôöøùúûüœß£½¡¿]/gi],
+  ['windows-1250', /[áéíóöőúüű]/gi],
+  ...['windows-1250', 'iso-8859-2'].flatMap((encoding) =>
+    centralEuropean.map((letters): [string, RegExp] => [encoding, letters]),
+  ),
+  ['windows-1254', /[âçğıîöşûü]/gi],
 ]
 /** Their quotation marks, dashes and the like. */
 const SIGNS = /[\x80\x82\x84\x85\x91-\x97\xa0\xa7\xab\xb0\xbb]/g
 const FEWEST_ACCENTS = 3
 const MOST_ACCENTED = 0.3
+/** An English text may have a few accents, or no more than its quotation marks. */
+const HARDLY_ACCENTED = 0.1
 const CLEAR_SHARE = 0.7
+
+const runsOf = (text: string) => text.match(/[\x80-\xff]+/g) ?? []
+const countLone = (runs: string[]) => runs.filter(({ length }) => length === 1).length
 
 /**
  * Accents stand alone among plain letters, where other scripts are all high bytes. With the letter that follows, each
@@ -16,11 +34,14 @@ const CLEAR_SHARE = 0.7
  */
 export function westernEncodingOf(bytes: Uint8Array): string | undefined {
   const text = Buffer.from(bytes).toString('latin1')
-  const runs = text.replace(SIGNS, ' ').match(/[\x80-\xff]+/g) ?? []
-  const lone = runs.filter(({ length }) => length === 1).length
+  const { length } = text.replace(/\s+/g, '')
+  const all = runsOf(text)
+  const runs = runsOf(text.replace(SIGNS, ' '))
   const accents = runs.join('').length
-  if (lone < FEWEST_ACCENTS || lone < runs.length / 2) return undefined
-  if (accents > MOST_ACCENTED * text.replace(/\s+/g, '').length) return undefined
+  const isPlain = all.join('').length <= HARDLY_ACCENTED * length && countLone(all) >= all.length / 2
+  const isAccented =
+    accents <= MOST_ACCENTED * length && countLone(runs) >= Math.max(FEWEST_ACCENTS, runs.length / 2)
+  if (!isPlain && !isAccented) return undefined
   const [best] = readings
     .map(([encoding, letters]) => ({
       encoding,

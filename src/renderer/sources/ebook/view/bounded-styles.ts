@@ -5,6 +5,7 @@ const MOST_KINDS = 150
 const MOST_SAMPLES = 6
 const LONGEST_VALUE = 1000
 const MOST_NESTED = 4
+const MOST_ENLARGED = 20
 /** Of one kind, each on a page of its own. */
 const MOST_PAGES = 2000
 /** What is moved out of sight by a negative length may go any distance. */
@@ -41,6 +42,7 @@ const LARGEST: Record<string, number> = {
   'grid-column-start': 500,
   'grid-column-end': 500,
 }
+const SHRINKING = /\b(?:scale|matrix)\((0?\.\d+)/
 const BARE = 'data-book-bare'
 
 const sampleOf = <Item>(all: readonly Item[], most: number) =>
@@ -62,9 +64,14 @@ function boundKind(all: readonly HTMLElement[]): boolean {
   const kind = all.filter((element) => 'style' in element)
   const samples = sampleOf(kind, MOST_SAMPLES)
   const styles: Record<string, string> = {}
-  for (const style of samples.map((element) => getComputedStyle(element)))
-    for (const [name, largest] of Object.entries(LARGEST))
-      if (isExcessive(style.getPropertyValue(name), largest)) styles[name] = 'revert'
+  for (const element of samples) {
+    const style = getComputedStyle(element)
+    for (const [name, largest] of Object.entries(LARGEST)) {
+      const value = style.getPropertyValue(name)
+      if (isExcessive(value, largest) && isExcessive(value, largest * enlargementOf(element)))
+        styles[name] = 'revert'
+    }
+  }
   if (kind.length > MOST_PAGES && samples.some(breaksPages))
     Object.assign(styles, { 'break-before': 'auto', 'break-after': 'auto' })
   if (samples.slice(0, 1).some(isNestedTooDeep)) Object.assign(styles, { display: 'block', columns: 'auto' })
@@ -75,6 +82,17 @@ function boundKind(all: readonly HTMLElement[]): boolean {
     element.toggleAttribute(BARE, isBare)
   }
   return true
+}
+
+/** Layout programs set a page's text many times too large, inside a box that is scaled down. */
+function enlargementOf(element: Element): number {
+  let scale = 1
+  for (let box: Element | null = element; box; box = box.parentElement) {
+    // Not yet laid out, so that it has no matrix.
+    const transform = String(box.computedStyleMap().get('transform'))
+    scale *= Number(SHRINKING.exec(transform)?.[1] ?? 1)
+  }
+  return Math.min(Math.max(1 / scale, 1), MOST_ENLARGED)
 }
 
 function isExcessive(written: string, largest: number): boolean {

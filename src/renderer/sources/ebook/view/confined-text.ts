@@ -4,6 +4,8 @@ import { setImportantStyles } from './section-frame.ts'
 
 /** Each round frees what the last one has uncovered. */
 const MAX_ROUNDS = 8
+/** The share of a page that may stay empty before a clipped box, which can't be divided and moves on as a whole. */
+const LARGEST_GAP = 0.25
 /** Out of the flow stands a caption or a number; more than that is the text itself. */
 const CAPTION_LENGTH = 200
 
@@ -27,7 +29,10 @@ export function freeConfinedText(kinds: readonly HTMLElement[][], page: Size, ve
     const rects = box.getClientRects()
     const isApart = isOutOfFlow(position)
     if (isApart ? !holdsText(box) : box[clientExtent] === 0 && overflow !== 'visible') return null
-    const isWhole = rects.length === 1 && (rects[0]?.[extent] ?? 0) > page[extent] + 1
+    // One of no set size hides nothing: it is clipped to stand beside a picture, or to hold its floats.
+    const isPassage = !isSized(box, extent) && !display.startsWith('inline') && /\S/.test(box.textContent)
+    const room = page[extent] * (overflow !== 'visible' && isPassage ? LARGEST_GAP : 1)
+    const isWhole = rects.length === 1 && (rects[0]?.[extent] ?? 0) > room + 1
     const overflows = box[scrollExtent] - box[clientExtent] > Number.parseFloat(fontSize)
     // The pictures in it have been made smaller.
     const isHollow = rects.length > 1 && !/\S/.test(box.textContent)
@@ -65,15 +70,18 @@ export function freeConfinedText(kinds: readonly HTMLElement[][], page: Size, ve
 /** Anything else grows with its text and goes on on the next page. */
 function mayConfine(box: HTMLElement, extent: keyof Size): boolean {
   const { contain, display, overflow, position } = getComputedStyle(box)
-  const sizes = box.computedStyleMap()
   return (
     overflow !== 'visible' ||
     contain !== 'none' ||
     isOutOfFlow(position) ||
     /^(?:inline-|-webkit)/.test(display) ||
-    String(sizes.get(extent)) !== 'auto' ||
-    String(sizes.get(`max-${extent}`)) !== 'none'
+    isSized(box, extent)
   )
+}
+
+function isSized(box: HTMLElement, extent: keyof Size): boolean {
+  const sizes = box.computedStyleMap()
+  return String(sizes.get(extent)) !== 'auto' || String(sizes.get(`max-${extent}`)) !== 'none'
 }
 
 const isOutOfFlow = (position: string) => position === 'absolute' || position === 'fixed'

@@ -8,6 +8,7 @@ import { fitLargePictures } from './large-pictures.ts'
 import { makeRoomForLines } from './line-room.ts'
 import { breakLongBlocks } from './long-blocks.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
+import { suitTextToPaper } from './replaced-ground.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
 import { allowLayout, type SectionFrame, type SectionLayout, setImportantStyles } from './section-frame.ts'
 import { dotSlantedSpans } from './slanted-spans.ts'
@@ -88,6 +89,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
   let length = 0
 
   dotSlantedSpans(body)
+  suitTextToPaper(body)
   root.toggleAttribute('data-book-font', usesEmbeddedFont(page, fontFamily))
   setImportantStyles(root, { 'writing-mode': writingMode, direction: backwards ? 'rtl' : 'ltr' })
   setImportantStyles(body, vertical ? { ...BODY_STYLES, direction: 'ltr' } : BODY_STYLES)
@@ -176,6 +178,8 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
         setImportantStyles(root, columnStyles(geometry, vertical))
         if (isFirst) boundStyles(body)
         allowLayout(page)
+        // What spans a book's own columns would span all pages, and move their text down.
+        setImportantStyles(body, { display: 'flow-root' })
         pitch = vertical ? geometry.height : geometry.width
         frame.style.width = `${geometry.width}px`
         frame.style.height = `${geometry.height}px`

@@ -7,13 +7,29 @@ import { isDisarmed } from './prepare-section.ts'
 const SELF_CLOSED = /<([a-z][\w:-]*)(\s[^<>]*?)?\/>/gi
 const VOID_ELEMENT = /^(area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
 
+const XHTML_NAMESPACE = 'http://www.w3.org/1999/xhtml'
+const UNNAMED = /<(math|svg)(?=[\s/>])(?![^<>]*\sxmlns\s*=)/g
+
 const parse = (text: string, type: DOMParserSupportedType) =>
   removeNameShadows(new DOMParser().parseFromString(text, type))
+
+/** Converters leave out the namespaces without which XHTML has neither formulas nor drawings. */
+function parseXhtml(text: string): Document {
+  const page = parse(text, XHTML)
+  const isUnnamed = ['math', 'svg'].some((name) => page.getElementsByTagNameNS(XHTML_NAMESPACE, name)[0])
+  if (!isUnnamed) return page
+  const named = text.replace(
+    UNNAMED,
+    (tag, name) => `${tag} xmlns="http://www.w3.org/${name === 'svg' ? '2000/svg' : '1998/Math/MathML'}"`,
+  )
+  return parse(named, XHTML)
+}
 
 /** Malformed XHTML is read as HTML, as forgiving as the programs for which it was made. */
 export function parseMarkup(text: string, { href, mediaType }: ManifestItem): Document {
   if (text && mediaType !== HTML) {
-    const parsed = parse(flattenDeepMarkup(text.trimStart(), true), mediaType === SVG ? SVG : XHTML)
+    const markup = flattenDeepMarkup(text.trimStart(), true)
+    const parsed = mediaType === SVG ? parse(markup, SVG) : parseXhtml(markup)
     const failure = parsed.querySelector('parsererror')
     if (mediaType === SVG || (!failure && parsed.documentElement.namespaceURI)) return parsed
     console.warn('[ebook] shown as HTML', href, failure?.textContent ?? 'Invalid XHTML')
