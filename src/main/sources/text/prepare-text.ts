@@ -25,10 +25,10 @@ export async function prepareTextSourceItems(
 }
 
 async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImportPreparedItem> {
-  const utf16 = utf16EncodingOf(bytes)
-  if (!utf16 && bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) return { ok: false, reason: 'binary' }
-  const text = utf16
-    ? await decodeInTurns(bytes, utf16)
+  const marked = markedEncodingOf(bytes)
+  if (!marked && bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) return { ok: false, reason: 'binary' }
+  const text = marked
+    ? await decodeInTurns(bytes, marked)
     : ((await decodeInTurns(bytes, 'utf-8')) ?? (await decodeUndeclared(bytes)))
   if (text === null) return { ok: false, reason: 'undecodable' }
   const format = MARKDOWN_ENDING.test(fileName) ? 'markdown' : 'plain'
@@ -44,9 +44,13 @@ async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
   return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
 }
 
-function utf16EncodingOf([first, second]: Uint8Array): string | null {
+function markedEncodingOf(bytes: Uint8Array): string | null {
+  const [first, second] = bytes
   if (first === 0xff && second === 0xfe) return 'utf-16le'
-  return first === 0xfe && second === 0xff ? 'utf-16be' : null
+  if (first === 0xfe && second === 0xff) return 'utf-16be'
+  // Old Japanese mail turns to its own signs, and back, with an escape.
+  const head = Buffer.from(bytes.subarray(0, ENCODING_PROBE_BYTES)).toString('latin1')
+  return /\x1b\$[@B]/.test(head) ? 'iso-2022-jp' : null
 }
 
 function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImportPreparedItem {

@@ -47,6 +47,7 @@ test.each([
     { body: 'The keeper’s boat hadn’t come, and he didn’t ask.' },
   ],
   ['a.txt', Buffer.from(`${calm}Two cafés.`, 'latin1'), { body: `${calm}Two cafés.` }],
+  ['a.txt', Buffer.from('\x1b$B$"\x1b(B.', 'latin1'), { body: 'あ.' }],
   ['a.txt', Buffer.from('Az õr lement a kikötõbe.', 'latin1'), { body: 'Az őr lement a kikötőbe.' }],
   [
     'a.txt',
