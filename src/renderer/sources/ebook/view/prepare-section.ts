@@ -69,7 +69,7 @@ function disarm(page: Document): void {
   for (const style of page.querySelectorAll('style')) {
     style.textContent = boundBookCss(style.textContent).replace(/<(?=[a-z/])/gi, String.raw`\3c `)
   }
-  for (const element of page.querySelectorAll('[style*="--"]')) {
+  for (const element of page.querySelectorAll(String.raw`[style*="--"], [style*="\\"]`)) {
     element.setAttribute('style', boundBookCss(element.getAttribute('style') ?? ''))
   }
   for (const link of page.querySelectorAll('link')) {
