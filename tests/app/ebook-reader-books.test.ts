@@ -285,11 +285,15 @@ test('a small file cannot hold the window up, and shows its text', async () => {
   const table = `<table><tr>${numbered(300, (n) => `<td rowspan="65534" colspan="1000">${n} </td>`)}</tr></table>`
   const deep = `${'<b>'.repeat(30_000)}deep${'</b>'.repeat(30_000)}<div class="grid">`
   const groups = numbered(9, (n) => `<g id="g${n}">${`<use href="#g${n - 1}"/>`.repeat(10)}</g>`)
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><g id="g0"><path d="M0 0h9"/></g>${groups}</svg><p>drawn</p>`
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><g id="g0"><path d="M0 0h9"/></g>${groups}</svg>`
   const grids = `${'<div class="grid">'.repeat(60)}<p>inside</p>${'</div>'.repeat(60)}`
+  const address = `data:image/svg+xml;base64,${btoa(drawing)}`
   await read({
-    css: `:root { --far: 33000000px } .grid { display: grid; place-items: center } @keyframes grow { to { font-size: 90px } }`,
-    chapters: [...bodies, table, deep, drawing, grids].map((body) => ({ body })),
+    css: String.raw`:root { --far: 33000000px } .grid { display: grid; place-items: center }
+      .drawn { background: image-set("${address}" 1x) } .drawn::before { content: \75rl("${address}") } @keyframes grow { to { font-size: 90px } }`,
+    chapters: [...bodies, table, deep, `${drawing}<p class="drawn">drawn</p>`, grids].map((body) => ({
+      body,
+    })),
   })
   const text = (await leafThrough('ArrowRight')).join('')
   for (const words of ['0.50', '1.50', '2.50', '300', 'deep', 'drawn', 'inside'])

@@ -27,10 +27,28 @@ const VARIABLE = /(?<![\w-])--[\w-]+\s*:[^;{}]*/g
 const COSTLY_SELECTOR = /:(?:has|nth-[\w-]{1,20})\(|~(?!=)/gi
 const MOST_COSTLY_SELECTORS = 100
 
+const LETTER_CODE = '[46][1-9a-f]|[57][0-9a]'
+const ESCAPED = new RegExp(
+  String.raw`\\(?:(?:0{4}(${LETTER_CODE})|0{0,3}(${LETTER_CODE})(?![\da-f]))(?:\r\n|\s)?|([g-z])|(\r?\n)|[^])`,
+  'gi',
+)
+
+/** Letters may be written as numbers and lines be broken anywhere, behind which no rule would be found. */
+function spellOutLetters(css: string): string {
+  return css.replace(
+    ESCAPED,
+    (written, long?: string, short?: string, letter?: string, lineBreak?: string) => {
+      const code = long ?? short
+      if (code) return String.fromCharCode(Number.parseInt(code, 16))
+      return lineBreak ? '' : (letter ?? written)
+    },
+  )
+}
+
 /** Leaves out what a few lines of a style sheet can make the browser work on for minutes. */
 export function boundBookCss(css: string): string {
   let count = 0
-  return css
+  return spellOutLetters(css)
     .replace(VARIABLE, (variable) => (variable.split('var(').length > 2 ? '' : variable))
     .replace(COSTLY_SELECTOR, (selector) => {
       if (++count <= MOST_COSTLY_SELECTORS) return selector

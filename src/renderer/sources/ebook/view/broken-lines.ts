@@ -14,6 +14,15 @@ function nextWritten(node: Node): Node | null {
   return next
 }
 
+/** Puts a box before a node that parts lines, and changes neither the look nor the text of what is moved into it. */
+export function boxBefore(node: Node, name: 'div' | 'span'): Element {
+  const page = node.ownerDocument as Document
+  const box = page.createElementNS('http://www.w3.org/1999/xhtml', name)
+  box.setAttribute('style', `all: unset; display: block${node.previousSibling ? '; text-indent: 0' : ''}`)
+  node.parentNode?.insertBefore(box, node)
+  return box
+}
+
 /**
  * Some tools write a whole book as lines that end in `br`. Laid out in one box, twice as many take four times as long
  * and hold the window up for minutes, so they are shared out to boxes that change neither look nor text.
@@ -28,14 +37,7 @@ export function partBrokenLines(page: Document): void {
     let lines = 0
     for (let node = holder.firstChild, next; node; node = next) {
       next = node.nextSibling
-      if (!box) {
-        box = page.createElementNS(holder.namespaceURI, name)
-        box.setAttribute(
-          'style',
-          `all: unset; display: block${node.previousSibling ? '; text-indent: 0' : ''}`,
-        )
-        node.before(box)
-      }
+      box ??= boxBefore(node, name)
       // An empty line stays with the text before it.
       const endsBox = isBreak(node) && ++lines >= LINES_TOGETHER && !isBreak(nextWritten(node))
       box.append(node)

@@ -3,6 +3,7 @@ import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#c
 import { adaptBookCss, boundBookCss } from './book-css.ts'
 import { boundCells, boundDrawings } from './bounded-markup.ts'
 import { partBrokenLines } from './broken-lines.ts'
+import { partCostlyLines } from './costly-lines.ts'
 import { spellOutFences } from './formulas.ts'
 
 /** Holds the target of a link, whose `href` is emptied so that the browser never goes or connects there. */
@@ -69,7 +70,7 @@ function disarm(page: Document): void {
   for (const style of page.querySelectorAll('style')) {
     style.textContent = boundBookCss(style.textContent).replace(/<(?=[a-z/])/gi, String.raw`\3c `)
   }
-  for (const element of page.querySelectorAll('[style*="--"]')) {
+  for (const element of page.querySelectorAll(String.raw`[style*="--"], [style*="\\"]`)) {
     element.setAttribute('style', boundBookCss(element.getAttribute('style') ?? ''))
   }
   for (const link of page.querySelectorAll('link')) {
@@ -121,6 +122,7 @@ export function prepareSection(page: Document, options: { language?: string; fix
   replaceCharacterData(page)
   spellOutFences(page)
   if (!options.fixed) adaptToColumns(page)
+  partCostlyLines(page)
 
   const root = page.documentElement
   const text = root.textContent

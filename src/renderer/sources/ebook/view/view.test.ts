@@ -10,7 +10,7 @@ import {
   positionAtFraction,
   sectionBounds,
 } from './book-positions.ts'
-import { rewriteSrcset } from './references.ts'
+import { rewriteCssReferences, rewriteSrcset } from './references.ts'
 import { createLoader } from './resource-loader.ts'
 
 const section = (fields: Partial<BookSection> = {}): BookSection => ({
@@ -88,10 +88,21 @@ test.each([
 
 test.each([
   ['a { --b: var(--a) var(--a); --c: var(--a) }', 'a { ; --c: var(--a) }'],
+  [
+    String.raw`a { --b: v\61r(--a) \000076ar(--a); content: "\4e2d\f101\\61" \url() }`,
+    String.raw`a { ; content: "\4e2d\f101\\61" url() }`,
+  ],
   ['a:nth-child(2) ~ b {} '.repeat(50), 'a:nth-child(2) ~ b {} '.repeat(50)],
 ])('what would double itself is left out of %s', (css, expected) => {
   expect(boundBookCss(css)).toBe(expected)
   expect(boundBookCss('a:has(b) ~ c {} '.repeat(900)).match(/~/g)?.length).toBe(50)
+})
+
+test('a drawing is found wherever a style sheet names it', () => {
+  const css = `a { b: image-set("data:x" 1x, 'data:x' 2x); c: url(data:x); content: "data" }`
+  expect(rewriteCssReferences(css, () => null)).toBe(
+    'a { b: image-set(url("") 1x, url("") 2x); c: url(""); content: "data" }',
+  )
 })
 
 test('a source set keeps its descriptors', () => {

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { copiedText } from '#core/page/copied-text.ts'
+import { articleOf, pageDocument } from '#core/page/test-page.ts'
+import { partCostlyLines } from './costly-lines.ts'
+
+function part(html: string) {
+  const article = articleOf(html)
+  pageDocument.body.replaceChildren(article)
+  const range = pageDocument.createRange()
+  range.selectNodeContents(article)
+  const before = [copiedText(range), article.textContent]
+  partCostlyLines(pageDocument)
+  range.selectNodeContents(article)
+  expect([copiedText(range), article.textContent]).toEqual(before)
+  return [...article.querySelectorAll('span[style]')].map(({ textContent }) => textContent.length)
+}
+
+test.each([
+  ['an endless word', `<p>An ${'a'.repeat(100_000)}</p>`],
+  ['one letter under many accents', `<p>a${'\u0301'.repeat(100_000)}</p>`],
+  ['one word of wide letters', `<p>a${'\u{1f600}'.repeat(50_000)}</p>`],
+  ['marks of direction', `<p>${'\u202ea '.repeat(30_000)}</p>`],
+  ['changes of direction', `<p><i>${'אב ab '.repeat(10_000)}</i></p>`],
+  ['numbers from right to left', `<p>${'אב 1 '.repeat(10_000)}</p>`],
+  ['elements', `<p>${'<b>a</b> '.repeat(15_000)}</p>`],
+  ['an endless gloss', `<p><ruby>${'a<rt>b</rt>'.repeat(15_000)}</ruby></p>`],
+])('%s is shared out to boxes without a change to the text', (_, html) => {
+  const boxes = part(html)
+  expect(boxes.length).toBeGreaterThan(1)
+  expect(Math.max(...boxes)).toBeLessThan(25_000)
+})
+
+test.each([
+  ['a long paragraph', `<p>${'The <i>fact</i> that it went on, '.repeat(5000)}</p>`],
+  ['Hebrew points without letters', `<p>${'\u05b0 '.repeat(300_000)}</p>`],
+  ['a table of many parts', `<table>${'<tbody><tr><td>a</td></tr></tbody>'.repeat(13_000)}</table>`],
+  ['Chinese without a blank', `<p>${'江水东流灯火在远'.repeat(9000)}</p>`],
+  ['a long Arabic chapter with numbers', `<p>${'كان البحر هادئا 12 '.repeat(100)}</p>`.repeat(100)],
+])('%s stays as it is', (_, html) => {
+  expect(part(html)).toEqual([])
+})
