@@ -50,7 +50,7 @@ function markedEncodingOf(bytes: Uint8Array): string | null {
   if (first === 0xfe && second === 0xff) return 'utf-16be'
   // Old Japanese mail turns to its own signs, and back, with an escape.
   const head = Buffer.from(bytes.subarray(0, ENCODING_PROBE_BYTES)).toString('latin1')
-  return /\x1b\$[@B]/.test(head) ? 'iso-2022-jp' : null
+  return ['\x1b$@', '\x1b$B'].some((escape) => head.includes(escape)) ? 'iso-2022-jp' : null
 }
 
 function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImportPreparedItem {
