@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
 import { setFineType } from '#core/page/fine-type.ts'
+import { alignFormulaColumns } from '#core/page/formula-columns.ts'
 import { settleLanguages } from '#core/page/named-language.ts'
 import { setReadingAidsApart } from '#core/page/reading-aids.ts'
 import { hasRightToLeftText, runsRightToLeft } from '#core/page/right-to-left.ts'
@@ -78,6 +79,7 @@ function cleanTree(html: string, baseUrl: string): Element | null {
 
 function fillBody(body: HTMLElement, tree: Element | null, divisible: boolean) {
   if (!tree) return
+  alignFormulaColumns(tree)
   // With the window's own class names an article could pose as a dialog and cover the reader.
   for (const element of tree.querySelectorAll('[class]')) element.removeAttribute('class')
   // What is folded away could show neither its highlights nor a search match.
