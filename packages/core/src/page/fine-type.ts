@@ -1,4 +1,4 @@
-import { documentOf, textNodes } from './nodes.ts'
+import { documentOf, isText, textNodes } from './nodes.ts'
 
 /** Marks what a style sheet can't tell from the letters around it. The rules stand with the fonts. */
 const FINE_TYPE = 'data-reader-type'
@@ -20,6 +20,11 @@ const leadingHyphens = new RegExp(
   String.raw`-(?<!(?:[^\P{L}${WIDE}]|[\d\p{Pe}\p{Pf}.,;:!?-])-)-*[^\P{L}${WIDE}]`,
   'gu',
 )
+/** What touches a formula, beside which a line could end as beside a picture. */
+const [beforeFormula, afterFormula] = [
+  /[\p{Ps}\p{Pi}"']$/u,
+  new RegExp(String.raw`^(?:[\p{Pe}\p{Pf}\p{Po}\p{Pd}]|[^\P{L}${WIDE}])`, 'u'),
+]
 
 /**
  * Chinese and Japanese have no slanted letters: there, emphasis is a dot beside each character. In a text of theirs,
@@ -32,6 +37,7 @@ export function setFineType(root: Element, isEastAsian: boolean): void {
     if (text.search(address) >= 0) mark(root, addresses)
   }
   if (text.search(leadingHyphens) >= 0) mark(root, joinedHyphens)
+  for (const formula of root.querySelectorAll('math:not([display="block"])')) joinToFormula(formula)
   for (const stress of root.querySelectorAll('em, i')) {
     if (!stress.parentElement?.closest('em, i')) dotCharacters(stress)
   }
@@ -56,6 +62,23 @@ const narrowMarks = (text: string) =>
     const ends = found.length > 1 ? [index, last] : [index]
     return ends.map((at) => ['narrow', at, at + 1])
   })
+
+/** Keeps a full stop off the beginning of a line. */
+function joinToFormula(formula: Element): void {
+  const { previousSibling: before, nextSibling: after } = formula
+  const opening = before && isText(before) ? beforeFormula.exec(before.data) : null
+  const closing = after && isText(after) ? afterFormula.exec(after.data) : null
+  if (!opening && !closing) return
+  const span = documentOf(formula).createElement('span')
+  span.setAttribute(FINE_TYPE, 'joined')
+  formula.replaceWith(span)
+  span.append(formula)
+  if (before && isText(before) && opening) span.prepend(before.splitText(opening.index))
+  if (after && isText(after) && closing) {
+    after.splitText(closing[0].length)
+    span.append(after)
+  }
+}
 
 function mark(root: Element, spansIn: (text: string) => IteratorObject<Span>): void {
   for (const node of textNodes(root).toArray()) {
