@@ -51,6 +51,9 @@ const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror
 <div class="reader-floating-toolbar ui-dialog-overlay">Enter your PIN</div>
 <math><mpadded lspace="700px"><mtext>Beside the sheet</mtext></mpadded></math>`
 
+const equation = (left: string) =>
+  `<mtr><mtd class="tml-right"><mi>${left}</mi></mtd><mtd class="tml-left"><mo>=</mo><mn>1</mn></mtd></mtr>`
+
 const quote = paragraphOpening(252)
 const places = [30, 200, 390]
 const notesOnEssay = () => places.map((n) => highlightOn(essay, paragraphOpening(n), `On ${n}`))
@@ -61,6 +64,7 @@ storeArticles(app.userData, [
   webArticle('Notes', essay, notesOnEssay()),
   webArticle('Contents', essay),
   webArticle('Search', essay),
+  webArticle('Equations', `<p><math><mtable>${equation('x')}${equation('length')}</mtable></math></p>`),
   webArticle('Thought', essay, notesOnEssay()),
   webArticle('Changes', essay, [highlightOn(essay, quote, 'A first thought')]),
   webArticle(
@@ -168,6 +172,14 @@ it('scrolls a wide table by its bar without selecting, and to a word that is sea
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('Needle')
   await expect.poll(async () => (await locateText(body(), 'Needle')).to.x).toBeLessThan(x + width)
+})
+
+it('lines equations up at their signs', async () => {
+  await openItem(app.page, 'Equations')
+  const ends = await body()
+    .locator('mi')
+    .evaluateAll((names) => names.map((name) => Math.round(name.getBoundingClientRect().right)))
+  expect(ends[1]).toBe(ends[0])
 })
 
 it('lays out little of a long text file, and still reaches, marks and keeps every place in it', async () => {

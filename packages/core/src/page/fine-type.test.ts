@@ -30,6 +30,13 @@ it.each([
   ['<p>说：“it’s 好”，or “well read” 和——</p>', 'narrow:’ narrow:“ narrow:”'],
   ['<p>见 https://example.org/a/long/path 。</p>', 'address:https://example.org/a/long/path'],
   ['<p>“Hello”他说，“OK，”</p>', ''],
+  ['<p>用<code>--force</code>（-f）或 [-v|--all]</p>', 'joined:--f joined:-f joined:-v joined:--a'],
+  ['<p>well-read, said--and 2026-a, e.g.-x, 5 - x, -5, 汉-字</p><pre>--x</pre>', ''],
+  [
+    '<p>若 (<math>x</math>), <math>n</math>th, 设<math>y</math>为 <math>z</math> 。</p>',
+    'joined:(x) joined:nt',
+  ],
+  ['<style>p{text-indent:2em;--a:url(b)}</style>', ''],
 ])('marks in %s what its letters decide, and keeps the text', (html, marked) => {
   const article = articleOf(html)
   const text = article.textContent

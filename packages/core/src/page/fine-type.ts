@@ -1,9 +1,9 @@
-import { documentOf, textNodes } from './nodes.ts'
+import { documentOf, isText, textNodes } from './nodes.ts'
 
 /** Marks what a style sheet can't tell from the letters around it. The rules stand with the fonts. */
 const FINE_TYPE = 'data-reader-type'
 
-type Span = [kind: 'dots' | 'narrow' | 'address', start: number, end: number]
+type Span = [kind: 'dots' | 'narrow' | 'address' | 'joined', start: number, end: number]
 
 const WIDE = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fb\u30fc\uff00-\uffef`
 const LATIN = String.raw`[\p{sc=Latin}\d]`
@@ -15,17 +15,29 @@ const narrow = new RegExp(
   'gu',
 )
 const address = /[!-~]{24,}/g
+/** The hyphens that begin a word, as in `--force`, with its first letter: a line could end after them. */
+const leadingHyphens = new RegExp(
+  String.raw`-(?<!(?:[^\P{L}${WIDE}]|[\d\p{Pe}\p{Pf}.,;:!?-])-)-*[^\P{L}${WIDE}]`,
+  'gu',
+)
+/** What touches a formula, beside which a line could end as beside a picture. */
+const [beforeFormula, afterFormula] = [
+  /[\p{Ps}\p{Pi}"']$/u,
+  new RegExp(String.raw`^(?:[\p{Pe}\p{Pf}\p{Po}\p{Pd}]|[^\P{L}${WIDE}])`, 'u'),
+]
 
 /**
  * Chinese and Japanese have no slanted letters: there, emphasis is a dot beside each character. In a text of theirs,
  * quotes and dashes are narrow where they belong to a Latin passage, and the line before a long address is full.
  */
 export function setFineType(root: Element, isEastAsian: boolean): void {
+  const text = root.textContent
   if (isEastAsian) {
-    const text = root.textContent
     if (text.search(narrow) >= 0) mark(root, narrowMarks)
     if (text.search(address) >= 0) mark(root, addresses)
   }
+  if (text.search(leadingHyphens) >= 0) mark(root, joinedHyphens)
+  for (const formula of root.querySelectorAll('math:not([display="block"])')) joinToFormula(formula)
   for (const stress of root.querySelectorAll('em, i')) {
     if (!stress.parentElement?.closest('em, i')) dotCharacters(stress)
   }
@@ -41,6 +53,9 @@ const dottedRuns = (text: string) =>
 const addresses = (text: string) =>
   text.matchAll(address).map(({ 0: run, index }): Span => ['address', index, index + run.length])
 
+const joinedHyphens = (text: string) =>
+  text.matchAll(leadingHyphens).map(({ 0: run, index }): Span => ['joined', index, index + run.length])
+
 const narrowMarks = (text: string) =>
   text.matchAll(narrow).flatMap(({ 0: found, index }): Span[] => {
     const last = index + found.length - 1
@@ -48,10 +63,28 @@ const narrowMarks = (text: string) =>
     return ends.map((at) => ['narrow', at, at + 1])
   })
 
+/** Keeps a full stop off the beginning of a line. */
+function joinToFormula(formula: Element): void {
+  const { previousSibling: before, nextSibling: after } = formula
+  const opening = before && isText(before) ? beforeFormula.exec(before.data) : null
+  const closing = after && isText(after) ? afterFormula.exec(after.data) : null
+  if (!opening && !closing) return
+  const span = documentOf(formula).createElement('span')
+  span.setAttribute(FINE_TYPE, 'joined')
+  formula.replaceWith(span)
+  span.append(formula)
+  if (before && isText(before) && opening) span.prepend(before.splitText(opening.index))
+  if (after && isText(after) && closing) {
+    after.splitText(closing[0].length)
+    span.append(after)
+  }
+}
+
 function mark(root: Element, spansIn: (text: string) => IteratorObject<Span>): void {
   for (const node of textNodes(root).toArray()) {
     const spans = spansIn(node.data).toArray()
-    if (spans.length === 0 || node.parentElement?.closest(`rt, rp, pre, svg, math, [${FINE_TYPE}]`)) continue
+    if (spans.length === 0 || node.parentElement?.closest(`rt, rp, pre, style, svg, math, [${FINE_TYPE}]`))
+      continue
     const parts = documentOf(root).createDocumentFragment()
     let end = 0
     for (const [kind, from, to] of spans) {

@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, type ComponentProps } from 'react'
 import { setFineType } from '#core/page/fine-type.ts'
+import { alignFormulaColumns } from '#core/page/formula-columns.ts'
 import { settleLanguages } from '#core/page/named-language.ts'
 import { setReadingAidsApart } from '#core/page/reading-aids.ts'
 import { hasRightToLeftText, runsRightToLeft } from '#core/page/right-to-left.ts'
@@ -23,6 +24,10 @@ type ArticleBodyProps = Pick<ComponentProps<'div'>, 'onAuxClick' | 'onClick'> & 
   onShown: (body: HTMLElement) => void
 }
 
+/** Words in a table that need lines of some length. */
+const LONG_CELL_CHARS = 40
+/** A time, a date or a measure in a table, as "12:30 PM" or "19 × 102". */
+const MEASURE = /^(?=.*\d)[ -\u024f\u2000-\u22ff]{1,10}$/
 const TEXT_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, figcaption, dt, dd, th, td'
 /** Any markup but a few harmless tags without attributes. */
 const MORE_THAN_PROSE = /<(?!\/?(?:p|h[1-6]|br|hr|em|strong|blockquote|ul|ol|li|dl|dt|dd)>)/
@@ -78,10 +83,16 @@ function cleanTree(html: string, baseUrl: string): Element | null {
 
 function fillBody(body: HTMLElement, tree: Element | null, divisible: boolean) {
   if (!tree) return
+  alignFormulaColumns(tree)
   // With the window's own class names an article could pose as a dialog and cover the reader.
   for (const element of tree.querySelectorAll('[class]')) element.removeAttribute('class')
   // What is folded away could show neither its highlights nor a search match.
   for (const details of tree.querySelectorAll('details')) details.open = true
+  for (const cell of tree.querySelectorAll('td, th')) {
+    const text = cell.textContent.trim()
+    if (text.length > LONG_CELL_CHARS) cell.setAttribute('data-reader-cell', 'long')
+    else if (MEASURE.test(text)) cell.setAttribute('data-reader-cell', 'measure')
+  }
 
   setReadingAidsApart(tree)
 

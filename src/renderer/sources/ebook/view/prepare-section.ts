@@ -1,4 +1,5 @@
 import { setFineType } from '#core/page/fine-type.ts'
+import { alignFormulaColumns } from '#core/page/formula-columns.ts'
 import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
 import { adaptBookCss, boundBookCss } from './book-css.ts'
 import { boundCells, boundDrawings } from './bounded-markup.ts'
@@ -121,6 +122,7 @@ export function prepareSection(page: Document, options: { language?: string; fix
   boundDrawings(page)
   replaceCharacterData(page)
   spellOutFences(page)
+  alignFormulaColumns(page.documentElement)
   if (!options.fixed) adaptToColumns(page)
   partCostlyLines(page)
 
