@@ -51,9 +51,12 @@ export function removeUnseen(body: Element): void {
   })
 }
 
-/** The boxes that ask for an address to send letters to. */
+/** The boxes that ask for an address to send letters to, or for a password. */
 function removeSignUps(body: Element): void {
-  const fields = all(body.ownerDocument, 'input[type=email], input[name*=email], input[id*=email]')
+  const fields = all(
+    body.ownerDocument,
+    'input:is([type=email], [type=password], [name*=email], [id*=email])',
+  )
   if (fields.length === 0) return
   const measure = measureElements(body)
   const isRecipe = body.querySelector(`[${LINE_MARK}]`) !== null
