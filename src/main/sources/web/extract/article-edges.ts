@@ -95,8 +95,10 @@ export function collectShortText(heading: Element | undefined): Node[] {
   const paragraphs = box ? all(box, 'p') : []
   if (!box || paragraphs.length > MAX_SHORT_TEXT_PARAGRAPHS) return []
   const measure = measureElements(box)
+  const headings = all(box, HEADINGS).filter((other) => follows(other, heading))
+  const hasOwnHeading = (one: Element) => headings.some((other) => other.nextElementSibling?.contains(one))
   return paragraphs
-    .filter((one) => measure(one).prose > MAX_META_WEIGHT && follows(one, heading))
+    .filter((one) => follows(one, heading) && (measure(one).prose > MAX_META_WEIGHT || hasOwnHeading(one)))
     .map((one) => one.cloneNode(true))
 }
 

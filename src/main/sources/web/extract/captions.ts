@@ -5,7 +5,7 @@ import { isMostlyLinks, type Measures, measureElements } from './measure.ts'
 const captionName =
   /caption|cutline|credit|l[eé]gende|bildunterschrift|pie-?(?:de-?)?foto|(?:img|image|photo|pic|picture|media)[_-]{0,2}(?:desc|te?xt|title|alt|info|note|source)/i
 const pictureBoxName = /image|img|photo|picture|figure|thumb|caption|\bpic/i
-const galleryName = /gallery|slide|carousel|swiper|lightbox/i
+const galleryName = /gallery|slide|carousel|swiper|lightbox|mobile|desktop/i
 const captionOpening =
   /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
 const MAX_CAPTION_WEIGHT = 700

@@ -109,7 +109,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const text = oneLine(
     decodeHTML(
       html
-        .replace(/<\/(?:p|h\d|li|d[td]|t[dh]|pre|figcaption)>|<br>/g, ' ')
+        .replace(/<\/(?:p|h\d|li|d[td]|t[dh]|pre|summary|(?:fig)?caption)>|<br>/g, ' ')
         .replace(/<r[tp]>[^<]*|<[^>]*>?/g, ''),
     ).replaceAll(SOFT_HYPHEN, ''),
   )

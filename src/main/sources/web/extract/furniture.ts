@@ -192,7 +192,8 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
   if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
   // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
-  const isWord = !isBlock(element) && (isInSentence(element) || element.parentElement?.matches('p, td, dd'))
+  const isWord =
+    !isBlock(element) && (isInSentence(element) || element.matches(':is(p, td, dd) > *, li > :not(a)'))
   return !isWord || /sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names)
 }
 

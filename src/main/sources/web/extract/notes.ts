@@ -6,7 +6,7 @@ const MIN_LENGTH = 20
 const search = 'google scholar|view article|web of science|scopus|medline|open ?url|search ads|find it'
 const searchLabel = new RegExp(`^(?:${search})$`, 'i')
 const catalogLabel = new RegExp(
-  `^(?:${search}|cross ?ref|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|article|full text|doi|link)$`,
+  `^(?:${search}|cross ?ref|highwire|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|article|full text|doi|link)$`,
   'i',
 )
 

@@ -45,7 +45,15 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
   /** Links that no heading makes a part of the text. */
   function isLinkBar(box: Element): boolean {
     const { prose, links } = measure(box)
-    if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
+    const [icon, label] = all(box, 'a')
+    const isLabelWithIcon = links === 2 && icon?.querySelector('img.inline') && textOf(box) === textOf(label)
+    if (
+      prose > 0 ||
+      links < 2 ||
+      isLabelWithIcon ||
+      !isMostlyLinks(measure(box)) ||
+      box.querySelector('table, dl, code, p')
+    )
       return false
     const above = box.querySelector('li') && box.previousElementSibling
     const isAnnounced =

@@ -29,6 +29,7 @@ export function removeUnseen(body: Element): void {
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
   removeSignUps(body)
+  showSpoken(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
   removeWhere(body, (element) => {
@@ -49,6 +50,18 @@ export function removeUnseen(body: Element): void {
     element.removeAttribute('aria-hidden')
     return false
   })
+}
+
+/** What a page reads out in one element and shows in the next is no mere ornament there. */
+function showSpoken(body: Element): void {
+  for (const spoken of all(body, '.sr-only, .visually-hidden, .screen-reader-text')) {
+    const beside = [spoken, spoken.parentElement].flatMap((one) => [
+      one?.previousElementSibling,
+      one?.nextElementSibling,
+    ])
+    const shown = beside.find((one) => one?.getAttribute('aria-hidden') === 'true')
+    if (shown && textOf(shown) === textOf(spoken)) shown.removeAttribute('aria-hidden')
+  }
 }
 
 /** The boxes that ask for an address to send letters to, or for a password. */
