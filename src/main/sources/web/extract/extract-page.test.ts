@@ -167,7 +167,7 @@ b</code></pre></table></div></div>`,
   [
     `<div class="ltx_page_content"><table class="ltx_equation"><tr><td><math><mi>x</mi></math></td><td>(1)</td></tr></table>
       <ul class="ltx_biblist"><li><span class="ltx_bibtag">(1)</span> <span class="ltx_bibblock">Lee</span></li></ul></div>`,
-    `<p><math display="block"><mtable><mtr><mtd><mi>x</mi></mtd><mtd><mtext>(1)</mtext></mtd></mtr></mtable></math></p><p>(1) Lee</p>`,
+    `<p><math display="block"><mtable displaystyle="true"><mtr><mtd><mi>x</mi></mtd><mtd><mtext>(1)</mtext></mtd></mtr></mtable></math></p><p>(1) Lee</p>`,
   ],
   [`<p><span class="katex"><span>${x}</span><span aria-hidden="true">x</span></span></p>`, `<p>${x}</p>`],
   ['<p><span class="MathJax_Preview">x</span><script type="math/tex">x</script></p>', `<p>${x}</p>`],

@@ -85,6 +85,7 @@ function alignFormulas(group: Element): void {
   }
   math.id = group.id
   math.setAttribute('display', 'block')
+  lines.setAttribute('displaystyle', 'true')
   math.append(lines)
   group.replaceWith(math)
 }
