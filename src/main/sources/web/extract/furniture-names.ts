@@ -16,7 +16,7 @@ export const furnitureName = wordsOf(`
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
-  editsection edit-?(?:link|page|this) headerlink redirectedfrom figure-?links text-hide cook-?mode republish
+  editsection edit-?(?:link|page|this) headerlink figure-?links cook-?mode republish
   (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body) tts font-?(?:size|resizer)
   (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
