@@ -8,9 +8,9 @@ export function missingTextNote(
 ): string {
   const [all, here] = [declared, found].map((count) => count.toLocaleString(language))
   const note = {
-    en: `The page gave only a part of this text: ${here} of the ${all} words that it counts.`,
-    'zh-CN': `网页只提供了本文的一部分：其标注共 ${all} 字，此处仅有 ${here} 字。`,
-    ja: `このページで読めたのは本文の一部だけです（記載 ${all} 語のうち ${here} 語）。`,
+    en: `This may not be the whole text: the page counts ${all} words, and gave ${here}.`,
+    'zh-CN': `本文可能不完整：网页标注共 ${all} 字，此处仅有 ${here} 字。`,
+    ja: `本文がすべてではない可能性があります（ページの記載は ${all} 語、読めたのは ${here} 語）。`,
   }[language]
   return `<hr><p><em>${note}</em></p>`
 }

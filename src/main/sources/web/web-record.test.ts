@@ -89,8 +89,10 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     const [stub, whole] = [2400, 300].map((words) =>
       site.serve(`/counts-${words}`, articlePage('Grain', proseParagraphs(4), counted(words))),
     )
-    expect((await read(stub ?? '')).contentHtml).toMatch(/only a part of this text: \d+ of the 2,400 words/)
-    expect((await read(whole ?? '')).contentHtml).not.toContain('only a part')
+    expect((await read(stub ?? '')).contentHtml).toMatch(
+      /may not be the whole text: the page counts 2,400 words, and gave \d+\./,
+    )
+    expect((await read(whole ?? '')).contentHtml).not.toContain('whole text')
   })
 
   test('stores the pictures that can be had, and the addresses of the others', async () => {

@@ -1,4 +1,4 @@
-import { all, classOf, isBlock } from './dom.ts'
+import { all, isAlike, isBlock } from './dom.ts'
 import { measureElements } from './measure.ts'
 
 const answerAddress =
@@ -32,11 +32,7 @@ export function findAddressedPart(page: Document, url: string): AddressedPart | 
   const hasKin = (part: Element) =>
     elements.some(
       (other) =>
-        other.localName === part.localName &&
-        classOf(other).split(' ')[0] === classOf(part).split(' ')[0] &&
-        measure(other).prose > 0 &&
-        !other.contains(part) &&
-        !part.contains(other),
+        isAlike(other, part) && measure(other).prose > 0 && !other.contains(part) && !part.contains(other),
     )
 
   const marks = elements.filter(isMark)

@@ -1,7 +1,8 @@
-import { isElement, isText } from '#core/page/nodes.ts'
+import { isElement } from '#core/page/nodes.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
 import {
   all,
+  announcesNext,
   childrenOf,
   classOf,
   comparable,
@@ -49,7 +50,7 @@ export function findTitleHeading(page: Document, title: string): Element | undef
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
 export function collectOpening(
   heading: Element | undefined,
-  { byline, excerpt = '', leadImageUrl }: PageFacts,
+  { excerpt = '', leadImageUrl }: PageFacts,
 ): Node[] {
   const opening: Element[] = []
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
@@ -71,21 +72,18 @@ export function collectOpening(
       (standfirstName.test(names) || comparable(text) === comparable(excerpt))
     const isPicture =
       element.localName === 'figure'
-        ? element.querySelector('img:not(.inline)') !== null &&
-          !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
+        ? element.querySelector('img:not(.inline)') !== null
         : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
     if (isStandfirst || isPicture) opening.push(element)
-    else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
+    else if (text.length > MAX_META_WEIGHT) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
   }
   return opening.slice(0, 2).map((found) => found.cloneNode(true))
 }
 
 /** A copy of a paper's abstract, which may stand far from its first section. */
-export function collectAbstract(page: Document, titleHeading: Element | undefined): Node[] {
-  const heading = all(page, HEADINGS).find(
-    (one) => abstractHeading.test(textOf(one)) && (!titleHeading || follows(one, titleHeading)),
-  )
+export function collectAbstract(page: Document): Node[] {
+  const heading = all(page, HEADINGS).find((one) => abstractHeading.test(textOf(one)))
   const text = heading?.nextElementSibling
   return text && measureElements(text)(text).prose > MAX_META_WEIGHT ? [text.cloneNode(true)] : []
 }
@@ -97,17 +95,12 @@ export function collectShortText(heading: Element | undefined): Node[] {
   const paragraphs = box ? all(box, 'p') : []
   if (!box || paragraphs.length > MAX_SHORT_TEXT_PARAGRAPHS) return []
   const measure = measureElements(box)
+  const headings = all(box, HEADINGS).filter((other) => follows(other, heading))
+  const hasOwnHeading = (one: Element) => headings.some((other) => other.nextElementSibling?.contains(one))
   return paragraphs
-    .filter(
-      (one) => measure(one).prose > MAX_META_WEIGHT && follows(one, heading) && !one.closest('figure, aside'),
-    )
+    .filter((one) => follows(one, heading) && (measure(one).prose > MAX_META_WEIGHT || hasOwnHeading(one)))
     .map((one) => one.cloneNode(true))
 }
-
-const hasLooseText = (element: Element) =>
-  [element.firstChild, element.nextSibling].some(
-    (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
-  )
 
 /** Lets an article begin with its opening and end with its last words. */
 export function trimEdges(
@@ -122,7 +115,6 @@ export function trimEdges(
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
     if (image) return !sources.has(sourceOf(image))
-    if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     const others = elements.filter(
       (other, at) => at < index || (at > index && textOf(other).length > textOf(element).length),
@@ -150,10 +142,8 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     // A caption begins with the name of who took the picture: "Ann Lee / Harbour Post".
     const isCaption = /^\s?\//.test(textOf(box).slice(byline?.length ?? 0))
     const startsWithName = byline && !isCaption && comparable(textOf(box)).startsWith(comparable(byline))
-    const profile = box.querySelector('a:is([rel~=author], [href*="/author/"], [href*="/authors/"])')
     return (
       authorBoxOpening.test(textOf(box)) ||
-      Boolean(profile && textOf(box).startsWith(textOf(profile))) ||
       Boolean(startsWithName && (pictures > 0 || comparable(textOf(first)) === comparable(byline)))
     )
   }
@@ -171,7 +161,7 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     )
       return false
     const before = box.previousElementSibling
-    if (before && (isHeading(before) || /[:：]$/.test(textOf(before)))) return false
+    if (before && (isHeading(before) || announcesNext(before))) return false
     if (isLinks && box.matches('p, div, ul')) return all(box, 'a').every(leadsToOtherPage)
     return (
       box.matches('div, aside, footer') &&

@@ -1,7 +1,7 @@
 import { textWeight } from '#main/sources/web/page-signs.ts'
 import { all, childrenOf, comparable, follows, isBlock, isHeading, standsAlone, textOf } from './dom.ts'
 import { datePattern } from './furniture-names.ts'
-import { measureElements } from './measure.ts'
+import { isMostlyLinks, measureElements } from './measure.ts'
 
 const MAX_TITLE_WEIGHT = 900
 /** Of notices on how a site pays for itself. */
@@ -86,19 +86,18 @@ export function removeDetails(article: Element, author: string | undefined): voi
     if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
     const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
-    if (isHeading(element) || element.querySelector('pre, math')) return isOnDay && rest === ''
+    if (isHeading(element)) return isOnDay && rest === ''
     const isShort = rest.length <= MAX_REST_LENGTH
     const namesAuthor = byline !== '' && comparable(line).includes(byline)
-    if (pictures > 0 || element.localName === 'figure')
-      return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
+    if (pictures > 0) return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
     const isName = namesAuthor && textWeight(rest) <= MAX_LABEL_WEIGHT
     return (isShort && isOnDay) || isName || (linked === text && !element.matches(structures))
   }
 
   /** A list of few words is text as well, unless it is one of links. */
   const hasBegun = (element: Element) => {
-    const { prose, text, linked } = measure(element)
-    return prose > 0 || (element.matches('ul, ol') && linked < text / 2)
+    const own = measure(element)
+    return own.prose > 0 || (element.matches('ul, ol') && !isMostlyLinks(own))
   }
 
   /** Whether the text has begun. */

@@ -1,12 +1,12 @@
 import { isElement, isText } from '#core/page/nodes.ts'
 import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
-import { type Measures, measureElements } from './measure.ts'
+import { isMostlyLinks, type Measures, measureElements } from './measure.ts'
 
 const captionName =
   /caption|cutline|credit|l[eé]gende|bildunterschrift|pie-?(?:de-?)?foto|(?:img|image|photo|pic|picture|media|fig)[_-]{0,2}(?:desc|te?xt|title|alt|info|note|source)/i
 const paperCaption = /(?:^|\s)(?:html-)?fig(?:ure)?[_-]{0,2}(?:caption|description)(?:\s|$)/
 const pictureBoxName = /image|img|photo|picture|figure|thumb|caption|\bpic/i
-const galleryName = /gallery|slide|carousel|swiper|lightbox/i
+const galleryName = /gallery|slide|carousel|swiper|lightbox|mobile|desktop/i
 const captionOpening =
   /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
 /** What papers set before a caption, for those who want the picture alone. */
@@ -94,9 +94,9 @@ function isNamedCaption(element: Element, measure: Measures): boolean {
 }
 
 function looksLikeCaption(element: Element, holder: Element, measure: Measures): boolean {
-  const { text, linked } = measure(element)
+  const { text } = measure(element)
   const box = holder.parentElement
-  if (!box || linked > text / 2 || text > MAX_CAPTION_WEIGHT) return false
+  if (!box || isMostlyLinks(measure(element)) || text > MAX_CAPTION_WEIGHT) return false
   const parts = [element, ...all(element, '*')]
   if (parts.some((part) => part.matches(`${HEADINGS}, pre, li, table, blockquote`))) return false
   const isAloneWithPicture = measure(box).text === text && measure(box).pictures === 1

@@ -1,5 +1,5 @@
-import { isElement } from '#core/page/nodes.ts'
-import { all, classOf, isBlock, outermostWrapper, removeAll, textOf } from './dom.ts'
+import { isElement, isText } from '#core/page/nodes.ts'
+import { all, classOf, isBlock, outermostWrapper, removeAll, rename, textOf, unwrap } from './dom.ts'
 
 const lineNumbers = `.linenos, .lineno, .ln, .lnt, .gutter, .line-number:not(code, pre), .line-numbers-rows,
   .line-numbers-wrapper, .pre-numbering, .hljs-ln-numbers, .blob-num, .crayon-nums, .code-snippet__line-index,
@@ -63,8 +63,25 @@ const isBesideItsCode = (numbers: Element) => {
   return code?.localName === 'pre' && countOf(code) === countOf(numbers) && countOf(code) > 1
 }
 
+/** A word of code for which a sentence goes on, and no block. */
+function isWordOfCode(block: Element): boolean {
+  const [before, after] = [block.previousSibling, block.nextSibling]
+  return (
+    before !== null &&
+    after !== null &&
+    isText(before) &&
+    isText(after) &&
+    /[\p{L}\p{N},(]\s?$/u.test(before.data) &&
+    /^\s?(?:[.,;:!?)]|\p{Ll})/u.test(after.data) &&
+    !block.textContent.trim().includes('\n')
+  )
+}
+
 /** Makes each block of code plain text in `<pre><code>`, without line numbers, buttons and frames. */
 export function normalizeCodeBlocks(page: Document): void {
+  for (const word of all(page, 'pre').filter(isWordOfCode))
+    if (word.querySelector('code')) unwrap(word)
+    else rename(word, 'code')
   for (const table of all(page, 'table').filter(isCodeTable)) {
     if (
       table.closest('pre') ||

@@ -35,6 +35,15 @@ export const textOf = (node: Node | null | undefined): string => oneLine(node?.t
 
 export const classOf = (element: Element): string => element.getAttribute('class') ?? ''
 
+/** What elements share that one template wrote: their tag and their first name. */
+export const makeOf = (element: Element): string =>
+  `${element.localName} ${classOf(element).trim().split(/\s/)[0]}`
+
+export const isAlike = (one: Element, other: Element): boolean => makeOf(one) === makeOf(other)
+
+/** Whether it ends as a line does that leads over to the next. */
+export const announcesNext = (element: Element): boolean => /[:：]$/.test(textOf(element))
+
 /** Letters and digits only: one text is written with different quotes, dashes and capitals. */
 export const comparable = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 

@@ -104,6 +104,18 @@ test.each([
     '<p>A <button>neap</button> tide<i class="hidden">?</i><i class="hidden md:inline">!</i></p>',
     '<p>A neap tide<i>!</i></p>',
   ],
+  [
+    '<p>Ebb: <b>6<i class="sr-only"> hours</i></b> <i aria-hidden="true">hours</i><i aria-hidden="true">+</i></p>',
+    '<p>Ebb: <b>6</b> <i>hours</i></p>',
+  ],
+  [
+    '<div>Add a <pre>+</pre>, and run <pre>ebb()</pre></div>',
+    '<p>Add a <code>+</code>, and run</p><pre><code>ebb()</code></pre>',
+  ],
+  [
+    '<div class="mobile"><img src="/a.png"></div><div class="desktop"><img src="/a.png"></div>',
+    picture('a.png'),
+  ],
   ['<div><a href="#">Print</a> <a href="javascript:send()">Send a tip</a></div>', ''],
   ['<p>a<span class="sidenote">b</span> c</p>', '<p>a<small> (b)</small> c</p>'],
   [
@@ -151,6 +163,11 @@ b</code></pre></table></div></div>`,
       class="ltx_note_outer"><span class="ltx_note_content"><sup class="ltx_note_mark">1</sup>b</span></span></span>, c</p>
       <ol class="ltx_enumerate"><li><span class="ltx_tag">(a)</span><div><p>d</p></div></li></ol></article>`,
     '<p>a<sup><a href="#n">1</a></sup>, c</p><p>(a) d</p><ol><li id="n">b</li></ol>',
+  ],
+  [
+    `<div class="ltx_page_content"><table class="ltx_equation"><tr><td><math><mi>x</mi></math></td><td>(1)</td></tr></table>
+      <ul class="ltx_biblist"><li><span class="ltx_bibtag">(1)</span> <span class="ltx_bibblock">Lee</span></li></ul></div>`,
+    `<p><math display="block"><mtable displaystyle="true"><mtr><mtd><mi>x</mi></mtd><mtd><mtext>(1)</mtext></mtd></mtr></mtable></math></p><p>(1) Lee</p>`,
   ],
   [`<p><span class="katex"><span>${x}</span><span aria-hidden="true">x</span></span></p>`, `<p>${x}</p>`],
   ['<p><span class="MathJax_Preview">x</span><script type="math/tex">x</script></p>', `<p>${x}</p>`],

@@ -109,7 +109,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const text = oneLine(
     decodeHTML(
       html
-        .replace(/<\/(?:p|h\d|li|d[td]|t[dh]|pre|figcaption)>|<br>/g, ' ')
+        .replace(/<\/(?:p|h\d|li|d[td]|t[dh]|pre|summary|(?:fig)?caption)>|<br>/g, ' ')
         .replace(/<r[tp]>[^<]*|<[^>]*>?/g, ''),
     ).replaceAll(SOFT_HYPHEN, ''),
   )
@@ -158,7 +158,7 @@ function cutOutArticle(
   titleHeading?.setAttribute(TITLE_MARK, '')
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
-  const abstract = collectAbstract(page, titleHeading)
+  const abstract = collectAbstract(page)
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)

@@ -16,7 +16,7 @@ export const furnitureName = wordsOf(`
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
-  editsection edit-?(?:link|page|this) headerlink
+  editsection edit-?(?:link|page|this) headerlink figure-?links cook-?mode republish
   (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body) tts font-?(?:size|resizer)
   (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
@@ -104,7 +104,7 @@ export const furnitureLine = new RegExp(
     '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
     'copyright ?(?:©|ⓒ|\\(c\\)).{0,160}|.{0,60}(?:转载|轉載).{0,12}(?:注明|註明|必究|授权|授權).{0,80}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
-    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多',
+    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多|いいなと思ったら応援しよう[!！]',
   ].join('|')})[\\s.:：…]*$`,
   'i',
 )
@@ -115,7 +115,7 @@ const control = anyOf(`
   转发 举报 (?:添加|条)?评论 展开(?:全文|全部|阅读全文)? 收起 (?:显示|阅读)全[文部] 打印(?:本页)? 关闭(?:窗口)? 字号 字体 纠错 打赏 赞赏 听全文
   扫一扫 复制链接 [上下]一[张页] 查看[原大]图(?:\\s?\\d+k)? [大中小]字号 いいね 読み込み中 もっと見る 写真拡大(?:\\s?[(（]全\\d+枚[)）])?
   loading kudos followers? (?:hide|show)\\scaption (?:show|read|see)\\s(?:more|less) (?:previous|next)\\s(?:slide|image|photo)
-  view\\s(?:gallery|photos|deal) see\\sall\\sphotos perbesar lihat\\sfoto कॉपी\\sलिंक शेयर loadingerror full\\s?screen copy\\slink (?:image|photo|slide)\\s\\d+\\s?(?:of|/)`)
+  view\\s(?:gallery|photos|deal) see\\sall\\sphotos perbesar lihat\\sfoto कॉपी\\sलिंक शेयर loadingerror full\\s?screen nach\\soben republish copy\\slink (?:image|photo|slide)\\s\\d+\\s?(?:of|/)`)
 const counter = '[\\d\\s\\u200b.,万+:：|·…()（）[\\]【】]*'
 
 /** One or several labels of buttons, with their numbers. */

@@ -7,6 +7,7 @@ import {
   HEADINGS,
   isBlock,
   isInSentence,
+  makeOf,
   nameSet,
   removeWhere,
   textOf,
@@ -22,7 +23,7 @@ import {
   wordyName,
 } from './furniture-names.ts'
 import { holdsRunningText } from './lead-text.ts'
-import { type Measures, measureElements } from './measure.ts'
+import { type Measures, measureElements, proseOf } from './measure.ts'
 import { cardLinks } from './teasers.ts'
 
 const furnitureRoles = nameSet(`
@@ -35,8 +36,6 @@ const MIN_RUNNING_IDS = 8
 const MAX_RUNNING_ID = 9
 /** More than a standfirst. */
 const MIN_TEXT_PROSE = 300
-/** With more of a page's text than this, the comments are what the page is for. */
-const MAX_SHARE_OF_COMMENTS = 0.97
 
 export function isMarkedAsBody(element: Element): boolean {
   if (element.getAttribute('itemprop')?.includes('articleBody')) return true
@@ -86,9 +85,6 @@ function elementsWithRunningId(body: Element): Set<Element> {
   )
 }
 
-/** Boxes of one kind may be numbered. */
-const kindOf = (element: Element) => `${element.localName} ${classOf(element).replace(/\d+/g, '')}`
-
 type Names = (element: Element) => string
 
 /** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
@@ -107,14 +103,11 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   const articleTexts = marked.filter((element) => measure(element).prose > MIN_ARTICLE_PROSE / 2)
   const standsBesideArticle = (element: Element) =>
     articleTexts.length > 0 &&
-    articleTexts.every(
-      (text) => articleTexts[0]?.contains(text) && !text.contains(element) && !element.contains(text),
-    )
+    articleTexts.every((text) => !text.contains(element) && !element.contains(text))
 
   function isSuspect(element: Element): boolean {
-    const { prose, text } = measure(element)
-    const isMajor =
-      prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && element.localName !== 'nav')
+    const { prose } = measure(element)
+    const isMajor = prose > measure(body).prose * 0.4
     if (isMajor && !standsBesideArticle(element)) return false
     if (marked.length === 1 && marked[0] && element !== marked[0] && element.contains(marked[0])) return false
     if (prose > 0 && titleHeading && element.contains(titleHeading)) return false
@@ -149,18 +142,15 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
 }
 
 function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
-  const pageLength = textOf(body).length
   const isNamed = (element: Element) => isBlock(element) && commentsName.test(namesFor(element))
   let measured: Measures | undefined
 
   /** An opinion piece is called a comment too, and a text may be "open for comments". */
   function isTextUnderTitle(element: Element): boolean {
     const mayBeText = element.textContent.length > MIN_TEXT_PROSE / 3 && all(element, 'p, br, div').length > 2
-    if (!mayBeText || !titleHeading || !follows(element, titleHeading)) return false
-    const next = element.nextElementSibling
+    if (!mayBeText || !follows(element, titleHeading)) return false
     const isOneOfThread =
       /^comments?$/.test(element.id) ||
-      (next && classOf(next).split(' ')[0] === classOf(element).split(' ')[0] && isNamed(next)) ||
       all(element, 'div, section, article, li').some((inner) => isNamed(inner) && inner.querySelector('p'))
     if (isOneOfThread) return false
     const measure = (measured ??= measureElements(body))
@@ -171,10 +161,7 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
     const isComments =
       isNamed(element) &&
       !element.contains(titleHeading ?? null) &&
-      !element.querySelector('h1, main') &&
-      element.localName !== 'main' &&
-      ![element, ...all(element, 'div, section')].some(isMarkedAsBody) &&
-      textOf(element).length < pageLength * MAX_SHARE_OF_COMMENTS
+      ![element, ...all(element, 'div, section')].some(isMarkedAsBody)
     if (!isComments || !isTextUnderTitle(element)) return isComments
     element.setAttribute('class', 'text')
     return false
@@ -190,15 +177,13 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
   (furnitureRoles.has(element.getAttribute('role') ?? '') &&
     !isLongWriting(element, measure) &&
     !holdsPanels(element, measure)) ||
-  (element.localName === 'footer' &&
-    !notesName.test(namesOf(element, true)) &&
-    !element.closest('blockquote, figure'))
+  (element.localName === 'footer' && !element.closest('blockquote, figure'))
 
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
   if (isFurnitureByKind(element, measure)) return true
   const { localName } = element
   const { prose, text, linked, pictures } = measure(element)
-  if (localName === 'footer' || notesName.test(names)) return false
+  if (notesName.test(names)) return false
   const hasSections = prose > 0 && linked < text / 3 && element.querySelector(`p, ${HEADINGS}`)
   const isContents = contentsName.test(names) && !hasSections
   if (!isContents && !furnitureName.test(names)) return false
@@ -207,20 +192,14 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
   if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
   // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
-  const isWord = !isBlock(element) && (isInSentence(element) || element.parentElement?.matches('p, td, dd'))
-  return (
-    !isWord ||
-    (/sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names) && localName !== 'a')
-  )
+  const isWord =
+    !isBlock(element) && (isInSentence(element) || element.matches(':is(p, td, dd) > *, li > :not(a)'))
+  return !isWord || /sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names)
 }
 
 /** More than a notice or a label says. */
-function isLongWriting(element: Element, measure: Measures): boolean {
-  const { prose, text, linked } = measure(element)
-  return (
-    prose > MAX_NOTICE_PROSE && prose > text / 2 && linked < text / 3 && !element.querySelector(cardLinks)
-  )
-}
+const isLongWriting = (element: Element, measure: Measures): boolean =>
+  measure(element).prose > MAX_NOTICE_PROSE && !element.querySelector(cardLinks)
 
 function isWriting(element: Element, measure: Measures): boolean {
   const { prose, text, linked } = measure(element)
@@ -242,32 +221,26 @@ function partsOfText(
   namesFor: Names,
   measure: Measures,
 ): Element[] {
-  const proseOf = (elements: Element[]) => elements.reduce((sum, element) => sum + measure(element).prose, 0)
   let home = titleHeading ?? body
   while (home !== body && measure(home).prose < MIN_ARTICLE_PROSE) home = home.parentElement ?? body
   const near = doubtful.filter((element) => home.contains(element))
-  const left = measure(home).prose - proseOf(suspects.filter((element) => home.contains(element)))
-  if (left < MIN_TEXT_PROSE && proseOf(near) > left * 2) return near
+  const left =
+    measure(home).prose -
+    proseOf(
+      suspects.filter((element) => home.contains(element)),
+      measure,
+    )
+  if (left < MIN_TEXT_PROSE && proseOf(near, measure) > left * 2) return near
 
-  const areTextTogether = (kin: Element[]) =>
-    kin.length > 1 &&
-    proseOf(kin) >= MIN_ARTICLE_PROSE &&
-    new Set(kin.map(textOf)).size === kin.length &&
-    kin.every((element) => near.includes(element) && all(element, 'p').length > 1)
-
-  return [...Map.groupBy(doubtful, kindOf).values()].flatMap((kin) => {
+  const numberless = (element: Element) => makeOf(element).replace(/\d+/g, '')
+  return [...Map.groupBy(doubtful, numberless).values()].flatMap((kin) => {
+    const areNear = kin.length > 1 && kin.every((element) => near.includes(element))
     // Advertisements, bars and menus have no paragraphs.
-    if (
-      !kin.some((element) => wordyName.test(namesFor(element))) &&
-      (kin.some((element) => holdsRunningText(element, measure) || isLongWriting(element, measure)) ||
-        areTextTogether(kin))
-    )
-      return kin
-    const isMajor = proseOf(kin) > left && kin.length > 1 && kin.every((element) => near.includes(element))
-    const areCards = kin.every(
-      (element) => measure(element).links > 0 && measure(element).prose < MIN_TEXT_PROSE,
-    )
-    return isMajor && !areCards ? kin : []
+    const areTexts =
+      kin.some((element) => holdsRunningText(element, measure) || isLongWriting(element, measure)) ||
+      (areNear && kin.every((element) => all(element, 'p').length > 1))
+    const areWordy = kin.some((element) => wordyName.test(namesFor(element)))
+    return (areTexts && !areWordy) || (areNear && proseOf(kin, measure) > left) ? kin : []
   })
 }
 

@@ -1,11 +1,13 @@
 import { isElement } from '#core/page/nodes.ts'
-import { all, removeAll, rename, textOf } from './dom.ts'
+import { all, childrenOf, classOf, removeAll, rename, textOf } from './dom.ts'
 
 const plainMark = /^(?:[^\p{L}\p{N}([]|\d+\.)$/u
 
 /** Gives papers that LaTeXML has set the notes, the lists and the declared authors that other pages have. */
 export function normalizeLatexml(page: Document): void {
-  if (!page.querySelector('.ltx_document')) return
+  // One chapter of a book has no such mark.
+  const documents = all(page, '.ltx_document, .ltx_page_content:not(:has(.ltx_document))')
+  if (documents.length === 0) return
   for (const person of all(page, '.ltx_role_author .ltx_personname')) {
     const author = page.createElement('meta')
     author.setAttribute('name', 'citation_author')
@@ -14,7 +16,8 @@ export function normalizeLatexml(page: Document): void {
   }
   // With every author's address and thanks.
   removeAll(page, '.ltx_authors')
-  for (const document of all(page, '.ltx_document')) gatherNotes(document)
+  for (const document of documents) gatherNotes(document)
+  for (const group of all(page, 'table:is(.ltx_equation, .ltx_equationgroup)')) alignFormulas(group)
   for (const list of all(page, '.ltx_itemize, .ltx_enumerate, .ltx_biblist')) keepLabels(list)
 }
 
@@ -52,9 +55,44 @@ function gatherNotes(document: Element): void {
   document.append(list)
 }
 
+/** Makes one formula of the lines that a table aligns, with their numbers. */
+function alignFormulas(group: Element): void {
+  const page = group.ownerDocument
+  const [only, ...more] = all(group, 'math')
+  if (only && more.length === 0 && textOf(group) === textOf(only)) {
+    only.setAttribute('display', 'block')
+    only.id = group.id || only.id
+    group.replaceWith(only)
+    return
+  }
+  const [math, lines] = ['math', 'mtable'].map((name) => page.createElement(name))
+  if (!math || !lines) return
+  for (const row of all(group, 'tr')) {
+    const line = page.createElement('mtr')
+    line.id = row.id || (row.parentElement?.id ?? '')
+    for (const cell of childrenOf(row).filter((one) => !/padleft|padright/.test(classOf(one)))) {
+      const part = page.createElement('mtd')
+      const side = /ltx_align_(left|right)/.exec(classOf(cell))?.[1]
+      if (side) part.setAttribute('columnalign', side)
+      if (cell.hasAttribute('colspan')) part.setAttribute('columnspan', cell.getAttribute('colspan') ?? '')
+      const formulas = all(cell, 'math')
+      const text = page.createElement('mtext')
+      text.textContent = textOf(cell)
+      part.append(...(formulas.length > 0 ? formulas.flatMap((one) => [...one.childNodes]) : [text]))
+      line.append(part)
+    }
+    lines.append(line)
+  }
+  math.id = group.id
+  math.setAttribute('display', 'block')
+  lines.setAttribute('displaystyle', 'true')
+  math.append(lines)
+  group.replaceWith(math)
+}
+
 /** Items that are called (a) or [12] elsewhere in the text become paragraphs that begin with that. */
 function keepLabels(list: Element): void {
-  const tags = all(list, '.ltx_tag').filter((tag) => tag.parentElement?.parentElement === list)
+  const tags = all(list, '.ltx_tag, .ltx_bibtag').filter((tag) => tag.parentElement?.parentElement === list)
   for (const part of all(list, '.ltx_bibblock')) part.append(' ')
   if (tags.every((tag) => plainMark.test(textOf(tag)))) return
   for (const tag of tags) {

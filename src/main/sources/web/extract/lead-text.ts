@@ -1,6 +1,6 @@
 import { childrenOf, classOf, follows, isBlock } from './dom.ts'
 import { standfirstName } from './furniture-names.ts'
-import type { Measures } from './measure.ts'
+import { isMostlyLinks, type Measures, proseOf } from './measure.ts'
 
 const MIN_PARAGRAPHS = 3
 const MIN_PROSE = 300
@@ -16,10 +16,10 @@ export function isRunningText(box: Element, measure: Measures): boolean {
   if (prose < MIN_PROSE) return false
   const children = childrenOf(box)
   const paragraphs = children.filter((child) => isParagraph(child, measure))
-  const proseOf = (elements: Element[]) => elements.reduce((sum, element) => sum + measure(element).prose, 0)
   return (
-    (paragraphs.length >= MIN_PARAGRAPHS && proseOf(paragraphs) >= MIN_PROSE) ||
-    (prose - proseOf(children) >= MIN_UNDIVIDED_PROSE && children.some(({ localName }) => localName === 'br'))
+    (paragraphs.length >= MIN_PARAGRAPHS && proseOf(paragraphs, measure) >= MIN_PROSE) ||
+    (prose - proseOf(children, measure) >= MIN_UNDIVIDED_PROSE &&
+      children.some(({ localName }) => localName === 'br'))
   )
 }
 
@@ -29,8 +29,8 @@ export const holdsRunningText = (box: Element, measure: Measures): boolean =>
 
 /** A block of sentences, also in wrappers that hold nothing else. */
 function isParagraph(element: Element, measure: Measures): boolean {
-  const { prose, text, linked } = measure(element)
-  if (prose === 0 || linked > text / 2 || apartFromText.has(element.localName)) return false
+  const { prose, text } = measure(element)
+  if (prose === 0 || isMostlyLinks(measure(element)) || apartFromText.has(element.localName)) return false
   const [inner, ...more] = childrenOf(element).filter((child) => isBlock(child) && measure(child).text > 0)
   if (inner) return more.length === 0 && measure(inner).text >= text - 2 && isParagraph(inner, measure)
   return element.localName === 'p' || element.firstElementChild?.localName !== 'a'

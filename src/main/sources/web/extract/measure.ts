@@ -15,6 +15,11 @@ export interface Measure {
 
 export type Measures = (element: Element) => Measure
 
+export const isMostlyLinks = ({ text, linked }: Measure): boolean => linked > text / 2
+
+export const proseOf = (elements: Element[], measure: Measures): number =>
+  elements.reduce((sum, element) => sum + measure(element).prose, 0)
+
 const MIN_PROSE_WEIGHT = 60
 const MIN_SENTENCE_WEIGHT = 20
 const MIN_PARAGRAPH_WEIGHT = 100

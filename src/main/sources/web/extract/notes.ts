@@ -6,7 +6,7 @@ const MIN_LENGTH = 20
 const search = 'google scholar|view article|web of science|scopus|medline|open ?url|search ads|find it'
 const searchLabel = new RegExp(`^(?:${search})$`, 'i')
 const catalogLabel = new RegExp(
-  `^(?:${search}|cross ?ref|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|article|full text|doi|link)$`,
+  `^(?:${search}|cross ?ref|highwire|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|article|full text|doi|link)$`,
   'i',
 )
 
@@ -21,8 +21,7 @@ export function findNotes(body: Element): Element[] {
     .flatMap((heading) => {
       const parent = heading.parentElement
       if (!parent) return []
-      const isBox = textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1
-      if (isBox && parent !== body) return [parent]
+      if (textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1) return [parent]
       const after = childrenOf(parent).slice(childrenOf(parent).indexOf(heading) + 1)
       const end = after.findIndex((element) => !element.matches('ol, ul, dl, p, table'))
       return after
@@ -38,10 +37,7 @@ export function findNotes(body: Element): Element[] {
 /** Copies of those after the title, and what gives back to an article those that it has lost. */
 export function collectNotes(body: Element, titleHeading: Element | undefined): (article: Element) => void {
   const notes = findNotes(body)
-    .filter(
-      (element) =>
-        (!titleHeading || follows(element, titleHeading)) && !element.closest('nav, aside, form, table'),
-    )
+    .filter((element) => !titleHeading || follows(element, titleHeading))
     .map((element) => element.cloneNode(true))
   return (article) => {
     const text = comparable(textOf(article))
@@ -58,14 +54,7 @@ export function removeCatalogLinks(article: Element): void {
       line && textOf(line).length <= all(line, 'a').filter(isLabelled).map(textOf).join(' | ').length
     if (!(hasNothingElse && isLabelled(link)) && !searchLabel.test(textOf(link))) continue
     const [before, after] = [link.previousSibling, link.nextSibling]
-    if (
-      before &&
-      after &&
-      isText(before) &&
-      isText(after) &&
-      /\[\s*$/.test(before.data) &&
-      /^\s*\]/.test(after.data)
-    ) {
+    if (before && after && isText(before) && isText(after)) {
       before.data = before.data.replace(/\[\s*$/, '')
       after.data = after.data.replace(/^\s*\]/, '')
     }

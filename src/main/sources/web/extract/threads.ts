@@ -11,7 +11,7 @@ import {
   textOf,
 } from './dom.ts'
 import { isMarkedAsBody } from './furniture.ts'
-import { measureElements, type Measures } from './measure.ts'
+import { measureElements, type Measures, proseOf } from './measure.ts'
 
 const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [class*=author i], [class*=user i],
   [class*=nick i], [class*=creator i], [class*=poster i], [data-testid*=author i], a[href]`
@@ -41,8 +41,7 @@ interface PostWithText extends Post {
   text: Element
 }
 
-const sumOfProse = (elements: Element[], measure: Measures) =>
-  elements.reduce((sum, element) => sum + measure(element).prose, 0)
+const textsOf = (posts: PostWithText[]) => posts.map(({ text }) => text)
 
 /**
  * A forum's thread, an issue, or a question with its answers: boxes of one make, each with its author and its text,
@@ -50,24 +49,24 @@ const sumOfProse = (elements: Element[], measure: Measures) =>
  */
 export function findThread(page: Document, titleHeading: Element | undefined): Element | undefined {
   const measure = measureElements(page.body)
-  const proseOf = (elements: Element[]) => sumOfProse(elements, measure)
-  const isMajor = (elements: Element[]) => proseOf(elements) > measure(page.body).prose * MIN_SHARE_OF_PAGE
+  const isMajor = (elements: Element[]) =>
+    proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
   const [posts] = groupsOfPosts(page.body, titleHeading)
     .filter((group) => isMajor(group.map(({ box }) => box)))
     .map((group) => withTexts(group, measure))
     .filter(
       (group) =>
-        isMajor(group.map(({ text }) => text)) &&
+        isMajor(textsOf(group)) &&
         new Set(group.map(({ author }) => textOf(author))).size > 1 &&
         group.filter(({ text }) => measure(text).prose > 0).length > 1 &&
         isConversation(group, titleHeading, measure),
     )
-    .toSorted((one, other) => proseOf(other.map(({ text }) => text)) - proseOf(one.map(({ text }) => text)))
+    .toSorted((one, other) => proseOf(textsOf(other), measure) - proseOf(textsOf(one), measure))
   if (!posts) return undefined
 
   const opening = elementsBefore(posts, titleHeading)
   const question = opening.filter((element) => measure(element).prose > 0)
-  if (proseOf(question) <= MAX_PROSE_BEFORE) return written(page, posts)
+  if (proseOf(question, measure) <= MAX_PROSE_BEFORE) return written(page, posts)
   const author = opening.flatMap((element) => [element, ...all(element, authorMarks)]).find(isAuthor)
   const texts = question.map((element) => innermostText(element, measure))
   return written(page, [{ author: author && nameIn(author), text: texts }, ...posts])
@@ -123,14 +122,14 @@ function isConversation(
   const isStory = ({ box, author, text }: PostWithText) =>
     all(box, 'h1, h2, h3').some(
       (heading) =>
-        (heading.localName === 'h1' || heading.querySelector('a[href^=http]')) &&
+        heading.querySelector('a[href^=http]') &&
         !heading.contains(author) &&
         !text.contains(heading) &&
         !comparable(textOf(heading)).includes(title || '-'),
     )
   if (posts.filter(isStory).length > 1) return false
   const before = elementsBefore(posts, titleHeading)
-  const prose = sumOfProse(before, measure)
+  const prose = proseOf(before, measure)
   const inner = before.flatMap((element) => [
     element,
     ...all(element, `div, section, article, figure, ${HEADINGS}`),
@@ -138,14 +137,7 @@ function isConversation(
   if (inner.some(({ localName }) => localName === 'figure')) return false
   if (prose <= MAX_PROSE_BEFORE) return !inner.some(isMarkedAsBody)
   // Under an article, a heading such as "Comments" stands over what readers wrote.
-  return (
-    prose <
-      sumOfProse(
-        posts.map(({ text }) => text),
-        measure,
-      ) *
-        MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
-  )
+  return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
 
 const kindsOf = (element: Element) =>
@@ -158,12 +150,10 @@ const kindsOf = (element: Element) =>
 function withTexts(posts: Post[], measure: Measures): PostWithText[] {
   const counts = new Map<string, number>()
   const proseWithin = (element: Element) =>
-    element.matches(signatures)
-      ? 0
-      : all(element, signatures).reduce(
-          (sum, signature) => sum - measure(signature).prose,
-          measure(element).prose,
-        )
+    all(element, signatures).reduce(
+      (sum, signature) => sum - measure(signature).prose,
+      measure(element).prose,
+    )
   for (const { box, author } of posts) {
     let text: Element | undefined = box
     while (text) {

@@ -1,5 +1,6 @@
 import {
   all,
+  announcesNext,
   childrenOf,
   classOf,
   follows,
@@ -20,13 +21,11 @@ import {
   replyLabel,
 } from './furniture-names.ts'
 import { findLeadText } from './lead-text.ts'
-import { type Measure, measureElements } from './measure.ts'
+import { isMostlyLinks, measureElements, proseOf } from './measure.ts'
 import { findNotes } from './notes.ts'
 import { cardLinks, teaserTests } from './teasers.ts'
 
 const MAX_LABEL_WEIGHT = 100
-
-const isMostlyLinks = ({ text, linked }: Measure) => linked > text / 2
 
 /** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
 export function removeUnnamedFurniture(article: Element, titleHeading: Element | undefined): void {
@@ -39,27 +38,27 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     measure(element).text < measure(article).text / 2
 
   function leadsAway(element: Element): boolean {
-    const { links, prose, text } = measure(element)
-    const hasSteps = all(element, 'ol, ul').some(
-      (list) => measure(list).links === 0 && measure(list).prose > MAX_LABEL_WEIGHT,
-    )
-    return (
-      links > 0 &&
-      !hasSteps &&
-      (isMostlyLinks(measure(element)) ||
-        (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
-    )
+    const hasSteps = all(element, 'ol, ul').some((list) => measure(list).prose > MAX_LABEL_WEIGHT)
+    return !hasSteps && (isMostlyLinks(measure(element)) || element.querySelector(cardLinks) !== null)
   }
 
   /** Links that no heading makes a part of the text. */
   function isLinkBar(box: Element): boolean {
     const { prose, links } = measure(box)
-    if (prose > 0 || links < 2 || !isMostlyLinks(measure(box)) || box.querySelector('table, dl, code, p'))
+    const [icon, label] = all(box, 'a')
+    const isLabelWithIcon = links === 2 && icon?.querySelector('img.inline') && textOf(box) === textOf(label)
+    if (
+      prose > 0 ||
+      links < 2 ||
+      isLabelWithIcon ||
+      !isMostlyLinks(measure(box)) ||
+      box.querySelector('table, dl, code, p')
+    )
       return false
     const above = box.querySelector('li') && box.previousElementSibling
     const isAnnounced =
       above &&
-      (/[:：]$/.test(textOf(above)) ||
+      (announcesNext(above) ||
         textOf(above) === textOf(isHeading(above) ? above : (above.querySelector(HEADINGS) ?? box)))
     return !isAnnounced && !childrenOf(box).some((child) => isHeading(child) && !measure(child).linked)
   }
@@ -69,9 +68,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     const caption = figure.localName === 'figure' && figure.querySelector('figcaption')
     return Boolean(caption && measure(caption).text === measure(figure).text && !figure.querySelector('img'))
   }
-  const orphanProse = all(article, 'figure')
-    .filter(isOrphanCaption)
-    .reduce((sum, figure) => sum + measure(figure).prose, 0)
+  const orphanProse = proseOf(all(article, 'figure').filter(isOrphanCaption), measure)
   const hasTextInCaptions = orphanProse > measure(article).prose / 3
 
   /** The words on buttons and counters, which pages build of any element. */
@@ -90,8 +87,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     // Within a line, the same words may be those of a heading.
     const line = element.parentElement
     if (!line) return false
-    if (isHeading(line))
-      return measure(line).text > text && /edit|btn|button|audio|tts/i.test(classOf(element))
+    if (isHeading(line)) return /edit|btn|button|audio|tts/i.test(classOf(element))
     const isButton = element.localName === 'a' || line.querySelector(HEADINGS) !== null
     return isButton && !isInSentence(element) && line.matches('div, section') && measure(line).prose === 0
   }
@@ -101,7 +97,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     let next = heading.nextElementSibling
     while (next && measure(next).text === 0) next = next.nextElementSibling
     const other = next?.localName === heading.localName ? next : next?.querySelector(heading.localName)
-    return isHeading(heading) && Boolean(other) && textOf(next).startsWith(textOf(other))
+    return isHeading(heading) && Boolean(other)
   }
 
   const labelled = new Set<Element>()
@@ -116,12 +112,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (isControl(element)) return true
     if (element === titleHeading || !isMinor(element) || isInStructure()) return false
     if (localName === 'form' || isTeaserList(element) || isPlug(element) || isPointer(element)) return true
-    if (
-      localName === 'aside' &&
-      (isMostlyLinks(measure(element)) || prose === 0) &&
-      !element.querySelector('blockquote') &&
-      !notesName.test(classOf(element))
-    )
+    if (localName === 'aside' && (isMostlyLinks(measure(element)) || prose === 0))
       return pictures === 0 || links > 0
 
     // "Previous: …", "Next: …"
@@ -160,7 +151,7 @@ function removeThreads(article: Element, titleHeading: Element | undefined): voi
   const isLabel = (element: Element) =>
     element.textContent.length < MAX_LABEL_WEIGHT && commentsHeading.test(textOf(element))
   for (const label of all(article, `${HEADINGS}, div, p`).filter(isLabel)) {
-    if (!label.isConnected || !follows(label, titleHeading)) continue
+    if (!follows(label, titleHeading)) continue
     const isCounted = /\d/.test(textOf(label))
     if (!isCounted && !isHeading(label)) continue
     const heading = isHeading(label) ? label : outermostWrapper(label)
@@ -172,9 +163,9 @@ function removeThreads(article: Element, titleHeading: Element | undefined): voi
     if (replies.length < 2 && !isCounted) continue
     const measure = measureElements(article)
     const leadText = findLeadText(titleHeading, measure)
-    const prose = thread.reduce((sum, part) => sum + measure(part).prose, 0)
+    const prose = proseOf(thread, measure)
     const isAfterText = leadText
-      ? !follows(leadText, heading) && !thread.some((part) => part.contains(leadText))
+      ? !thread.some((part) => part.contains(leadText))
       : prose < measure(article).prose / 2
     if (isAfterText) for (const part of thread) part.remove()
   }

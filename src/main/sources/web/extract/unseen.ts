@@ -6,7 +6,7 @@ const neverShown = nameSet(`
   script style link template noscript svg canvas iframe object embed video audio button input select textarea
   dialog map`)
 const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
-const hidingClass = /(?:^|\s)(?:hidden|hide|d-none|is-hidden)(?:\s|$)/
+const hidingClass = /(?:^|\s)(?:hidden|hide|text-hide|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
 const MIN_ARTICLE_PROSE = 500
@@ -29,6 +29,7 @@ export function removeUnseen(body: Element): void {
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
   removeSignUps(body)
+  showSpoken(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
   removeWhere(body, (element) => {
@@ -51,9 +52,24 @@ export function removeUnseen(body: Element): void {
   })
 }
 
-/** The boxes that ask for an address to send letters to. */
+/** What a page reads out in one element and shows in the next is no mere ornament there. */
+function showSpoken(body: Element): void {
+  for (const spoken of all(body, '.sr-only, .visually-hidden, .screen-reader-text')) {
+    const beside = [spoken, spoken.parentElement].flatMap((one) => [
+      one?.previousElementSibling,
+      one?.nextElementSibling,
+    ])
+    const shown = beside.find((one) => one?.getAttribute('aria-hidden') === 'true')
+    if (shown && textOf(shown) === textOf(spoken)) shown.removeAttribute('aria-hidden')
+  }
+}
+
+/** The boxes that ask for an address to send letters to, or for a password. */
 function removeSignUps(body: Element): void {
-  const fields = all(body.ownerDocument, 'input[type=email], input[name*=email], input[id*=email]')
+  const fields = all(
+    body.ownerDocument,
+    'input:is([type=email], [type=password], [name*=email], [id*=email])',
+  )
   if (fields.length === 0) return
   const measure = measureElements(body)
   const isRecipe = body.querySelector(`[${LINE_MARK}]`) !== null
