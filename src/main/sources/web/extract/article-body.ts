@@ -20,6 +20,7 @@ import { isMostlyLinks, measureElements, type Measures, proseOf } from './measur
 
 /** With less text than this the scorer tries again, and is less strict. */
 const SURE_WEIGHT = 500
+const MAX_LINKED_SHARE_OF_SECTION = 0.3
 /** With this much of the text that was found elsewhere, what stands with the title is more than a summary. */
 const MIN_SHARE_OF_OWN_TEXT = 0.75
 const SAMPLE_LENGTH = 80
@@ -28,6 +29,7 @@ const MAX_DEPTH_OF_PIECES = 4
 /** More than a script leaves while it builds a page. */
 const MIN_TEXT_OF_PAGE = 200
 const boxes = 'div, section, article, main, center, form, td'
+const continuationName = /body|content|text|paywall|premium|more|rest/i
 
 /**
  * The element that holds a page's article. Where the page says which that is, all of it is kept: scoring
@@ -48,14 +50,16 @@ export function findArticleBody(
   const marked =
     (titleHeading && !lead ? shortBody(titleHeading, measure) : undefined) ??
     markedBody(page.body, titleHeading, measure) ??
-    pieces
+    (pieces && measure(pieces).prose > measure(page.body).prose / 2 ? pieces : undefined)
   const start = titleHeading && lead && { titleHeading, lead }
   // The scorer takes the page apart.
   const whole = page.importNode(wholeText(page.body, measure), true)
   const found = marked ? aroundMarked(marked, start, measure) : aroundScored(page, start)
   if (!found || hidesInItems(found, whole))
     return measureElements(whole)(whole).text > MIN_TEXT_OF_PAGE ? whole : found
-  const isLost = (!marked && losesText(found, whole, start)) || missesCount(found, whole, declaredWords)
+  const isLost =
+    (losesText(found, whole, start) && (!marked || losesRunningText(found, whole))) ||
+    missesCount(found, whole, declaredWords)
   return isLost ? withoutSurroundings(whole, measureElements(whole)) : found
 }
 
@@ -81,16 +85,24 @@ function aroundMarked(marked: Element, start: Start | undefined, measure: Measur
 /** A text of few words that the page marks as its article. Whatever else stands on the page may well be longer. */
 function shortBody(titleHeading: Element, measure: Measures): Element | undefined {
   const { body } = titleHeading.ownerDocument
-  const isTextAfter = (element: Element) => measure(element).prose > 0 && follows(element, titleHeading)
-  const bodies = all(body, 'div, section, article').filter((one) => isMarkedAsBody(one) && isTextAfter(one))
-  if (bodies.length === 1) return bodies[0]
   const own = titleHeading.closest('article')
+  const hasText = (element: Element) =>
+    measure(element).prose > 0 && measure(element).linked < measure(element).text / 2
+  const isAfterTitle = (element: Element) =>
+    follows(element, titleHeading) && hasText(element) && (!own || own.contains(element))
+  // The page says so, even if it consists of links.
+  const bodies = all(body, 'div, section, article').filter(
+    (one) => isMarkedAsBody(one) && measure(one).prose > 0 && follows(one, titleHeading),
+  )
+  const articles = all(body, 'article').filter(isAfterTitle)
+  if (bodies.length === 1) return bodies[0]
   if (own && measure(own).prose > 0) return own
-  const articles = all(body, 'article').filter(isTextAfter)
   return articles.length === 1 ? articles[0] : undefined
 }
 
-function isOtherText(marked: Element, { lead }: Start, measure: Measures): boolean {
+function isOtherText(marked: Element, { titleHeading, lead }: Start, measure: Measures): boolean {
+  if (titleHeading.closest('article')?.contains(marked) || boxAround(titleHeading, lead).contains(marked))
+    return false
   const headline = marked.previousElementSibling
   const hasOwnHeadline = headline !== null && isHeading(headline) && measure(headline).linked > 0
   return hasOwnHeadline || measure(lead).prose >= measure(marked).prose * MIN_SHARE_OF_OWN_TEXT
@@ -108,7 +120,9 @@ function wholeText(box: Element, measure: Measures): Element {
   const { prose, text } = measure(box)
   const inner = childrenOf(box).find(
     (child) =>
-      child.matches(boxes) && measure(child).prose > prose * 0.95 && measure(child).text > text * 0.75,
+      child.matches(boxes) &&
+      measure(child).prose > prose * 0.95 &&
+      (prose > SURE_WEIGHT || measure(child).text > text * 0.75),
   )
   return inner ? wholeText(inner, measure) : box
 }
@@ -121,7 +135,18 @@ function losesText(found: Element, whole: Element, start: Start | undefined): bo
   const all = comparable(textOf(whole))
   const title = start ? all.indexOf(comparable(textOf(start.titleHeading))) : 0
   const begin = all.indexOf(comparable(textOf(found)).slice(0, SAMPLE_LENGTH / 2))
-  return kept < prose / 4 || begin - Math.max(title, 0) > all.length / 5
+  return kept < prose / 4 || (kept < prose * 0.85 && begin - Math.max(title, 0) > all.length / 5)
+}
+
+/** Beside a text that is marked as the article may stand any number of short ones. */
+function losesRunningText(found: Element, whole: Element): boolean {
+  const [measure, kept] = [measureElements(whole), comparable(textOf(found))]
+  return all(whole, boxes).some(
+    (box) =>
+      measure(box).prose > MIN_LOST_PROSE &&
+      isRunningText(box, measure) &&
+      !kept.includes(comparable(textOf(box)).slice(0, SAMPLE_LENGTH)),
+  )
 }
 
 /** A list of changes, or a table of dates, has hardly a sentence, and yet it is what the page is for. */
@@ -186,11 +211,17 @@ function firstBoxes(titleHeading: Element | undefined, measure: Measures): Eleme
 function boxOfPieces(lead: Element, measure: Measures): Element | undefined {
   if (!classOf(lead)) return undefined
   const pieces = all(lead.ownerDocument.body, lead.localName).filter(
-    (other) => isAlike(other, lead) && measure(other).prose > 0 && !other.contains(lead),
+    (other) =>
+      isAlike(other, lead) &&
+      measure(other).prose > 0 &&
+      isSameArticle(lead, other) &&
+      !other.contains(lead) &&
+      !lead.contains(other),
   )
   const box = pieces.reduce(boxAround, lead)
   const prose = proseOf([lead, ...pieces], measure)
-  const isOneText = all(box, 'h1').length < 2
+  const isOneText =
+    all(box, 'h1').length < 2 && measure(box).linked < measure(box).text * MAX_LINKED_SHARE_OF_SECTION
   return box !== lead && isOneText && prose > measure(box).prose * 0.8 ? box : undefined
 }
 
@@ -198,9 +229,12 @@ function boxOfPieces(lead: Element, measure: Measures): Element | undefined {
 function continuationsOf(marked: Element, measure: Measures): Element[] {
   const rest: Element[] = []
   if (!isMarkedAsBody(marked) || marked.querySelector('h1')) return rest
-  for (let next = marked.nextElementSibling; next; next = next.nextElementSibling) {
+  for (let next = marked.nextElementSibling; next && !isHeading(next); next = next.nextElementSibling) {
     if (measure(next).prose === 0) continue
-    if (!isRunningText(next, measure)) break
+    const belongs =
+      next.closest('article') === marked.closest('article') &&
+      (next.closest('article') || continuationName.test(classOf(next)))
+    if (!belongs || !isRunningText(next, measure) || next.querySelector('h1')) break
     rest.push(next)
   }
   return rest
@@ -211,7 +245,10 @@ function markedBody(
   titleHeading: Element | undefined,
   measure: Measures,
 ): Element | undefined {
-  const holds = (share: number) => (element: Element) => measure(element).prose >= measure(body).prose * share
+  const holds = (share: number) => (element: Element) => {
+    const { prose, linked, text } = measure(element)
+    return prose >= measure(body).prose * share && linked < text * 0.6
+  }
   const containers = all(body, 'div, section, article, main, td, span[itemprop]')
   const marked = containers.filter((element) => measure(element).prose > 0 && isMarkedAsBody(element))
   // The last is the innermost. A text in several pieces has each of them marked.
@@ -241,6 +278,8 @@ function isMadeOfSections(container: Element, titleHeading: Element | undefined,
       heading &&
       heading !== titleHeading &&
       !measure(heading).linked &&
+      measure(child).linked < measure(child).text * MAX_LINKED_SHARE_OF_SECTION &&
+      !heading.closest('a[href]') &&
       textOf(child).startsWith(textOf(heading))
     )
   })
@@ -263,7 +302,7 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
   if (!core || isMarkedAsBody(container)) return container
   const coreIndex = children.indexOf(core)
   for (const [index, child] of children.entries()) {
-    const { prose, pictures } = measure(child)
+    const { prose, linked, text, pictures } = measure(child)
     const isWriting = prose > 0 && !isMostlyLinks(measure(child))
     const isContent =
       child.matches(`${HEADINGS}, p, pre, table, figure, blockquote, ol, ul, dl, img`) ||
@@ -272,7 +311,7 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
       child.localName === core.localName &&
       classOf(child) === classOf(core) &&
       (child.localName === 'section' || classOf(core) !== '')
-    const isLeadPicture = index < coreIndex && pictures > 0 && !isMostlyLinks(measure(child))
+    const isLeadPicture = index < coreIndex && pictures > 0 && linked < text / 2 + 1
     if (child !== core && !isWriting && !isContent && !isKin && !isLeadPicture) child.remove()
   }
   withoutSurroundings(core, measure)

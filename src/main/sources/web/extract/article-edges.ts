@@ -1,4 +1,4 @@
-import { isElement } from '#core/page/nodes.ts'
+import { isElement, isText } from '#core/page/nodes.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
 import {
   all,
@@ -50,7 +50,7 @@ export function findTitleHeading(page: Document, title: string): Element | undef
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
 export function collectOpening(
   heading: Element | undefined,
-  { excerpt = '', leadImageUrl }: PageFacts,
+  { byline, excerpt = '', leadImageUrl }: PageFacts,
 ): Node[] {
   const opening: Element[] = []
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
@@ -72,18 +72,21 @@ export function collectOpening(
       (standfirstName.test(names) || comparable(text) === comparable(excerpt))
     const isPicture =
       element.localName === 'figure'
-        ? element.querySelector('img:not(.inline)') !== null
+        ? element.querySelector('img:not(.inline)') !== null &&
+          !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
         : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
     if (isStandfirst || isPicture) opening.push(element)
-    else if (text.length > MAX_META_WEIGHT) break
+    else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
   }
   return opening.slice(0, 2).map((found) => found.cloneNode(true))
 }
 
 /** A copy of a paper's abstract, which may stand far from its first section. */
-export function collectAbstract(page: Document): Node[] {
-  const heading = all(page, HEADINGS).find((one) => abstractHeading.test(textOf(one)))
+export function collectAbstract(page: Document, titleHeading: Element | undefined): Node[] {
+  const heading = all(page, HEADINGS).find(
+    (one) => abstractHeading.test(textOf(one)) && (!titleHeading || follows(one, titleHeading)),
+  )
   const text = heading?.nextElementSibling
   return text && measureElements(text)(text).prose > MAX_META_WEIGHT ? [text.cloneNode(true)] : []
 }
@@ -98,9 +101,19 @@ export function collectShortText(heading: Element | undefined): Node[] {
   const headings = all(box, HEADINGS).filter((other) => follows(other, heading))
   const hasOwnHeading = (one: Element) => headings.some((other) => other.nextElementSibling?.contains(one))
   return paragraphs
-    .filter((one) => follows(one, heading) && (measure(one).prose > MAX_META_WEIGHT || hasOwnHeading(one)))
+    .filter(
+      (one) =>
+        follows(one, heading) &&
+        !one.closest('figure, aside') &&
+        (measure(one).prose > MAX_META_WEIGHT || hasOwnHeading(one)),
+    )
     .map((one) => one.cloneNode(true))
 }
+
+const hasLooseText = (element: Element) =>
+  [element.firstChild, element.nextSibling].some(
+    (node) => node && isText(node) && textOf(node).length > MAX_META_WEIGHT,
+  )
 
 /** Lets an article begin with its opening and end with its last words. */
 export function trimEdges(
@@ -115,6 +128,7 @@ export function trimEdges(
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
     if (image) return !sources.has(sourceOf(image))
+    if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     const others = elements.filter(
       (other, at) => at < index || (at > index && textOf(other).length > textOf(element).length),
@@ -142,8 +156,10 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     // A caption begins with the name of who took the picture: "Ann Lee / Harbour Post".
     const isCaption = /^\s?\//.test(textOf(box).slice(byline?.length ?? 0))
     const startsWithName = byline && !isCaption && comparable(textOf(box)).startsWith(comparable(byline))
+    const profile = box.querySelector('a:is([rel~=author], [href*="/author/"], [href*="/authors/"])')
     return (
       authorBoxOpening.test(textOf(box)) ||
+      Boolean(profile && textOf(box).startsWith(textOf(profile))) ||
       Boolean(startsWithName && (pictures > 0 || comparable(textOf(first)) === comparable(byline)))
     )
   }

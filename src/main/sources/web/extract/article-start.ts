@@ -86,10 +86,11 @@ export function removeDetails(article: Element, author: string | undefined): voi
     if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
     const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
-    if (isHeading(element)) return isOnDay && rest === ''
+    if (isHeading(element) || element.querySelector('pre, math')) return isOnDay && rest === ''
     const isShort = rest.length <= MAX_REST_LENGTH
     const namesAuthor = byline !== '' && comparable(line).includes(byline)
-    if (pictures > 0) return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
+    if (pictures > 0 || element.localName === 'figure')
+      return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
     const isName = namesAuthor && textWeight(rest) <= MAX_LABEL_WEIGHT
     return (isShort && isOnDay) || isName || (linked === text && !element.matches(structures))
   }

@@ -1,6 +1,6 @@
 import { all, childrenOf, classOf, HEADINGS, isHeading, rename, textOf, unwrap } from './dom.ts'
 import { calloutName, notesName } from './furniture-names.ts'
-import { measureElements } from './measure.ts'
+import { measureElements, proseOf } from './measure.ts'
 
 const MAX_LABEL_LENGTH = 40
 
@@ -64,7 +64,7 @@ export function unwrapIndentation(article: Element): void {
     while (before && !textOf(before)) before = before.previousElementSibling
     return before && isHeading(before)
   })
-  const prose = sections.reduce((sum, section) => sum + measure(section).prose, 0)
+  const prose = proseOf(sections, measure)
   if (sections.length > 1 && prose > measure(article).prose / 2)
     for (const section of sections) unwrap(section)
 }

@@ -42,7 +42,7 @@ export const makeOf = (element: Element): string =>
 export const isAlike = (one: Element, other: Element): boolean => makeOf(one) === makeOf(other)
 
 /** Whether it ends as a line does that leads over to the next. */
-export const announcesNext = (element: Element): boolean => /[:：]$/.test(textOf(element))
+export const announcesNext = (element: Element | null): boolean => /[:：]$/.test(textOf(element))
 
 /** Letters and digits only: one text is written with different quotes, dashes and capitals. */
 export const comparable = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')

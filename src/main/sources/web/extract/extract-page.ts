@@ -158,7 +158,7 @@ function cutOutArticle(
   titleHeading?.setAttribute(TITLE_MARK, '')
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
-  const abstract = collectAbstract(page)
+  const abstract = collectAbstract(page, titleHeading)
   removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)

@@ -5,9 +5,9 @@ import {
   comparable,
   follows,
   HEADINGS,
+  isAlike,
   isBlock,
   isInSentence,
-  makeOf,
   nameSet,
   removeWhere,
   textOf,
@@ -36,6 +36,8 @@ const MIN_RUNNING_IDS = 8
 const MAX_RUNNING_ID = 9
 /** More than a standfirst. */
 const MIN_TEXT_PROSE = 300
+/** With more of a page's text than this, the comments are what the page is for. */
+const MAX_SHARE_OF_COMMENTS = 0.97
 
 export function isMarkedAsBody(element: Element): boolean {
   if (element.getAttribute('itemprop')?.includes('articleBody')) return true
@@ -85,6 +87,9 @@ function elementsWithRunningId(body: Element): Set<Element> {
   )
 }
 
+/** Boxes of one kind may be numbered. */
+const kindOf = (element: Element) => `${element.localName} ${classOf(element).replace(/\d+/g, '')}`
+
 type Names = (element: Element) => string
 
 /** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
@@ -103,11 +108,14 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
   const articleTexts = marked.filter((element) => measure(element).prose > MIN_ARTICLE_PROSE / 2)
   const standsBesideArticle = (element: Element) =>
     articleTexts.length > 0 &&
-    articleTexts.every((text) => !text.contains(element) && !element.contains(text))
+    articleTexts.every(
+      (text) => articleTexts[0]?.contains(text) && !text.contains(element) && !element.contains(text),
+    )
 
   function isSuspect(element: Element): boolean {
-    const { prose } = measure(element)
-    const isMajor = prose > measure(body).prose * 0.4
+    const { prose, text } = measure(element)
+    const isMajor =
+      prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && element.localName !== 'nav')
     if (isMajor && !standsBesideArticle(element)) return false
     if (marked.length === 1 && marked[0] && element !== marked[0] && element.contains(marked[0])) return false
     if (prose > 0 && titleHeading && element.contains(titleHeading)) return false
@@ -142,15 +150,18 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
 }
 
 function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
+  const pageLength = textOf(body).length
   const isNamed = (element: Element) => isBlock(element) && commentsName.test(namesFor(element))
   let measured: Measures | undefined
 
   /** An opinion piece is called a comment too, and a text may be "open for comments". */
   function isTextUnderTitle(element: Element): boolean {
     const mayBeText = element.textContent.length > MIN_TEXT_PROSE / 3 && all(element, 'p, br, div').length > 2
-    if (!mayBeText || !follows(element, titleHeading)) return false
+    if (!mayBeText || !titleHeading || !follows(element, titleHeading)) return false
+    const next = element.nextElementSibling
     const isOneOfThread =
       /^comments?$/.test(element.id) ||
+      (next && isAlike(next, element) && isNamed(next)) ||
       all(element, 'div, section, article, li').some((inner) => isNamed(inner) && inner.querySelector('p'))
     if (isOneOfThread) return false
     const measure = (measured ??= measureElements(body))
@@ -161,7 +172,10 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
     const isComments =
       isNamed(element) &&
       !element.contains(titleHeading ?? null) &&
-      ![element, ...all(element, 'div, section')].some(isMarkedAsBody)
+      !element.querySelector('h1, main') &&
+      element.localName !== 'main' &&
+      ![element, ...all(element, 'div, section')].some(isMarkedAsBody) &&
+      textOf(element).length < pageLength * MAX_SHARE_OF_COMMENTS
     if (!isComments || !isTextUnderTitle(element)) return isComments
     element.setAttribute('class', 'text')
     return false
@@ -177,13 +191,15 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
   (furnitureRoles.has(element.getAttribute('role') ?? '') &&
     !isLongWriting(element, measure) &&
     !holdsPanels(element, measure)) ||
-  (element.localName === 'footer' && !element.closest('blockquote, figure'))
+  (element.localName === 'footer' &&
+    !notesName.test(namesOf(element, true)) &&
+    !element.closest('blockquote, figure'))
 
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
   if (isFurnitureByKind(element, measure)) return true
   const { localName } = element
   const { prose, text, linked, pictures } = measure(element)
-  if (notesName.test(names)) return false
+  if (localName === 'footer' || notesName.test(names)) return false
   const hasSections = prose > 0 && linked < text / 3 && element.querySelector(`p, ${HEADINGS}`)
   const isContents = contentsName.test(names) && !hasSections
   if (!isContents && !furnitureName.test(names)) return false
@@ -194,12 +210,19 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
   const isWord =
     !isBlock(element) && (isInSentence(element) || element.matches(':is(p, td, dd) > *, li > :not(a)'))
-  return !isWord || /sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names)
+  return (
+    !isWord ||
+    (/sr-only|hidden|screen-?reader|noprint|share|timestamp|-count/.test(names) && localName !== 'a')
+  )
 }
 
 /** More than a notice or a label says. */
-const isLongWriting = (element: Element, measure: Measures): boolean =>
-  measure(element).prose > MAX_NOTICE_PROSE && !element.querySelector(cardLinks)
+function isLongWriting(element: Element, measure: Measures): boolean {
+  const { prose, text, linked } = measure(element)
+  return (
+    prose > MAX_NOTICE_PROSE && prose > text / 2 && linked < text / 3 && !element.querySelector(cardLinks)
+  )
+}
 
 function isWriting(element: Element, measure: Measures): boolean {
   const { prose, text, linked } = measure(element)
@@ -232,15 +255,26 @@ function partsOfText(
     )
   if (left < MIN_TEXT_PROSE && proseOf(near, measure) > left * 2) return near
 
-  const numberless = (element: Element) => makeOf(element).replace(/\d+/g, '')
-  return [...Map.groupBy(doubtful, numberless).values()].flatMap((kin) => {
-    const areNear = kin.length > 1 && kin.every((element) => near.includes(element))
+  const areTextTogether = (kin: Element[]) =>
+    kin.length > 1 &&
+    proseOf(kin, measure) >= MIN_ARTICLE_PROSE &&
+    new Set(kin.map(textOf)).size === kin.length &&
+    kin.every((element) => near.includes(element) && all(element, 'p').length > 1)
+
+  return [...Map.groupBy(doubtful, kindOf).values()].flatMap((kin) => {
     // Advertisements, bars and menus have no paragraphs.
-    const areTexts =
-      kin.some((element) => holdsRunningText(element, measure) || isLongWriting(element, measure)) ||
-      (areNear && kin.every((element) => all(element, 'p').length > 1))
-    const areWordy = kin.some((element) => wordyName.test(namesFor(element)))
-    return (areTexts && !areWordy) || (areNear && proseOf(kin, measure) > left) ? kin : []
+    if (
+      !kin.some((element) => wordyName.test(namesFor(element))) &&
+      (kin.some((element) => holdsRunningText(element, measure) || isLongWriting(element, measure)) ||
+        areTextTogether(kin))
+    )
+      return kin
+    const isMajor =
+      proseOf(kin, measure) > left && kin.length > 1 && kin.every((element) => near.includes(element))
+    const areCards = kin.every(
+      (element) => measure(element).links > 0 && measure(element).prose < MIN_TEXT_PROSE,
+    )
+    return isMajor && !areCards ? kin : []
   })
 }
 

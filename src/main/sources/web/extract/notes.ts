@@ -21,7 +21,8 @@ export function findNotes(body: Element): Element[] {
     .flatMap((heading) => {
       const parent = heading.parentElement
       if (!parent) return []
-      if (textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1) return [parent]
+      const isBox = textOf(parent).startsWith(textOf(heading)) && all(parent, HEADINGS).length === 1
+      if (isBox && parent !== body) return [parent]
       const after = childrenOf(parent).slice(childrenOf(parent).indexOf(heading) + 1)
       const end = after.findIndex((element) => !element.matches('ol, ul, dl, p, table'))
       return after
@@ -37,7 +38,10 @@ export function findNotes(body: Element): Element[] {
 /** Copies of those after the title, and what gives back to an article those that it has lost. */
 export function collectNotes(body: Element, titleHeading: Element | undefined): (article: Element) => void {
   const notes = findNotes(body)
-    .filter((element) => !titleHeading || follows(element, titleHeading))
+    .filter(
+      (element) =>
+        (!titleHeading || follows(element, titleHeading)) && !element.closest('nav, aside, form, table'),
+    )
     .map((element) => element.cloneNode(true))
   return (article) => {
     const text = comparable(textOf(article))
@@ -54,7 +58,14 @@ export function removeCatalogLinks(article: Element): void {
       line && textOf(line).length <= all(line, 'a').filter(isLabelled).map(textOf).join(' | ').length
     if (!(hasNothingElse && isLabelled(link)) && !searchLabel.test(textOf(link))) continue
     const [before, after] = [link.previousSibling, link.nextSibling]
-    if (before && after && isText(before) && isText(after)) {
+    if (
+      before &&
+      after &&
+      isText(before) &&
+      isText(after) &&
+      /\[\s*$/.test(before.data) &&
+      /^\s*\]/.test(after.data)
+    ) {
       before.data = before.data.replace(/\[\s*$/, '')
       after.data = after.data.replace(/^\s*\]/, '')
     }

@@ -1,11 +1,13 @@
 import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, rename, textOf } from './dom.ts'
 import { measureElements } from './measure.ts'
+import { isHidden } from './unseen.ts'
 
 const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
 const tabs = '[role=tab], [data-toggle=tab], [data-toggle=pill], [data-bs-toggle=tab], [data-bs-toggle=pill]'
 /** Where no such mark is, the bar that holds the tabs has a name. */
 const tabBar = /(?:^|[\s_-])tab(?:s|bed)?(?:$|[\s_-])/i
 const addresses = ['aria-controls', 'data-target', 'data-bs-target', 'href']
+const MAX_LABEL_LENGTH = 80
 const LABEL_MARK = 'data-panel-label'
 
 /** What a label opens and closes belongs to the text, whether it is open or not. */
@@ -26,9 +28,10 @@ export function openPanels(body: Element): void {
   const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
   for (const panel of panels) {
     for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
+    if (isHidden(panel)) panel.removeAttribute('class')
   }
   for (const label of labels) {
-    if (label.closest(HEADINGS)) continue
+    if (!label.matches('button, a[role=button]') || label.closest(HEADINGS)) continue
     const isInStructure = label.closest('dl, figure, table') !== null
     rename(label, label.querySelector(HEADINGS) ? 'div' : isInStructure ? 'strong' : 'h3')
   }
@@ -56,7 +59,7 @@ export function labelTabs(body: Element): void {
       continue
     for (const [at, tab] of group.entries()) {
       const [panel, label] = [panels[at], textOf(tab)]
-      if (!panel || !label || panel.closest(besideText)) continue
+      if (!panel || !label || label.length > MAX_LABEL_LENGTH || panel.closest(besideText)) continue
       const isHeadingAbove = boxBelow(tab) === panel && (tab.closest(HEADINGS) ?? tab.querySelector(HEADINGS))
       if (measure(panel).prose === 0 || isHeadingAbove) continue
       tab.remove()
@@ -75,7 +78,9 @@ export function labelTabs(body: Element): void {
 /** The element that holds a tab and its neighbours. */
 function barOf(tab: Element): Element {
   const parent = tab.parentElement ?? tab
-  return parent.localName === 'li' ? (parent.parentElement ?? parent) : parent
+  return parent.localName === 'li' || parent.childElementCount === 1
+    ? (parent.parentElement ?? parent)
+    : parent
 }
 
 function panelsOf(group: Element[]): (Element | null)[] {
@@ -95,7 +100,10 @@ function panelsOf(group: Element[]): (Element | null)[] {
   const after: Element[] = []
   for (let at = barOf(group[0]).nextElementSibling; at; at = at.nextElementSibling) after.push(at)
   const held = after[0] ? childrenOf(after[0]) : []
-  return held.length === group.length ? held : after.slice(0, group.length)
+  const kin = after
+    .slice(0, group.length)
+    .filter((panel) => classOf(panel) && classOf(panel) === classOf(after[0] ?? panel))
+  return held.length === group.length ? held : kin
 }
 
 /** Of some panels, nothing belongs to the article. */

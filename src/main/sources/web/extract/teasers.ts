@@ -1,4 +1,4 @@
-import { all, announcesNext, childrenOf, follows, isHeading, makeOf, textOf } from './dom.ts'
+import { all, announcesNext, childrenOf, follows, HEADINGS, isHeading, makeOf, textOf } from './dom.ts'
 import { readOnLabel } from './furniture-names.ts'
 import type { Measures } from './measure.ts'
 
@@ -37,6 +37,8 @@ export function teaserTests(page: Document, measure: Measures) {
   /** The same, with a headline that is no more than a link on a line of its own. */
   function isPlainTeaser(card: Element): boolean {
     const { text, linked } = measure(card)
+    if (!linked || text >= MAX_TEASER_WEIGHT || card.localName === 'dl' || card.querySelector('code'))
+      return false
     const link =
       card.localName === 'a'
         ? card
@@ -61,15 +63,20 @@ export function teaserTests(page: Document, measure: Measures) {
       measure(card).text < MAX_TEASER_WEIGHT &&
       !isHeading(card) &&
       !card.contains(leadText) &&
-      (isTeaser(card) || isPlainTeaser(card))
+      (isTeaser(card) ||
+        isPlainTeaser(card) ||
+        (card.localName === 'a' && card.querySelector(HEADINGS) !== null && leadsToOtherPage(card)))
     const lastText = children.findLastIndex((child) => measure(child).prose > 0 && !isCard(child))
     const cards = Map.groupBy(children.slice(lastText + 1).filter(isCard), makeOf)
       .values()
       .find((kin) => kin.length >= MIN_CARDS_IN_ROW)
     if (!cards?.[0] || follows(leadText, box)) return []
     const above = cards[0].previousElementSibling ?? box.previousElementSibling
-    if (above && announcesNext(above)) return []
-    return above && isHeading(above) ? [above, ...cards] : cards
+    const isAnnounced = above && measure(above).prose > 0 && announcesNext(above)
+    if (isAnnounced) return []
+    return above && isHeading(above) && above.localName !== 'h1' && lastText + 2 >= children.indexOf(cards[0])
+      ? [above, ...cards]
+      : cards
   }
 
   /** Headlines of the same site, set between two paragraphs of which the first does not announce them. */
@@ -81,7 +88,7 @@ export function teaserTests(page: Document, measure: Measures) {
     const [before, after] = [line.previousElementSibling, line.nextElementSibling]
     const isInText =
       before && after && measure(before).prose > 0 && measure(after).prose > 0 && !announcesNext(before)
-    return Boolean(isInText) && leadsToOtherPage(line.querySelector('a[href]'))
+    return Boolean(isInText) && leadsToOtherPage(line.querySelector('a[href]')) && !line.querySelector('code')
   }
 
   /** "Also:" or its like in any language, and a headline. Several in a row are a list that the author made. */
@@ -93,7 +100,12 @@ export function teaserTests(page: Document, measure: Measures) {
       const label = pointer.exec(textOf(element))?.[1]
       const link = element.querySelector('a[href]')
       const isOutsideLink = label && (!textOf(link).startsWith(label) || label === label.toUpperCase())
-      return Boolean(isOutsideLink) && !citing.test(label ?? '') && leadsToOtherPage(link)
+      return (
+        Boolean(isOutsideLink) &&
+        !citing.test(label ?? '') &&
+        leadsToOtherPage(link) &&
+        !element.querySelector('code')
+      )
     }
     return hasShape(line) && !hasShape(line.previousElementSibling) && !hasShape(line.nextElementSibling)
   }

@@ -122,7 +122,7 @@ function isConversation(
   const isStory = ({ box, author, text }: PostWithText) =>
     all(box, 'h1, h2, h3').some(
       (heading) =>
-        heading.querySelector('a[href^=http]') &&
+        (heading.localName === 'h1' || heading.querySelector('a[href^=http]')) &&
         !heading.contains(author) &&
         !text.contains(heading) &&
         !comparable(textOf(heading)).includes(title || '-'),
@@ -150,10 +150,12 @@ const kindsOf = (element: Element) =>
 function withTexts(posts: Post[], measure: Measures): PostWithText[] {
   const counts = new Map<string, number>()
   const proseWithin = (element: Element) =>
-    all(element, signatures).reduce(
-      (sum, signature) => sum - measure(signature).prose,
-      measure(element).prose,
-    )
+    element.matches(signatures)
+      ? 0
+      : all(element, signatures).reduce(
+          (sum, signature) => sum - measure(signature).prose,
+          measure(element).prose,
+        )
   for (const { box, author } of posts) {
     let text: Element | undefined = box
     while (text) {

@@ -38,8 +38,16 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     measure(element).text < measure(article).text / 2
 
   function leadsAway(element: Element): boolean {
-    const hasSteps = all(element, 'ol, ul').some((list) => measure(list).prose > MAX_LABEL_WEIGHT)
-    return !hasSteps && (isMostlyLinks(measure(element)) || element.querySelector(cardLinks) !== null)
+    const { links, prose, text } = measure(element)
+    const hasSteps = all(element, 'ol, ul').some(
+      (list) => measure(list).links === 0 && measure(list).prose > MAX_LABEL_WEIGHT,
+    )
+    return (
+      links > 0 &&
+      !hasSteps &&
+      (isMostlyLinks(measure(element)) ||
+        (prose < links * 200 && element.querySelector(cardLinks) !== null && text > 0))
+    )
   }
 
   /** Links that no heading makes a part of the text. */
@@ -87,7 +95,8 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     // Within a line, the same words may be those of a heading.
     const line = element.parentElement
     if (!line) return false
-    if (isHeading(line)) return /edit|btn|button|audio|tts/i.test(classOf(element))
+    if (isHeading(line))
+      return measure(line).text > text && /edit|btn|button|audio|tts/i.test(classOf(element))
     const isButton = element.localName === 'a' || line.querySelector(HEADINGS) !== null
     return isButton && !isInSentence(element) && line.matches('div, section') && measure(line).prose === 0
   }
@@ -97,7 +106,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     let next = heading.nextElementSibling
     while (next && measure(next).text === 0) next = next.nextElementSibling
     const other = next?.localName === heading.localName ? next : next?.querySelector(heading.localName)
-    return isHeading(heading) && Boolean(other)
+    return isHeading(heading) && Boolean(other) && textOf(next).startsWith(textOf(other))
   }
 
   const labelled = new Set<Element>()
@@ -112,7 +121,12 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (isControl(element)) return true
     if (element === titleHeading || !isMinor(element) || isInStructure()) return false
     if (localName === 'form' || isTeaserList(element) || isPlug(element) || isPointer(element)) return true
-    if (localName === 'aside' && (isMostlyLinks(measure(element)) || prose === 0))
+    if (
+      localName === 'aside' &&
+      (isMostlyLinks(measure(element)) || prose === 0) &&
+      !element.querySelector('blockquote') &&
+      !notesName.test(classOf(element))
+    )
       return pictures === 0 || links > 0
 
     // "Previous: …", "Next: …"
@@ -151,7 +165,7 @@ function removeThreads(article: Element, titleHeading: Element | undefined): voi
   const isLabel = (element: Element) =>
     element.textContent.length < MAX_LABEL_WEIGHT && commentsHeading.test(textOf(element))
   for (const label of all(article, `${HEADINGS}, div, p`).filter(isLabel)) {
-    if (!follows(label, titleHeading)) continue
+    if (!label.isConnected || !follows(label, titleHeading)) continue
     const isCounted = /\d/.test(textOf(label))
     if (!isCounted && !isHeading(label)) continue
     const heading = isHeading(label) ? label : outermostWrapper(label)
@@ -165,7 +179,7 @@ function removeThreads(article: Element, titleHeading: Element | undefined): voi
     const leadText = findLeadText(titleHeading, measure)
     const prose = proseOf(thread, measure)
     const isAfterText = leadText
-      ? !thread.some((part) => part.contains(leadText))
+      ? !follows(leadText, heading) && !thread.some((part) => part.contains(leadText))
       : prose < measure(article).prose / 2
     if (isAfterText) for (const part of thread) part.remove()
   }
