@@ -40,14 +40,14 @@ const [afterConsonant, afterVowel] = [
   String.raw`(?<=[\u1161-\u1175a-z\d])`,
 ]
 const afterVowelOrL = String.raw`(?<=[\u1161-\u1175\u11afa-z\d])`
-const afterTwoSyllables = String.raw`(?<=[\u1161-\u1175].*[\u1161-\u1175].*)`
+const afterTwoSyllables = String.raw`(?<=[\u1161-\u1175].{1,4}[\u1161-\u1175].{0,2})`
 const koreanParticles = letterwise(
   `(?:${afterConsonant}(?:은|을|으로|이(?:란|라는|라고|나)?)|${afterVowel}(?:는|를|가|와|란|라는|라고)|${afterVowelOrL}로|` +
-    `(?<=.)(?:에서|에게|한테|에|까지|부터|처럼|보다|마다)|${afterTwoSyllables}(?:과|의|도|만))+$`,
+    `(?<=.)(?:에서|에게|한테|에|까지|부터|처럼|보다|마다)|${afterTwoSyllables}(?:과|의|도|만)){1,4}$`,
 )
 /** "To do" and "to become" make verbs of nouns. */
 const koreanVerbs = letterwise(
-  String.raw`${afterTwoSyllables}(?:(?:하|되)[\u11ab\u11af\u11b7\u11b8]?|해|했|돼|됐)(?![\u11a8-\u11c2])\p{Script=Hangul}*$`,
+  String.raw`${afterTwoSyllables}(?:(?:하|되)[\u11ab\u11af\u11b7\u11b8]?|해|했|돼|됐)(?![\u11a8-\u11c2])\p{Script=Hangul}{0,20}$`,
 )
 
 function letterwise(pattern: string): RegExp {

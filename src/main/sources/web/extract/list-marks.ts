@@ -15,10 +15,8 @@ const letterings: Record<string, string> = {
 /** Gives lists the marks that mean something, and takes away those that a page writes beside a list's own. */
 export function normalizeListMarks(page: Document): void {
   for (const list of all(page, 'ol[style*=list-style]')) {
-    const lettering = /list-style(?:-type)?:[^;]*?\b((?:low|upp)er-\w+)/.exec(
-      list.getAttribute('style') ?? '',
-    )
-    const type = letterings[lettering?.[1] ?? '']
+    const lettering = /(?:low|upp)er-(?:alpha|latin|roman)/.exec(list.getAttribute('style') ?? '')
+    const type = letterings[lettering?.[0] ?? '']
     if (type) list.setAttribute('type', type)
   }
   // Only a list of tasks has boxes that nobody can tick.
