@@ -81,6 +81,8 @@ The **gist** of it, ${code}
 it.each([
   ['Use `<b>` and ![a](https://e.org/p), or 1 < 2', 'Use `<b>` and &#33;[a](https://e.org/p), or 1 < 2'],
   ['https://e.org/\\<img src=x>', 'https://e.org/&#60;img src=x>'],
+  ['`npm i @a/b` `<b>` <https://e.org/a>', '`npm i @a/b` `<b>` <https://e.org/a>'],
+  ['e@e.org`a`<img src=x>`', 'e@e.org&#96;a&#96;&#60;img src=x>&#96;'],
   ['`a\n`<img src=x>`', '&#96;a\n`<img src=x>`'],
   ['https://e.org/`a\n`<img src=x>`', 'https://e.org/&#96;a\n`<img src=x>`'],
   ['|`a|<img src=x>`', '|&#96;a|&#60;img src=x>&#96;'],

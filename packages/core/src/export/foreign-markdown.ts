@@ -4,8 +4,8 @@ import { oneLine } from '#shared/one-line.ts'
 // Strangers write titles, and can talk a model into an answer. Where the exported file is read, a picture would report
 // it to them, and HTML do as it likes. A reader's own "<title>" is text here too, and would hide what follows it there.
 
-/** What would begin a picture, HTML or code, and whatever has been escaped. */
-const LIVE = /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])|!(?=\[)/gi
+/** What would begin a picture, HTML or code, and whatever has been escaped. An address between "<" and ">" is a link. */
+const LIVE = /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])(?!https?:\/\/[^\s<>`]+>)|!(?=\[)/gi
 const LIVE_OR_CODE = new RegExp(`(?<!\`)\`[^\`]+\`(?!\`)|${LIVE.source}`, LIVE.flags)
 const FENCE = /^\s*```+([^`]*)$/
 
@@ -45,7 +45,10 @@ export function foreignMarkdown(markdown: string): string {
 
 function escapedBesideCode(line: string): string {
   // An address takes in what follows it, also the mark with which code begins.
-  const isJoined = line.split(/\s/).some((word) => word.includes('`') && /@|\/\/|www\./i.test(word))
+  const isJoined = line
+    .replace(LIVE_OR_CODE, (mark) => (mark.startsWith('`') ? '`' : mark))
+    .split(/\s/)
+    .some((word) => word.includes('`') && /@|\/\/|www\./i.test(word))
   return line.replace(isJoined ? LIVE : LIVE_OR_CODE, (mark) => {
     // In a table a bar ends the cell, and with it the code.
     if (/^`./.test(mark)) return mark.includes('|') ? mark.replace(LIVE, escaped) : mark

@@ -78,6 +78,9 @@ export interface AssistantDeliveryRequest {
   allowDisabledAgentForRule?: boolean
 }
 
+/** Other attempts of the same trigger follow it after a colon. */
+export const deliveryIdFor = (agentId: string, triggerId: string) => `deliver:${agentId}:${triggerId}`
+
 /** The wait ends with the first event of that run that settles the delivery. Null: there was nothing to say. */
 export type AssistantDelivery = { runKey: string; deliveryId: string } | { runKey: null; deliveryId?: never }
 

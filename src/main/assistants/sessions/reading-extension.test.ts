@@ -104,8 +104,9 @@ test('the tools read by section, block and word, and find the notes by their aut
   expect(await results(cases.map(([call]) => call))).toEqual(cases.map(([, result]) => result))
 })
 
-test('notes are found by other forms of their words', async () => {
-  const comments = ['이별은 безумие', 'الغربة'].map((content, index) => makeComment(`c${index}`, { content }))
+test('notes are found by other forms of their words, and not by words that begin alike', async () => {
+  const notes = ['이별은 безумие идея', 'الغربة', '종교, 꿈을 видел юмор 1990']
+  const comments = notes.map((content, index) => makeComment(`c${index}`, { content }))
   library.saveArticle(
     getDatabase(),
     makeArticle(articleId, { annotations: [note('a1', '渡船', 0, comments)] }),
@@ -113,8 +114,12 @@ test('notes are found by other forms of their words', async () => {
   const found = await results([
     ['search_reading_memory', { query: '이별의 безумия' }],
     ['search_reading_memory', { query: 'غربة' }],
+    ['search_reading_memory', { query: 'идеи' }],
+    ['search_reading_memory', { query: '꿈이' }],
+    ['search_reading_memory', { query: '종이 море 1999' }],
   ])
-  expect(found.map((text) => text.match(/评论 c\d/g))).toEqual([['评论 c0'], ['评论 c1']])
+  const hits = found.map((text) => text.match(/(?<=评论 )c\d/g)?.join())
+  expect(hits).toEqual(['c0', 'c1', 'c0', 'c2', undefined])
 })
 
 test('a run has twenty calls, and one that never stops calling is ended', async () => {

@@ -1,5 +1,5 @@
 import { buildChannelAgentInstructions } from '#ai/instructions.ts'
-import type { AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
+import { deliveryIdFor, type AssistantDeliveryRequest } from '#shared/agents/assistant-runtime-types.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
 import type { ResolvedAgent } from './agent-models.ts'
 import type { ArticleReading } from './article-reading.ts'
@@ -29,7 +29,7 @@ export async function startDelivery(
 ): Promise<OpenRun | undefined> {
   const { articleId, store } = session
   const { agentId, channel, triggerId, instruction, reviewTargetCommentId } = request
-  const deliveryId = `deliver:${agentId}:${triggerId}`
+  const deliveryId = deliveryIdFor(agentId, triggerId)
 
   const open = await readOpenRuns(store)
   const same = open.find((run) => run.deliveryId === deliveryId)

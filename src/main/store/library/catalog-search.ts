@@ -44,7 +44,7 @@ function fullTextSearch(phrase: string): CatalogSearch {
 
 /** The index would find "mark" in every text that is in Markdown. */
 function isPartOfFormat(query: string): boolean {
-  const typed = query.trim().toLowerCase()
+  const typed = query.normalize('NFKC').trim().toLowerCase()
   return textFormats.some((format) => format !== typed && format.includes(typed))
 }
 

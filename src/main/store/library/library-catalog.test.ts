@@ -389,6 +389,7 @@ test.for([
 test.for([
   ['ai', []],
   ['mark', ['essay']],
+  ['ＭＡＲＫ', ['essay']],
   ['markdown', ['essay', 'note']],
 ] as const)('the name of a text’s format is only found whole: %s', ([query, found]) => {
   add.article('essay', { title: 'Bookmarks', sourceType: 'text', textMetadata: { format: 'markdown' } })

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { LiveAssistantRun } from '#renderer/common/assistant/live-runs.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
-import { makeComment, minute } from '#tests/fixtures/library-records.ts'
+import { deliveryIdFor, type AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import { makeAnnotation, makeComment, minute } from '#tests/fixtures/library-records.ts'
 import {
   initialRailState,
   isRailExpanded,
@@ -9,7 +10,7 @@ import {
   railReducer,
   type RailEvent,
 } from './rail-state.ts'
-import { discussionThreads, replyTargets, runPlaceholders } from './threads.ts'
+import { discussionThreads, failedReplyTarget, replyTargets, runPlaceholders } from './threads.ts'
 
 const agents = ['on', 'off', 'author'].map(
   (id) => ({ id, username: id, nickname: id, enabled: id === 'on' }) as AgentPublicIdentity,
@@ -41,6 +42,27 @@ it.each([
   const root = makeComment('root', { author: { kind, agentId: 'author', username: 'author' } })
   const targets = replyTargets(reply, root, agents)
   expect([targets.agents.map(({ id }) => id), targets.allowDisabledAgentForRule]).toEqual([expected, byRule])
+})
+
+it.each([
+  ['asked', 'asked'],
+  ['asked:retry_1', 'asked'],
+  ['deleted', undefined],
+])('an answer to %j that failed is asked for again by %j, whatever was written since', (trigger, source) => {
+  const comments = ['root', 'asked', 'asked_2', 'since'].map((id) =>
+    makeComment(id, { content: '@on', replyTo: id === 'root' ? undefined : 'root' }),
+  )
+  const run: AssistantRunEvent = {
+    runKey: 'run',
+    articleId: 'a',
+    agentId: 'on',
+    channel: { kind: 'thread', annotationId: 'n', threadId: 'root' },
+    status: 'failed',
+    text: '',
+    steps: [],
+    settledDeliveryIds: [deliveryIdFor('on', trigger)],
+  }
+  expect(failedReplyTarget(run, makeAnnotation('n', { comments }), agents)?.sourceCommentId).toBe(source)
 })
 
 it('has no placeholder for an answer that has arrived, or whose thought is gone', () => {

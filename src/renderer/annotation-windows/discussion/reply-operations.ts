@@ -98,7 +98,7 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
   async function retryFailedReply(target: ReplyDeliveryTarget): Promise<void> {
     if (store.getState().sendingReply) return
     events.replyRetryStarted(target)
-    await requestAgentReply(target, makeId('retry'))
+    await requestAgentReply(target, `${target.sourceCommentId}:${makeId('retry')}`)
     events.replySettled()
   }
 

@@ -3,7 +3,7 @@ import { annotationCommentThreads, compareCommentsOldestFirst } from '#core/read
 import { findMentionedAgents } from '#core/reader/mentions.ts'
 import type { LiveAssistantRun } from '#renderer/common/assistant/live-runs.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
-import type { AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
+import { deliveryIdFor, type AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { ReplyDeliveryTarget } from './shell-state.ts'
 
@@ -79,9 +79,9 @@ export function replyTargets(reply: string, root: Comment, agents: readonly Agen
   return { agents: mentioned.length > 0 || !author ? mentioned : [author], allowDisabledAgentForRule: true }
 }
 
-/** What the run of another window was asked for, as far as the thread tells; null for one that answers no thread. */
+/** What the run of another window was asked for; null for one that answers no thread, or whose question is gone. */
 export function failedReplyTarget(
-  { agentId, channel }: AssistantRunEvent,
+  { agentId, channel, settledDeliveryIds = [] }: AssistantRunEvent,
   annotation: Annotation,
   answering: readonly AgentPublicIdentity[],
 ): ReplyDeliveryTarget | null {
@@ -89,8 +89,8 @@ export function failedReplyTarget(
   const { threadId } = channel
   const agent = answering.find(({ id }) => id === agentId)
   const root = annotation.comments.find(({ id }) => id === threadId)
-  const source = annotation.comments.findLast(
-    ({ id, replyTo, author }) => author.kind === 'user' && (id === threadId || replyTo === threadId),
+  const source = annotation.comments.find(({ id }) =>
+    settledDeliveryIds.some((delivery) => `${delivery}:`.startsWith(`${deliveryIdFor(agentId, id)}:`)),
   )
   if (!agent || !root || !source) return null
   const { agents: targetAgents, ...rule } = replyTargets(source.content, root, answering)
