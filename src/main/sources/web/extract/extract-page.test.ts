@@ -67,6 +67,12 @@ test.each([
     '<h3>Ebb</h3><p>Ebb comes twice a day.</p><h3>Flood</h3><p>Flood comes twice a day.</p>',
   ],
   [
+    `<div><div role="button" aria-expanded="false">Is there an ebb?</div><div class="answer" hidden><p>Yes.</p></div></div>
+      <div><div role="button" aria-expanded="false">When?</div><div class="answer" hidden><p>The ebb comes twice a day.</p></div></div>
+      <dl><dt>Flood</dt><dd style="display:none">Yes.</dd></dl>`,
+    `<h3>Is there an ebb?</h3><p>Yes.</p><h3>When?</h3><p>The ebb comes twice a day.</p><dl><dt>Flood</dt><dd>Yes.</dd></dl>`,
+  ],
+  [
     '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
   ],
