@@ -246,6 +246,20 @@ b</code></pre></table></div></div>`,
     '<div class="admonitionblock"><table><tr><td><div class="title">Note</div></td><td>It ebbs.</td></tr></table></div>',
     '<blockquote><p><strong>Note</strong></p><p>It ebbs.</p></blockquote>',
   ],
+  [
+    `<table><tr><th>Quotes</th></tr><tr><td><p>At sea</p><table><tr><td rowspan="2">“</td><td>“It ebbs.”</td></tr><tr><td></td>
+      </tr></table></td></tr></table><table><tr><td>Ebb</td><td>East</td></tr><tr><td>Flood</td><td>"</td></tr></table>`,
+    `<p>Quotes</p><p>At sea</p><blockquote><p>“It ebbs.”</p></blockquote><table><tbody><tr><td>Ebb</td><td>East</td></tr>
+      <tr><td>Flood</td><td>"</td></tr></tbody></table>`.replace(/\n\s*/, ''),
+  ],
+  [
+    '<aside class="sidebar"><h3>Facts</h3><ul><li>Two tides</li></ul></aside><aside><ul><li><a href="/a">More</a></li></ul></aside>',
+    '<h3>Facts</h3><ul><li>Two tides</li></ul>',
+  ],
+  [
+    `<figure><div><span>Press enter or click to view image in full size</span><img src="/a.png"></div><figcaption><a href="/a.png">Enlarge</a> / View full moon</figcaption></figure>`,
+    figure('a.png', 'View full moon'),
+  ],
   ['<div><div><sup>1</sup></div><p>The ebb.</p></div>', '<p><sup>1</sup> The ebb.</p>'],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
@@ -402,6 +416,18 @@ test.each([
   )
   expect(contentHtml).toContain('Passage 1.3')
   expect(contentHtml).toContain('Passage 8.1')
+})
+
+test('a poem is longer than the note on its source, even where no line is a sentence', () => {
+  const lines = ['The harbour empties', 'like a pocket', 'Gulls', 'loose change'].map(
+    (line) => `<div>${line}</div>`,
+  )
+  const note =
+    '<div><div>From Low Water, a book of short poems by Ann Lee, printed in the year 2001.</div></div>'
+  const { contentHtml } = extract(
+    `<article><h1>Ebb</h1><div><div>${lines.join('')}</div></div>${note}</article>`,
+  )
+  expect(contentHtml).toMatch(/harbour.*pocket.*Gulls.*change.*Low Water/s)
 })
 
 test('a page of short items has them all', () => {
