@@ -14,7 +14,7 @@ import {
   outermostWrapper,
   textOf,
 } from './dom.ts'
-import { isMarkedAsBody, sectionsNamedByHeading } from './furniture.ts'
+import { isFactBox, isMarkedAsBody, sectionsNamedByHeading } from './furniture.ts'
 import { findLeadText, isRunningText } from './lead-text.ts'
 import { isMostlyLinks, measureElements, type Measures, proseOf } from './measure.ts'
 
@@ -309,7 +309,8 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
     const isWriting = (prose > 0 || isVerse) && !isMostlyLinks(measure(child))
     const isContent =
       child.matches(`${HEADINGS}, p, pre, table, figure, blockquote, ol, ul, dl, img`) ||
-      child.querySelector('pre, table, math')
+      child.querySelector('pre, table, math, blockquote') ||
+      isFactBox(child, measure)
     const isKin =
       child.localName === core.localName &&
       classOf(child) === classOf(core) &&

@@ -16,9 +16,13 @@ export function openPanels(body: Element): void {
   const measure = measureElements(body)
   const isLong = (element: Element) =>
     measure(element).prose > 0 || element.matches('dl, table, :has(dl, table)')
-  const boxes = all(body, '[aria-expanded], [aria-controls], button, [role=button]').map(boxBelow)
-  const makes = new Set(boxes.flatMap((box) => (box && classOf(box) && isLong(box) ? [makeOf(box)] : [])))
-  /** An answer may be a word or two, where others are longer. */
+  const makes = new Set(
+    all(body, '[aria-expanded], [aria-controls], button, [role=button]').flatMap((control) => {
+      const box = boxBelow(control)
+      return box && classOf(box) && (isLong(box) || control.closest(HEADINGS)) ? [makeOf(box)] : []
+    }),
+  )
+  /** An answer may be a word or two, under a heading or where others are longer. */
   const isShort = (element: Element) =>
     measure(element).text > 0 &&
     !isMostlyLinks(measure(element)) &&
