@@ -95,8 +95,8 @@ test.each([
     '',
   ],
   [
-    '<ul><li><span>1½</span><span>cups of brine</span></li><li><b>2</b>nd tide</li></ul>',
-    '<ul><li>1½ cups of brine</li><li><b>2</b>nd tide</li></ul>',
+    '<ul><li><span>1½</span><span>cups of brine</span></li><li><span>2,5 dl</span><span>rum</span></li><li><b>2</b>nd tide</li></ul>',
+    '<ul><li>1½ cups of brine</li><li>2,5 dl rum</li><li><b>2</b>nd tide</li></ul>',
   ],
   ['<p>„<q>Ebb</q>“, <q>flood</q></p>', '<p>„Ebb“, <q>flood</q></p>'],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
@@ -251,6 +251,14 @@ b</code></pre></table></div></div>`,
       </tr></table></td></tr></table><table><tr><td>Ebb</td><td>East</td></tr><tr><td>Flood</td><td>"</td></tr></table>`,
     `<p>Quotes</p><p>At sea</p><blockquote><p>“It ebbs.”</p></blockquote><table><tbody><tr><td>Ebb</td><td>East</td></tr>
       <tr><td>Flood</td><td>"</td></tr></tbody></table>`.replace(/\n\s*/, ''),
+  ],
+  [
+    '<ul><li><b>1.</b> Lee, Tides</li><li><b>2.</b> Li, Ebbs</li></ul><ul><li><b>1</b> egg</li><li><b>2</b> limes</li></ul>',
+    '<ol><li>Lee, Tides</li><li>Li, Ebbs</li></ol><ul><li><b>1</b> egg</li><li><b>2</b> limes</li></ul>',
+  ],
+  [
+    '<div><span class="talk__speaker-name">Ann Lee</span></div><p>It ebbs.</p>',
+    '<p><strong>Ann Lee</strong></p><p>It ebbs.</p>',
   ],
   [
     '<aside class="sidebar"><h3>Facts</h3><ul><li>Two tides</li></ul></aside><aside><ul><li><a href="/a">More</a></li></ul></aside>',
@@ -416,6 +424,14 @@ test.each([
   )
   expect(contentHtml).toContain('Passage 1.3')
   expect(contentHtml).toContain('Passage 8.1')
+})
+
+test('a quotation may end a text', () => {
+  const quotation = '<div class="quote"><figure><blockquote>Fine boats</blockquote></figure></div>'
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1><div>${proseParagraphs(3)}</div>${quotation}</article>`,
+  )
+  expect(contentHtml).toContain('Fine boats')
 })
 
 test('a poem is longer than the note on its source, even where no line is a sentence', () => {
