@@ -426,6 +426,14 @@ test.each([
   expect(contentHtml).toContain('Passage 8.1')
 })
 
+test('a text may begin with the days on which it holds', () => {
+  const days = (text: string) => `<p>${text} 12.11.2021</p>`
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1>${days('Posted')}${days('Gültig seit')}${proseParagraphs(3)}</article>`,
+  )
+  expect(contentHtml).toMatch(/^<p>Gültig/)
+})
+
 test('a quotation may end a text', () => {
   const quotation = '<div class="quote"><figure><blockquote>Fine boats</blockquote></figure></div>'
   const { contentHtml } = extract(
