@@ -14,7 +14,7 @@ import {
   outermostWrapper,
   textOf,
 } from './dom.ts'
-import { isMarkedAsBody, sectionsNamedByHeading } from './furniture.ts'
+import { isFactBox, isMarkedAsBody, sectionsNamedByHeading } from './furniture.ts'
 import { findLeadText, isRunningText } from './lead-text.ts'
 import { isMostlyLinks, measureElements, type Measures, proseOf } from './measure.ts'
 
@@ -23,6 +23,7 @@ const SURE_WEIGHT = 500
 const MAX_LINKED_SHARE_OF_SECTION = 0.3
 /** With this much of the text that was found elsewhere, what stands with the title is more than a summary. */
 const MIN_SHARE_OF_OWN_TEXT = 0.75
+const MIN_SHARE_OF_VERSE = 0.25
 const SAMPLE_LENGTH = 80
 const MIN_LOST_PROSE = 1000
 const MAX_DEPTH_OF_PIECES = 4
@@ -302,11 +303,14 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
   if (!core || isMarkedAsBody(container)) return container
   const coreIndex = children.indexOf(core)
   for (const [index, child] of children.entries()) {
-    const { prose, linked, text, pictures } = measure(child)
-    const isWriting = prose > 0 && !isMostlyLinks(measure(child))
+    const { prose, linked, links, text, pictures } = measure(child)
+    // A poem may have no sentence, and be as long as the note on its source.
+    const isVerse = links === 0 && text > measure(core).text * MIN_SHARE_OF_VERSE
+    const isWriting = (prose > 0 || isVerse) && !isMostlyLinks(measure(child))
     const isContent =
       child.matches(`${HEADINGS}, p, pre, table, figure, blockquote, ol, ul, dl, img`) ||
-      child.querySelector('pre, table, math')
+      child.querySelector('pre, table, math, blockquote') ||
+      isFactBox(child, measure)
     const isKin =
       child.localName === core.localName &&
       classOf(child) === classOf(core) &&

@@ -173,7 +173,7 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
       prose > 0 ||
       pictures > 0 ||
       text > MAX_META_WEIGHT * (isLinks ? links : 1) ||
-      box.querySelector('pre, code, table, math, dl')
+      box.querySelector('pre, code, table, math, dl, blockquote')
     )
       return false
     const before = box.previousElementSibling

@@ -101,7 +101,9 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     if (isBlank(content) && !(isCell && !isStray)) {
       const leftOver = anchorFor(element) + (content.match(anchors)?.join('') ?? '')
       // French pages wrap the space that keeps a mark of punctuation at its word.
-      const space = /^[\u00a0\u202f]$/.test(element.textContent) ? element.textContent : ' '
+      const isKeeper =
+        /^[\u00a0\u202f]$/.test(element.textContent) && !/^\s/.test(element.nextSibling?.textContent ?? '')
+      const space = isKeeper ? element.textContent : ' '
       return isBlock(element)
         ? BREAK + leftOver + BREAK
         : leftOver + (/\s/.test(element.textContent) ? space : '')

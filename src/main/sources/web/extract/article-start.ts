@@ -4,6 +4,8 @@ import { datePattern } from './furniture-names.ts'
 import { isMostlyLinks, measureElements } from './measure.ts'
 
 const MAX_TITLE_WEIGHT = 900
+/** A warning or a law says little without the days on which it holds. */
+const validity = /gültig|\bvalid\b|in force|en vigueur|vigente|有效|生效|施行|有効/i
 /** Of notices on how a site pays for itself. */
 const MAX_PROSE_ABOVE_TITLE = 260
 const MAX_META_WEIGHT = 120
@@ -82,7 +84,7 @@ export function removeDetails(article: Element, author: string | undefined): voi
     const { text, linked, pictures } = measure(element)
     if (text === 0 || text >= MAX_META_WEIGHT || text > measure(article).text / 2) return false
     const line = textOf(element)
-    if (sentence.test(line)) return false
+    if (sentence.test(line) || validity.test(line)) return false
     if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
     const isOnDay = datePattern.test(line) || element.querySelector('time') !== null

@@ -11,17 +11,17 @@ export function normalizeBoxes(page: Document): void {
     const alignment = /text-align:\s*(right|center)/.exec(cell.getAttribute('style') ?? '')?.[1]
     if (alignment) cell.setAttribute('align', alignment)
   }
-  for (const sign of all(page, 'td').filter((cell) => /^[“”„»«"]$/.test(textOf(cell)))) {
-    const table = sign.closest('table')
-    sign.remove()
-    if (table && all(table, 'td').filter(textOf).length < 3) rename(table, 'blockquote')
+  // Before any table changes, for what holds one is a layout.
+  const layoutTables = all(page, 'table').filter(isLayoutTable)
+  const signs = all(page, 'td').filter(isQuoteSign)
+  for (const table of new Set(signs.map((sign) => sign.closest('table')))) {
+    const words = table ? all(table, 'th, td').filter((cell) => textOf(cell) && !isQuoteSign(cell)) : []
+    // In longer tables the sign repeats what stands above.
+    if (!table || words.length > 2) continue
+    for (const sign of all(table, 'td').filter(isQuoteSign)) sign.remove()
+    takeApart(table, 'blockquote')
   }
-  for (const table of all(page, 'table').filter(isLayoutTable)) {
-    const parts = all(table, 'caption, tbody, tfoot, tr, td, th').filter(
-      (part) => part.closest('table') === table,
-    )
-    for (const part of [table, ...parts]) rename(part, 'div')
-  }
+  for (const table of layoutTables) takeApart(table, 'div')
   for (const note of all(page, 'span:is(.sidenote, .marginnote, .margin-toggle + span)')) {
     note.prepend(' (')
     note.append(')')
@@ -32,7 +32,7 @@ export function normalizeBoxes(page: Document): void {
       calloutName.test(classOf(box)) ||
       (box.localName === 'aside' && box.matches('[role=note], .note, .tip, .warning'))
     if (!isRemark || notesName.test(classOf(box)) || box.closest('blockquote')) continue
-    const label = box.querySelector('[class*=title i]')
+    const label = box.querySelector('[class*=title i], [class*=heading i]')
     const isPlain = label && !isHeading(label) && !label.querySelector(`p, strong, ${HEADINGS}`)
     if (isPlain && textOf(label).length < MAX_LABEL_LENGTH) {
       const bold = page.createElement('strong')
@@ -41,6 +41,16 @@ export function normalizeBoxes(page: Document): void {
     }
     rename(box, 'blockquote')
   }
+}
+
+const isQuoteSign = (cell: Element) => /^[“”„»«"]$/.test(textOf(cell))
+
+function takeApart(table: Element, tagName: string): void {
+  const parts = all(table, 'caption, tbody, tfoot, tr, td, th').filter(
+    (part) => part.closest('table') === table,
+  )
+  for (const part of parts) rename(part, 'div')
+  rename(table, tagName)
 }
 
 /** Some write each row of a table as a table of its own. */

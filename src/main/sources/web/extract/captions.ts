@@ -11,7 +11,8 @@ const captionOpening =
   /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
 /** What papers set before a caption, for those who want the picture alone. */
 const pictureTool =
-  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|view (?:large|full)|enlarge\b|click here to (?:display|enlarge))/i
+  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|view (?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
+const MAX_TOOL_LENGTH = 60
 const MAX_CAPTION_WEIGHT = 700
 /** Papers explain each part of a figure under it. */
 const MAX_PAPER_CAPTION_WEIGHT = 4000
@@ -38,7 +39,7 @@ export function normalizeCaptions(body: Element): void {
     const caption = body.ownerDocument.createElement('figcaption')
     captions[0].before(caption)
     caption.append(...captions)
-    for (const link of all(caption, 'a').filter((one) => pictureTool.test(textOf(one)))) link.remove()
+    all(caption, 'a').filter(isPictureTool).forEach(removeTool)
     if (ownFigure?.contains(caption)) continue
     const figure = body.ownerDocument.createElement('figure')
     holder.before(figure)
@@ -46,7 +47,20 @@ export function normalizeCaptions(body: Element): void {
     figure.append(link && holder.contains(link) ? link : picture, caption)
     if (!figure.contains(holder)) holder.remove()
   }
+  all(body, 'figure a, figure :is(span, p, div):not(figcaption *)').filter(isPictureTool).forEach(removeTool)
   removeRepeats(body)
+}
+
+const isPictureTool = (element: Element) =>
+  pictureTool.test(textOf(element)) &&
+  textOf(element).length < MAX_TOOL_LENGTH &&
+  !element.querySelector('img')
+
+/** With the stroke that parts it from the caption. */
+function removeTool(tool: Element): void {
+  const next = tool.nextSibling
+  if (next && isText(next)) next.data = next.data.replace(/^\s*\/\s*/, '')
+  tool.remove()
 }
 
 /** A picture that opens larger on a click may stand in a box after its own, with the same caption. */

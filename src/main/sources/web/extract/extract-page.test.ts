@@ -67,6 +67,12 @@ test.each([
     '<h3>Ebb</h3><p>Ebb comes twice a day.</p><h3>Flood</h3><p>Flood comes twice a day.</p>',
   ],
   [
+    `<div><div role="button" aria-expanded="false">Is there an ebb?</div><div class="answer" hidden><p>Yes.</p></div></div>
+      <div><div role="button" aria-expanded="false">When?</div><div class="answer" hidden><p>The ebb comes twice a day.</p></div></div>
+      <dl><dt>Flood</dt><dd style="display:none">Yes.</dd></dl>`,
+    `<h3>Is there an ebb?</h3><p>Yes.</p><h3>When?</h3><p>The ebb comes twice a day.</p><dl><dt>Flood</dt><dd>Yes.</dd></dl>`,
+  ],
+  [
     '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
   ],
@@ -89,8 +95,8 @@ test.each([
     '',
   ],
   [
-    '<ul><li><span>1½</span><span>cups of brine</span></li><li><b>2</b>nd tide</li></ul>',
-    '<ul><li>1½ cups of brine</li><li><b>2</b>nd tide</li></ul>',
+    '<ul><li><span>1½</span><span>cups of brine</span></li><li><span>2,5 dl</span><span>rum</span></li><li><b>2</b>nd tide</li></ul>',
+    '<ul><li>1½ cups of brine</li><li>2,5 dl rum</li><li><b>2</b>nd tide</li></ul>',
   ],
   ['<p>„<q>Ebb</q>“, <q>flood</q></p>', '<p>„Ebb“, <q>flood</q></p>'],
   ['<ol start="3"><li><b>3.</b><p>a</p></li><li>40</li></ol>', '<ol start="3"><li>a</li><li>40</li></ol>'],
@@ -239,6 +245,28 @@ b</code></pre></table></div></div>`,
   [
     '<div class="admonitionblock"><table><tr><td><div class="title">Note</div></td><td>It ebbs.</td></tr></table></div>',
     '<blockquote><p><strong>Note</strong></p><p>It ebbs.</p></blockquote>',
+  ],
+  [
+    `<table><tr><th>Quotes</th></tr><tr><td><p>At sea</p><table><tr><td rowspan="2">“</td><td>“It ebbs.”</td></tr><tr><td></td>
+      </tr></table></td></tr></table><table><tr><td>Ebb</td><td>East</td></tr><tr><td>Flood</td><td>"</td></tr></table>`,
+    `<p>Quotes</p><p>At sea</p><blockquote><p>“It ebbs.”</p></blockquote><table><tbody><tr><td>Ebb</td><td>East</td></tr>
+      <tr><td>Flood</td><td>"</td></tr></tbody></table>`.replace(/\n\s*/, ''),
+  ],
+  [
+    '<ul><li><b>1.</b> Lee, Tides</li><li><b>2.</b> Li, Ebbs</li></ul><ul><li><b>1</b> egg</li><li><b>2</b> limes</li></ul>',
+    '<ol><li>Lee, Tides</li><li>Li, Ebbs</li></ol><ul><li><b>1</b> egg</li><li><b>2</b> limes</li></ul>',
+  ],
+  [
+    '<div><span class="talk__speaker-name">Ann Lee</span></div><p>It ebbs.</p>',
+    '<p><strong>Ann Lee</strong></p><p>It ebbs.</p>',
+  ],
+  [
+    '<aside class="sidebar"><h3>Facts</h3><ul><li>Two tides</li></ul></aside><aside><ul><li><a href="/a">More</a></li></ul></aside>',
+    '<h3>Facts</h3><ul><li>Two tides</li></ul>',
+  ],
+  [
+    `<figure><div><span>Press enter or click to view image in full size</span><img src="/a.png"></div><figcaption><a href="/a.png">Enlarge</a> / View full moon</figcaption></figure>`,
+    figure('a.png', 'View full moon'),
   ],
   ['<div><div><sup>1</sup></div><p>The ebb.</p></div>', '<p><sup>1</sup> The ebb.</p>'],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
@@ -396,6 +424,34 @@ test.each([
   )
   expect(contentHtml).toContain('Passage 1.3')
   expect(contentHtml).toContain('Passage 8.1')
+})
+
+test('a text may begin with the days on which it holds', () => {
+  const days = (text: string) => `<p>${text} 12.11.2021</p>`
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1>${days('Posted')}${days('Gültig seit')}${proseParagraphs(3)}</article>`,
+  )
+  expect(contentHtml).toMatch(/^<p>Gültig/)
+})
+
+test('a quotation may end a text', () => {
+  const quotation = '<div class="quote"><figure><blockquote>Fine boats</blockquote></figure></div>'
+  const { contentHtml } = extract(
+    `<article><h1>Tides</h1><div>${proseParagraphs(3)}</div>${quotation}</article>`,
+  )
+  expect(contentHtml).toContain('Fine boats')
+})
+
+test('a poem is longer than the note on its source, even where no line is a sentence', () => {
+  const lines = ['The harbour empties', 'like a pocket', 'Gulls', 'loose change'].map(
+    (line) => `<div>${line}</div>`,
+  )
+  const note =
+    '<div><div>From Low Water, a book of short poems by Ann Lee, printed in the year 2001.</div></div>'
+  const { contentHtml } = extract(
+    `<article><h1>Ebb</h1><div><div>${lines.join('')}</div></div>${note}</article>`,
+  )
+  expect(contentHtml).toMatch(/harbour.*pocket.*Gulls.*change.*Low Water/s)
 })
 
 test('a page of short items has them all', () => {

@@ -195,8 +195,14 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
     !notesName.test(namesOf(element, true)) &&
     !element.closest('blockquote, figure'))
 
+/** Figures and dates in a box beside the text, which lead nowhere. */
+export const isFactBox = (element: Element, measure: Measures): boolean =>
+  measure(element).links === 0 && element.matches(':has(li, dd, td)') && !element.querySelector('form')
+
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
   if (isFurnitureByKind(element, measure)) return true
+  const isBesideText = element.localName === 'aside' && /sidebar/.test(names)
+  if (isBesideText && element.querySelector(HEADINGS) && isFactBox(element, measure)) return false
   const { localName } = element
   const { prose, text, linked, pictures } = measure(element)
   if (localName === 'footer' || notesName.test(names)) return false

@@ -30,6 +30,7 @@ export function normalizeListMarks(page: Document): void {
     for (const item of all(list, 'dd')) rename(item, 'li')
     rename(list, 'ul')
   }
+  for (const list of all(page, 'ul').filter(countsItself)) rename(list, 'ol')
   for (const list of all(page, 'ol')) splitAtHeadings(list)
   for (const list of all(page, 'ul, ol')) {
     const first = Number(list.getAttribute('start') ?? 1)
@@ -46,6 +47,18 @@ export function normalizeListMarks(page: Document): void {
       else text.data = text.data.replace(bullet, '')
     }
   }
+}
+
+/** References often stand in a plain list, each with its number in an element of its own. */
+function countsItself(list: Element): boolean {
+  const items = childrenOf(list)
+  return (
+    items.length > 1 &&
+    items.every((item, at) => {
+      const number = textOf(item.firstElementChild)
+      return number === `${at + 1}.` && textOf(item).startsWith(number) && textOf(item) !== number
+    })
+  )
 }
 
 /** Courts number their paragraphs through all sections, in one list that holds the headings too. */

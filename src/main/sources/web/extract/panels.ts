@@ -1,5 +1,5 @@
-import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, rename, textOf } from './dom.ts'
-import { measureElements } from './measure.ts'
+import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, makeOf, rename, textOf } from './dom.ts'
+import { isMostlyLinks, measureElements } from './measure.ts'
 import { isHidden } from './unseen.ts'
 
 const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
@@ -7,17 +7,29 @@ const tabs = '[role=tab], [data-toggle=tab], [data-toggle=pill], [data-bs-toggle
 /** Where no such mark is, the bar that holds the tabs has a name. */
 const tabBar = /(?:^|[\s_-])tab(?:s|bed)?(?:$|[\s_-])/i
 const addresses = ['aria-controls', 'data-target', 'data-bs-target', 'href']
+const plainButton = 'button, a[role=button], [role=button]:not(:has(div, p, img))'
 const MAX_LABEL_LENGTH = 80
 const LABEL_MARK = 'data-panel-label'
 
 /** What a label opens and closes belongs to the text, whether it is open or not. */
 export function openPanels(body: Element): void {
   const measure = measureElements(body)
+  const isLong = (element: Element) =>
+    measure(element).prose > 0 || element.matches('dl, table, :has(dl, table)')
+  const makes = new Set(
+    all(body, '[aria-expanded], [aria-controls], button, [role=button]').flatMap((control) => {
+      const box = boxBelow(control)
+      return box && classOf(box) && (isLong(box) || control.closest(HEADINGS)) ? [makeOf(box)] : []
+    }),
+  )
+  /** An answer may be a word or two, under a heading or where others are longer. */
+  const isShort = (element: Element) =>
+    measure(element).text > 0 &&
+    !isMostlyLinks(measure(element)) &&
+    (element.localName === 'dd' || makes.has(makeOf(element)))
   const isPanel = (element: Element | null): element is Element =>
-    element !== null &&
-    (measure(element).prose > 0 || element.matches('dl, table, :has(dl, table)')) &&
-    !element.closest(besideText)
-  const controls = all(body, '[aria-expanded], [aria-controls], [class]:is(button, a[role=button])').filter(
+    element !== null && (isLong(element) || isShort(element)) && !element.closest(besideText)
+  const controls = all(body, '[aria-expanded], [aria-controls], [class]:is(button, [role=button])').filter(
     (control) => textOf(control) && isPanel(boxBelow(control)),
   )
   // One button alone opens a form or an offer, and one that stands at every box does something with it.
@@ -25,13 +37,13 @@ export function openPanels(body: Element): void {
     const kin = controls.filter((other) => classOf(other) === classOf(control))
     return control.closest(HEADINGS) || new Set(kin.map(textOf)).size > 1
   })
-  const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel]')].filter(isPanel)
+  const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel], dt + dd')].filter(isPanel)
   for (const panel of panels) {
     for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
     if (isHidden(panel)) panel.removeAttribute('class')
   }
   for (const label of labels) {
-    if (!label.matches('button, a[role=button]') || label.closest(HEADINGS)) continue
+    if (!label.matches(plainButton) || label.closest(HEADINGS)) continue
     const isInStructure = label.closest('dl, figure, table') !== null
     rename(label, label.querySelector(HEADINGS) ? 'div' : isInStructure ? 'strong' : 'h3')
   }

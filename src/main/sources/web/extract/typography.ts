@@ -1,13 +1,21 @@
-import { all, textOf, unwrap } from './dom.ts'
+import { all, HEADINGS, textOf, unwrap } from './dom.ts'
 
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
 const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
+
+const MAX_NAME_LENGTH = 60
 
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
+  for (const name of all(page, '[class*=speaker i]:not(:has(*), p *, b *, strong *)')) {
+    if (!textOf(name) || textOf(name).length > MAX_NAME_LENGTH || name.closest(HEADINGS)) continue
+    const bold = page.createElement('strong')
+    bold.append(...name.childNodes)
+    name.append(bold)
+  }
   // A browser sets marks around these.
   for (const quotation of all(page, 'q')) if (hasOwnMarks(quotation)) unwrap(quotation)
 }
@@ -18,7 +26,7 @@ function touchesUnit(amount: Element): boolean {
     unit !== null &&
     unit === amount.nextSibling &&
     unit.matches('span, b, strong') &&
-    (/[\d\p{No}]$/u.test(amount.textContent)
+    (/[\d\p{No}]$|^[\d\p{No}][\d\p{No}.,/\s]*\p{L}{1,4}$/u.test(amount.textContent.trimStart())
       ? /^\p{L}{3}/u.test(unit.textContent)
       : /\p{L}{3}$/u.test(amount.textContent) && /^\d/.test(unit.textContent)) &&
     !amount.closest('pre, code')

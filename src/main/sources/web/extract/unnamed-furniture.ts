@@ -20,6 +20,7 @@ import {
   notesName,
   replyLabel,
 } from './furniture-names.ts'
+import { isFactBox } from './furniture.ts'
 import { findLeadText } from './lead-text.ts'
 import { isMostlyLinks, measureElements, proseOf } from './measure.ts'
 import { findNotes } from './notes.ts'
@@ -125,7 +126,8 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
       localName === 'aside' &&
       (isMostlyLinks(measure(element)) || prose === 0) &&
       !element.querySelector('blockquote') &&
-      !notesName.test(classOf(element))
+      !notesName.test(classOf(element)) &&
+      !isFactBox(element, measure)
     )
       return pictures === 0 || links > 0
 

@@ -6,7 +6,7 @@ const neverShown = nameSet(`
   script style link template noscript svg canvas iframe object embed video audio button input select textarea
   dialog map`)
 const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
-const hidingClass = /(?:^|\s)(?:hidden|hide|text-hide|d-none|is-hidden)(?:\s|$)/
+const hidingClass = /(?:^|\s)(?:hidden|hide|text-hide|hide-text|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
 const MIN_ARTICLE_PROSE = 500
