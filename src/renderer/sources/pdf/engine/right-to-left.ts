@@ -140,10 +140,13 @@ function startOfRightwards(
 ): number {
   const textAt = (at: number) => clusters[at]?.[0].text ?? ''
   const isFigure = (at: number) => kinds[at] === 'figure'
+  /** It touches what stands on its right. */
+  const isLeftwardsComma = (at: number) => /[,;]/.test(textAt(at)) && textAt(at - 1) === ' '
   const hasSign = isHebrew && BESIDE_NUMBER.test(textAt(end - 1)) && isFigure(end - 2)
   if (!hasSign && (kinds[end - 1] === 'left' || kinds[end - 1] === 'none')) return end - 1
 
-  const border = kinds.lastIndexOf('left', end - 1)
+  let border = end - 1
+  while (border >= 0 && kinds[border] !== 'left' && !isLeftwardsComma(border)) border--
   const word = kinds.indexOf('right', border + 1)
   let start = word >= 0 && word < end ? word : hasSign ? end - 2 : end - 1
   while (start - 1 > border && isFigure(start - 1)) start--
