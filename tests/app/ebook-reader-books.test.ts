@@ -372,6 +372,25 @@ test('no half of a page stays empty where a book clips a passage or lets a headi
   expect((await readPage(app.page, words)).lines[0]?.y).toBeLessThan((sheet?.y ?? 0) + 60)
 })
 
+test('a clipped picture keeps its caption, and a clipped box stays whole if its book says so', async () => {
+  const picture = `<img src="../tall.png" alt="" style="height: 200px"/><p>${'A long caption. '.repeat(9)}</p>`
+  await read({
+    css: '.clipped { overflow: hidden } .whole { break-inside: avoid }',
+    resources: pictures,
+    chapters: [
+      {
+        body: `${proseParagraphs(1)}<div class="clipped">${picture}</div>
+          <div style="break-before: page">${proseParagraphs(1)}</div>
+          <div class="clipped whole">${proseParagraphs(1)}<p>To the end.</p></div>`,
+      },
+    ],
+  })
+  const parts = await bookBody(app.page)
+    .locator('.clipped')
+    .evaluateAll((all) => all.map((box) => box.getClientRects().length))
+  expect(parts).toEqual([1, 1])
+})
+
 test('text that was pale on a page of its own colour takes the ink, but not in a coloured box', async () => {
   const css = 'body { background: #14508c; color: #fff } .white { color: #fff } .box { background: #222 }'
   const body =

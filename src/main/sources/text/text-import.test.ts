@@ -54,6 +54,12 @@ test.each([
     Buffer.from('Star\xfd str\xe1\xbece se d\xedval na mo\xf8e.', 'latin1'),
     { body: 'Starý strážce se díval na moře.' },
   ],
+  [
+    'a.txt',
+    Buffer.from('Vörðurinn þagði. Það var kyrrt á sjónum.', 'latin1'),
+    { body: 'Vörðurinn þagði. Það var kyrrt á sjónum.' },
+  ],
+  ['a.txt', Buffer.from(`${calm}© 1999`, 'latin1'), { body: `${calm}© 1999` }],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],

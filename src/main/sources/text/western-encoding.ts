@@ -10,12 +10,13 @@ const centralEuropean = [
  * other reading shows odd ones. Of equals, the first counts.
  */
 const readings: [encoding: string, letters: RegExp][] = [
-  ['windows-1252', /[àáâãäåæçèéêëíîïñóôöøùúûüœß£½¡¿]/gi],
+  ['windows-1252', /[àáâãäåæçèéêëíîïñóôöøùúûüœß£½¡¿©®™·]/gi],
   ['windows-1250', /[áéíóöőúüű]/gi],
   ...['windows-1250', 'iso-8859-2'].flatMap((encoding) =>
     centralEuropean.map((letters): [string, RegExp] => [encoding, letters]),
   ),
   ['windows-1254', /[âçğıîöşûü]/gi],
+  ['windows-1252', /[áæéíðóöþúý]/gi],
 ]
 /** Their quotation marks, dashes and the like. */
 const SIGNS = /[\x80\x82\x84\x85\x91-\x97\xa0\xa7\xab\xb0\xbb]/g

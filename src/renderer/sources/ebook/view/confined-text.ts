@@ -6,7 +6,7 @@ import { setImportantStyles } from './section-frame.ts'
 const MAX_ROUNDS = 8
 /** The share of a page that may stay empty before a clipped box, which can't be divided and moves on as a whole. */
 const LARGEST_GAP = 0.25
-/** Out of the flow stands a caption or a number; more than that is the text itself. */
+/** Beside a picture or out of the flow stands a caption or a number; more than that is the text itself. */
 const CAPTION_LENGTH = 200
 
 /**
@@ -25,13 +25,13 @@ export function freeConfinedText(kinds: readonly HTMLElement[][], page: Size, ve
 
   /** Null for a box that lets its text run, or that hides it on purpose. */
   function freedom(box: HTMLElement): Record<string, string> | null {
-    const { display, fontSize, overflow, position } = getComputedStyle(box)
+    const { breakInside, display, fontSize, overflow, position } = getComputedStyle(box)
     const rects = box.getClientRects()
     const isApart = isOutOfFlow(position)
     if (isApart ? !holdsText(box) : box[clientExtent] === 0 && overflow !== 'visible') return null
     // One of no set size hides nothing: it is clipped to stand beside a picture, or to hold its floats.
-    const isPassage = !isSized(box, extent) && !display.startsWith('inline') && /\S/.test(box.textContent)
-    const room = page[extent] * (overflow !== 'visible' && isPassage ? LARGEST_GAP : 1)
+    const mayDivide = !isSized(box, extent) && !display.startsWith('inline') && breakInside === 'auto'
+    const room = page[extent] * (overflow !== 'visible' && mayDivide && isPassage(box) ? LARGEST_GAP : 1)
     const isWhole = rects.length === 1 && (rects[0]?.[extent] ?? 0) > room + 1
     const overflows = box[scrollExtent] - box[clientExtent] > Number.parseFloat(fontSize)
     // The pictures in it have been made smaller.
@@ -83,6 +83,10 @@ function isSized(box: HTMLElement, extent: keyof Size): boolean {
   const sizes = box.computedStyleMap()
   return String(sizes.get(extent)) !== 'auto' || String(sizes.get(`max-${extent}`)) !== 'none'
 }
+
+/** A picture stays with its caption. */
+const isPassage = ({ localName, textContent }: HTMLElement) =>
+  localName !== 'figure' && textContent.length > CAPTION_LENGTH
 
 const isOutOfFlow = (position: string) => position === 'absolute' || position === 'fixed'
 

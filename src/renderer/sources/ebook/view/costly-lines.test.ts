@@ -12,7 +12,7 @@ function part(html: string) {
   partCostlyLines(pageDocument)
   range.selectNodeContents(article)
   expect([copiedText(range), article.textContent]).toEqual(before)
-  return [...article.querySelectorAll('span[style]')].map(({ textContent }) => textContent.length)
+  return [...article.querySelectorAll('span[style], rt[style]')].map(({ textContent }) => textContent.length)
 }
 
 test.each([
@@ -35,6 +35,7 @@ test.each([
   ['Hebrew points without letters', `<p>${'\u05b0 '.repeat(300_000)}</p>`],
   ['a table of many parts', `<table>${'<tbody><tr><td>a</td></tr></tbody>'.repeat(13_000)}</table>`],
   ['Chinese without a blank', `<p>${'江水东流灯火在远'.repeat(9000)}</p>`],
+  ['a paragraph with its pinyin in one ruby', `<p><ruby>${'春<rt>chūn</rt>'.repeat(400)}</ruby></p>`],
   ['a long Arabic chapter with numbers', `<p>${'كان البحر هادئا 12 '.repeat(100)}</p>`.repeat(100)],
 ])('%s stays as it is', (_, html) => {
   expect(part(html)).toEqual([])

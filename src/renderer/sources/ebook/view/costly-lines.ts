@@ -7,8 +7,8 @@ const MOST_WORK = 12_000
 /** Of a letter in an endless word, and of a change of direction. An element counts once. */
 const LETTER_WORK = 4
 const MOST_LETTERS = MOST_WORK / LETTER_WORK
-/** Any longer one is no gloss over a word, and is written into the line. */
-const LONGEST_RUBY = 1000
+/** Anything longer is no gloss over a word, and is written into the line. A `ruby` may hold a whole paragraph's. */
+const LONGEST_GLOSS = 1000
 const XHTML_NAMESPACE = 'http://www.w3.org/1999/xhtml'
 /** These stand in a line as one thing. */
 const WHOLE = 'ruby:not([style="display: inline"]), picture, select, button, video, audio, object'
@@ -66,17 +66,22 @@ function piecesOf(text: string): string[] {
  */
 export function partCostlyLines(page: Document): void {
   for (const ruby of page.querySelectorAll('ruby')) {
-    if (ruby.textContent.length <= LONGEST_RUBY) continue
+    if (!isEndless(ruby)) continue
     for (const part of [ruby, ...ruby.querySelectorAll('rt, rp')])
       part.setAttribute('style', 'display: inline')
   }
   workOf(page.body)
 }
 
+const isEndless = (ruby: Element) =>
+  ruby.textContent.length > MOST_WORK ||
+  [...ruby.childNodes].some((part) => (part.textContent ?? '').length > LONGEST_GLOSS)
+
 /** The work that a node makes for the line in which it stands, once its own lines are parted. */
 function workOf(node: Node): number {
   if (isText(node)) return workOfText(node.data)
-  if (!isElement(node) || node.namespaceURI !== XHTML_NAMESPACE || node.matches(WHOLE)) return 1
+  if (!isElement(node) || node.namespaceURI !== XHTML_NAMESPACE) return 1
+  if (node.matches(WHOLE)) return 1 + node.getElementsByTagName('*').length
   let total = 1
   let line: [Node, number][] = []
   const endLine = () => {

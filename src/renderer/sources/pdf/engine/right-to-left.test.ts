@@ -38,6 +38,12 @@ it.each([
     'אבג (דה),\nאבג (דה)',
   ],
   ['numbers that follow each other', [`1,204 3.5 ${printed('אבג')}`], 'אבג 3.5 1,204'],
+  [
+    'hyphens before, between and after numbers',
+    [`${printed('דה')}-7 60%-50% ₪1990-2000 1999-${printed('אבג')}`],
+    'אבג-1999 ₪1990-2000 50%-60% 7-דה',
+  ],
+  ['a number before a word', [`React ,19 ${printed('אבג')}`], 'אבג 19, React'],
   ['letters that are drawn as one', [`{ال} ${printed('قال')}`], 'قال لا'],
   ['lines', [printed('אבג'), `.${printed('דה')}`], 'אבג\nדה.'],
 ])('reads leftwards %s', (_, lines, text) => {

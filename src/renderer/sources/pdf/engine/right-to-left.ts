@@ -19,7 +19,9 @@ export const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]
 
 const HEBREW = /[\u0590-\u05ff]/
 const WITHIN_NUMBER = /^[.,:/\u066b\u066c]$/
-const BESIDE_NUMBER = /^[%+#$£€°-]$/
+const BESIDE_NUMBER = /^[%‰#°\p{Sc}]$/u
+/** In Hebrew it joins two numbers, and else runs with the letters beside it. */
+const SIGN = /^[+\u2212-]$/
 const FORMAT = /\p{Cf}/u
 const BRACKETS = '()[]{}«»‹›'
 const AFTER_BLANK = /\s/
@@ -138,17 +140,22 @@ function startOfRightwards(
 ): number {
   const textAt = (at: number) => clusters[at]?.[0].text ?? ''
   const isFigure = (at: number) => kinds[at] === 'figure'
+  /** It touches what stands on its right. */
+  const isLeftwardsComma = (at: number) => /[,;]/.test(textAt(at)) && textAt(at - 1) === ' '
   const hasSign = isHebrew && BESIDE_NUMBER.test(textAt(end - 1)) && isFigure(end - 2)
   if (!hasSign && (kinds[end - 1] === 'left' || kinds[end - 1] === 'none')) return end - 1
 
-  const border = kinds.lastIndexOf('left', end - 1)
+  let border = end - 1
+  while (border >= 0 && kinds[border] !== 'left' && !isLeftwardsComma(border)) border--
   const word = kinds.indexOf('right', border + 1)
   let start = word >= 0 && word < end ? word : hasSign ? end - 2 : end - 1
   while (start - 1 > border && isFigure(start - 1)) start--
   if (word >= 0 && word < end) return start
-  while (WITHIN_NUMBER.test(textAt(start - 1)) && isFigure(start - 2))
+  const isSign = (at: number) => isHebrew && SIGN.test(textAt(at))
+  while ((WITHIN_NUMBER.test(textAt(start - 1)) || isSign(start - 1)) && isFigure(start - 2))
     for (start -= 2; isFigure(start - 1);) start--
-  return isHebrew && BESIDE_NUMBER.test(textAt(start - 1)) ? start - 1 : start
+  const isBeside = isHebrew && BESIDE_NUMBER.test(textAt(start - 1))
+  return isBeside || (isSign(start - 1) && !/\S/.test(textAt(start - 2))) ? start - 1 : start
 }
 
 /** PDFium turns only some of the brackets around a word of another script. */
