@@ -40,8 +40,10 @@ export async function* windows(
     distillation: undefined,
     transition: 'update',
   })
-  yield main.sight('capsule', '.annotation-discussion-capsule')
-  await main.page.locator('.annotation-discussion-capsule').click()
+  // Its preview looks the same while it flies there.
+  const capsule = main.page.locator('button.annotation-discussion-capsule')
+  yield main.sight('capsule', capsule)
+  await capsule.click()
   await close(discussion.page)
   await main.press('Back to library')
 
