@@ -107,8 +107,9 @@ export function normalizeCodeBlocks(page: Document): void {
       continue
     }
     removeAll(block, 'button, script, style')
-    const label = block.getAttribute('aria-describedby')
-    if (label) page.getElementById(label)?.remove()
+    const label = page.getElementById(block.getAttribute('aria-describedby') ?? '')
+    // What describes the code may also be a paragraph of the text.
+    if (label && block.contains(label)) label.remove()
     removeLineNumbers(block)
     const code = page.createElement('code')
     code.textContent = linesOf(block)

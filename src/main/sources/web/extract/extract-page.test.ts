@@ -268,6 +268,10 @@ b</code></pre></table></div></div>`,
     `<figure><div><span>Press enter or click to view image in full size</span><img src="/a.png"></div><figcaption><a href="/a.png">Enlarge</a> / View full moon</figcaption></figure>`,
     figure('a.png', 'View full moon'),
   ],
+  [
+    '<p id="a">It ebbs.</p><pre aria-describedby="a"><code>x</code></pre><pre aria-describedby="c">y<small id="c">JS</small></pre>',
+    '<p>It ebbs.</p><pre><code>x</code></pre><pre><code>y</code></pre>',
+  ],
   ['<div><div><sup>1</sup></div><p>The ebb.</p></div>', '<p><sup>1</sup> The ebb.</p>'],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
