@@ -1,4 +1,4 @@
-import { all, childrenOf, classOf, HEADINGS, isHeading, rename, textOf, unwrap } from './dom.ts'
+import { all, childrenOf, classOf, embolden, HEADINGS, isHeading, rename, textOf, unwrap } from './dom.ts'
 import { calloutName, notesName } from './furniture-names.ts'
 import { measureElements, proseOf } from './measure.ts'
 
@@ -34,11 +34,7 @@ export function normalizeBoxes(page: Document): void {
     if (!isRemark || notesName.test(classOf(box)) || box.closest('blockquote')) continue
     const label = box.querySelector('[class*=title i], [class*=heading i]')
     const isPlain = label && !isHeading(label) && !label.querySelector(`p, strong, ${HEADINGS}`)
-    if (isPlain && textOf(label).length < MAX_LABEL_LENGTH) {
-      const bold = page.createElement('strong')
-      bold.append(...label.childNodes)
-      label.append(bold)
-    }
+    if (isPlain && textOf(label).length < MAX_LABEL_LENGTH) embolden(label)
     rename(box, 'blockquote')
   }
 }

@@ -57,6 +57,13 @@ export function unwrap(element: Element): void {
   element.remove()
 }
 
+/** Sets all that an element says in bold. */
+export function embolden(element: Element): void {
+  const bold = element.ownerDocument.createElement('strong')
+  bold.append(...element.childNodes)
+  element.append(bold)
+}
+
 /** Replaces an element by one of another kind that has its names and its children. */
 export function rename(element: Element, tagName: string): Element {
   const renamed = element.ownerDocument.createElement(tagName)

@@ -1,4 +1,4 @@
-import { all, HEADINGS, textOf, unwrap } from './dom.ts'
+import { all, embolden, HEADINGS, textOf, unwrap } from './dom.ts'
 
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
 const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
@@ -11,10 +11,7 @@ export function normalizeTypography(page: Document): void {
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
   for (const name of all(page, '[class*=speaker i]:not(:has(*), p *, b *, strong *)')) {
-    if (!textOf(name) || textOf(name).length > MAX_NAME_LENGTH || name.closest(HEADINGS)) continue
-    const bold = page.createElement('strong')
-    bold.append(...name.childNodes)
-    name.append(bold)
+    if (textOf(name) && textOf(name).length <= MAX_NAME_LENGTH && !name.closest(HEADINGS)) embolden(name)
   }
   // A browser sets marks around these.
   for (const quotation of all(page, 'q')) if (hasOwnMarks(quotation)) unwrap(quotation)
