@@ -7,6 +7,7 @@ import { hasRightToLeftText, runsRightToLeft } from '#core/page/right-to-left.ts
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
 import { articleLanguage } from '#core/page/written-language.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
+import { partCostlyLines } from '#renderer/common/costly-lines.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { hideAfterHead } from './article-head.ts'
 import { appendInPieces, needsPieces, piecesOf } from './article-pieces.ts'
@@ -94,6 +95,7 @@ function fillBody(body: HTMLElement, tree: Element | null, divisible: boolean) {
     else if (MEASURE.test(text)) cell.setAttribute('data-reader-cell', 'measure')
   }
 
+  partCostlyLines(tree)
   setReadingAidsApart(tree)
 
   const text = tree.textContent

@@ -1,5 +1,6 @@
 import { EBOOK_TEXT_BLOCKS } from '#core/ebook/book-text.ts'
 import { isElement } from '#core/page/nodes.ts'
+import { boxBefore } from '#renderer/common/costly-lines.ts'
 
 const LINES_TOGETHER = 40
 const MANY_LINES = 4 * LINES_TOGETHER
@@ -12,15 +13,6 @@ function nextWritten(node: Node): Node | null {
   let next = node.nextSibling
   while (next && !isElement(next) && !/\S/.test(next.nodeValue ?? '')) next = next.nextSibling
   return next
-}
-
-/** Puts a box before a node that parts lines, and changes neither the look nor the text of what is moved into it. */
-export function boxBefore(node: Node, name: 'div' | 'span'): Element {
-  const page = node.ownerDocument as Document
-  const box = page.createElementNS('http://www.w3.org/1999/xhtml', name)
-  box.setAttribute('style', `all: unset; display: block${node.previousSibling ? '; text-indent: 0' : ''}`)
-  node.parentNode?.insertBefore(box, node)
-  return box
 }
 
 /**

@@ -1,10 +1,10 @@
 import { setFineType } from '#core/page/fine-type.ts'
 import { alignFormulaColumns } from '#core/page/formula-columns.ts'
 import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
+import { partCostlyLines } from '#renderer/common/costly-lines.ts'
 import { adaptBookCss, boundBookCss } from './book-css.ts'
 import { boundCells, boundDrawings } from './bounded-markup.ts'
 import { partBrokenLines } from './broken-lines.ts'
-import { partCostlyLines } from './costly-lines.ts'
 import { spellOutFences } from './formulas.ts'
 
 /** Holds the target of a link, whose `href` is emptied so that the browser never goes or connects there. */
@@ -124,7 +124,7 @@ export function prepareSection(page: Document, options: { language?: string; fix
   spellOutFences(page)
   alignFormulaColumns(page.documentElement)
   if (!options.fixed) adaptToColumns(page)
-  partCostlyLines(page)
+  partCostlyLines(page.body)
 
   const root = page.documentElement
   const text = root.textContent

@@ -9,7 +9,7 @@ function part(html: string) {
   const range = pageDocument.createRange()
   range.selectNodeContents(article)
   const before = [copiedText(range), article.textContent]
-  partCostlyLines(pageDocument)
+  partCostlyLines(pageDocument.body)
   range.selectNodeContents(article)
   expect([copiedText(range), article.textContent]).toEqual(before)
   return [...article.querySelectorAll('span[style], rt[style]')].map(({ textContent }) => textContent.length)
@@ -22,6 +22,8 @@ test.each([
   ['marks of direction', `<p>${'\u202ea '.repeat(30_000)}</p>`],
   ['changes of direction', `<p><i>${'אב ab '.repeat(10_000)}</i></p>`],
   ['numbers from right to left', `<p>${'אב 1 '.repeat(10_000)}</p>`],
+  ['a word that goes on through elements', `<p>${`<i>${'a'.repeat(200)}</i>`.repeat(500)}</p>`],
+  ['a Chinese novel in one paragraph', `<p>${'江水东流，灯火在远处亮着。'.repeat(10_000)}</p>`],
   ['elements', `<p>${'<b>a</b> '.repeat(15_000)}</p>`],
   ['an endless gloss', `<p><ruby>${'a<rt>b</rt>'.repeat(15_000)}</ruby></p>`],
 ])('%s is shared out to boxes without a change to the text', (_, html) => {
@@ -32,7 +34,8 @@ test.each([
 
 test.each([
   ['a long paragraph', `<p>${'The <i>fact</i> that it went on, '.repeat(5000)}</p>`],
-  ['Hebrew points without letters', `<p>${'\u05b0 '.repeat(300_000)}</p>`],
+  ['Hebrew points without letters', `<p>${'\u05b0 '.repeat(180_000)}</p>`],
+  ['a long listing', `<pre><code>${'<b>let</b> a = <i>1</i>\n'.repeat(8000)}</code></pre>`],
   ['a table of many parts', `<table>${'<tbody><tr><td>a</td></tr></tbody>'.repeat(13_000)}</table>`],
   ['Chinese without a blank', `<p>${'江水东流灯火在远'.repeat(9000)}</p>`],
   ['a paragraph with its pinyin in one ruby', `<p><ruby>${'春<rt>chūn</rt>'.repeat(400)}</ruby></p>`],

@@ -1,0 +1,210 @@
+import { EBOOK_PARAGRAPH_BREAKS, EBOOK_TEXT_BLOCKS } from '#core/ebook/book-text.ts'
+import { isElement, isText } from '#core/page/nodes.ts'
+
+/** More than anyone writes in one paragraph. An element counts once, and so does a change of typeface. */
+const MOST_WORK = 12_000
+/** Code has a line end every few words. */
+const MOST_WORK_IN_LISTING = 10 * MOST_WORK
+const BOX_WORK = 4000
+/** Of a letter in an endless word, and of a change of direction. */
+const LETTER_WORK = 4
+/** Of any letter. */
+const PLAIN_WORK = 0.03
+const LONGEST_WORD = 250
+/** In such words, of all paragraphs together. */
+const MOST_KERNED = 30_000
+const PASSAGE = 4000
+/** Anything longer is no gloss over a word, and is written into the line. A `ruby` may hold a whole paragraph's. */
+const LONGEST_GLOSS = 1000
+const XHTML_NAMESPACE = 'http://www.w3.org/1999/xhtml'
+/** These stand in a line as one thing. */
+const WHOLE = 'ruby:not([style="display: inline"]), picture, select, button, video, audio, object'
+
+const WIDE_LETTERS = String.raw`\p{sc=Han}\p{sc=Hira}\p{sc=Kana}`
+const WIDE_MARKS = String.raw`\u3000-\u303f\uff00-\uffef`
+/** Where a line may always end: blanks that are no fixed ones, and Chinese and Japanese. */
+const GAPS = String.raw`\t-\r \u2000-\u2006\u2008-\u200b\u2028\u2029${WIDE_MARKS}${WIDE_LETTERS}`
+const GAP = new RegExp(`[${GAPS}]`, 'u')
+const RIGHT_TO_LEFT = String.raw`\u0590-\u08ff\u200f\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}`
+const OTHERS = String.raw`^\0-\u024f${WIDE_MARKS}${WIDE_LETTERS}${RIGHT_TO_LEFT}`
+/** Chinese and Japanese marks, their letters and each other script have a face of their own. */
+const FACE_END = new RegExp(
+  [WIDE_MARKS, WIDE_LETTERS, OTHERS].map((face) => `[${face}](?![${face}])`).join('|'),
+  'gu',
+)
+const COSTLY = new RegExp(
+  [
+    `(?<![^${GAPS}])[^${GAPS}]{${LONGEST_WORD},}`,
+    String.raw`[\u202a-\u202e\u2066-\u2069]`,
+    String.raw`[${RIGHT_TO_LEFT}](?=[^\p{L}\p{N}${RIGHT_TO_LEFT}]*(?:[^\P{L}${RIGHT_TO_LEFT}]|\p{N}))`,
+  ].join('|'),
+  'gu',
+)
+const [UP_TO_SENTENCE, UP_TO_GAP] = [
+  /^.*(?:[。！？…][”’」』）]*|[.!?]["”’)]*\s)/su,
+  new RegExp(`^.*[${GAPS}]`, 'su'),
+]
+
+const BLOCKS = new Set([
+  ...EBOOK_PARAGRAPH_BREAKS,
+  ...EBOOK_TEXT_BLOCKS,
+  'thead',
+  'tbody',
+  'tfoot',
+  'colgroup',
+  'col',
+])
+const isBlock = (node: Node) => isElement(node) && BLOCKS.has(node.localName)
+const isBreak = (node: Node) => isElement(node) && node.localName === 'br'
+
+/** Puts a box before a node that parts lines, and changes neither the look nor the text of what is moved into it. */
+export function boxBefore(node: Node, name: 'div' | 'span'): Element {
+  const page = node.ownerDocument as Document
+  const box = page.createElementNS(XHTML_NAMESPACE, name)
+  box.setAttribute('style', `all: unset; display: block${node.previousSibling ? '; text-indent: 0' : ''}`)
+  node.parentNode?.insertBefore(box, node)
+  return box
+}
+
+/**
+ * In one paragraph, twice as many elements, changes of direction or typeface, or letters without a blank can take four
+ * times as long to lay out. Where there are more than anyone writes, they are shared out to boxes that leave the text as
+ * it is.
+ */
+export function partCostlyLines(root: Element): void {
+  for (const ruby of root.querySelectorAll('ruby')) {
+    if (!isEndless(ruby)) continue
+    for (const part of [ruby, ...ruby.querySelectorAll('rt, rp')])
+      part.setAttribute('style', 'display: inline')
+  }
+  const words: Words = { length: 0, endlessLetters: 0, holders: new Set() }
+  workOf(root, words)
+  if (words.endlessLetters < MOST_KERNED) return
+  // The letters of a word are shaped together, and anew for each line in which it goes on.
+  for (const holder of words.holders) {
+    const style = holder.getAttribute('style') ?? ''
+    holder.setAttribute('style', `${style}; font-kerning: none; font-variant-ligatures: none`)
+  }
+}
+
+const isEndless = (ruby: Element) =>
+  ruby.textContent.length > MOST_WORK ||
+  [...ruby.childNodes].some((part) => (part.textContent ?? '').length > LONGEST_GLOSS)
+
+interface Words {
+  /** Of the last one so far, which may go on in the next element. */
+  length: number
+  endlessLetters: number
+  holders: Set<Element>
+}
+
+/** The work that a node makes for the line in which it stands, once its own lines are parted. */
+function workOf(node: Node, words: Words): number {
+  if (isText(node)) return workOfText(node, words)
+  if (!isElement(node) || node.namespaceURI !== XHTML_NAMESPACE) return 1
+  if (node.matches(WHOLE)) return 1 + node.getElementsByTagName('*').length
+  let total = 1
+  let line: [Node, number][] = []
+  const endLine = () => {
+    const work = line.reduce((sum, [, own]) => sum + own, 0)
+    if (work > MOST_WORK && !(work < MOST_WORK_IN_LISTING && node.closest('pre'))) shareOut(line)
+    else total += work
+    line = []
+  }
+  for (let child = node.firstChild, next; child; child = next) {
+    next = child.nextSibling
+    const endsWord = isBlock(child) || isBreak(child)
+    if (endsWord) words.length = 0
+    const work = workOf(child, words)
+    if (endsWord) words.length = 0
+    if (isBlock(child)) endLine()
+    else line.push([child, work])
+  }
+  endLine()
+  return isBlock(node) ? 0 : total
+}
+
+function workOfText({ data: text, parentElement }: Text, words: Words): number {
+  let costly = 0
+  let endless = 0
+  for (const [stretch] of text.matchAll(COSTLY)) {
+    costly += stretch.length
+    if (stretch.length >= LONGEST_WORD) endless += stretch.length
+  }
+  const gap = text.search(GAP)
+  const start = gap < 0 ? text.length : gap
+  words.length += start
+  if (start < LONGEST_WORD && words.length >= LONGEST_WORD) {
+    costly += start
+    endless += start
+  }
+  if (endless > 0 && parentElement) words.holders.add(parentElement)
+  words.endlessLetters += endless
+  if (gap >= 0) words.length = lengthOfLastWord(text)
+  return LETTER_WORK * costly + (text.match(FACE_END)?.length ?? 0) + PLAIN_WORK * text.length
+}
+
+function lengthOfLastWord(text: string): number {
+  let length = 0
+  while (!GAP.test(text.charAt(text.length - length - 1))) length++
+  return length
+}
+
+function shareOut(line: [Node, number][]): void {
+  let box: Element | null = null
+  let room = 0
+  function put(node: Node, work: number, before: Node): void {
+    // A line end at the start of a box would be an empty line.
+    if (!box || (work > room && !isBreak(node))) {
+      box = boxBefore(before, 'span')
+      room = BOX_WORK
+    }
+    box.append(node)
+    room -= work
+  }
+  for (const [node, work] of line) {
+    if (!isText(node) || work <= BOX_WORK) {
+      put(node, work, node)
+      continue
+    }
+    const page = node.ownerDocument
+    for (const piece of passagesOf(node.data).flatMap(piecesOf))
+      put(page.createTextNode(piece), BOX_WORK, node)
+    node.remove()
+  }
+}
+
+/** Not between the two halves of one character. */
+const endOf = (text: string, end: number) => (/[\udc00-\udfff]/.test(text.charAt(end)) ? end + 1 : end)
+
+/** Parts a text where a sentence ends, or at least a word. */
+function passagesOf(text: string): string[] {
+  const passages: string[] = []
+  let start = 0
+  while (text.length - start > PASSAGE) {
+    const most = text.slice(start, endOf(text, start + PASSAGE))
+    const passage = UP_TO_SENTENCE.exec(most)?.[0] ?? UP_TO_GAP.exec(most)?.[0] ?? most
+    passages.push(passage)
+    start += passage.length
+  }
+  return [...passages, text.slice(start)]
+}
+
+/** Parts a text where it has made as much work as a box may. */
+function piecesOf(text: string): string[] {
+  const pieces: string[] = []
+  const most = BOX_WORK / LETTER_WORK
+  let start = 0
+  let room = most
+  for (const { 0: stretch, index } of text.matchAll(COSTLY)) {
+    let end = index
+    while (index + stretch.length - end >= room) {
+      end = endOf(text, end + room)
+      pieces.push(text.slice(start, end))
+      start = end
+      room = most
+    }
+    room -= index + stretch.length - end
+  }
+  return [...pieces, text.slice(start)].filter(Boolean)
+}
