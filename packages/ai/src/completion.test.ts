@@ -65,6 +65,12 @@ describe.each(providerTypes)('%s', (type) => {
     ['an answer that is no stream', { raw: { body: { choices: [] } } }, 'no_model_service', /^$/],
     ['a refusal with status 200', { raw: { body: { error: 'Overloaded' } } }, 'overloaded', /^Overloaded$/],
     [
+      'a refusal without an error',
+      { raw: { body: { success: false, message: 'Your account is out of credit' } } },
+      'insufficient_balance',
+      /credit$/,
+    ],
+    [
       'a garbled answer',
       { text: ['O', 'K'], interrupt: { after: 2, by: 'broken-json' } },
       'connection_lost',
@@ -135,6 +141,20 @@ describe.each(providerTypes)('%s', (type) => {
     await expect(completion).rejects.toBe(cancel.signal.reason)
     await vi.waitUntil(() => server.requests[0]?.hungUp, 20_000)
   })
+})
+
+test.for<[said: object, end: string, reason: string | undefined]>([
+  [{ content: 'Yes' }, 'eos', 'stop'],
+  [{ content: 'Yes' }, 'model_length', 'length'],
+  [{ content: 'Yes', tool_calls: [{ id: '1', function: { name: 'look' } }] }, 'stop', 'toolUse'],
+  [{ content: 'Yes' }, 'insufficient_system_resource', undefined],
+  [{ content: 'Yes' }, 'error', undefined],
+  [{ reasoning_content: 'Hm' }, 'eos', undefined],
+])('of %j with the end "%s", the reason is %s', async ([delta, finish_reason, reason]) => {
+  const body = `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\ndata: [DONE]\n\n`
+  server.queue({ raw: { body } })
+  const answer = await generateVarelithText(providerAt(server.origin), payload).catch(() => undefined)
+  expect(answer?.finishReason).toBe(reason)
 })
 
 test.each<[Partial<Provider>, object, string[]]>([

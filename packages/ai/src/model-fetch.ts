@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseJson } from '#shared/json.ts'
 import type { ModelFailure } from '#shared/model-failure.ts'
-import { recordField } from '#shared/runtime-guards.ts'
+import { isRecord, recordField } from '#shared/runtime-guards.ts'
 import { networkFailure, readWebPage, RefusedRedirect, serviceFailure } from './service-failure.ts'
 
 const STALL_LIMIT_MS = 120_000
@@ -107,7 +107,9 @@ export function createModelTransport(service: string): ModelTransport {
 /** Some relays refuse with status 200. Anything else that is no stream does not come from a model service. */
 function unstreamed(body: string): ModelFailure {
   const failure = serviceFailure(body)
-  return recordField(parseJson(body), 'error') ? failure : { ...failure, kind: 'no_model_service' }
+  const answer = parseJson(body)
+  const isRefusal = recordField(answer, 'error') || (isRecord(answer) && failure.kind !== 'refused')
+  return isRefusal ? failure : { ...failure, kind: 'no_model_service' }
 }
 
 /** As other services say it in their answer: whoever is patient reads there how long to wait. */
