@@ -103,6 +103,12 @@ describe.each(providerTypes)('%s', (type) => {
     expect(server.requests).toHaveLength(4)
   })
 
+  test('so does one that names it only in words', async () => {
+    const message = 'You exceeded your current quota. Please retry in 0.2s.'
+    server.queue({ raw: { status: 429, body: { error: { message } } } }, 'Now')
+    expect(await testProvider(provider)).toEqual({ ok: true, message: 'Now' })
+  })
+
   test('an address where nothing listens is a network error', async () => {
     const gone = await startModelServer()
     await gone.close()

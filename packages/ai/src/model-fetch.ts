@@ -59,18 +59,23 @@ export function createModelTransport(service: string): ModelTransport {
       }
     }
 
+    /** Whether the pause is short enough to sit it out. */
+    function leaveAlone(pause: number): boolean {
+      const isShort = pause > 0 && pause <= MAX_PAUSE_MS
+      if (isShort) pauses.set(service, Date.now() + pause)
+      return isShort
+    }
+
     async function ask(mayWait: boolean): Promise<Response> {
       const pauseLeft = (pauses.get(service) ?? 0) - Date.now()
       if (pauseLeft > 0) await sleep(pauseLeft, undefined, { signal })
       const response = await watched(() => fetchInPlace(input, { ...init, signal }), false)
       if (response.ok) return response
       const pause = retryAfterMs(response.headers)
-      if (pause && pause <= MAX_PAUSE_MS) {
-        pauses.set(service, Date.now() + pause)
-        if (mayWait) return response.body?.cancel().then(() => ask(false)) ?? ask(false)
-      }
+      if (leaveAlone(pause) && mayWait) return response.body?.cancel().then(() => ask(false)) ?? ask(false)
       const body = await watched(() => response.text(), true)
       const failure = serviceFailure(body, response.status)
+      if (failure.kind === 'rate_limited' && leaveAlone(saidPauseMs(body)) && mayWait) return ask(false)
       const isLasting = failure.kind === 'rate_limited' && pause > LONGEST_HASTE_MS
       transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : withPause(failure, pause)
       return new Response(body, response)
@@ -116,6 +121,14 @@ function unstreamed(body: string): ModelFailure {
 function withPause(failure: ModelFailure, pause: number): ModelFailure {
   if (pause <= MAX_PAUSE_MS) return failure
   return { ...failure, said: `${failure.said ?? ''} (retry in ${Math.ceil(pause / 1000)} s)`.trim() }
+}
+
+/** Some say it only in words: "Please retry in 35.4s", "Try again in 20 ms". */
+const SAID_PAUSE = /(?:retry|again) in ([\d.]+) ?(ms|s(?:ec\w*)?)\b/i
+
+function saidPauseMs(body: string): number {
+  const [, time = 0, unit] = SAID_PAUSE.exec(body) ?? []
+  return Number(time) * (unit === 'ms' ? 1 : 1000) || 0
 }
 
 function retryAfterMs(headers: Headers): number {
