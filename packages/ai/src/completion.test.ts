@@ -163,6 +163,25 @@ test.for<[said: object, end: string, reason: string | undefined]>([
   expect(answer?.finishReason).toBe(reason)
 })
 
+test('a model that refuses what readers cannot turn off is asked without it, from then on at once', async () => {
+  const refusals: Record<string, string> = {
+    temperature: "'temperature' does not support 0.2 with this model.",
+    max_tokens: "'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+  }
+  server.fallback = ({ body }) => {
+    const field = Object.keys(refusals).find((name) => name in body)
+    return field ? { raw: { status: 400, body: { error: { message: refusals[field] } } } } : 'Yes'
+  }
+  // Else it is taken for OpenAI itself.
+  setAiHost(host)
+  const provider = providerAt(server.origin, { modelName: 'picky' })
+  for (const requests of [3, 4]) {
+    expect(await generateVarelithText(provider, payload)).toMatchObject({ text: 'Yes' })
+    expect(server.requests).toHaveLength(requests)
+  }
+  expect(server.requests.at(-1)?.body).toMatchObject({ max_completion_tokens: 300 })
+})
+
 test.each<[Partial<Provider>, object, string[]]>([
   [{}, { max_tokens: 300, temperature: 0.2 }, ['reasoning_effort', 'store', 'thinking']],
   [{ type: 'openai-responses', reasoningEffort: 'high' }, { reasoning_effort: 'high' }, ['temperature']],

@@ -30,6 +30,7 @@ import { imitatorFetch } from './chat-events.ts'
 import { shownFailure } from './errors.ts'
 import { getAiHost } from './host.ts'
 import { createModelTransport, type ModelTransport } from './model-fetch.ts'
+import { withoutRefusedFields } from './refused-fields.ts'
 import { serviceFailure } from './service-failure.ts'
 
 export { clampThinkingLevel, getSupportedThinkingLevels } from '@earendil-works/pi-ai/models'
@@ -120,7 +121,7 @@ function guarded(
       const transport = createModelTransport(`${model.baseUrl} ${model.provider.replace(/~.*/, '')}`)
 
       async function* events(wire: ProviderStreams): AsyncIterable<AssistantMessageEvent> {
-        const fetch = fetchOf(transport)
+        const fetch = withoutRefusedFields(fetchOf(transport), model)
         for await (const ended of wire[method](model, context, { ...options, fetch })) {
           const event = withKnownEnd(ended)
           if (event.type === 'error' && event.reason === 'error') {
