@@ -6,12 +6,11 @@ import { oneLine } from '#shared/one-line.ts'
 type MarkupNode = ReturnType<typeof parseDocument>['children'][number]
 
 const CODE = '```[^]*?(?:```|$)|`[^`\\n]+`'
-const DISPLAYED = String.raw`\$\$([^$]+)\$\$`
-/** Brackets are also escaped where no formula stands. */
-const BRACKETED = String.raw`\\\[((?:(?!\\\])[^])*[=<>^_+\\](?:(?!\\\])[^])*)\\\]|\\\(([^\n]+?)\\\)`
-/** Other dollars are money. */
-const IN_LINE = String.raw`(?<![\\$\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?![\w$])`
-const FORMULA = new RegExp([CODE, DISPLAYED, BRACKETED, IN_LINE].join('|'), 'g')
+const DISPLAYED = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]`
+const IN_LINE = String.raw`\\\(([^\n]+?)\\\)|(?<![\\$\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?![\w$])`
+const WRITTEN = new RegExp([CODE, DISPLAYED, IN_LINE].join('|'), 'g')
+const SIGN = /[=<>^_+\\]/
+const WORD = /\p{L}{3}/u
 const RELATION = /^[=<>≤≥≈≡≠∼∝∈→⇒↔⇔]$/
 
 const typesetter = lazy(() =>
@@ -31,16 +30,23 @@ const typesetter = lazy(() =>
 
 /** Models write formulas though they are told that a message shows none: they become what one would type. */
 export async function withPlainFormulas(text: string): Promise<string> {
-  if (!text.matchAll(FORMULA).some(([, ...formulas]) => formulas.some(Boolean))) return text
+  if (!text.matchAll(WRITTEN).some(([, ...groups]) => formulaIn(groups))) return text
   const typeset = await typesetter()
-  return text.replace(FORMULA, (whole, ...groups: (string | undefined)[]) => {
-    const tex = groups.slice(0, 4).find(Boolean)
+  return text.replace(WRITTEN, (whole, ...groups: (string | undefined)[]) => {
+    const tex = formulaIn(groups)
     try {
       return (tex && typeset(tex.replace(/(?<!\\)%/g, String.raw`\%`))) || whole
     } catch {
       return whole
     }
   })
+}
+
+/** Dollars are also money, and brackets are also escaped where no formula stands. */
+function formulaIn([dollars, brackets, parentheses, inLine]: (string | undefined)[]): string | undefined {
+  const displayed = dollars ?? brackets
+  const tex = displayed ?? parentheses ?? inLine ?? ''
+  return SIGN.test(tex) || !(displayed || WORD.test(tex)) ? tex : undefined
 }
 
 function written(node: MarkupNode): string {

@@ -12,6 +12,7 @@ const LOWERED = { from: '0123456789+-−=()', to: '₀₁₂₃₄₅₆₇₈�
 /** Changes the tree. Ids and texts of the blocks are as the windows derive them. */
 export function writtenBlocks(tree: Element): WrittenBlock[] {
   const entries = translationBlockEntries(tree)
+  if (!tree.querySelector('math, sup, sub')) return entries.map(({ block }) => block)
   for (const formula of tree.querySelectorAll('math')) formula.textContent = formulaText(formula)
   for (const raised of tree.querySelectorAll('sup')) setFigures(raised, RAISED)
   for (const lowered of tree.querySelectorAll('sub')) setFigures(lowered, LOWERED)
