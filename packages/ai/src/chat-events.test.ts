@@ -37,6 +37,23 @@ test('lists of parts and whole objects become the texts that the layer joins', a
   expect(failure).toBeUndefined()
 })
 
+test('calls that share a number are told apart, and their pieces go together', async () => {
+  const piece = (index: number, json: string, id?: string) => ({
+    index,
+    ...(id && { id }),
+    function: { ...(id && { name: 'look' }), arguments: json },
+  })
+  const pieces = [
+    piece(0, '{', 'a'),
+    piece(0, ' ', 'anew'),
+    piece(0, '}'),
+    piece(0, '{}', 'b'),
+    piece(1, '{}', 'c'),
+  ]
+  const { events } = await passed(pieces.map((call) => chunk({ tool_calls: [call] })))
+  expect(events.map(({ choices }) => choices[0].delta.tool_calls[0].index)).toEqual([0, 0, 0, 1, 2])
+})
+
 test('a failure in the stream keeps the kind that its code tells', async () => {
   const { failure } = await passed([chunk({ content: 'So' }), { error: { code: 502, message: 'Gone' } }])
   expect(failure).toEqual({ kind: 'overloaded', said: 'Gone' })
