@@ -166,6 +166,7 @@ test.for<[said: object, end: string, reason: string | undefined]>([
 test('a model that refuses what readers cannot turn off is asked without it, from then on at once', async () => {
   const refusals: Record<string, string> = {
     temperature: "'temperature' does not support 0.2 with this model.",
+    thinking: "property 'thinking' is unsupported",
     max_tokens: "'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
   }
   server.fallback = ({ body }) => {
@@ -174,8 +175,8 @@ test('a model that refuses what readers cannot turn off is asked without it, fro
   }
   // Else it is taken for OpenAI itself.
   setAiHost(host)
-  const provider = providerAt(server.origin, { modelName: 'picky' })
-  for (const requests of [3, 4]) {
+  const provider = providerAt(server.origin, { modelName: 'picky-glm' })
+  for (const requests of [4, 5]) {
     expect(await generateVarelithText(provider, payload)).toMatchObject({ text: 'Yes' })
     expect(server.requests).toHaveLength(requests)
   }

@@ -6,6 +6,12 @@ const optionalFields: Record<string, string[]> = {
   'openai-completions': ['temperature', 'max_tokens', 'stream_options'],
   'openai-responses': ['temperature'],
 }
+/** Who doesn't know these doesn't think, and need not be told not to. */
+const switchedOff: Record<string, RegExp> = {
+  thinking: /"disabled"/,
+  enable_thinking: /false/,
+  reasoning_effort: /"none"/,
+}
 const newerNames: Record<string, string> = { max_tokens: 'max_completion_tokens' }
 
 /** By model, for as long as the application runs: the field, and the name that it goes by there, if any. */
@@ -17,24 +23,29 @@ export function withoutRefusedFields(
   { api, baseUrl, id }: { api: string; baseUrl: string; id: string },
 ): typeof fetch {
   const refused = refusals.getOrInsert(`${baseUrl} ${id}`, new Map())
+  const isOptional = (name: string, value: unknown) =>
+    optionalFields[api]?.includes(name) || switchedOff[name]?.test(JSON.stringify(value))
 
-  function accepted(body: string): string {
-    const fields = Object.entries(parseJsonObject(body) ?? {}).flatMap(([name, value]) => {
-      const known = refused.has(name) ? refused.get(name) : name
+  function accepted(fields: [string, unknown][]): string {
+    const kept = fields.flatMap(([name, value]) => {
+      const known = refused.has(name) && isOptional(name, value) ? refused.get(name) : name
       return known ? [[known, value]] : []
     })
-    return JSON.stringify(Object.fromEntries(fields))
+    return JSON.stringify(Object.fromEntries(kept))
   }
 
   return async (input, init) => {
     const body = init?.body
     if (typeof body !== 'string') return ask(input, init)
+    const fields = () => Object.entries(parseJsonObject(body) ?? {})
     for (;;) {
-      const response = await ask(input, { ...init, body: refused.size > 0 ? accepted(body) : body })
+      const response = await ask(input, { ...init, body: refused.size > 0 ? accepted(fields()) : body })
       if (response.status !== 400 && response.status !== 422) return response
       const said = await response.clone().text()
-      const field = optionalFields[api]?.find((name) => !refused.has(name) && names(said, name))
-      if (!field || !(field in (parseJsonObject(body) ?? {}))) return response
+      const isRefused = ([name, value]: [string, unknown]) =>
+        !refused.has(name) && isOptional(name, value) && names(said, name)
+      const [field] = fields().find(isRefused) ?? []
+      if (!field) return response
       const newer = newerNames[field]
       refused.set(field, newer && names(said, newer) ? newer : undefined)
     }
