@@ -5,6 +5,7 @@ import { startModelServer, type ModelReply } from '#tests/fixtures/model-server.
 import { providerAt } from '#tests/fixtures/providers.ts'
 import { generateVarelithText, testProvider } from './completion.ts'
 import { getAiHost, setAiHost } from './host.ts'
+import { createModelTransport } from './model-fetch.ts'
 
 const server = await startModelServer()
 const host = getAiHost()
@@ -103,12 +104,6 @@ describe.each(providerTypes)('%s', (type) => {
     expect(server.requests).toHaveLength(4)
   })
 
-  test('so does one that names it only in words', async () => {
-    const message = 'You exceeded your current quota. Please retry in 0.2s.'
-    server.queue({ raw: { status: 429, body: { error: { message } } } }, 'Now')
-    expect(await testProvider(provider)).toEqual({ ok: true, message: 'Now' })
-  })
-
   test('an address where nothing listens is a network error', async () => {
     const gone = await startModelServer()
     await gone.close()
@@ -147,6 +142,16 @@ describe.each(providerTypes)('%s', (type) => {
     await expect(completion).rejects.toBe(cancel.signal.reason)
     await vi.waitUntil(() => server.requests[0]?.hungUp, 20_000)
   })
+})
+
+test('a conversation waits as long as a rate limit says in words, and a single question does not', async () => {
+  const refusal = { raw: { status: 429, body: { error: { message: 'Over quota. Please retry in 0.2s.' } } } }
+  server.queue(refusal, 'Now', refusal)
+  for (const isConversation of [true, false]) {
+    const { fetch: ask } = createModelTransport(`words ${isConversation}`, { isConversation })
+    const { status } = await ask(`${server.origin}/v1/chat/completions`, { method: 'POST', body: '{}' })
+    expect(status).toBe(isConversation ? 200 : 429)
+  }
 })
 
 test.for<[said: object, end: string, reason: string | undefined]>([

@@ -31,9 +31,10 @@ export async function fetchInPlace(...[input, init]: Parameters<typeof fetch>): 
 
 /**
  * Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. A service
- * that names the time of a second try gets one then, and no other request before.
+ * that names the time of a second try gets one then, and no other request before. Where it does so in words, only
+ * conversations have the patience: whoever asks a single question reads them in the failure.
  */
-export function createModelTransport(service: string): ModelTransport {
+export function createModelTransport(service: string, { isConversation = false } = {}): ModelTransport {
   const transport: ModelTransport = { fetch: modelFetch }
 
   async function modelFetch(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
@@ -75,7 +76,8 @@ export function createModelTransport(service: string): ModelTransport {
       if (leaveAlone(pause) && mayWait) return response.body?.cancel().then(() => ask(false)) ?? ask(false)
       const body = await watched(() => response.text(), true)
       const failure = serviceFailure(body, response.status)
-      if (failure.kind === 'rate_limited' && leaveAlone(saidPauseMs(body)) && mayWait) return ask(false)
+      const isHaste = isConversation && failure.kind === 'rate_limited'
+      if (isHaste && leaveAlone(saidPauseMs(body)) && mayWait) return ask(false)
       const isLasting = failure.kind === 'rate_limited' && pause > LONGEST_HASTE_MS
       transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : withPause(failure, pause)
       return new Response(body, response)

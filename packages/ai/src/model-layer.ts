@@ -118,7 +118,8 @@ function guarded(
     (method: 'stream' | 'streamSimple'): ProviderStreams['streamSimple'] =>
     (model, context, options?: SimpleStreamOptions) => {
       // All agents of a provider share its limits.
-      const transport = createModelTransport(`${model.baseUrl} ${model.provider.replace(/~.*/, '')}`)
+      const service = `${model.baseUrl} ${model.provider.replace(/~.*/, '')}`
+      const transport = createModelTransport(service, { isConversation: options?.timeoutMs !== undefined })
 
       async function* events(wire: ProviderStreams): AsyncIterable<AssistantMessageEvent> {
         const fetch = withoutRefusedFields(fetchOf(transport), model)
