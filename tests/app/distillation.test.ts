@@ -122,6 +122,14 @@ it('streams a review, points at its proposals, stores what is decided and tells 
   const finish = await askAndHold(
     'Too strong?',
     { type: 'overview', stance: 'mixed', content: 'Nearly there.' },
+    {
+      type: 'finding',
+      category: 'clarity',
+      severity: 'low',
+      title: 'Vague',
+      content: 'Who?',
+      draftTargetText: 'We',
+    },
     { type: 'proposal', kind: 'replace', title: 'Soften', targetText: 'everything', replacementText: 'much' },
     { type: 'proposal', kind: 'delete', title: 'Cut', targetText: 'Truly.' },
   )
@@ -146,7 +154,7 @@ it('streams a review, points at its proposals, stores what is decided and tells 
   await ask('Shorter?', 'No.')
   await expect
     .poll(() => JSON.stringify(server.requests.at(-1)?.messages))
-    .toMatch(/\[Kept\] Replace: everything → much.*\[Undecided\] Delete: Truly\./)
+    .toMatch(/Vague → “We”.*\[Kept\] Replace: everything → much.*\[Undecided\] Delete: Truly\./)
 })
 
 it('previews what still fits a changed draft, and names the rest', async () => {

@@ -5,6 +5,7 @@ import { startModelServer, type ModelReply } from '#tests/fixtures/model-server.
 import { providerAt } from '#tests/fixtures/providers.ts'
 import { generateVarelithText, testProvider } from './completion.ts'
 import { getAiHost, setAiHost } from './host.ts'
+import { createModelTransport } from './model-fetch.ts'
 
 const server = await startModelServer()
 const host = getAiHost()
@@ -64,6 +65,12 @@ describe.each(providerTypes)('%s', (type) => {
     ['a page', { raw: { body: proxyPage } }, 'no_model_service', /^“Sign in to Wi-Fi”$/],
     ['an answer that is no stream', { raw: { body: { choices: [] } } }, 'no_model_service', /^$/],
     ['a refusal with status 200', { raw: { body: { error: 'Overloaded' } } }, 'overloaded', /^Overloaded$/],
+    [
+      'a refusal without an error',
+      { raw: { body: { success: false, message: 'Your account is out of credit' } } },
+      'insufficient_balance',
+      /credit$/,
+    ],
     [
       'a garbled answer',
       { text: ['O', 'K'], interrupt: { after: 2, by: 'broken-json' } },
@@ -135,6 +142,50 @@ describe.each(providerTypes)('%s', (type) => {
     await expect(completion).rejects.toBe(cancel.signal.reason)
     await vi.waitUntil(() => server.requests[0]?.hungUp, 20_000)
   })
+})
+
+test('a conversation waits as long as a rate limit says in words, and a single question does not', async () => {
+  const refusal = { raw: { status: 429, body: { error: { message: 'Over quota. Please retry in 0.2s.' } } } }
+  server.queue(refusal, 'Now', refusal)
+  for (const isConversation of [true, false]) {
+    const { fetch: ask } = createModelTransport(`words ${isConversation}`, { isConversation })
+    const { status } = await ask(`${server.origin}/v1/chat/completions`, { method: 'POST', body: '{}' })
+    expect(status).toBe(isConversation ? 200 : 429)
+  }
+})
+
+test.for<[said: object, end: string, reason: string | undefined]>([
+  [{ content: 'Yes' }, 'eos', 'stop'],
+  [{ content: 'Yes' }, 'model_length', 'length'],
+  [{ content: 'Yes', tool_calls: [{ id: '1', function: { name: 'look' } }] }, 'stop', 'toolUse'],
+  [{ content: 'Yes' }, 'insufficient_system_resource', undefined],
+  [{ content: 'Yes' }, 'error', undefined],
+  [{ reasoning_content: 'Hm' }, 'eos', undefined],
+])('of %j with the end "%s", the reason is %s', async ([delta, finish_reason, reason]) => {
+  const body = `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\ndata: [DONE]\n\n`
+  server.queue({ raw: { body } })
+  const answer = await generateVarelithText(providerAt(server.origin), payload).catch(() => undefined)
+  expect(answer?.finishReason).toBe(reason)
+})
+
+test('a model that refuses what readers cannot turn off is asked without it, from then on at once', async () => {
+  const refusals: Record<string, string> = {
+    temperature: "'temperature' does not support 0.2 with this model.",
+    thinking: "property 'thinking' is unsupported",
+    max_tokens: "'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+  }
+  server.fallback = ({ body }) => {
+    const field = Object.keys(refusals).find((name) => name in body)
+    return field ? { raw: { status: 400, body: { error: { message: refusals[field] } } } } : 'Yes'
+  }
+  // Else it is taken for OpenAI itself.
+  setAiHost(host)
+  const provider = providerAt(server.origin, { modelName: 'picky-glm' })
+  for (const requests of [4, 5]) {
+    expect(await generateVarelithText(provider, payload)).toMatchObject({ text: 'Yes' })
+    expect(server.requests).toHaveLength(requests)
+  }
+  expect(server.requests.at(-1)?.body).toMatchObject({ max_completion_tokens: 300 })
 })
 
 test.each<[Partial<Provider>, object, string[]]>([

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseJson } from '#shared/json.ts'
 import type { ModelFailure } from '#shared/model-failure.ts'
-import { recordField } from '#shared/runtime-guards.ts'
+import { isRecord, recordField } from '#shared/runtime-guards.ts'
 import { networkFailure, readWebPage, RefusedRedirect, serviceFailure } from './service-failure.ts'
 
 const STALL_LIMIT_MS = 120_000
@@ -31,9 +31,10 @@ export async function fetchInPlace(...[input, init]: Parameters<typeof fetch>): 
 
 /**
  * Gives up after two minutes without a byte: the layer's own limit covers only the wait for the headers. A service
- * that names the time of a second try gets one then, and no other request before.
+ * that names the time of a second try gets one then, and no other request before. Where it does so in words, only
+ * conversations have the patience: whoever asks a single question reads them in the failure.
  */
-export function createModelTransport(service: string): ModelTransport {
+export function createModelTransport(service: string, { isConversation = false } = {}): ModelTransport {
   const transport: ModelTransport = { fetch: modelFetch }
 
   async function modelFetch(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
@@ -59,18 +60,24 @@ export function createModelTransport(service: string): ModelTransport {
       }
     }
 
+    /** Whether the pause is short enough to sit it out. */
+    function leaveAlone(pause: number): boolean {
+      const isShort = pause > 0 && pause <= MAX_PAUSE_MS
+      if (isShort) pauses.set(service, Date.now() + pause)
+      return isShort
+    }
+
     async function ask(mayWait: boolean): Promise<Response> {
       const pauseLeft = (pauses.get(service) ?? 0) - Date.now()
       if (pauseLeft > 0) await sleep(pauseLeft, undefined, { signal })
       const response = await watched(() => fetchInPlace(input, { ...init, signal }), false)
       if (response.ok) return response
       const pause = retryAfterMs(response.headers)
-      if (pause && pause <= MAX_PAUSE_MS) {
-        pauses.set(service, Date.now() + pause)
-        if (mayWait) return response.body?.cancel().then(() => ask(false)) ?? ask(false)
-      }
+      if (leaveAlone(pause) && mayWait) return response.body?.cancel().then(() => ask(false)) ?? ask(false)
       const body = await watched(() => response.text(), true)
       const failure = serviceFailure(body, response.status)
+      const isHaste = isConversation && failure.kind === 'rate_limited'
+      if (isHaste && leaveAlone(saidPauseMs(body)) && mayWait) return ask(false)
       const isLasting = failure.kind === 'rate_limited' && pause > LONGEST_HASTE_MS
       transport.failure = isLasting ? { ...failure, kind: 'usage_limit' } : withPause(failure, pause)
       return new Response(body, response)
@@ -107,13 +114,23 @@ export function createModelTransport(service: string): ModelTransport {
 /** Some relays refuse with status 200. Anything else that is no stream does not come from a model service. */
 function unstreamed(body: string): ModelFailure {
   const failure = serviceFailure(body)
-  return recordField(parseJson(body), 'error') ? failure : { ...failure, kind: 'no_model_service' }
+  const answer = parseJson(body)
+  const isRefusal = recordField(answer, 'error') || (isRecord(answer) && failure.kind !== 'refused')
+  return isRefusal ? failure : { ...failure, kind: 'no_model_service' }
 }
 
 /** As other services say it in their answer: whoever is patient reads there how long to wait. */
 function withPause(failure: ModelFailure, pause: number): ModelFailure {
   if (pause <= MAX_PAUSE_MS) return failure
   return { ...failure, said: `${failure.said ?? ''} (retry in ${Math.ceil(pause / 1000)} s)`.trim() }
+}
+
+/** Some say it only in words: "Please retry in 35.4s", "Try again in 20 ms". */
+const SAID_PAUSE = /(?:retry|again) in ([\d.]+) ?(ms|s(?:ec\w*)?)\b/i
+
+function saidPauseMs(body: string): number {
+  const [, time = 0, unit] = SAID_PAUSE.exec(body) ?? []
+  return Number(time) * (unit === 'ms' ? 1 : 1000) || 0
 }
 
 function retryAfterMs(headers: Headers): number {

@@ -2,6 +2,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type {
   Api,
+  AssistantMessage,
   AssistantMessageEvent,
   Model,
   ProviderStreams,
@@ -25,9 +26,11 @@ import { isHttpUrl } from '#shared/http-url.ts'
 import type { ModelFailure } from '#shared/model-failure.ts'
 import type { ProviderPresetId } from '#shared/providers.ts'
 import { finiteNumberField } from '#shared/runtime-guards.ts'
+import { imitatorFetch } from './chat-events.ts'
 import { shownFailure } from './errors.ts'
 import { getAiHost } from './host.ts'
-import { createModelTransport } from './model-fetch.ts'
+import { createModelTransport, type ModelTransport } from './model-fetch.ts'
+import { withoutRefusedFields } from './refused-fields.ts'
 import { serviceFailure } from './service-failure.ts'
 
 export { clampThinkingLevel, getSupportedThinkingLevels } from '@earendil-works/pi-ai/models'
@@ -102,20 +105,26 @@ export function tokenUsageOf(usage: Usage): TokenUsage {
 const wires = {
   'anthropic-messages': guarded(() => import('@earendil-works/pi-ai/api/anthropic-messages')),
   'google-generative-ai': guarded(() => import('@earendil-works/pi-ai/api/google-generative-ai')),
-  'openai-completions': guarded(() => import('@earendil-works/pi-ai/api/openai-completions')),
+  'openai-completions': guarded(() => import('@earendil-works/pi-ai/api/openai-completions'), imitatorFetch),
   'openai-responses': guarded(() => import('@earendil-works/pi-ai/api/openai-responses')),
 }
 
 /** The wire over our own transport, with failures that say what kind they are. */
-function guarded(load: () => Promise<ProviderStreams>): ProviderStreams {
+function guarded(
+  load: () => Promise<ProviderStreams>,
+  fetchOf = (transport: ModelTransport) => transport.fetch,
+): ProviderStreams {
   const guard =
     (method: 'stream' | 'streamSimple'): ProviderStreams['streamSimple'] =>
     (model, context, options?: SimpleStreamOptions) => {
       // All agents of a provider share its limits.
-      const transport = createModelTransport(`${model.baseUrl} ${model.provider.replace(/~.*/, '')}`)
+      const service = `${model.baseUrl} ${model.provider.replace(/~.*/, '')}`
+      const transport = createModelTransport(service, { isConversation: options?.timeoutMs !== undefined })
 
       async function* events(wire: ProviderStreams): AsyncIterable<AssistantMessageEvent> {
-        for await (const event of wire[method](model, context, { ...options, fetch: transport.fetch })) {
+        const fetch = withoutRefusedFields(fetchOf(transport), model)
+        for await (const ended of wire[method](model, context, { ...options, fetch })) {
+          const event = withKnownEnd(ended)
           if (event.type === 'error' && event.reason === 'error') {
             const { errorMessage = '', rawStopReason } = event.error
             const failure =
@@ -138,6 +147,28 @@ function guarded(load: () => Promise<ProviderStreams>): ProviderStreams {
       return lazyStream(model, start, undefined, options?.signal)
     }
   return { stream: guard('stream'), streamSimple: guard('streamSimple') }
+}
+
+/** How the wires report that an answer ended in a word of the service's own, as if it had failed. */
+const OWN_END = /^(?:Provider finish_reason|Unhandled stop reason): (.+)$/
+const BROKEN_OFF = /error|fail|abort|cancel|interrupt/i
+
+function endOfAnswer({ errorMessage = '', content }: AssistantMessage): 'stop' | 'length' | undefined {
+  const [, word = ''] = OWN_END.exec(errorMessage) ?? []
+  const isFailure = !word || BROKEN_OFF.test(word) || serviceFailure(word).kind !== 'refused'
+  if (isFailure || content.every(({ type }) => type === 'thinking')) return undefined
+  return /max|length|limit|exceeded/i.test(word) ? 'length' : 'stop'
+}
+
+function withKnownEnd(event: AssistantMessageEvent): AssistantMessageEvent {
+  if (event.type !== 'error' && event.type !== 'done') return event
+  const { errorMessage: _unknown, ...answer } = event.type === 'done' ? event.message : event.error
+  const end = event.type === 'done' ? event.reason : endOfAnswer(event.error)
+  if (!end) return event
+  // Some services say "stop" after a tool call as well.
+  const callsTool = end === 'stop' && answer.content.some(({ type }) => type === 'toolCall')
+  const reason = callsTool ? 'toolUse' : end
+  return { type: 'done', reason, message: { ...answer, stopReason: reason } }
 }
 
 /** No service was asked: the wires' SDKs refuse such an address before they call the transport. */

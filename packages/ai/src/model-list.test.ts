@@ -36,6 +36,20 @@ test("an empty list gives way to a preset's suggestions", async () => {
   expect(await list()).toEqual([])
 })
 
+test.each<[object, string[]]>([
+  [
+    [
+      { id: 'a', type: 'chat' },
+      { id: 'b', name: null },
+    ],
+    ['a', 'b'],
+  ],
+  [{ object: 'list', data: null }, []],
+])('%j is a list as well', async (body, ids) => {
+  server.models = { body }
+  expect((await list()).map(({ id }) => id)).toEqual(ids)
+})
+
 test("an account's list leaves hidden models out and orders the efforts", async () => {
   setAiHost({ ...host, openAiOrigin: () => server.origin })
   const levels = ['High', 'off', { effort: 'medium' }, 'ultra']
@@ -56,6 +70,7 @@ test.each<[string, ModelServer['models'], RegExp]>([
     /^Provider request failed: 401 \.+\*{3}$/,
   ],
   ['a rate limit', { status: 429, body: 'Slow down' }, /^Provider request failed: 429 Slow down$/],
+  ['a refusal with status 200', { body: { error: `No key ${apiKey}` } }, /failed: 200 .*No key \*{3}/],
   ['a huge refusal', { status: 500, headers: { 'content-length': '70000' }, body: 'x' }, /failed: 500 $/],
   ['a page', { body: '<title>Blocked</title>' }, /^Provider response parse failed: .*Blocked/],
   ['another shape', { body: { data: [{ id: 7 }] } }, /^Provider response parse failed: .*data\.0\.id/],

@@ -41,8 +41,11 @@ interface ModelService {
   refusal(status: number, body: string): string
 }
 
-const text = z.string().optional()
-const listOf = <Shape extends z.ZodRawShape>(shape: Shape) => z.array(z.object(shape)).optional()
+/** Some services write null for what they leave out. */
+const left = (value: unknown) => value ?? undefined
+const text = z.preprocess(left, z.string().optional())
+const listOf = <Shape extends z.ZodRawShape>(shape: Shape) =>
+  z.preprocess(left, z.array(z.object(shape)).optional())
 const entry = (id = '', name?: string): ProviderModel => ({ id, name: name || id })
 const bearer = (apiKey: string): Record<string, string> =>
   apiKey ? { Authorization: `Bearer ${apiKey}` } : {}
@@ -175,7 +178,12 @@ async function fetchPage(
   if (body === null) throw new ProviderResponseTooLargeError(limit)
 
   const answer = parseBody(body, apiKey)
-  const parsed = service.answer.safeParse(answer)
+  if (recordField(answer, 'error')) {
+    const refusal = withoutKey(body, apiKey)
+    throw new ProviderHttpError(serviceFailure(refusal), service.refusal(response.status, refusal))
+  }
+  // Some give the bare list.
+  const parsed = service.answer.safeParse(Array.isArray(answer) ? { data: answer } : answer)
   if (parsed.success) return { models: parsed.data, next: service.next?.(answer) }
   const [issue] = parsed.error.issues
   throw new ProviderResponseDecodeError(`${issue?.message} at "${issue?.path.join('.')}"`)

@@ -93,6 +93,13 @@ test.for<
     'overloaded',
     'No room',
   ],
+  [
+    'MiniMax',
+    undefined,
+    { base_resp: { status_code: 1004, status_msg: 'login fail' } },
+    'refused',
+    'login fail',
+  ],
   ['a relay', 503, '<html><title>503 Unavailable</title>', 'overloaded', '“503 Unavailable”'],
   ['a relay', 400, { detail: 'Bad day' }, 'refused', 'Bad day'],
   ['a relay', 418, '', 'refused', 'HTTP 418'],

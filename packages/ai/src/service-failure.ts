@@ -28,7 +28,7 @@ const signs: [ModelFailureKind, RegExp][] = [
   ],
   [
     'overloaded',
-    /overloaded|server[\s_-]*(is[\s_-]*)?busy|high demand|internal[\s_]*(server[\s_]*)?error|server_error|unavailable/i,
+    /overloaded|server[\s_-]*(is[\s_-]*)?busy|high demand|system_resource|internal[\s_]*(server[\s_]*)?error|server_error|unavailable/i,
   ],
   ['rate_limited', /rate[\s_-]*limit|too\s*many\s*requests|resource_?exhausted|throttl|限流/i],
   [
@@ -58,7 +58,8 @@ export function serviceFailure(body: string, status?: number): ModelFailure {
   const value = parseJson(body) ?? (inner > 0 ? parseJson(body.slice(inner)) : undefined)
   const sign = signs.find(([, words]) => words.test(body))?.[0]
   const said = value === undefined ? body.trim() : messageIn(value)
-  return { kind: sign ?? kindOfStatus(status) ?? 'refused', said: said || (status && `HTTP ${status}`) || '' }
+  const kind = sign ?? kindOfStatus(status ?? statusIn(value)) ?? 'refused'
+  return { kind, said: said || (status && `HTTP ${status}`) || '' }
 }
 
 export class RefusedRedirect extends Error {
@@ -83,12 +84,18 @@ export function readWebPage(bodyStart: string): { title?: string } | undefined {
   return { title: title && `“${title}”` }
 }
 
+/** A gateway writes it into a stream that had begun well. Other services number their failures in their own way. */
+function statusIn(value: unknown): number | undefined {
+  const code = recordField(recordField(value, 'error') ?? value, 'code')
+  return typeof code === 'number' && code < 600 ? code : undefined
+}
+
 /** Relays put the refusal of the service behind them, as JSON once more, into their own. */
 function messageIn(value: unknown): string {
   const first: unknown = Array.isArray(value) ? value[0] : value
-  const error = recordField(first, 'error') ?? first
+  const error = recordField(first, 'error') ?? recordField(first, 'base_resp') ?? first
   const relayed = stringField(recordField(recordField(error, 'metadata'), 'raw'))
-  const fields = ['message', 'msg', 'detail', 'error_description'].map((name) =>
+  const fields = ['message', 'msg', 'detail', 'error_description', 'status_msg'].map((name) =>
     stringField(recordField(error, name)),
   )
   const said = (relayed || stringField(error) || fields.find(Boolean) || '').trim()

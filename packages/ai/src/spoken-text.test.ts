@@ -3,6 +3,10 @@ import { spokenText } from './spoken-text.ts'
 
 test.for([
   ['<think>Hm</think>\n```markdown\n# One\n\nTwo\n```', '# One\n\nTwo'],
+  ['The reader wants…\n</think>\n\nYes.', 'Yes.'],
+  ['<thinking>Hm</thinking>Yes.', 'Yes.'],
+  ['It ends so:\n```\n<think>\nHm\n</think>\n```', null],
+  ['The tag </think> ends them.', null],
   ['```md\nSee\n```js\na()\n```\nDone\n```', 'See\n```js\na()\n```\nDone'],
   ['````markdown\n```\na()\n```\n````', '```\na()\n```'],
   ['```markdown\nStill arri', 'Still arri'],

@@ -1,6 +1,8 @@
 import type { AssistantMessage } from './model-layer.ts'
 
-const THOUGHTS = '<think>'
+const THOUGHTS = '<thinking>'
+const HEAD_OF_THOUGHTS = /^<(think(?:ing)?)>[^]*?(?:<\/\1>\s*|$)/
+const END_OF_THOUGHTS = /(?:^|\n)<\/think>[^\S\n]*(?:\n\s*|$)/
 const FENCE = /^\s*(`{3,}|~{3,})\s*(.*)$/
 const OUTER_FENCE = /^(`{3,}|~{3,})(markdown|md)?[ \t]*(?:\n|$)/i
 /** No code has one. */
@@ -14,7 +16,14 @@ export function spokenText(content: AssistantMessage['content']): string {
     .trim()
   // The tag itself may still be arriving.
   if (THOUGHTS.startsWith(text)) return ''
-  return withoutMarkdownFence(text.replace(/^<think>[^]*?(<\/think>\s*|$)/, ''))
+  return withoutMarkdownFence(withoutThoughts(text))
+}
+
+/** Where a model's template has opened them in the question, they only end in the answer. */
+function withoutThoughts(text: string): string {
+  const end = END_OF_THOUGHTS.exec(text)
+  if (!end || text.slice(0, end.index).includes('<think>')) return text.replace(HEAD_OF_THOUGHTS, '')
+  return text.slice(end.index + end[0].length)
 }
 
 /** Of a text that is fenced as a whole, also before its end has arrived. A fence that has a language opens another. */

@@ -21,10 +21,15 @@ it('tells a reply without an array from one that is not JSON', () => {
   expect(() => parseTranslationResults('I cannot do that.')).toThrow('AI_JSON_ARRAY_PARSE_FAILED')
 })
 
-it('reads one item with quotation marks that are not escaped', () => {
-  expect(parseTranslationResults('[{"id": "a", "translation": "他说"好"。"}]')).toEqual([
-    { id: 'a', translation: '他说"好"。' },
-  ])
+it.each([
+  ['[{"id": "a", "translation": "他说"好"。"}]', '他说"好"。'],
+  [
+    String.raw`[{"id": "a", "translation": "他说"好"和\"再见\"。\n完 C:\Users"}]`,
+    '他说"好"和"再见"。\n完 C:\\Users',
+  ],
+  ['[{"id": "a", "translation": "好",},]', '好'],
+])('reads %s, though it is no JSON', (reply, translation) => {
+  expect(parseTranslationResults(reply)).toEqual([{ id: 'a', translation }])
 })
 
 it('sends a block that is too long alone', () => {

@@ -173,10 +173,17 @@ export function formatThread(
     .map(
       ({ id }) => `讨论串 ${id}：\n${formatMessages(threadComments(annotation.comments, id), selfAgentId)}`,
     )
-  return [`批注 ${annotation.id} 的原文：「${quotedWords(annotation.anchor.exact)}」`, ...threads].join(
-    '\n\n',
-  )
+  const distilled = publishedDistillation(annotation)
+  return [
+    `批注 ${annotation.id} 的原文：「${quotedWords(annotation.anchor.exact)}」`,
+    ...(distilled ? [`读者为它发布的沉淀：\n${distilled}`] : []),
+    ...threads,
+  ].join('\n\n')
 }
+
+/** The note that a discussion has led to, once its reader stands by it. */
+export const publishedDistillation = ({ distillation }: Annotation): string =>
+  distillation?.status === 'published' ? distillation.content.trim() : ''
 
 export function threadComments(comments: Comment[], threadId: string): Comment[] {
   return comments.filter(

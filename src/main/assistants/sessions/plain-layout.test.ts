@@ -11,6 +11,10 @@ test.for([
   ['| | a |\n|---|---|\n| x | |', '**– · a**\n- x · –'],
   ['> | a | b |\n> |---|---|\n> | x | y |\n>\n> End', '> **a · b**\n> - x · y\n>\n> End'],
   ['1. So:\n   | a |\n   |---|\n   | x |\n2. End', '1. So:\n   **a**\n   - x\n2. End'],
+  [
+    '![Map](https://a.example/b) and [so](https://a.example "So")!',
+    '[Map](https://a.example/b) and [so](https://a.example)!',
+  ],
   ['```\n| a |\n|---|\n---\n```', null],
   ['- one\n- two | three\n\n-- and --- so', null],
 ])('%j is laid out as a message can show it', ([written = '', shown]) => {

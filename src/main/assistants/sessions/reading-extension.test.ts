@@ -104,6 +104,26 @@ test('the tools read by section, block and word, and find the notes by their aut
   expect(await results(cases.map(([call]) => call))).toEqual(cases.map(([, result]) => result))
 })
 
+test('the published distillation of a highlight is found and read with its thread, a draft is not', async () => {
+  const distilled = (id: string, status: 'published' | 'unpublished') => ({
+    ...note(id, '渡船', 0, []),
+    distillation: { status, content: `沉默是${id}的关心`, updatedAt: minute(3) },
+  })
+  const annotations = [distilled('a1', 'published'), distilled('a2', 'unpublished')]
+  library.saveArticle(getDatabase(), makeArticle(articleId, { annotations }))
+  expect(
+    await results([
+      ['search_reading_memory', { query: '沉默', author: 'reader' }],
+      ['read_thread', { annotationId: 'a1' }],
+      ['read_thread', { annotationId: 'a2' }],
+    ]),
+  ).toEqual([
+    '- 读者（批注 a1，已发布的沉淀）：沉默是a1的关心（针对「渡船」）',
+    '批注 a1 的原文：「渡船」\n\n读者为它发布的沉淀：\n沉默是a1的关心',
+    '批注 a2 的原文：「渡船」',
+  ])
+})
+
 test('notes are found by other forms of their words, and not by words that begin alike', async () => {
   const notes = ['이별은 безумие идея', 'الغربة', '종교, 꿈을 видел юмор 1990']
   const comments = notes.map((content, index) => makeComment(`c${index}`, { content }))

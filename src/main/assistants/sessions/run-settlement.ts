@@ -12,6 +12,7 @@ import type { Conversation } from './conversations.ts'
 import { compactWhenLarge, findMainConversation, writeExchange } from './main-conversation.ts'
 import { closeRuns, readOpenRuns, type OpenRun } from './open-runs.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
+import { withPlainFormulas } from './plain-formulas.ts'
 import type { RunEvents } from './run-events.ts'
 import { recordTurn } from './run-record.ts'
 import { isCutAnswer, isSpoken, messagesOfTurn, transcriptOf } from './run-transcript.ts'
@@ -100,7 +101,8 @@ export function createRunSettlement({ agents, reading, sources, events, withData
     }
 
     const { visibleRanges } = await store.readOf(RunContextDoc, fork.id)
-    const content = cutMessage(await reading.resolveLinks(articleId, text, visibleRanges))
+    const linked = await reading.resolveLinks(articleId, text, visibleRanges)
+    const content = cutMessage(await withPlainFormulas(linked))
     const { author, route } = await agents.identify(run.agentId)
     const id = replyId(articleId, run, answerId)
     const reply = {

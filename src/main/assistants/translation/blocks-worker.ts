@@ -1,12 +1,12 @@
 import { parentPort } from 'node:worker_threads'
 import { JSDOM } from 'jsdom'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
-import { extractBilingualTranslationBlocks } from '#core/page/translation-blocks.ts'
+import { writtenBlocks } from './written-blocks.ts'
 
 const { document } = new JSDOM('<!doctype html>').window
 
 // Cleaned as the reader cleans what it shows, so that both cut the same blocks whatever was stored.
 parentPort?.on('message', (html: string) => {
   const tree = sanitizeArticleTree(document, html, 'about:blank')
-  parentPort?.postMessage(tree ? extractBilingualTranslationBlocks(tree) : [])
+  parentPort?.postMessage(tree ? writtenBlocks(tree) : [])
 })

@@ -1,5 +1,4 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import * as store from '#main/store/store-articles.ts'
@@ -16,6 +15,7 @@ import { createPace } from './pace.ts'
 import type { TranslationSource } from './sources.ts'
 import { translateBlock, type BlockSetting } from './translate-block.ts'
 import { workInTurns } from './turns.ts'
+import type { WrittenBlock } from './written-blocks.ts'
 
 export interface TranslationRun {
   identity: ArticleTranslationIdentity
@@ -75,7 +75,7 @@ function beginTranslation(
   db: WritableDatabase,
   identity: ArticleTranslationIdentity,
   provider: Provider,
-  blocks: readonly BilingualTranslationBlock[],
+  blocks: readonly WrittenBlock[],
 ): ArticleTranslation {
   return store.initializeArticleTranslation(db, {
     ...identity,
@@ -95,7 +95,7 @@ function beginTranslation(
 
 async function translateBlocks(
   { withDatabase, onUpdate }: TranslationRun,
-  work: { begun: ArticleTranslation; blocks: readonly BilingualTranslationBlock[]; setting: BlockSetting },
+  work: { begun: ArticleTranslation; blocks: readonly WrittenBlock[]; setting: BlockSetting },
   cancelled: AbortSignal,
 ): Promise<ArticleTranslation> {
   const { id: translationId, articleId, sourceId, targetLanguage, status } = work.begun
@@ -108,7 +108,7 @@ async function translateBlocks(
     return isLate && (!work.setting.pace.isPaused() || outlasts(done))
   }
 
-  async function translateOne(block: BilingualTranslationBlock): Promise<void> {
+  async function translateOne(block: WrittenBlock): Promise<void> {
     if (signal.aborted) return
     const outcome = await translateBlock(block, work.setting, signal)
     if (signal.aborted) return

@@ -1,17 +1,17 @@
-import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { hashText } from '#shared/ids.ts'
 import type { TranslationSourceBlock } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
 import type { TranslatedItem } from './identity.ts'
+import type { WrittenBlock } from './written-blocks.ts'
 
 export interface TranslationSource {
-  blocks: BilingualTranslationBlock[]
+  blocks: WrittenBlock[]
   title: string
   summary?: string
 }
 
-const blocksWorker = createTaskWorker<string, BilingualTranslationBlock[]>({
+const blocksWorker = createTaskWorker<string, WrittenBlock[]>({
   url: new URL('./blocks-worker.ts', import.meta.url),
   timeoutMs: 60_000,
   timedOut: () => new Error('TRANSLATION_FAILED'),
@@ -43,7 +43,7 @@ export function suppliedTranslationSource(
 function suppliedTranslationBlocks(supplied: readonly TranslationSourceBlock[], emptyErrorCode: string) {
   if (supplied.length === 0) throw new Error(emptyErrorCode)
   const seen = new Set<string>()
-  return supplied.map((block, order): BilingualTranslationBlock => {
+  return supplied.map((block, order): WrittenBlock => {
     const [id, text] = [block.id.trim(), normalizeAnchorQuote(block.text)]
     if (!id || !text) throw new Error('ARTICLE_TRANSLATION_INVALID_BLOCK')
     if (seen.has(id)) throw new Error('ARTICLE_TRANSLATION_DUPLICATE_BLOCK')

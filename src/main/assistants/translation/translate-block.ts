@@ -1,11 +1,11 @@
 import type { TranslationResult } from '#ai/translation.ts'
-import type { BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
 import { getAiModule } from '#main/assistants/ai-module.ts'
 import { isTestProvider } from '#main/assistants/test-provider.ts'
 import type { Provider } from '#shared/providers.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import type { Pace } from './pace.ts'
 import type { TranslationSource } from './sources.ts'
+import type { WrittenBlock } from './written-blocks.ts'
 
 export interface BlockSetting {
   provider: Provider
@@ -21,7 +21,7 @@ const CONTEXT_BLOCKS = 2
 
 /** Never fails: a failure is the block's outcome. */
 export async function translateBlock(
-  { id, order, text }: BilingualTranslationBlock,
+  { id, order, text, written = text }: WrittenBlock,
   { contextAware, pace, provider, source, targetLanguage }: BlockSetting,
   signal: AbortSignal,
 ): Promise<BlockOutcome> {
@@ -30,12 +30,12 @@ export async function translateBlock(
   const context = contextAware
     ? source.blocks
         .filter((block) => Math.abs(block.order - order) <= CONTEXT_BLOCKS)
-        .map((block) => block.text)
+        .map((block) => block.written ?? block.text)
         .join('\n')
     : undefined
   try {
     const { translateBilingualArticleBlocks } = await getAiModule()
-    const input = { ...source, blocks: [{ id, context, text }], provider, targetLanguage }
+    const input = { ...source, blocks: [{ id, context, text: written }], provider, targetLanguage }
     const { translations } = await pace.ask(() => translateBilingualArticleBlocks(input, signal), signal)
     const translatedText = translationOf(id, translations, targetLanguage)
     return translatedText

@@ -111,15 +111,20 @@ function reviewPayload({ mode, agent, round, state }: ReviewAsk): DistillationRe
   }
 }
 
-/** The earlier rounds, with what became of their proposals. */
+/** The earlier rounds, with what their findings point at and what became of their proposals. */
 function distillationReviewTranscript({ messages }: DistillationReviewSession, draft: string): string {
   return messages
-    .flatMap(({ author, content, proposals = [] }) => {
+    .flatMap(({ author, content, items = [], proposals = [] }) => {
       // A reply that was stopped before its first word.
       if (!content && proposals.length === 0) return []
       const role = t(`sedimentation.reviewPrompt.${author.kind === 'user' ? 'userRole' : 'assistantRole'}`)
       return [
         t('sedimentation.reviewPrompt.transcriptLine', { role, content }),
+        ...items.flatMap((item) =>
+          item.type === 'finding' && item.draftTargetText
+            ? [`${item.title} → “${item.draftTargetText}”`]
+            : [],
+        ),
         ...proposals.map((proposal) => proposalLine(proposal, draft)),
       ]
     })
