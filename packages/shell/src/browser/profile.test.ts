@@ -42,8 +42,9 @@ test.skipIf(!existsSync('/etc/machine-id'))(
   },
 )
 
-test('what the pages have stored is out of the browser’s reach while the disk is full, and comes back', () => {
+test('on a full disk caches make room for what the pages have stored, or that is out of reach until there is some', () => {
   using folder = mkdtempDisposableSync(join(tmpdir(), 'varelith-profile-'))
+  const cache = join(folder.path, 'Default/Code Cache')
   const stored = join(folder.path, 'Default/Local Storage')
   const room = fs.statfsSync(folder.path)
   const statfs = vi.spyOn(fs, 'statfsSync')
@@ -53,12 +54,12 @@ test('what the pages have stored is out of the browser’s reach while the disk 
     syncBuiltinESMExports()
   })
   function startWith(bavail: number): string[] {
-    statfs.mockReturnValue(Object.assign(room, { bavail }))
+    statfs.mockImplementation(() => Object.assign(room, { bavail: existsSync(cache) ? 0 : bavail }))
     openProfile(folder.path)
     return existsSync(stored) ? readdirSync(stored) : []
   }
 
-  mkdirSync(stored, { recursive: true })
+  for (const path of [stored, cache]) mkdirSync(path, { recursive: true })
   writeFileSync(join(stored, 'drafts'), '')
   expect(startWith(1e9)).toEqual(['drafts'])
   expect(startWith(0)).toEqual([])

@@ -57,7 +57,7 @@ export function openProfile(path: string, site?: string): Profile {
     removeDeadSocket(path)
     const profile = prepare(path, async () => removeDeadSocket(path), site ? cookieExceptions(site) : {})
     removeLockOfFormerName(path)
-    shelterLocalStorage(path)
+    protectLocalStorage(path)
     return profile
   } catch {
     return temporaryProfile()
@@ -115,19 +115,24 @@ function removeLockOfFormerName(profile: string): void {
 }
 
 /**
- * On a full disk the browser cannot open what its pages have stored, such as drafts, and starts it anew. So that
- * folder waits beside the profile's own until there is room.
+ * On a full disk the browser cannot open what its pages have stored, such as drafts, and starts it anew. So its caches
+ * make room. Where that is not enough, the stored things wait beside their place until there is some.
  */
-function shelterLocalStorage(profile: string): void {
+function protectLocalStorage(profile: string): void {
   const live = join(profile, 'Default/Local Storage')
   const sheltered = join(profile, 'Sheltered Local Storage')
+  for (const cache of ['Code Cache', 'Cache'])
+    if (!hasRoom(profile)) rmSync(join(profile, 'Default', cache), { recursive: true, force: true })
   const isSheltered = existsSync(sheltered)
-  const { bavail, bsize } = statfsSync(profile)
-  const hasRoom = bavail * bsize >= ROOM_FOR_STORAGE_BYTES
-  if (hasRoom && isSheltered) {
+  if (isSheltered && hasRoom(profile)) {
     rmSync(live, { recursive: true, force: true })
     renameSync(sheltered, live)
-  } else if (!hasRoom && !isSheltered && existsSync(live)) renameSync(live, sheltered)
+  } else if (!isSheltered && existsSync(live) && !hasRoom(profile)) renameSync(live, sheltered)
+}
+
+function hasRoom(folder: string): boolean {
+  const { bavail, bsize } = statfsSync(folder)
+  return bavail * bsize >= ROOM_FOR_STORAGE_BYTES
 }
 
 function isRunning(pid: number): boolean {
