@@ -131,8 +131,9 @@ function protectLocalStorage(profile: string): void {
 }
 
 function hasRoom(folder: string): boolean {
-  const { bavail, bsize } = statfsSync(folder)
-  return bavail * bsize >= ROOM_FOR_STORAGE_BYTES
+  const { blocks, bavail, bsize } = statfsSync(folder)
+  // Some network drives tell nothing of their size.
+  return blocks === 0 || bavail * bsize >= ROOM_FOR_STORAGE_BYTES
 }
 
 function isRunning(pid: number): boolean {
