@@ -18,15 +18,13 @@ const request = { roles: mainOnly, databaseIndependent: true } as const
 export const dataChannels = {
   'data:full-backup': {
     method: 'data.backupFullData',
-    roles: mainOnly,
-    databaseLifecycle: true,
+    ...request,
     servesLoadError: true,
     reply: reply<DataBackupResult>(),
   },
   'data:full-restore': {
     method: 'data.restoreFullData',
-    roles: mainOnly,
-    databaseLifecycle: true,
+    ...request,
     servesLoadError: true,
     reply: reply<DataRestoreResult>(),
   },
@@ -37,8 +35,7 @@ export const dataChannels = {
   },
   'data:database-restore': {
     method: 'data.restoreDatabase',
-    roles: mainOnly,
-    databaseLifecycle: true,
+    ...request,
     servesLoadError: true,
     reply: reply<DataRestoreResult>(),
   },

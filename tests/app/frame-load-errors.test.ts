@@ -68,7 +68,7 @@ it('tells of a damaged file', async () => {
   expect((await startAndReadError(app)).slice(0, 5)).toEqual([...LOAD_FAILED, '日志文件'])
 })
 
-it('tells of a folder that cannot be written', async () => {
+it('tells of a folder that cannot be written, and opens the library once it can', async () => {
   await using app = createApplication({ firstRun: true, entry: entryBoundByPermissions() })
   createLibrary(app)
   mkdirSync(join(app.userData, 'browser'))
@@ -78,4 +78,6 @@ it('tells of a folder that cannot be written', async () => {
   } finally {
     chmodSync(app.userData, 0o700)
   }
+  await app.button('重试').click()
+  await app.page.getByRole('alert').waitFor({ state: 'hidden' })
 })

@@ -39,8 +39,10 @@ export function createPageRenderer(program: string): {
       const result = Promise.withResolvers<RenderedPage>()
       // The caller has its answer before the browser has been cleared away.
       inTurn(() => renderInNewBrowser(program, url, signal, options, result)).catch(result.reject)
-      signal.addEventListener('abort', () => result.reject(signal.reason), { once: true })
-      return result.promise
+      const abort = () => result.reject(signal.reason)
+      signal.addEventListener('abort', abort)
+      // Left there, it would hold the page in memory for as long as this renderer lives.
+      return result.promise.finally(() => signal.removeEventListener('abort', abort))
     },
     stop() {
       stopping.abort()

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -49,4 +49,14 @@ test('a failed write costs one line only', async () => {
   await expect(log.append('lost')).rejects.toThrow('ENOENT')
   await log.append('next')
   expect(await log.read()).toBe('next\n')
+})
+
+test('a failed rewrite leaves nothing behind', async () => {
+  const log = openLog()
+  await log.append('first')
+  await rm(join(folder, 'data/app.log'))
+  await mkdir(join(folder, 'data/app.log'))
+
+  await expect(log.clear()).rejects.toThrow()
+  expect(await readdir(join(folder, 'data'))).toEqual(['app.log'])
 })

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { appendFile, copyFile, mkdir, open, readFile, rename, stat, writeFile } from 'node:fs/promises'
+import { appendFile, copyFile, mkdir, open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setImmediate as breathe } from 'node:timers/promises'
 import { parseJson } from '#shared/json.ts'
@@ -53,8 +53,14 @@ export function createLogFile(path: string, legacyPath: string): LogFile {
 
   // By way of a second file, so that nobody ever reads half of it.
   async function rewrite(content: string): Promise<void> {
-    await writeFile(`${path}.tmp`, content)
-    await rename(`${path}.tmp`, path)
+    try {
+      await writeFile(`${path}.tmp`, content)
+      await rename(`${path}.tmp`, path)
+    } catch (error) {
+      // On a full disk it would hold the last room that the library needs.
+      await rm(`${path}.tmp`, { force: true })
+      throw error
+    }
     trackedSize = Buffer.byteLength(content)
   }
 

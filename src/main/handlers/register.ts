@@ -33,7 +33,7 @@ import { updateHandlers } from './updates.ts'
 import { weReadHandlers } from './weread.ts'
 
 type RegisterOptions = Pick<DesktopIpcPorts, 'shell' | 'roles'> &
-  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'subsystems'> & {
+  Pick<DesktopIpcHandlerContext, 'startupStoreInitialization' | 'retryStartupStore' | 'subsystems'> & {
     updates: Updates
     publisher: RendererPublisher
     annotationWindows: AnnotationWindows
@@ -62,6 +62,7 @@ export function registerIpc({
   readingMemory,
   subsystems,
   startupStoreInitialization,
+  retryStartupStore,
 }: RegisterOptions): DesktopIpcHandlerContext {
   const assertUnlocked: DesktopIpcPorts['assertUnlocked'] = async (channel) => {
     // The lock on start-up is applied by the initialization.
@@ -75,6 +76,7 @@ export function registerIpc({
     ...publisher,
     subsystems,
     startupStoreInitialization,
+    retryStartupStore,
   }
 
   serveRequests(ports, {

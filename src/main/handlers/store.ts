@@ -15,12 +15,16 @@ import { getStartupPersistenceModules } from './startup-store.ts'
 export function storeHandlers({
   sendFullStoreUpdated,
   startupStoreInitialization,
+  retryStartupStore,
   subsystems,
 }: DesktopIpcHandlerContext): Handlers<typeof storeChannels> {
+  let isFailureKnown = false
+
   return {
     'store:get': async () => {
       try {
-        const startup = await startupStoreInitialization()
+        const startup = await (isFailureKnown ? retryStartupStore() : startupStoreInitialization())
+        isFailureKnown = !startup.ok
         if (!startup.ok) throw startup.error
         assertAppUnlocked()
         const { storeSnapshot } = await getStartupPersistenceModules()

@@ -7,5 +7,7 @@ export type StartupStoreResult = { ok: true } | { ok: false; error: unknown }
 export interface DesktopIpcHandlerContext extends RendererPublisher {
   /** How the opening of the library went; a restore mends a failure. */
   startupStoreInitialization: () => Promise<StartupStoreResult>
+  /** The same after one more try, where it has failed: there may be room on the disk by now. */
+  retryStartupStore: () => Promise<StartupStoreResult>
   subsystems: Subsystems
 }

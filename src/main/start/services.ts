@@ -7,7 +7,7 @@ import { recordStartupTiming } from '#main/app/timing.ts'
 import { closeDatabase, readDatabaseLifecycle, recallDatabase } from '#main/db/connection.ts'
 import { registerIpc } from '#main/handlers/register.ts'
 import { initializeStartupStore } from '#main/handlers/startup-store.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { DesktopIpcHandlerContext, StartupStoreResult } from '#main/ipc/context.ts'
 import { createRendererPublisher } from '#main/ipc/publisher.ts'
 import { createRendererRoleRegistry, type RendererRoleRegistry } from '#main/ipc/renderer-roles.ts'
 import type { Shell } from '#shell/types.ts'
@@ -50,21 +50,32 @@ export function startServices(shell: Shell, quit: () => void, substitutes?: Subs
     publisher,
     subsystems,
     startupStoreInitialization,
+    retryStartupStore,
   })
   recordStartupTiming('ipc.registered')
   recordStartupTiming('updater.deferred')
 
   let quitting = false
+  let hasStarted = false
 
   async function deferredStart(): Promise<void> {
     // A library that could not be opened is left as it is.
     if (!(await startup).ok) return
     await sleep(DEFERRED_START_MS)
-    if (!quitting) await subsystems.run('start')
+    if (quitting || hasStarted) return
+    hasStarted = true
+    await subsystems.run('start')
   }
 
   function startBackgroundWork(): void {
     deferredStart().catch((error: unknown) => logError('main_runtime.deferred_start_failed', error))
+  }
+
+  async function retryStartupStore(): Promise<StartupStoreResult> {
+    if ((await startup).ok) return startup
+    startup = initializeStartupStore()
+    startBackgroundWork()
+    return startup
   }
 
   async function onDatabaseRestored(): Promise<void> {

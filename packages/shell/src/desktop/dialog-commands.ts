@@ -28,6 +28,10 @@ export function findDialogCommands(): DialogCommands | undefined {
 const patterns = (extensions: string[], separator: string) =>
   extensions.map((extension) => `*.${extension}`).join(separator)
 
+/** Zenity alone tells "SCAN.PDF" from "scan.pdf", and would hide it. */
+const inAnyCase = (extension: string) =>
+  extension.replaceAll(/[a-z]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)
+
 const zenity: DialogCommands = {
   choose: (choice, { title, defaultPath, filters = [] }) => ({
     program: 'zenity',
@@ -36,7 +40,9 @@ const zenity: DialogCommands = {
       ...{ open: [], save: ['--save', '--confirm-overwrite'], folder: ['--directory'] }[choice],
       ...(title ? [`--title=${title}`] : []),
       ...(defaultPath ? [`--filename=${defaultPath}`] : []),
-      ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions, ' ')}`),
+      ...filters.map(
+        ({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions.map(inAnyCase), ' ')}`,
+      ),
     ],
   }),
   message: (title, text) => ({

@@ -29,7 +29,7 @@ export function joinLongTexts(db: WritableDatabase, id: number, articleId: strin
 
 /** Removes what a save that was cut off has left. None may be under way. */
 export function dropUnjoinedTexts(db: WritableDatabase): void {
-  db.run('delete from article_long_texts where article_id is null')
+  withoutOverwriting(db, () => db.run('delete from article_long_texts where article_id is null'))
 }
 
 /** An item's own texts may be long, and nobody here has written them. */

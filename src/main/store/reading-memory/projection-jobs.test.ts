@@ -8,7 +8,7 @@ import { onReadingMemoryProjectionJobsQueued } from './projection-queue.ts'
 
 freshLibraryPerTest()
 
-test('the same work keeps its back-off; other work replaces it and outlives the old job', () => {
+test('the same work keeps its back-off, but for a clock set back; other work replaces it and outlives the old job', () => {
   saveArticle(getDatabase(), makeArticle('a'))
   const db = getDatabase()
   const due = (at: number) => jobs.readDueReadingMemoryProjectionJobs(db, minute(at), 10)
@@ -28,6 +28,7 @@ test('the same work keeps its back-off; other work replaces it and outlives the 
   jobs.queueReadingMemoryProjectionJob(db, { ...job, queuedAt: minute(3) })
   expect([due(8), due(9)]).toMatchObject([[], [{ ...job, attemptCount: 1, lastErrorAt: minute(2) }]])
   expect(jobs.readNextReadingMemoryProjectionJobAvailableAt(db)).toBe(minute(9))
+  expect([due(4), due(3)]).toMatchObject([[], [job]])
 
   const changed = { ...job, sourceVersion: 'new', queuedAt: minute(4) }
   jobs.queueReadingMemoryProjectionJob(db, changed)

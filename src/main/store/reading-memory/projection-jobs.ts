@@ -1,4 +1,5 @@
 import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+
 /** The wish that a thread be projected as it now stands, or that its evidence be removed. */
 export interface ReadingMemoryProjectionJob {
   targetType: 'annotation_thread'
@@ -34,19 +35,22 @@ export function queueReadingMemoryProjectionJob(db: WritableDatabase, job: Readi
   )
 }
 
+/** One that would wait longer than any back-off was queued before the clock was set back, and is due as well. */
 export function readDueReadingMemoryProjectionJobs(
   db: ReadableDatabase,
   now: string,
   limit: number,
 ): StoredReadingMemoryProjectionJob[] {
   if (!Number.isSafeInteger(limit) || limit < 1) return []
+  const lastRetry = new Date(Date.parse(now) + maxRetryDelayMs).toISOString()
   return db.all(
     `select target_type as targetType, target_id as targetId, article_id as articleId, source_version as sourceVersion,
        operation, queued_at as queuedAt, attempt_count as attemptCount, available_at as availableAt,
        last_error_at as lastErrorAt
-     from reading_memory_projection_jobs where available_at <= ?
+     from reading_memory_projection_jobs where available_at <= ? or available_at > ?
      order by available_at, queued_at, target_type, target_id limit ?`,
     now,
+    lastRetry,
     limit,
   )
 }
