@@ -10,15 +10,19 @@ export const mainOnly = ['main'] as const satisfies RendererRole[]
 export const annotationOnly = ['annotation'] as const satisfies RendererRole[]
 export const annotationAndMain = ['annotation', 'main'] as const satisfies RendererRole[]
 
-export interface Channel {
+type DatabaseFlags =
+  /** The handler takes the database over itself, so the request holds no lease at all. */
+  | { databaseLifecycle?: true; databaseIndependent?: never }
+  /** The lease covers the lock check only; the handler takes the leases it needs. */
+  | { databaseIndependent?: true; databaseLifecycle?: never }
+
+export type Channel = DatabaseFlags & {
   /** Where the channel's method stands on the bridge object. */
   method: string
   roles: readonly RendererRole[]
   /** The schema of each argument. Without it, the channel takes none. */
   args?: (schemas: SchemaModule) => readonly [z.ZodType, ...z.ZodType[]]
   reply: Reply<unknown>
-  /** The request holds no lease: its handler takes those that it needs, or the whole database. */
-  databaseIndependent?: true
   appLockBypass?: true
   /** The load-error screen needs it: a library that could not be opened counts as unlocked. */
   servesLoadError?: true

@@ -18,13 +18,15 @@ const request = { roles: mainOnly, databaseIndependent: true } as const
 export const dataChannels = {
   'data:full-backup': {
     method: 'data.backupFullData',
-    ...request,
+    roles: mainOnly,
+    databaseLifecycle: true,
     servesLoadError: true,
     reply: reply<DataBackupResult>(),
   },
   'data:full-restore': {
     method: 'data.restoreFullData',
-    ...request,
+    roles: mainOnly,
+    databaseLifecycle: true,
     servesLoadError: true,
     reply: reply<DataRestoreResult>(),
   },
@@ -35,7 +37,8 @@ export const dataChannels = {
   },
   'data:database-restore': {
     method: 'data.restoreDatabase',
-    ...request,
+    roles: mainOnly,
+    databaseLifecycle: true,
     servesLoadError: true,
     reply: reply<DataRestoreResult>(),
   },

@@ -8,6 +8,7 @@ import type {
 import { mainOnly, reply, type Channels } from './channel.ts'
 
 /** For all that may wait for the keychain, the network or the browser. */
+
 const request = { roles: mainOnly, databaseIndependent: true } as const
 
 export const providerChannels = {

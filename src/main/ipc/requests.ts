@@ -8,7 +8,7 @@ import type { DesktopIpcPorts } from './ports.ts'
 import { refuseSender } from './sender-guard.ts'
 
 /** Who asks, and the database when the request holds a lease. */
-type RequestTo<Declared> = Declared extends { databaseIndependent: true }
+type RequestTo<Declared> = Declared extends { databaseIndependent: true } | { databaseLifecycle: true }
   ? { sender: ShellWindow }
   : { sender: ShellWindow; db: WritableDatabase }
 
@@ -44,7 +44,7 @@ export function serveRequests(
       if (!channel.appLockBypass) await assertUnlocked(channel)
       const handle = async (db?: WritableDatabase) =>
         handler({ sender, db }, ...(await validateDesktopIpcInvokeArgs(name, args)))
-      return channel.databaseIndependent ? handle() : withDatabaseLease(handle)
+      return channel.databaseIndependent || channel.databaseLifecycle ? handle() : withDatabaseLease(handle)
     }
 
     shell.handle(name, (sender, ...args): Promise<DesktopIpcReplyEnvelope> =>

@@ -1,5 +1,4 @@
 import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
-
 /** US dollars for a million tokens. A list and no record, since thousands go to SQLite as one text. */
 export type CataloguePrice = [
   providerId: string,

@@ -1,5 +1,5 @@
-// The way in to the evidence, its searches and the reviews.
 import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
+// The way in to the evidence, its searches and the reviews.
 import type { DesktopStore } from '#shared/library.ts'
 import { readProviderRows } from './agents/provider-repository.ts'
 import { rowToProvider } from './normalizers/provider.ts'
