@@ -1,4 +1,5 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
 import { emptyArticleCounts } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
@@ -46,29 +47,42 @@ export function readArticleSourceCounts(db: ReadableDatabase): Record<ArticleSou
 }
 
 /** The counts of every item that has annotations. */
-export function readArticleSummaryCounts(db: ReadableDatabase): Map<string, ArticleCounts> {
-  return readCounts(db, ofLibrary)
+export function readArticleSummaryCounts(
+  db: ReadableDatabase,
+  profile?: StoreReadProfile,
+): Map<string, ArticleCounts> {
+  return readCounts(db, undefined, profile)
 }
 
 export function readArticleSummaryCountsForArticles(
   db: ReadableDatabase,
   articleIds: readonly string[],
+  profile?: StoreReadProfile,
 ): Map<string, ArticleCounts> {
-  return articleIds.length === 0 ? new Map() : readCounts(db, ofItems, JSON.stringify(articleIds))
+  return articleIds.length === 0 ? new Map() : readCounts(db, articleIds, profile)
 }
 
-function readCounts(db: ReadableDatabase, statements: typeof ofLibrary, ...scope: string[]) {
+function readCounts(
+  db: ReadableDatabase,
+  articleIds: readonly string[] | undefined,
+  profile?: StoreReadProfile,
+) {
+  const statements = articleIds ? ofItems : ofLibrary
+  const scope = articleIds ? [JSON.stringify(articleIds)] : []
+  const read = <Row>(step: string, sql: string) =>
+    measureStoreRead(profile, articleIds ? `${step}_scoped` : step, () => db.all<Row>(sql, ...scope))
+
   const counts = new Map<string, ArticleCounts>()
   const countsOf = (articleId: string) => counts.getOrInsertComputed(articleId, emptyArticleCounts)
   for (const { articleId, ...counted } of [
-    ...db.all<CountsRow>(statements.annotations, ...scope),
-    ...db.all<CountsRow>(statements.comments, ...scope),
+    ...read<CountsRow>('count_annotation_summary_by_article', statements.annotations),
+    ...read<CountsRow>('count_comment_summary_by_article', statements.comments),
   ]) {
     Object.assign(countsOf(articleId), counted)
   }
-  for (const { articleId, sessions } of db.all<{ articleId: string; sessions: string }>(
+  for (const { articleId, sessions } of read<{ articleId: string; sessions: string }>(
+    'read_distillation_review_sessions_by_article',
     statements.sessions,
-    ...scope,
   )) {
     countsOf(articleId).aiCommentCount += aiDistillationReviewMessageDates(parseStoredJson(sessions)).length
   }

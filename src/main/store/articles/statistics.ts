@@ -1,5 +1,6 @@
 import { summarizeReadingActivity } from '#core/reader/reading-stats.ts'
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
 import { parseStoredJson } from '#main/db/rows.ts'
 import { rowToArticleSummary } from '#main/store/normalizers/article.ts'
 import { aiDistillationReviewMessageDates } from '#main/store/normalizers/review-sessions.ts'
@@ -63,17 +64,21 @@ export function readReadingActivity(db: ReadableDatabase, now: number): ReadingA
   )
 }
 
-function readArticleActivityDates(db: ReadableDatabase): Map<string, ArticleActivityDates> {
+export function readArticleActivityDates(
+  db: ReadableDatabase,
+  profile?: StoreReadProfile,
+): Map<string, ArticleActivityDates> {
+  const read = <Row>(step: string, sql: string) => measureStoreRead(profile, step, () => db.all<Row>(sql))
   const dates = new Map<string, ArticleActivityDates>()
   const datesOf = (row: { articleId: string }) => dates.getOrInsertComputed(row.articleId, emptyActivityDates)
 
-  for (const row of db.all<AnnotationDates>(selectAnnotationDates)) {
+  for (const row of read<AnnotationDates>('read_annotation_activity_dates', selectAnnotationDates)) {
     datesOf(row).annotations.push(row.createdAt)
     if (row.distilledAt !== null) datesOf(row).distillations.push(row.distilledAt)
   }
 
   const withPrimaryComment = new Set<string>()
-  for (const row of db.all<CommentDate>(selectCommentDates)) {
+  for (const row of read<CommentDate>('read_comment_activity_dates', selectCommentDates)) {
     const { thoughts, aiComments, discussionComments } = datesOf(row)
     if (row.isThought) thoughts.push(row.createdAt)
     if (row.isAi) aiComments.push(row.createdAt)
@@ -82,7 +87,10 @@ function readArticleActivityDates(db: ReadableDatabase): Map<string, ArticleActi
     else discussionComments.push(row.createdAt)
   }
 
-  for (const row of db.all<{ articleId: string; sessions: string }>(selectReviewSessions)) {
+  for (const row of read<{ articleId: string; sessions: string }>(
+    'read_distillation_review_activity_dates',
+    selectReviewSessions,
+  )) {
     datesOf(row).aiComments.push(...aiDistillationReviewMessageDates(parseStoredJson(row.sessions)))
   }
   return dates

@@ -1,4 +1,5 @@
 import type { ReadableDatabase } from '#main/db/handle.ts'
+import { measureStoreRead, type StoreReadProfile } from '#main/db/read-profile.ts'
 import {
   articleSummaryColumns,
   rowToArticleSummary,
@@ -31,6 +32,11 @@ export function readArticleUpsertPatch(
 }
 
 /** Every item, most recently updated first. */
-export function readArticleSummaryRowsForStore(db: ReadableDatabase): ArticleSummaryRow[] {
-  return db.all(`${selectArticleSummaries} order by updated_at desc`)
+export function readArticleSummaryRowsForStore(
+  db: ReadableDatabase,
+  profile?: StoreReadProfile,
+): ArticleSummaryRow[] {
+  return measureStoreRead(profile, 'read_article_summaries', () =>
+    db.all(`${selectArticleSummaries} order by updated_at desc`),
+  )
 }
