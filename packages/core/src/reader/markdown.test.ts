@@ -25,6 +25,10 @@ it.each([
   ],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
+  [
+    '([a](https://e.org/a_(b)), [c](https://e.org/(d)',
+    `<p>(${link('https://e.org/a_(b)', 'a')}, ${link('https://e.org/(d', 'c')}</p>`,
+  ],
   ['[1] [a](#passage:1-5) [b](#passage:5-5)', '<p>[1] <a href="#passage:1-5">a</a> b</p>'],
   ["[*it's*](javascript:alert)", '<p><em>it&#39;s</em></p>'],
   ['[a](https://e.org/`"x`@y)', `<p>${link('https://e.org/`&quot;x`@y', 'a')}</p>`],
