@@ -42,7 +42,7 @@ export function foreignMarkdown(markdown: string): string {
   }
   for (const line of withoutAssistantReferences(markdown).split(/\r\n?|\n/)) {
     const language = FENCE.exec(line)?.[1]?.trim()
-    if (code && line.trimStart().startsWith('```')) endCode()
+    if (code && language !== undefined) endCode()
     else if (code) code.lines.push(line.replace(code.indent, ''))
     else if (language === undefined) lines.push(escapedBesideCode(line))
     else code = { language, indent: new RegExp(`^\\s{0,${line.search(/\S/)}}`), lines: [] }

@@ -23,6 +23,7 @@ it.each([
     '_a_b_ **2 * 3** 很**重**要 ***c***',
     '<p><em>a_b</em> <strong>2 * 3</strong> 很<strong>重</strong>要 <em><strong>c</strong></em></p>',
   ],
+  ['```a b```\n```\n```c```\n```\nd', '<p><code>a b</code></p><pre><code>```c```</code></pre><p>d</p>'],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
   [

@@ -7,7 +7,8 @@ interface LineRun {
   render(lines: string[], firstLine: string): string
 }
 
-const FENCE = '```'
+/** A line such as "```npm test```" holds its code itself. */
+const fence = /^```+[^`]*$/
 const heading = /^(#{1,6})\s/
 const lineRuns: LineRun[] = [
   { marker: /^\s*>\s?/, render: (lines) => `<blockquote>${renderMarkdownParagraph(lines)}</blockquote>` },
@@ -34,9 +35,9 @@ export function renderMarkdown(content: string): string {
     const run = lineRunOf(line)
     if (!line.trim()) {
       position++
-    } else if (line.startsWith(FENCE)) {
+    } else if (fence.test(line)) {
       position++
-      const code = takeWhile((next) => !next.startsWith(FENCE))
+      const code = takeWhile((next) => !fence.test(next))
       position++
       html += `<pre><code>${escapeMarkdownHtml(code.join('\n'))}</code></pre>`
     } else if (level) {
@@ -71,7 +72,7 @@ export function markdownLine(content: string): string {
 export function markdownLines(content: string): string {
   let inCode = false
   const lines = content.split('\n').flatMap((line) => {
-    if (!line.startsWith(FENCE)) return inCode ? line : markdownLine(line)
+    if (!fence.test(line)) return inCode ? line : markdownLine(line)
     inCode = !inCode
     return []
   })
@@ -89,7 +90,7 @@ function lineRunOf(line: string): LineRun | undefined {
 }
 
 function isParagraphLine(line: string): boolean {
-  return line.trim() !== '' && !line.startsWith(FENCE) && !heading.test(line) && !lineRunOf(line)
+  return line.trim() !== '' && !fence.test(line) && !heading.test(line) && !lineRunOf(line)
 }
 
 function renderMarkdownParagraph(lines: string[]): string {
@@ -124,7 +125,7 @@ function renderMarkdownInline(line: string): string {
   const toHtml = (text: string) => restore(escapeMarkdownHtml(text), 'html')
 
   // The line's own at signs are set aside too, so that nothing typed can pose as a token.
-  const withoutCode = line.replace(/`([^`]+)`|@/g, (source, code?: string) =>
+  const withoutCode = line.replace(/(`{1,3})([^`]+)\1|@/g, (source, _mark, code?: string) =>
     setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`),
   )
   const withoutLinks = replaceLinks(withoutCode, (label, written) => {
