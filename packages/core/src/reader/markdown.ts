@@ -8,7 +8,7 @@ interface LineRun {
 }
 
 /** A line such as "```npm test```" holds its code itself. */
-const fence = /^```+[^`]*$/
+const fence = /^(\s*)```+[^`]*$/
 const heading = /^(#{1,6})\s/
 const lineRuns: LineRun[] = [
   { marker: /^\s*>\s?/, render: (lines) => `<blockquote>${renderMarkdownParagraph(lines)}</blockquote>` },
@@ -32,14 +32,16 @@ export function renderMarkdown(content: string): string {
   let html = ''
   for (let line = lines[0]; line !== undefined; line = lines[position]) {
     const level = heading.exec(line)?.[1]?.length
+    const indent = fenceIndent(line)
     const run = lineRunOf(line)
     if (!line.trim()) {
       position++
-    } else if (fence.test(line)) {
+    } else if (indent < Infinity) {
       position++
-      const code = takeWhile((next) => !fence.test(next))
+      const code = takeWhile((next) => fenceIndent(next) > deepestEnd(indent))
       position++
-      html += `<pre><code>${escapeMarkdownHtml(code.join('\n'))}</code></pre>`
+      const outdented = code.map((text) => text.slice(Math.min(indent, text.search(/\S|$/))))
+      html += `<pre><code>${escapeMarkdownHtml(outdented.join('\n'))}</code></pre>`
     } else if (level) {
       position++
       html += `<h${level}>${renderMarkdownInline(line.slice(level).trim())}</h${level}>`
@@ -70,10 +72,13 @@ export function markdownLine(content: string): string {
 
 /** The same with the lines that the text has. Those of fenced code stay as they are. */
 export function markdownLines(content: string): string {
-  let inCode = false
+  let codeIndent = Infinity
   const lines = content.split('\n').flatMap((line) => {
-    if (!fence.test(line)) return inCode ? line : markdownLine(line)
-    inCode = !inCode
+    const inCode = codeIndent < Infinity
+    const indent = fenceIndent(line)
+    if (inCode ? indent > deepestEnd(codeIndent) : indent === Infinity)
+      return inCode ? line : markdownLine(line)
+    codeIndent = inCode ? Infinity : indent
     return []
   })
   return lines.join('\n')
@@ -89,8 +94,18 @@ function lineRunOf(line: string): LineRun | undefined {
   return lineRuns.find(({ marker }) => marker.test(line))
 }
 
+/** Of a line that begins or ends fenced code; infinite for any other. */
+function fenceIndent(line: string): number {
+  return fence.exec(line)?.[1]?.length ?? Infinity
+}
+
+/** Code in a list may end a little deeper than it began; other code may hold indented fences itself. */
+function deepestEnd(indent: number): number {
+  return indent && indent + 3
+}
+
 function isParagraphLine(line: string): boolean {
-  return line.trim() !== '' && !fence.test(line) && !heading.test(line) && !lineRunOf(line)
+  return line.trim() !== '' && fenceIndent(line) === Infinity && !heading.test(line) && !lineRunOf(line)
 }
 
 function renderMarkdownParagraph(lines: string[]): string {
