@@ -58,6 +58,19 @@ it('acts once on a double click', async () => {
   expect(await app.page.locator('.library-home').count()).toBe(1)
 })
 
+it('acts once on a held key', async () => {
+  const { keyboard } = app.page
+  const pinEntry = app.page.locator('[role=menuitem]:focus', { hasText: 'Pin to top' })
+  await button('More actions: Note 13').focus()
+  await keyboard.down('Enter')
+  await pinEntry.waitFor()
+  await keyboard.down('Enter')
+  await keyboard.up('Enter')
+  expect(await app.desktop.library.pins.list()).toEqual([])
+  await pinEntry.press('Enter')
+  await expect.poll(() => app.desktop.library.pins.list()).toHaveLength(1)
+})
+
 it('empties the search of the picker or ends a drag on Escape, and keeps the choice', async () => {
   await library.chooseFromMenu('Add content', 'New collection')
   await library.write('Collection name', 'Tides')

@@ -38,8 +38,7 @@ export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'get
         articleId: open.articleId,
         error: errorMessage(error),
       })
-      const title = t('common.saveFailed')
-      appToast.error(title, { description: dataManagementErrorMessage(error, title) })
+      appToast.error(t('common.saveFailed'), { description: dataManagementErrorMessage(error, '') })
       return undefined
     }
   }

@@ -87,11 +87,34 @@ it.each([
   ['https://e.org/`a\n`<img src=x>`', 'https://e.org/&#96;a\n`<img src=x>`'],
   ['|`a|<img src=x>`', '|&#96;a|&#60;img src=x>&#96;'],
   ['1. a\n  ```js\n  "````"\n  <img src=x>', '1. a\n`````js\n"````"\n<img src=x>\n`````'],
+  ['[todo]: call\n- [1]: a [b]: c', '\\[todo]: call\n- \\[1]: a [b]: c'],
   ['~~~\n```\n~~~\n<img src=x>', '&#126;~~\n```\n~~~\n<img src=x>\n```'],
 ])('lets no picture and no HTML into a file with the answer %j', (answer, exported) => {
   const title = 'T\n```<img src=x>'
   expect(formatDistillationMarkdown({ articleTitle: title, quote: 'q', content: answer })).toBe(
     `# T &#96;&#96;&#96;&#60;img src=x>\n\n> q\n\n${exported}\n`,
+  )
+})
+
+it('shows titles, names and indented quotes as they are', () => {
+  const title = 'M*A*S*H, `__x__` and __init__ at https://e.org/__a__: snake_case, 2 * 3, [a](b)'
+  const annotations = [
+    annotation({ anchor: quoteAt(0, '    f()\n\n\t\ty\n    z'), comments: [comment('c')] }),
+  ]
+  const userProfile = { ...reader, nickname: '*Ada* <a>' }
+  const item: Article = { ...article, sourceType: 'text', title, byline: '', annotations }
+  expect(formatArticleNotesMarkdown({ article: item, userProfile })).toBe(
+    String.raw`# M\*A\*S\*H, ${'`__x__`'} and \_\_init\_\_ at https://e.org/__a__: snake_case, 2 * 3, \[a](b)
+
+>    f\(\)
+>
+>    y
+>     z
+
+- **\*Ada\* &#60;a>**:
+
+  c
+`,
   )
 })
 

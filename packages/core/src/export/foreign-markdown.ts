@@ -4,20 +4,28 @@ import { oneLine } from '#shared/one-line.ts'
 // Strangers write titles, and can talk a model into an answer. Where the exported file is read, a picture would report
 // it to them, and HTML do as it likes. A reader's own "<title>" is text here too, and would hide what follows it there.
 
-/** What would begin a picture, HTML or code, and whatever has been escaped. An address between "<" and ">" is a link. */
-const LIVE = /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])(?!https?:\/\/[^\s<>`]+>)|!(?=\[)/gi
+/**
+ * What would begin a picture, HTML or code, and whatever has been escaped. An address between "<" and ">" is a link.
+ * A line such as "[todo]: call" would name the target of links and not be shown.
+ */
+const LIVE =
+  /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])(?!https?:\/\/[^\s<>`]+>)|!(?=\[)|(?<=^[\s>*+\-\d.)]*)\[(?=[^[\]]+\]:)/gi
 const LIVE_OR_CODE = new RegExp(`(?<!\`)\`[^\`]+\`(?!\`)|${LIVE.source}`, LIVE.flags)
+/** Emphasis and links, and what stands as it is: code, addresses and whatever has been escaped. */
+const STYLE =
+  /`[^`]+`|(?:https?:\/\/|www\.)\S+|\\.|(?<!\s)\*|\*(?!\s)|(?<![a-z\d])_|_(?![a-z\d])|\[(?=[^[\]]+\]\()/gi
 const FENCE = /^\s*```+([^`]*)$/
 
-/** By its number: a web address before it would swallow a backslash. */
+/** By its number: a web address before it would swallow a backslash. None stands before a line's first bracket. */
 function escaped(mark: string): string {
+  if (mark === '[') return '\\['
   const sign = mark.replace(/^\\(?=[<!`~])/, '')
   return sign.startsWith('\\') ? sign : `&#${sign.charCodeAt(0)};${sign.slice(1)}`
 }
 
 /** A title or a name, as the text that it is. */
 export function foreignLine(text = ''): string {
-  return escapedBesideCode(oneLine(text))
+  return escapedBesideCode(oneLine(text)).replace(STYLE, (part) => (part.length > 1 ? part : `\\${part}`))
 }
 
 /** A message without pictures and HTML, and without links that lead somewhere only in the application. */
@@ -34,7 +42,7 @@ export function foreignMarkdown(markdown: string): string {
   }
   for (const line of withoutAssistantReferences(markdown).split(/\r\n?|\n/)) {
     const language = FENCE.exec(line)?.[1]?.trim()
-    if (code && line.trimStart().startsWith('```')) endCode()
+    if (code && language !== undefined) endCode()
     else if (code) code.lines.push(line.replace(code.indent, ''))
     else if (language === undefined) lines.push(escapedBesideCode(line))
     else code = { language, indent: new RegExp(`^\\s{0,${line.search(/\S/)}}`), lines: [] }

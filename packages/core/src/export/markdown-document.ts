@@ -47,7 +47,11 @@ export function joinParts(parts: (string | undefined)[], separator = '\n\n'): st
 export function formatBlockquote(text: string): string {
   if (!text.trim()) return ''
   return linesOf(text.replace(/[!-/:-@[-`{-~]/g, '\\$&'))
-    .map((line) => (line ? `> ${line}` : '>'))
+    .map((line, i, lines) => {
+      // Deeper at the start of a paragraph, it would be code, which shows the backslashes.
+      const shown = lines[i - 1]?.trim() ? line : line.replace(/^(?: {4}|\t)[ \t]*/, '   ')
+      return shown ? `> ${shown}` : '>'
+    })
     .join('\n')
 }
 

@@ -4,7 +4,7 @@ import { annotationCommentThreads, compareCommentsOldestFirst } from '#core/read
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
-import { foreignMarkdown } from './foreign-markdown.ts'
+import { foreignLine, foreignMarkdown } from './foreign-markdown.ts'
 import {
   formatBlockquote,
   formatDocument,
@@ -88,5 +88,5 @@ function formatCommentListItem(comment: Comment, indent: string, context: NotesC
   if (!comment.content.trim()) return ''
   const { nickname } = commentPersona(comment, context.userProfile, context.agents)
   const tag = comment.author.kind === 'agent' ? ` (${context.labels.aiTag})` : ''
-  return `${indent}- **${nickname}**${tag}:\n\n${indentLines(foreignMarkdown(comment.content), `${indent}  `)}`
+  return `${indent}- **${foreignLine(nickname)}**${tag}:\n\n${indentLines(foreignMarkdown(comment.content), `${indent}  `)}`
 }

@@ -23,8 +23,17 @@ it.each([
     '_a_b_ **2 * 3** 很**重**要 ***c***',
     '<p><em>a_b</em> <strong>2 * 3</strong> 很<strong>重</strong>要 <em><strong>c</strong></em></p>',
   ],
+  [
+    '1. a\n   ```py\n   def __init__:\n     *b*\n    ```\n2. c\n```\n  ```\n```',
+    '<ol><li>a</li></ol><pre><code>def __init__:\n  *b*</code></pre><ol start="2"><li>c</li></ol><pre><code>  ```</code></pre>',
+  ],
+  ['```a b```\n```\n```c```\n```\nd', '<p><code>a b</code></p><pre><code>```c```</code></pre><p>d</p>'],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
+  [
+    '([a](https://e.org/a_(b)), [c](https://e.org/(d)',
+    `<p>(${link('https://e.org/a_(b)', 'a')}, ${link('https://e.org/(d', 'c')}</p>`,
+  ],
   ['[1] [a](#passage:1-5) [b](#passage:5-5)', '<p>[1] <a href="#passage:1-5">a</a> b</p>'],
   ["[*it's*](javascript:alert)", '<p><em>it&#39;s</em></p>'],
   ['[a](https://e.org/`"x`@y)', `<p>${link('https://e.org/`&quot;x`@y', 'a')}</p>`],
@@ -70,7 +79,9 @@ it.each([
 })
 
 it('keeps the lines of a text, and code as it is', () => {
-  expect(markdownLines('# **One**\n- two\n```js\n# a*b*c\n```\n*three*')).toBe('One\ntwo\n# a*b*c\nthree')
+  expect(markdownLines('# **One**\n- two\n```js\n# a*b*c\n  ```\n```\n*three*')).toBe(
+    'One\ntwo\n# a*b*c\n  ```\nthree',
+  )
 })
 
 it('keeps the lines and block marks of a text whose emphasis it renders', () => {

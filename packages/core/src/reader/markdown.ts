@@ -7,7 +7,8 @@ interface LineRun {
   render(lines: string[], firstLine: string): string
 }
 
-const FENCE = '```'
+/** A line such as "```npm test```" holds its code itself. */
+const fence = /^(\s*)```+[^`]*$/
 const heading = /^(#{1,6})\s/
 const lineRuns: LineRun[] = [
   { marker: /^\s*>\s?/, render: (lines) => `<blockquote>${renderMarkdownParagraph(lines)}</blockquote>` },
@@ -31,14 +32,16 @@ export function renderMarkdown(content: string): string {
   let html = ''
   for (let line = lines[0]; line !== undefined; line = lines[position]) {
     const level = heading.exec(line)?.[1]?.length
+    const indent = fenceIndent(line)
     const run = lineRunOf(line)
     if (!line.trim()) {
       position++
-    } else if (line.startsWith(FENCE)) {
+    } else if (indent < Infinity) {
       position++
-      const code = takeWhile((next) => !next.startsWith(FENCE))
+      const code = takeWhile((next) => fenceIndent(next) > deepestEnd(indent))
       position++
-      html += `<pre><code>${escapeMarkdownHtml(code.join('\n'))}</code></pre>`
+      const outdented = code.map((text) => text.slice(Math.min(indent, text.search(/\S|$/))))
+      html += `<pre><code>${escapeMarkdownHtml(outdented.join('\n'))}</code></pre>`
     } else if (level) {
       position++
       html += `<h${level}>${renderMarkdownInline(line.slice(level).trim())}</h${level}>`
@@ -69,10 +72,13 @@ export function markdownLine(content: string): string {
 
 /** The same with the lines that the text has. Those of fenced code stay as they are. */
 export function markdownLines(content: string): string {
-  let inCode = false
+  let codeIndent = Infinity
   const lines = content.split('\n').flatMap((line) => {
-    if (!line.startsWith(FENCE)) return inCode ? line : markdownLine(line)
-    inCode = !inCode
+    const inCode = codeIndent < Infinity
+    const indent = fenceIndent(line)
+    if (inCode ? indent > deepestEnd(codeIndent) : indent === Infinity)
+      return inCode ? line : markdownLine(line)
+    codeIndent = inCode ? Infinity : indent
     return []
   })
   return lines.join('\n')
@@ -88,8 +94,18 @@ function lineRunOf(line: string): LineRun | undefined {
   return lineRuns.find(({ marker }) => marker.test(line))
 }
 
+/** Of a line that begins or ends fenced code; infinite for any other. */
+function fenceIndent(line: string): number {
+  return fence.exec(line)?.[1]?.length ?? Infinity
+}
+
+/** Code in a list may end a little deeper than it began; other code may hold indented fences itself. */
+function deepestEnd(indent: number): number {
+  return indent && indent + 3
+}
+
 function isParagraphLine(line: string): boolean {
-  return line.trim() !== '' && !line.startsWith(FENCE) && !heading.test(line) && !lineRunOf(line)
+  return line.trim() !== '' && fenceIndent(line) === Infinity && !heading.test(line) && !lineRunOf(line)
 }
 
 function renderMarkdownParagraph(lines: string[]): string {
@@ -124,7 +140,7 @@ function renderMarkdownInline(line: string): string {
   const toHtml = (text: string) => restore(escapeMarkdownHtml(text), 'html')
 
   // The line's own at signs are set aside too, so that nothing typed can pose as a token.
-  const withoutCode = line.replace(/`([^`]+)`|@/g, (source, code?: string) =>
+  const withoutCode = line.replace(/(`{1,3})([^`]+)\1|@/g, (source, _mark, code?: string) =>
     setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`),
   )
   const withoutLinks = replaceLinks(withoutCode, (label, written) => {
@@ -141,13 +157,17 @@ function renderMarkdownInline(line: string): string {
   return restore(emphasised, 'html')
 }
 
-/** A label that no target follows is matched as well, or a line full of "[" would take quadratic time. */
+/**
+ * A target may hold brackets in pairs, as encyclopedias' addresses do. A label that no target follows is matched as
+ * well, or a line full of "[" would take quadratic time.
+ */
 function replaceLinks(line: string, replace: (label: string, target: string) => string): string {
   const end = line.lastIndexOf(')') + 1
   const replaced = line
     .slice(0, end)
-    .replace(/\[([^\]]+)(?:\]\(([^)\s]+)\))?/g, (text, label: string, target?: string) =>
-      target ? replace(label, target) : text,
+    .replace(
+      /\[([^\]]+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|[^)\s]+)\))?/g,
+      (text, label: string, target?: string) => (target ? replace(label, target) : text),
     )
   return replaced + line.slice(end)
 }

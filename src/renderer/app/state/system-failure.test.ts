@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { z } from 'zod'
+import { parseInput } from '#ipc/schemas/invalid-args.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import { systemFailureText } from './system-failure.ts'
 
@@ -9,4 +11,15 @@ it.each([
   ['database or disk is full', 'common.diskFull'],
 ] as const)('says what to do about "%s"', (message, text) => {
   expect(systemFailureText(new Error('Backup failed', { cause: new Error(message) }))).toBe(t(text))
+})
+
+it('says that a text is too long instead of the code with which it was refused', () => {
+  const refusal = (input: unknown) => {
+    try {
+      return parseInput('save', z.object({ name: z.string().max(3) }), input)
+    } catch (error) {
+      return systemFailureText(error)
+    }
+  }
+  expect([{ name: 'long' }, {}].map(refusal)).toEqual([t('common.tooLong'), undefined])
 })

@@ -1,5 +1,5 @@
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
-import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import { errorMessageOrFallback, recordField } from '#shared/runtime-guards.ts'
 
 const causes: [RegExp, TextKey][] = [
   [/need zenity/, 'common.dialogProgramMissing'],
@@ -15,12 +15,19 @@ const causes: [RegExp, TextKey][] = [
 
 /** What to do about a failure whose cause is the system and not the application. */
 export function systemFailureText(error: unknown): string | undefined {
+  if (isTooLong(error)) return t('common.tooLong')
   for (let at = error; at instanceof Error; at = at.cause) {
     const { message } = at
     const cause = causes.find(([sign]) => sign.test(message))
     if (cause) return t(cause[1])
   }
   return undefined
+}
+
+/** Whether the main process refused an argument for its length. */
+function isTooLong(error: unknown): boolean {
+  const issues = recordField(recordField(error, 'detail'), 'issues')
+  return Array.isArray(issues) && issues.some((issue) => recordField(issue, 'code') === 'too_big')
 }
 
 /** The same for any failure: else in its own words. */
