@@ -13,7 +13,7 @@ export function ftsMatchExpression(query: string): string | undefined {
   const text = searchText(query)
   if (!/^.{3}/su.test(text)) return undefined
   const forms = [text, text.normalize('NFD'), halfWidth(text), fullWidth(text), ...russianSpellings(text)]
-  const phrases = new Set(forms.flatMap((form) => [form, oneLine(form)]))
+  const phrases = new Set(forms.flatMap((form) => [form, oneLine(form)]).flatMap(withEitherApostrophe))
   return Array.from(phrases, (phrase) => `"${phrase.replaceAll('"', '""')}"`).join(' OR ')
 }
 
@@ -27,7 +27,7 @@ export function substringTest(query: string): SubstringTest | undefined {
   const text = searchText(query)
   if (!text) return undefined
   // `like` is ten times as fast with letters, but ignores the case of ASCII ones only.
-  if (/^[\0-\x7f]+$/.test(text))
+  if (/^[\0-&(-\x7f]+$/.test(text))
     return {
       holds: (column) => `(${column} like @search escape '\\' or instr(${column}, @wide))`,
       parameters: {
@@ -35,13 +35,18 @@ export function substringTest(query: string): SubstringTest | undefined {
         wide: fullWidth(text.toUpperCase()),
       },
     }
-  const pattern = text.replaceAll(/[*?[\d０-９]|\p{LC}/gu, (sign) => {
-    const cases = /[её]/i.test(sign) ? ['е', 'ё', 'Е', 'Ё'] : [sign, sign.toLowerCase(), sign.toUpperCase()]
+  const pattern = text.replaceAll(/[*?['’\d０-９]|\p{LC}/gu, (sign) => {
+    const cases = /[её]/i.test(sign)
+      ? ['е', 'ё', 'Е', 'Ё']
+      : [...withEitherApostrophe(sign), sign.toLowerCase(), sign.toUpperCase()]
     const forms = new Set(cases.flatMap((form) => [form, halfWidth(form), fullWidth(form)]))
     return `[${[...forms].filter(({ length }) => length === sign.length).join('')}]`
   })
   return { holds: (column) => `${column} glob @search`, parameters: { search: `*${pattern}*` } }
 }
+
+/** Keyboards have the straight one, printed titles the other. */
+const withEitherApostrophe = (text: string) => [text.replaceAll('’', "'"), text.replaceAll("'", '’')]
 
 /** Most people write "ё" as "е", and few words have two of them. */
 export function russianSpellings(text: string): string[] {

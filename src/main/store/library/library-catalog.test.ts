@@ -277,10 +277,10 @@ test('names from a Mac are found as people type them, those stored long ago too'
   for (const query of ['ガラス', 'ガラ', name]) expect(listed({ query }).toSorted()).toEqual(['new', 'old'])
 })
 
-test.for(['É', 'éC', 'мО', 'école', 'İz', 'чЕ', 'черный', 'Ёлке'])(
+test.for(['É', 'éC', 'мО', 'école', 'İz', 'чЕ', 'черный', 'Ёлке', "o'brien", "n's", "'b"])(
   '%s is found however it was typed',
   (query) => {
-    add.article('hit', { title: 'École в Москве, İzmir, чёрный кот на елке' })
+    add.article('hit', { title: 'École в Москве, İzmir, чёрный кот на елке, O’Brien’s' })
     add.article('other', { title: 'Ecole' })
     expect(listed({ query })).toEqual(['hit'])
   },
