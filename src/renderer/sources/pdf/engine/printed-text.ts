@@ -4,6 +4,7 @@ import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
 import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
+import { readTypesetSigns } from './typeset-signs.ts'
 
 /** A page's text, line by line as it is printed. */
 export interface PrintedText {
@@ -32,7 +33,10 @@ export function readPrintedText(
     // The fast call has left characters out.
     return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
   })
-  const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
+  const given = utf16.decode(units)
+  const printed = given.replace(UNPRINTABLE, ' ')
+  const signs = readTypesetSigns(pdfium, text, given)
+  if (signs.size > 0) return spelledOut(printed, signs)
   if (!runsLeftwards(printed)) {
     const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
     if (!spans || spans.size === 0) return rightwards(printed, (at) => at)
@@ -43,12 +47,20 @@ export function readPrintedText(
     )
     return rightwards(kept.map((index) => printed.charAt(index)).join(''), (at) => kept[at] ?? -1)
   }
-  const read = readLeftwards(drawnCharacters(pdfium, text, printed))
+  const read = readLeftwards(drawnCharacters(pdfium, text, given))
   return {
-    printed: read.map((one) => one.text).join(''),
+    printed: read.map((one) => one.text.replace(UNPRINTABLE, ' ')).join(''),
     indexAt: (at) => read[at]?.index ?? -1,
     writingAt: (at) => (read[at]?.isRightwards ? 'right' : 'left'),
   }
+}
+
+/** The letters of a ligature all stand for its one character. */
+function spelledOut(printed: string, signs: ReadonlyMap<number, string>): PrintedText {
+  const characters = printed
+    .split('')
+    .flatMap((character, index) => (signs.get(index) ?? character).split('').map((text) => ({ text, index })))
+  return rightwards(characters.map(({ text }) => text).join(''), (at) => characters[at]?.index ?? -1)
 }
 
 function rightwards(printed: string, indexAt: PrintedText['indexAt']): PrintedText {

@@ -20,10 +20,21 @@ export function printedTextPattern(query: string): RegExp {
   return new RegExp(pattern.join(''), 'giu')
 }
 
-/** Older quotes hold the print's line ends and dividing hyphens. */
+/** Older quotes hold the print's line ends, lack ligatures, and have some letters the wrong way round. */
 export function pageHoldsQuote(pageText: string, quote: string): boolean {
-  const letters = (text: string) => text.replace(/[\s\u00ad\u2010-]/g, '')
-  return letters(pageText).includes(letters(quote))
+  return comparable(pageText).includes(comparable(quote))
+}
+
+/** As far as two ways of reading a page can differ. */
+export function isSameText(one: string, other: string): boolean {
+  return comparable(one) === comparable(other)
+}
+
+function comparable(text: string): string {
+  return text
+    .replace(/[^\p{L}\p{N}]/gu, '')
+    .replace(/f(?:f[il]?|[il])/g, '')
+    .replace(/ل([آأإا])/g, '$1ل')
 }
 
 function wordPattern(word: string): string {
