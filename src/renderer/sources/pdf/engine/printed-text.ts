@@ -3,6 +3,7 @@ import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
+import { readSkewedScan } from './skewed-scan.ts'
 import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
 import { readTypesetSigns } from './typeset-signs.ts'
 
@@ -38,6 +39,8 @@ export function readPrintedText(
   const signs = readTypesetSigns(pdfium, text, given)
   if (signs.size > 0) return spelledOut(printed, signs)
   if (!runsLeftwards(printed)) {
+    const scanned = readSkewedScan(pdfium, page, text, printed)
+    if (scanned) return rearranged(scanned)
     const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
     if (!spans || spans.size === 0) return rightwards(printed, (at) => at)
     const spanAt = (index: number) => spans.get(pdfium.FPDFText_GetTextObject(text, index))
@@ -57,9 +60,15 @@ export function readPrintedText(
 
 /** The letters of a ligature all stand for its one character. */
 function spelledOut(printed: string, signs: ReadonlyMap<number, string>): PrintedText {
-  const characters = printed
-    .split('')
-    .flatMap((character, index) => (signs.get(index) ?? character).split('').map((text) => ({ text, index })))
+  const characters = printed.split('')
+  return rearranged(
+    characters.flatMap((character, index) =>
+      (signs.get(index) ?? character).split('').map((text) => ({ text, index })),
+    ),
+  )
+}
+
+function rearranged(characters: { text: string; index: number }[]): PrintedText {
   return rightwards(characters.map(({ text }) => text).join(''), (at) => characters[at]?.index ?? -1)
 }
 
