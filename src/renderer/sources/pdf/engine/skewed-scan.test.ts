@@ -15,7 +15,7 @@ it('reads the recognized words of a crooked scan in their order', async () => {
   const words = lines.flatMap((line, row) =>
     line.split(' ').map((word, at, all) => {
       const along = 5.6 * all.slice(0, at).join(' ').length
-      const [x, y] = [72 + along + 0.04 * 14 * row, 700 - 0.04 * along - 14 * row]
+      const [x, y] = [72 + along + 0.04 * 16 * row, 700 - 0.04 * along - 16 * row]
       return `BT 3 Tr /latin 10 Tf 1 -.04 .04 1 ${x} ${y} Tm (${word} ) Tj ET`
     }),
   )
