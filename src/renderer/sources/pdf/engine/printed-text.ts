@@ -2,6 +2,7 @@ import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
+import { placeInitials } from './initials.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
 import { readSkewedScan } from './skewed-scan.ts'
 import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
@@ -18,6 +19,8 @@ export interface PrintedText {
 
 /** Signs of formulas often come out as control characters. */
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
+/** No line end, but the code of a ligature. */
+const LONE_RETURN = /\r(?!\n)/
 const REPLACEMENT = 0xfffd
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
@@ -36,13 +39,17 @@ export function readPrintedText(
   })
   const given = utf16.decode(units)
   const printed = given.replace(UNPRINTABLE, ' ')
-  const signs = readTypesetSigns(pdfium, text, given)
-  if (signs.size > 0) return spelledOut(printed, signs)
+  const hasCodes = given !== printed || LONE_RETURN.test(given)
+  const signs = hasCodes && readTypesetSigns(pdfium, text, given)
+  if (signs && signs.size > 0) return spelledOut(printed, signs)
   if (!runsLeftwards(printed)) {
     const scanned = readSkewedScan(pdfium, page, text, printed)
     if (scanned) return rearranged(scanned)
     const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
-    if (!spans || spans.size === 0) return rightwards(printed, (at) => at)
+    if (!spans || spans.size === 0) {
+      const placed = placeInitials(pdfium, text, printed)
+      return placed ? rearranged(placed) : rightwards(printed, (at) => at)
+    }
     const spanAt = (index: number) => spans.get(pdfium.FPDFText_GetTextObject(text, index))
     const stray = strayCharacters(drawnCharacters(pdfium, text, printed), spanAt, printed)
     const kept = Array.from({ length: printed.length }, (_, index) => index).filter(

@@ -1,5 +1,5 @@
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
-import { withScratch } from './character-calls.ts'
+import { sampleOf, withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 
 interface Word {
@@ -16,7 +16,6 @@ const INVISIBLE = 3
 const FORM = 5
 /** The tangents of a quarter of a degree and of 15 degrees. */
 const SKEW = { least: 0.004, most: 0.27 }
-const SAMPLED = 9
 // In font sizes.
 const SAME_LINE = 0.6
 const WORD_GAP = 0.15
@@ -37,8 +36,7 @@ export function readSkewedScan(
       const [a = 1, b = 0] = floats()
       return Math.abs(b / a)
     }
-    const letters = [...printed.matchAll(/[\p{L}\p{N}]/gu)].map(({ index }) => index)
-    const sample = letters.filter((_, at) => at % Math.ceil(letters.length / SAMPLED) === 0)
+    const sample = sampleOf(printed, /[\p{L}\p{N}]/gu)
     const skewed = sample.filter((index) => {
       const slope = slopeAt(index)
       const object = pdfium.FPDFText_GetTextObject(text, index)

@@ -1,0 +1,77 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { sampleOf, withScratch } from './character-calls.ts'
+
+interface Letter {
+  index: number
+  left: number
+  right: number
+  baseline: number
+  fontSize: number
+}
+
+const CAPITAL = /(?<!\p{L})\p{Lu}/gu
+const LINE_START = /(?<=[\r\n]|^)[^\r\n]/gu
+/** Times the size of the text. */
+const LARGE = 2
+// In sizes of the text.
+const CAPITAL_HEIGHT = 0.7
+const TOP_SPREAD = 1
+const BESIDE = 1.5
+
+/**
+ * A page's characters with each large initial before the text that it begins; null where none stands elsewhere. PDFium puts it into the lowest of the lines beside it, or on a line of its own.
+ */
+export function placeInitials(
+  pdfium: WrappedPdfiumModule,
+  text: number,
+  printed: string,
+): { text: string; index: number }[] | null {
+  return withScratch(pdfium, ({ address, floats, doubles }) => {
+    function sizeAt(index: number): number {
+      pdfium.FPDFText_GetMatrix(text, index, address)
+      return pdfium.FPDFText_GetFontSize(text, index) * Math.abs(floats()[3] ?? 1)
+    }
+    function letterAt(index: number): Letter {
+      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      const [, baseline = 0] = doubles()
+      pdfium.FPDFText_GetLooseCharBox(text, index, address)
+      const [left = 0, , right = 0] = floats()
+      return { index, left, right, baseline, fontSize: sizeAt(index) }
+    }
+
+    const sizes = sampleOf(printed, /\p{Ll}/gu).map(sizeAt)
+    const em = sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? Infinity
+    const isLarge = (index: number) => /\S/.test(printed.charAt(index)) && sizeAt(index) > LARGE * em
+    const initials = [...printed.matchAll(CAPITAL)]
+      .map(({ index }) => index)
+      .filter((index) => isLarge(index) && !isLarge(index + 1) && !isLarge(index - 1))
+    if (initials.length === 0) return null
+
+    const starts = [...printed.matchAll(LINE_START)].map(({ index }) => letterAt(index))
+    const moves = new Map<number, number>()
+    for (const initial of initials.map(letterAt)) {
+      const top = initial.baseline + CAPITAL_HEIGHT * initial.fontSize
+      const first = starts.find(
+        ({ index, left, baseline, fontSize }) =>
+          index !== initial.index &&
+          fontSize < initial.fontSize / LARGE &&
+          Math.abs(baseline + CAPITAL_HEIGHT * fontSize - top) < TOP_SPREAD * em &&
+          left > (initial.left + initial.right) / 2 &&
+          left < initial.right + BESIDE * em,
+      )
+      if (first) moves.set(first.index, initial.index)
+    }
+    if (moves.size === 0) return null
+
+    const moved = new Set(moves.values())
+    const read = printed.split('').flatMap((character, index) => {
+      // PDFium has taken the lines around it for one.
+      if (moved.has(index)) return { text: '\n', index: -1 }
+      const initial = moves.get(index)
+      const own = { text: character, index }
+      return initial === undefined ? own : [{ text: printed.charAt(initial), index: initial }, own]
+    })
+    const isInk = ({ text: character }: { text: string }) => /\S/.test(character)
+    return read.slice(read.findIndex(isInk), read.findLastIndex(isInk) + 1)
+  })
+}
