@@ -3,6 +3,7 @@ import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
 import { placeInitials } from './initials.ts'
+import { withoutLineNumbers } from './line-numbers.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
 import { readSkewedScan } from './skewed-scan.ts'
 import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
@@ -21,6 +22,7 @@ export interface PrintedText {
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
 /** No line end, but the code of a ligature. */
 const LONE_RETURN = /\r(?!\n)/
+const NO_SIGNS: ReadonlyMap<number, string> = new Map()
 const REPLACEMENT = 0xfffd
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
@@ -40,22 +42,25 @@ export function readPrintedText(
   const given = utf16.decode(units)
   const printed = given.replace(UNPRINTABLE, ' ')
   const hasCodes = given !== printed || LONE_RETURN.test(given)
-  const signs = hasCodes && readTypesetSigns(pdfium, text, given)
-  if (signs && signs.size > 0) return spelledOut(printed, signs)
+  const signs = hasCodes ? readTypesetSigns(pdfium, text, given) : NO_SIGNS
   if (!runsLeftwards(printed)) {
-    const scanned = readSkewedScan(pdfium, page, text, printed)
-    if (scanned) return rearranged(scanned)
     const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
     if (!spans || spans.size === 0) {
-      const placed = placeInitials(pdfium, text, printed)
-      return placed ? rearranged(placed) : rightwards(printed, (at) => at)
+      const lettered = signs.size > 0 ? withFirstLetters(printed, signs) : printed
+      const arranged =
+        readSkewedScan(pdfium, page, text, lettered) ??
+        placeInitials(pdfium, text, lettered) ??
+        withoutLineNumbers(pdfium, text, lettered)
+      return arranged || signs.size > 0
+        ? spelledOut(arranged ?? charactersOf(printed), signs)
+        : rightwards(printed, (at) => at)
     }
     const spanAt = (index: number) => spans.get(pdfium.FPDFText_GetTextObject(text, index))
     const stray = strayCharacters(drawnCharacters(pdfium, text, printed), spanAt, printed)
-    const kept = Array.from({ length: printed.length }, (_, index) => index).filter(
-      (index) => !stray.has(index),
+    return spelledOut(
+      charactersOf(printed).filter(({ index }) => !stray.has(index)),
+      NO_SIGNS,
     )
-    return rightwards(kept.map((index) => printed.charAt(index)).join(''), (at) => kept[at] ?? -1)
   }
   const read = readLeftwards(drawnCharacters(pdfium, text, given))
   return {
@@ -65,18 +70,23 @@ export function readPrintedText(
   }
 }
 
-/** The letters of a ligature all stand for its one character. */
-function spelledOut(printed: string, signs: ReadonlyMap<number, string>): PrintedText {
-  const characters = printed.split('')
-  return rearranged(
-    characters.flatMap((character, index) =>
-      (signs.get(index) ?? character).split('').map((text) => ({ text, index })),
-    ),
-  )
+const charactersOf = (printed: string) => printed.split('').map((text, index) => ({ text, index }))
+
+function withFirstLetters(printed: string, signs: ReadonlyMap<number, string>): string {
+  return charactersOf(printed)
+    .map(({ text, index }) => signs.get(index)?.charAt(0) ?? text)
+    .join('')
 }
 
-function rearranged(characters: { text: string; index: number }[]): PrintedText {
-  return rightwards(characters.map(({ text }) => text).join(''), (at) => characters[at]?.index ?? -1)
+/** The letters of a ligature all stand for its one character. */
+function spelledOut(
+  characters: { text: string; index: number }[],
+  signs: ReadonlyMap<number, string>,
+): PrintedText {
+  const all = characters.flatMap(({ text, index }) =>
+    (signs.get(index) ?? text).split('').map((letter) => ({ letter, index })),
+  )
+  return rightwards(all.map(({ letter }) => letter).join(''), (at) => all[at]?.index ?? -1)
 }
 
 function rightwards(printed: string, indexAt: PrintedText['indexAt']): PrintedText {
