@@ -21,6 +21,11 @@ it.each([
     'a well\ufffeknown Franco\ufffeGerman state-of\ufffethe-art',
     'a well-known Franco-German state-of-the-art',
   ],
+  [
+    'a French verb before its subject',
+    'disait\ufffeelle dans sa den\ufffetelle',
+    'disait-elle dans sa dentelle',
+  ],
   ['a compound that the page has elsewhere', 'by e-mail or e\ufffemail', 'by e-mail or e-mail'],
   [
     'a heading and short last lines',
