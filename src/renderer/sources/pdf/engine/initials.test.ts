@@ -27,3 +27,13 @@ it.each(['before', 'after'])(
     expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).length)
   },
 )
+
+it.each([
+  ['beside one line', 98, ['the keeper']],
+  ['further away', 112, ['the keeper of the lighthouse', 'who wrote the letters']],
+])('leaves a large letter alone that numbers an answer %s', async (_, x, answer) => {
+  const text = answer.map((line, row) => ({ text: line, size: 12, x, y: 689 - 14 * row }))
+  const lines = [{ text: 'B', size: 36, x: 72, y: 672 }, ...text]
+  const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages: [{ lines }] }))
+  expect(file.pageText(0)).toMatch(/^B\s+the keeper/)
+})

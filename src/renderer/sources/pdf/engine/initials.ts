@@ -17,6 +17,9 @@ const LARGE = 2
 const CAPITAL_HEIGHT = 0.7
 const TOP_SPREAD = 1
 const BESIDE = 1.5
+const CLOSE = 0.6
+/** An initial that is a word sets its line further in than the next one. */
+const INDENT = 0.15
 
 /**
  * A page's characters with each large initial before the text that it begins; null where none stands elsewhere. PDFium puts it into the lowest of the lines beside it, or on a line of its own.
@@ -48,28 +51,40 @@ export function placeInitials(
     if (initials.length === 0) return null
 
     const starts = [...printed.matchAll(LINE_START)].map(({ index }) => letterAt(index))
-    const moves = new Map<number, number>()
+    const moves = new Map<number, { initial: number; isWord: boolean }>()
     for (const initial of initials.map(letterAt)) {
       const top = initial.baseline + CAPITAL_HEIGHT * initial.fontSize
-      const first = starts.find(
+      const beside = [...starts, letterAt(initial.index + 1)].filter(
         ({ index, left, baseline, fontSize }) =>
           index !== initial.index &&
           fontSize < initial.fontSize / LARGE &&
-          Math.abs(baseline + CAPITAL_HEIGHT * fontSize - top) < TOP_SPREAD * em &&
+          baseline > initial.baseline - TOP_SPREAD * em &&
+          baseline < top &&
           left > (initial.left + initial.right) / 2 &&
           left < initial.right + BESIDE * em,
       )
-      if (first) moves.set(first.index, initial.index)
+      const first = beside.find(
+        ({ left, baseline, fontSize }) =>
+          left < initial.right + CLOSE * em &&
+          Math.abs(baseline + CAPITAL_HEIGHT * fontSize - top) < TOP_SPREAD * em,
+      )
+      const second = first && beside.find(({ baseline }) => baseline < first.baseline - TOP_SPREAD * em)
+      // A letter that numbers an answer stands further away, or beside one line.
+      if (!first || !second) continue
+      const isWord = first.left > second.left + INDENT * em
+      moves.set(first.index, { initial: initial.index, isWord })
     }
     if (moves.size === 0) return null
 
-    const moved = new Set(moves.values())
+    const moved = new Set(moves.values().map(({ initial }) => initial))
     const read = printed.split('').flatMap((character, index) => {
       // PDFium has taken the lines around it for one.
       if (moved.has(index)) return { text: '\n', index: -1 }
-      const initial = moves.get(index)
       const own = { text: character, index }
-      return initial === undefined ? own : [{ text: printed.charAt(initial), index: initial }, own]
+      const move = moves.get(index)
+      if (!move) return own
+      const initial = { text: printed.charAt(move.initial), index: move.initial }
+      return move.isWord ? [initial, { text: ' ', index: -1 }, own] : [initial, own]
     })
     const isInk = ({ text: character }: { text: string }) => /\S/.test(character)
     return read.slice(read.findIndex(isInk), read.findLastIndex(isInk) + 1)
