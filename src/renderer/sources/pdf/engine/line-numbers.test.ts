@@ -16,18 +16,25 @@ const prose = [
   'winter a letter came, and it told',
   'him that somebody did, and why he',
 ]
-const list = prose.map((_, row) => `Chapter of the ${'very '.repeat(row % 4)}old keeper`)
+const list = prose.map((line) => line.toLowerCase().replace(/[.,]/g, ''))
 
-function pageOf(lines: string[], gap: number): string {
-  const all = lines.flatMap((text, row) => [
+function pageOf(lines: string[], { gap = 11, heading = 61 + gap } = {}): string {
+  const numbered = lines.flatMap((text, row) => [
     { text: String(row + 7), size: 8, x: row + 7 > 9 ? 52 : 56.4, y: 700 - 14 * row },
     { text, size: 12, x: 61 + gap, y: 700 - 14 * row },
   ])
+  const all = [{ text: 'Lights', size: 16, x: heading, y: 740 }, ...numbered]
   return openPdfiumFile(pdfium, makePdf({ pages: [{ lines: all }] })).pageText(0)
 }
 
-it('leaves out the numbers of a manuscript’s lines, and no others', () => {
-  expect(pageOf(prose, 11)).toBe(prose.join(' '))
-  expect(pageOf(prose, 3)).toContain('10 of salt')
-  expect(pageOf(list, 11)).toContain('10 Chapter')
+it('leaves out the numbers of a manuscript’s lines', () => {
+  expect(pageOf(prose)).toBe(`Lights\n${prose.join(' ')}`)
+})
+
+it.each([
+  ['close to their text', prose, { gap: 3 }],
+  ['under a heading that begins with them', prose, { heading: 52 }],
+  ['of a list', list, {}],
+])('keeps numbers %s', (_, lines, place) => {
+  expect(pageOf(lines, place)).toMatch(/\b10 of salt/)
 })

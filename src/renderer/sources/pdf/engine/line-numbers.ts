@@ -16,8 +16,10 @@ const FEWEST = 8
 const MARGIN = 0.5
 /** In points. */
 const SPREAD = 1
-/** Many of its lines are about as long as the longest, and begin amid a sentence. */
-const PROSE = { share: 0.5, length: 0.75, shortest: 25, inMidSentence: 0.3 }
+/** Many of its lines are about as long as the longest, and begin amid a sentence; in some another one begins. */
+const PROSE = { share: 0.5, length: 0.75, shortest: 25, inMidSentence: 0.3, withSentenceEnd: 0.1 }
+const SENTENCE_END = /\p{Ll}[.?!][\])"'”’]* +[\["'“‘(]*\p{Lu}/u
+const LINE_START = /(?<=[\r\n]|^)[^\s\d]/gu
 
 /**
  * The characters of a manuscript's page without the numbers of its lines, which would stand amid its sentences and part
@@ -38,7 +40,7 @@ export function withoutLineNumbers(
   )
   if (lines.length < FEWEST || !isProse(lines.map((line) => printed.slice(line.textStart, line.end))))
     return null
-  if (!standInMargin(pdfium, text, lines)) return null
+  if (!standInMargin(pdfium, text, printed, lines)) return null
 
   const starts = new Map(lines.map((line) => [line.start, line.textStart]))
   let from = 0
@@ -68,12 +70,18 @@ function isProse(lines: string[]): boolean {
   return (
     longest > PROSE.shortest &&
     full.length > PROSE.share * written.length &&
-    inMidSentence.length > PROSE.inMidSentence * written.length
+    inMidSentence.length > PROSE.inMidSentence * written.length &&
+    written.filter((line) => SENTENCE_END.test(line)).length > PROSE.withSentenceEnd * written.length
   )
 }
 
-/** Right-aligned, and apart from their text. */
-function standInMargin(pdfium: WrappedPdfiumModule, text: number, lines: NumberedLine[]): boolean {
+/** Right-aligned, apart from their text, and further out than all else, unlike the numbers of a table. */
+function standInMargin(
+  pdfium: WrappedPdfiumModule,
+  text: number,
+  printed: string,
+  lines: NumberedLine[],
+): boolean {
   return withScratch(pdfium, ({ address, floats }) => {
     function edgesAt(index: number) {
       pdfium.FPDFText_GetLooseCharBox(text, index, address)
@@ -87,7 +95,11 @@ function standInMargin(pdfium: WrappedPdfiumModule, text: number, lines: Numbere
       const size = pdfium.FPDFText_GetFontSize(text, textStart)
       return edgesAt(textStart).left - (ends[at] ?? 0) > MARGIN * size
     })
+    const outermost = Math.min(...ends)
+    const others = printed.matchAll(LINE_START).filter(({ index }) => edgesAt(index).left < outermost)
     // The numbers of the next column stand elsewhere.
-    return aligned.length > lines.length - 3 && apart.length > 0.9 * lines.length
+    return (
+      others.next().done === true && aligned.length > lines.length - 3 && apart.length > 0.9 * lines.length
+    )
   })
 }
