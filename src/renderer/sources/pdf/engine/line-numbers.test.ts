@@ -18,7 +18,7 @@ const prose = [
 ]
 const list = prose.map((line) => line.toLowerCase().replace(/[.,]/g, ''))
 
-function pageOf(lines: string[], { gap = 11, heading = 61 + gap } = {}): string {
+function pageOf(lines: string[], { gap = 11, heading = 72 } = {}): string {
   const numbered = lines.flatMap((text, row) => [
     { text: String(row + 7), size: 8, x: row + 7 > 9 ? 52 : 56.4, y: 700 - 14 * row },
     { text, size: 12, x: 61 + gap, y: 700 - 14 * row },

@@ -18,7 +18,7 @@ const MARGIN = 0.5
 const SPREAD = 1
 /** Many of its lines are about as long as the longest, and begin amid a sentence; in some another one begins. */
 const PROSE = { share: 0.5, length: 0.75, shortest: 25, inMidSentence: 0.3, withSentenceEnd: 0.1 }
-const SENTENCE_END = /\p{Ll}[.?!][\])"'”’]* +[\["'“‘(]*\p{Lu}/u
+const SENTENCE_END = /\p{Ll}[.?!][\])"'”’]* +[["'“‘(]*\p{Lu}/u
 const LINE_START = /(?<=[\r\n]|^)[^\s\d]/gu
 
 /**

@@ -23,6 +23,7 @@ const hasSign = (code: string) => OLDER?.has(code) || NEWER?.has(code)
 const NEWER_START = '\u0010'
 /** Beside a letter. */
 const LIGATURE = /(?<=\p{L})\p{Cc}|\p{Cc}(?=\p{Ll})/gu
+const ASCII = /[!-~]/
 const WORD = /\p{Ll}{4,}/gu
 /** On a page; the fonts of formulas, which have other signs there, hold fewer. */
 const FEWEST_WORDS = 2
@@ -47,19 +48,24 @@ export function readTypesetSigns(
   const ligatures = given
     .matchAll(LIGATURE)
     .filter(({ 0: code, index }) => hasSign(code) && pdfium.FPDFText_IsGenerated(text, index) === 0)
-    .filter(({ index }) => isNameless(fontAt(index)))
-    .map(([code]) => code)
+    .map(({ 0: code, index }) => ({ code, font: fontAt(index) }))
+    .filter(({ font }) => isNameless(font))
     .toArray()
   if (ligatures.length === 0) return new Map()
 
-  const encoding = ligatures.some((code) => code < NEWER_START) ? OLDER : NEWER
+  const encoding = ligatures.some(({ code }) => code < NEWER_START) ? OLDER : NEWER
   const words = Map.groupBy(given.matchAll(WORD), ({ index }) => fontAt(index))
   const isOfWords = (font: number) => isNameless(font) && (words.get(font)?.length ?? 0) >= FEWEST_WORDS
+  const withLigatures = new Set(ligatures.map(({ font }) => font))
+  // That of listings has the ASCII ones.
+  const hasOwnSigns = (code: string, font: number) =>
+    encoding === NEWER || !ASCII.test(code) || withLigatures.has(font)
   const signs = new Map<number, string>()
   for (const [index, code] of given.split('').entries()) {
     const sign = encoding?.get(code)
-    if (sign && pdfium.FPDFText_IsGenerated(text, index) === 0 && isOfWords(fontAt(index)))
-      signs.set(index, sign)
+    if (!sign || pdfium.FPDFText_IsGenerated(text, index) === 1) continue
+    const font = fontAt(index)
+    if (isOfWords(font) && hasOwnSigns(code, font)) signs.set(index, sign)
   }
   return signs
 }
