@@ -71,10 +71,10 @@ export function readSkewedScan(
       words.set(object, word)
     }
 
+    const ordered = objectsOf(pdfium, page).flatMap((object) => words.get(object) ?? [])
+    if (ordered.length < words.size) return null
     let last: Word | undefined
-    return objectsOf(pdfium, page).flatMap((object) => {
-      const word = words.get(object)
-      if (!word) return []
+    return ordered.flatMap((word) => {
       const endsBlank = /\s/.test(printed.charAt(last?.indexes.at(-1) ?? -1))
       const joint = last ? jointBetween(last, word, endsBlank) : ''
       last = word
