@@ -13,6 +13,8 @@ const CHARACTER_CALLS = [
   'FPDFText_IsGenerated',
 ] as const
 
+const SAMPLED = 9
+
 /**
  * What is asked of each character, without the package's checks and conversions, which take ten times as long as the
  * answer. Yes is 1, and no 0.
@@ -44,4 +46,13 @@ export function withScratch<T>(pdfium: WrappedPdfiumModule, work: (scratch: Scra
       },
     })
   })
+}
+
+/** The indexes of a few characters from all over a text that match `pattern`, which must be global. */
+export function sampleOf(text: string, pattern: RegExp): number[] {
+  const found = Array.from({ length: SAMPLED }, (_, at) => {
+    pattern.lastIndex = Math.floor((at * text.length) / SAMPLED)
+    return pattern.exec(text)?.index ?? []
+  })
+  return [...new Set(found.flat())]
 }

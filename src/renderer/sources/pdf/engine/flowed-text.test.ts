@@ -21,6 +21,11 @@ it.each([
     'a well\ufffeknown Franco\ufffeGerman state-of\ufffethe-art',
     'a well-known Franco-German state-of-the-art',
   ],
+  [
+    'a French verb before its subject',
+    'disait\ufffeelle dans sa den\ufffetelle',
+    'disait-elle dans sa dentelle',
+  ],
   ['a compound that the page has elsewhere', 'by e-mail or e\ufffemail', 'by e-mail or e-mail'],
   [
     'a heading and short last lines',
@@ -47,6 +52,11 @@ it.each([
     'verse, whose lines end before they must',
     'The wind is west tonight\r\nand nothing is bright\r\nbut one small lamp\r\nHe wrote it in the book that he had kept since the\r\nwinter, and then he put out the light and slept on.',
     'The wind is west tonight\nand nothing is bright\nbut one small lamp\nHe wrote it in the book that he had kept since the winter, and then he put out the light and slept on.',
+  ],
+  [
+    'a column under a headline that runs on over the next one',
+    'Notes from the harbour and from the islands beyond it, 12\r\n\r\nThe ferry left the old harbour\r\nin the morning and came back a\r\nlittle late, because the storm\r\nhad taken its flag and a chair\r\nthat nobody had tied down, and\r\nthen the crew went home for an\r\nearly supper of bread and fish',
+    'Notes from the harbour and from the islands beyond it, 12\nThe ferry left the old harbour in the morning and came back a little late, because the storm had taken its flag and a chair that nobody had tied down, and then the crew went home for an early supper of bread and fish',
   ],
   ['Chinese', '第一章\r\n划线是一种很便宜的\r\n努力。', '第一章\n划线是一种很便宜的努力。'],
   ['Thai', 'ผู้อ่านที่ดีย่อมตั้ง\r\nคำถามกับสิ่งที่อ่าน', 'ผู้อ่านที่ดีย่อมตั้งคำถามกับสิ่งที่อ่าน'],

@@ -23,6 +23,8 @@ const LINE_END =
 const HANGUL_ENDING = /^(?:[을를은는의에]|다(?=[.?!]))(?!\p{sc=Hangul})/u
 /** Are nearly always followed by a hyphen of their own. */
 const COMPOUND_HEADS = /^(?:self|well|half|ill|quasi)$/i
+/** French asks and reports so; no word is divided there. */
+const INVERTED = /^(?:.*[td]-(?:ils?|elles?)|.*z-vous)$/i
 
 const NOTHING: PrintedPiece = { text: '', place: null, firstWord: () => 0 }
 const FIRST_WORD = /^\s*(?:[^\p{L}\p{N}\s]*[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/u
@@ -98,7 +100,10 @@ function hyphenJoint(before: string, after: string, end: string, page: string): 
   const tail = /^[\p{L}-]*/u.exec(after)?.[0] ?? ''
   const isDivided = head !== '' && (/^\p{Ll}/u.test(tail) || /^\p{Lu}{4,}$/u.test(head + tail))
   const isCompound =
-    (head + tail).includes('-') || COMPOUND_HEADS.test(head) || page.includes(`${head}-${tail}`.toLowerCase())
+    (head + tail).includes('-') ||
+    COMPOUND_HEADS.test(head) ||
+    INVERTED.test(`${head}-${tail}`) ||
+    page.includes(`${head}-${tail}`.toLowerCase())
   return isDivided && !isCompound ? '' : '-'
 }
 

@@ -55,6 +55,8 @@ export function withLinePlaces<T>(
         from = Math.min(from, place.from)
         to = Math.max(to, place.to)
       }
+      // A large initial stands out from the line that it begins.
+      if (places.length === 2 && (places[0]?.fontSize ?? 0) > 2 * (places[1]?.fontSize ?? 0)) places.shift()
       if (places.some(({ fontSize }) => fontSize !== places[0]?.fontSize))
         places.sort((one, other) => one.fontSize - other.fontSize)
       const typical = places[places.length >> 1]

@@ -6,12 +6,22 @@ import { withLinePlaces } from './line-places.ts'
 import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
 import { UNSPACED } from './printed-rows.ts'
 import { type PrintedText, readPrintedText } from './printed-text.ts'
-import { isOversized, orientRuns, trimmedToLine, type DrawnRun } from './text-runs.ts'
+import {
+  isOversized,
+  isThinFor,
+  orientRuns,
+  squareAround,
+  trimmedToLine,
+  type DrawnRun,
+} from './text-runs.ts'
 import { arrangeColumns } from './vertical-text.ts'
 
 type PageTransform = ReturnType<typeof readPageTransform>
 
 const FIRST_EAST_ASIAN_CODE = 0x2e80
+/** Whether a character is as wide as its font is high. Korean letters often aren't. */
+const isSquare = (code: number) =>
+  code >= FIRST_EAST_ASIAN_CODE && code < 0xff61 && !(code >= 0xac00 && code < 0xf900)
 const UNSPACED_PAIR = new RegExp(`${UNSPACED.source}{2}`, 'gu')
 const SAMPLED_PAIRS = 24
 
@@ -96,15 +106,17 @@ function readRuns(
       }
     }
 
-    function readGlyph(index: number, { em }: DrawnRun): PdfGlyph | null {
+    function readGlyph(index: number, run: DrawnRun): PdfGlyph | null {
       if (!pdfium.FPDFText_GetLooseCharBox(text, index, address)) return null
       const loose = glyphOf(transform, floats())
-      if (!loose || !isOversized(loose, em)) return loose
+      const isThin = loose && isThinFor(loose, run.em) && isSquare(pdfium.FPDFText_GetUnicode(text, index))
+      if (!loose || !(isThin || isOversized(loose, run.em))) return loose
       pdfium.FPDFText_GetCharBox(text, index, address, address + 16, address + 24, address + 8)
       const ink = glyphOf(transform, doubles())
       pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
       const [x = 0, y = 0] = doubles()
-      return trimmedToLine(loose, ink, transform.point(x, y), em)
+      const origin = transform.point(x, y)
+      return isThin ? squareAround(loose, ink, origin, run) : trimmedToLine(loose, ink, origin, run.em)
     }
 
     for (let at = 0; at < printed.length; at++) {

@@ -46,6 +46,10 @@ const SAME_LEVEL = 0.6
 const COLUMN_GAP = 1.5
 const BESIDE = 3
 const INDENT = 0.8
+const FLUSH = 0.15
+/** Names in a list and the cells of a table can end in one place too. */
+const SHORTEST_PROSE = 12
+const LOOSEST_PROSE = 0.56
 const SLACK = { words: 0.5, characters: 1.2 }
 /** Rows further away, counted in rows, tell nothing of how these are set. */
 const REACH = 60
@@ -53,6 +57,8 @@ const REACH = 60
 const RAGGED = 0.25
 /** A line is full that falls short of the longest by no more. */
 const FULL = 0.12
+/** Fewer rows may end in one place by chance. */
+const FEWEST_FLUSH = 6
 /** The gaps between cells make a row this much wider than its letters would. */
 const SPARSE = 1.7
 
@@ -126,7 +132,7 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
     const full = alike.filter(({ to }) => end - to < FULL * (end - left))
     // A quotation may end further left than the text around it; a few lines of code just happen to be short.
     const isSetSo = full.length > 2 && full.length > alike.length / 2
-    const right = isSetSo ? end : widest
+    const right = justifiedEnd(alike) ?? (isSetSo ? end : widest)
     const breaksOff = /^\p{Ll}/u.test(next.text) && !SENTENCE_END.test(row.text)
     return right - row.to > Math.max(needed, breaksOff ? RAGGED * (right - left) : 0)
   }
@@ -167,6 +173,20 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
     if (row) starts.add(row)
   }
   return starts
+}
+
+/** Where most lines of prose end to a hair, whatever a headline or table does that runs on over the next column. */
+function justifiedEnd(rows: readonly PrintedRow[]): number | null {
+  const end = median(rows.map(({ to }) => to))
+  const full = rows.filter(
+    (row) =>
+      Math.abs(row.to - end) < FLUSH * row.fontSize &&
+      row.to - row.from > SHORTEST_PROSE * row.fontSize &&
+      loosenessOf(row) < LOOSEST_PROSE,
+  )
+  const inMidSentence = full.filter(({ text }) => /^\p{Ll}/u.test(text))
+  const isProse = full.length > rows.length / 2 && inMidSentence.length > full.length / 3
+  return isProse && full.length >= FEWEST_FLUSH ? end : null
 }
 
 const endOf = (rows: readonly PrintedRow[]) => rows.reduce((end, { to }) => Math.max(end, to), -Infinity)

@@ -2,8 +2,12 @@ import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
 import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { LINE_END_HYPHEN } from './flowed-text.ts'
+import { placeInitials } from './initials.ts'
+import { withoutLineNumbers } from './line-numbers.ts'
 import { type DrawnCharacter, readLeftwards, RIGHT_TO_LEFT } from './right-to-left.ts'
+import { readSkewedScan } from './skewed-scan.ts'
 import { readSpelledSpans, SPELLED, strayCharacters } from './spelled-spans.ts'
+import { readTypesetSigns } from './typeset-signs.ts'
 
 /** A page's text, line by line as it is printed. */
 export interface PrintedText {
@@ -16,6 +20,9 @@ export interface PrintedText {
 
 /** Signs of formulas often come out as control characters. */
 const UNPRINTABLE = /[^\P{Cc}\t\r\n]/gu
+/** No line end, but the code of a ligature. */
+const LONE_RETURN = /\r(?!\n)/
+const NO_SIGNS: ReadonlyMap<number, string> = new Map()
 const REPLACEMENT = 0xfffd
 const utf16 = new TextDecoder('utf-16le', { ignoreBOM: true })
 
@@ -32,23 +39,54 @@ export function readPrintedText(
     // The fast call has left characters out.
     return Uint16Array.from({ length: count }, (_, index) => readCodeUnit(pdfium, text, index))
   })
-  const printed = utf16.decode(units).replace(UNPRINTABLE, ' ')
+  const given = utf16.decode(units)
+  const printed = given.replace(UNPRINTABLE, ' ')
+  const hasCodes = given !== printed || LONE_RETURN.test(given)
+  const signs = hasCodes ? readTypesetSigns(pdfium, text, given) : NO_SIGNS
   if (!runsLeftwards(printed)) {
     const spans = SPELLED.test(printed) && readSpelledSpans(pdfium, page)
-    if (!spans || spans.size === 0) return rightwards(printed, (at) => at)
+    if (!spans || spans.size === 0) {
+      const lettered = signs.size > 0 ? withFirstLetters(printed, signs) : printed
+      const arranged =
+        readSkewedScan(pdfium, page, text, lettered) ??
+        placeInitials(pdfium, text, lettered) ??
+        withoutLineNumbers(pdfium, text, lettered)
+      return arranged || signs.size > 0
+        ? spelledOut(arranged ?? charactersOf(printed), signs)
+        : rightwards(printed, (at) => at)
+    }
     const spanAt = (index: number) => spans.get(pdfium.FPDFText_GetTextObject(text, index))
     const stray = strayCharacters(drawnCharacters(pdfium, text, printed), spanAt, printed)
-    const kept = Array.from({ length: printed.length }, (_, index) => index).filter(
-      (index) => !stray.has(index),
+    return spelledOut(
+      charactersOf(printed).filter(({ index }) => !stray.has(index)),
+      NO_SIGNS,
     )
-    return rightwards(kept.map((index) => printed.charAt(index)).join(''), (at) => kept[at] ?? -1)
   }
-  const read = readLeftwards(drawnCharacters(pdfium, text, printed))
+  const read = readLeftwards(drawnCharacters(pdfium, text, given))
   return {
-    printed: read.map((one) => one.text).join(''),
+    printed: read.map((one) => one.text.replace(UNPRINTABLE, ' ')).join(''),
     indexAt: (at) => read[at]?.index ?? -1,
     writingAt: (at) => (read[at]?.isRightwards ? 'right' : 'left'),
   }
+}
+
+const charactersOf = (printed: string) => printed.split('').map((text, index) => ({ text, index }))
+
+function withFirstLetters(printed: string, signs: ReadonlyMap<number, string>): string {
+  return charactersOf(printed)
+    .map(({ text, index }) => signs.get(index)?.charAt(0) ?? text)
+    .join('')
+}
+
+/** The letters of a ligature all stand for its one character. */
+function spelledOut(
+  characters: { text: string; index: number }[],
+  signs: ReadonlyMap<number, string>,
+): PrintedText {
+  const all = characters.flatMap(({ text, index }) =>
+    (signs.get(index) ?? text).split('').map((letter) => ({ letter, index })),
+  )
+  return rightwards(all.map(({ letter }) => letter).join(''), (at) => all[at]?.index ?? -1)
 }
 
 function rightwards(printed: string, indexAt: PrintedText['indexAt']): PrintedText {

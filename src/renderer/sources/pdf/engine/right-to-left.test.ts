@@ -45,7 +45,31 @@ it.each([
   ],
   ['a number before a word', [`React ,19 ${printed('אבג')}`], 'אבג 19, React'],
   ['letters that are drawn as one', [`{ال} ${printed('قال')}`], 'قال لا'],
+  ['such letters that PDFium has put in order', [`{لا} ${printed('قال')}`], 'قال لا'],
   ['lines', [printed('אבג'), `.${printed('דה')}`], 'אבג\nדה.'],
 ])('reads leftwards %s', (_, lines, text) => {
   expect(read(lines)).toBe(text)
+})
+
+it('keeps a vowel sign on its letter, and a word whole that is drawn out', () => {
+  const signs: [text: string, left: number, right: number][] = [
+    ['م', 0, 5],
+    ['\u0003', 5, 12],
+    ['ك', 12, 20],
+    ['\u064e', 15, 18],
+  ]
+  const characters = signs.map(([text, left, right], index) => ({
+    index,
+    text,
+    x: left,
+    left,
+    right,
+    y: 0,
+    fontSize: 10,
+  }))
+  expect(
+    readLeftwards(characters)
+      .map(({ text }) => text)
+      .join(''),
+  ).toBe('ك\u064eم')
 })

@@ -18,6 +18,13 @@ export interface DrawnCharacter {
 export const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 
 const HEBREW = /[\u0590-\u05ff]/
+/** Letters that are drawn as one, in the only order in which they can be, or whole words. */
+const IN_ORDER = /^(?:ل\p{M}*[آأإا]\p{M}*|ا?لل\p{M}*ه|.*\s.*)$/u
+const ALEF = /[آأإا]/
+const MARK = /\p{M}/u
+const HOLAM = '\u05b9'
+const CONTROL = /\p{Cc}/u
+const INK = /[^\s\p{Cc}]/u
 const WITHIN_NUMBER = /^[.,:/\u066b\u066c]$/
 const BESIDE_NUMBER = /^[%‰#°\p{Sc}]$/u
 /** In Hebrew it joins two numbers, and else runs with the letters beside it. */
@@ -102,25 +109,59 @@ function readLine(clusters: Cluster[], apart: Cluster[]): DrawnCharacter[] {
 /** From the left. */
 function clustersOf(line: DrawnCharacter[], hasBlanks: boolean): Cluster[] {
   const clusters: Cluster[] = []
+  const marks: Cluster[] = []
+  let right = -Infinity
+  for (const drawn of drawnAsOne(line)) {
+    const [{ text, left, fontSize }] = drawn
+    const end = Math.max(...drawn.map((one) => one.right))
+    const before = clusters.at(-1)?.[0].text ?? ' '
+    if (drawn.every((one) => MARK.test(one.text))) {
+      marks.push(drawn)
+    } else if (CONTROL.test(text) && RIGHT_TO_LEFT.test(before) && left - right < 0.1 * fontSize) {
+      // It draws a letter out to fill its line.
+      right = Math.max(right, end)
+    } else {
+      const blank = hasBlanks ? BLANK.onPageWithBlanks : BLANK.elsewhere
+      if (INK.test(before) && INK.test(text) && left - right > blank * fontSize)
+        clusters.push([{ ...drawn[0], index: -1, text: ' ', x: right, left: right, right: left }])
+      clusters.push(drawn)
+      right = end
+    }
+  }
+  for (const cluster of [...clusters, ...marks]) putInOrder(cluster)
+  for (const mark of marks) (letterAt(clusters, mark[0]) ?? mark).push(...mark)
+  return clusters
+}
+
+function drawnAsOne(line: DrawnCharacter[]): Cluster[] {
+  const clusters: Cluster[] = []
   for (const character of line.toSorted((one, other) => one.x - other.x)) {
     const last = clusters.at(-1)
     const [first] = last ?? []
-    if (last && first && character.x - first.x < 0.01) {
-      last.push(character)
-      continue
-    }
-    const right = Math.max(...(last ?? []).map((one) => one.right))
-    const blank = hasBlanks ? BLANK.onPageWithBlanks : BLANK.elsewhere
-    const isParted = first && /\S/.test(first.text) && /\S/.test(character.text)
-    if (isParted && character.left - right > blank * character.fontSize)
-      clusters.push([{ ...character, index: -1, text: ' ', x: right, left: right, right: character.left }])
-    clusters.push([character])
+    const isOne = first && character.x - first.x < 0.01
+    // Some fonts draw the two letters of لا as two signs, one upon the other.
+    const isUpon =
+      first?.text === 'ل' && ALEF.test(character.text) && character.x - first.x < 0.1 * first.fontSize
+    if (last && (isOne || isUpon)) last.push(character)
+    else clusters.push([character])
   }
-  // PDFium gives what is drawn as one from its end. A joiner of no width stands after its letter.
-  for (const cluster of clusters)
-    if (cluster.some(({ text }) => RIGHT_TO_LEFT.test(text)))
-      cluster.reverse().sort((one, other) => Number(FORMAT.test(one.text)) - Number(FORMAT.test(other.text)))
   return clusters
+}
+
+/** PDFium gives most of what is drawn as one from its end. A joiner of no width stands after its letter. */
+function putInOrder(cluster: Cluster): void {
+  const text = cluster.map((one) => one.text).join('')
+  if (!RIGHT_TO_LEFT.test(text)) return
+  if (!IN_ORDER.test(text)) cluster.reverse()
+  cluster.sort((one, other) => Number(FORMAT.test(one.text)) - Number(FORMAT.test(other.text)))
+}
+
+/** The letter that a vowel sign is drawn over or under; a holam hangs over its left end. */
+function letterAt(clusters: readonly Cluster[], { text, left, right }: DrawnCharacter): Cluster | undefined {
+  const centre = text === HOLAM ? right : (left + right) / 2
+  const distance = ([letter]: Cluster) => Math.max(letter.left - centre, centre - letter.right)
+  const letters = clusters.filter(([{ text }]) => RIGHT_TO_LEFT.test(text))
+  return letters.toSorted((one, other) => distance(one) - distance(other))[0]
 }
 
 type Kind = 'left' | 'right' | 'figure' | 'none'

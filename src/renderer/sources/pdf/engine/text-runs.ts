@@ -17,7 +17,8 @@ export interface DrawnRun extends Pick<PdfTextRun, 'charStart' | 'glyphs'> {
 }
 
 /** In font sizes. */
-const LINE = { ascent: 0.92, descent: 0.24, highest: 1.4 }
+const LINE = { ascent: 0.92, descent: 0.24, squareDescent: 0.12, highest: 1.4 }
+const THIN = 0.8
 /** The tangent of 15 degrees; the lines of a crooked scan stay below it. */
 const MAX_SKEW = 0.27
 /** Small reading aids can stand between two characters of a column. */
@@ -37,6 +38,30 @@ export function trimmedToLine(box: PdfGlyph, ink: PdfGlyph | null, origin: Vecto
   const middle = ink ? ink[axis] + ink[extent] / 2 : top
   if (ink && (isOversized(ink, em) || (middle - top) * (middle - bottom) > 0)) return box
   return { ...box, [axis]: Math.min(top, bottom), [extent]: Math.abs(top - bottom) }
+}
+
+export function isThinFor({ width, height }: PdfGlyph, em: Vector): boolean {
+  return Math.min(width, height) < THIN * Math.hypot(em.x, em.y)
+}
+
+/**
+ * Browsers embed some fonts so that a box holds no more than the ink, and 一 or 」 has little. Such a character gets the
+ * square that it stands in, or it would belong to no column.
+ */
+export function squareAround(
+  box: PdfGlyph,
+  ink: PdfGlyph | null,
+  origin: Vector,
+  { baseline, em }: DrawnRun,
+): PdfGlyph {
+  const size = Math.hypot(em.x, em.y)
+  const isInk = ink && Math.hypot(box.width - ink.width, box.height - ink.height) < 0.1 * size
+  if (!isInk || isSlanted(em)) return box
+  const step = size / Math.hypot(baseline.x, baseline.y)
+  const below = LINE.squareDescent
+  const [x, right] = [origin.x - below * em.x, origin.x + (1 - below) * em.x + step * baseline.x]
+  const [y, bottom] = [origin.y - below * em.y, origin.y + (1 - below) * em.y + step * baseline.y]
+  return { x: Math.min(x, right), y: Math.min(y, bottom), width: size, height: size }
 }
 
 export function orientRuns(runs: readonly DrawnRun[]): PdfTextRun[] {

@@ -35,6 +35,14 @@ it.each<[string, PdfLine[], string]>([
     'A cat\n吾輩は猫である。名前は12まだ無い。どこで生れた\n7',
   ],
   [
+    'the digits of a number that are printed one by one',
+    [
+      ...columns(['吾輩は猫である。名前は', 'まだ無い。どこで生れた']),
+      ...['1', '2'].map((text, at) => ({ text, x: 331 + 9 * at, y: 120, size: 16 })),
+    ],
+    '吾輩は猫である。名前は12まだ無い。どこで生れた',
+  ],
+  [
     'one tier after the other',
     [
       ...columns(['一二三四五六七八', '九十百千万上下左'], { size: 12 }),

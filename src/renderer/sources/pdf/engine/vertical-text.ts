@@ -24,6 +24,7 @@ interface Line {
 
 // All in sizes of the page's main type.
 const COLUMN_SPREAD = 0.4
+const SAME_LEVEL = 0.3
 const INDENT = 0.4
 const RAGGED = 1.6
 const TIER_GAP = 0.8
@@ -131,10 +132,18 @@ function groupColumns(pieces: Piece[], em: number): Piece[][] {
   const columns: Piece[][] = []
   for (const piece of pieces.toSorted((one, other) => other.centre - one.centre)) {
     const column = columns.at(-1)
-    if (column?.[0] && column[0].centre - piece.centre < COLUMN_SPREAD * em) column.push(piece)
+    // The digits of a number stand beside the middle.
+    const middle = column?.[column.length >> 1]
+    if (column && middle && middle.centre - piece.centre < COLUMN_SPREAD * em) column.push(piece)
     else columns.push([piece])
   }
-  return columns.map((column) => column.toSorted((one, other) => one.top - other.top))
+  return columns.map((column) => column.toSorted((one, other) => inColumn(one, other, em)))
+}
+
+/** Two digits may be printed one by one, side by side. */
+function inColumn(one: Piece, other: Piece, em: number): number {
+  const isBeside = Math.abs(one.top - other.top) < SAME_LEVEL * em
+  return isBeside ? one.left - other.left : one.top - other.top
 }
 
 function columnsOf(pieces: Piece[], em: number): Line[] {

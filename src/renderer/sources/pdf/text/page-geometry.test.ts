@@ -62,6 +62,16 @@ it('selects whole words that run to the left and are set one letter at a time', 
   expect(select(lines, [141, 195], [161, 195])?.quote).toBe('24')
 })
 
+it('begins at a large initial wherever that is pressed', () => {
+  const text = ['fter the storm', 'the lens was', 'white'].map((line, row) => ({
+    text: line,
+    x: 82,
+    y: 300 - 14 * row,
+  }))
+  const lines = [{ text: 'A', size: 46, x: 50, y: 272 }, ...text]
+  for (const y of [105, 125]) expect(select(lines, [55, y], [155, 97])?.quote).toBe('After the storm')
+})
+
 it('gives no anchor for a blank, or on a page without text', () => {
   expect(select([{ text: 'a b', x: 100, y: 200, size: 40 }], [121, 190], [134, 190])).toBeNull()
   expect(select([], [0, 0], [400, 400])).toBeNull()

@@ -32,6 +32,8 @@ interface Stretch {
 /** A wider gap, counted in line heights, parts two columns or cells. */
 const MAX_GAP = 1.5
 const TOUCHING = 0.1
+/** In line heights, then in heights of its own box. */
+const INITIAL = { height: 2, top: 0.2, bottom: 0.76 }
 const WHOLE_PAGE: TextSpan = { start: 0, end: Infinity }
 /** Asked for at every move of the pointer. */
 const linesOfPages = new WeakMap<PdfPageTextGeometry, Stretch[]>()
@@ -106,6 +108,8 @@ export function pdfiumSelectionOffsetAtPagePoint(geometry: PdfPageTextGeometry, 
 
 /** Beside a short line the pointer means that line, even when a longer one of its column is nearer. */
 function lineAt(lines: Stretch[], point: Point): Stretch | undefined {
+  const begun = lines.find((line) => isOnInitial(line, point))
+  if (begun) return begun
   const closest = nearest(lines, point)
   if (!closest) return undefined
   const { along, across } = axesOf(closest.flow)
@@ -114,6 +118,15 @@ function lineAt(lines: Stretch[], point: Point): Stretch | undefined {
     ({ box }) => overlap(across(box), across(spot)) >= 0 && overlap(along(box), along(closest.box)) > 0,
   )
   return nearest(level, point) ?? closest
+}
+
+/** A large initial reaches down beside the next lines, and its box further than its ink. */
+function isOnInitial({ box, glyphs }: Stretch, point: Point): boolean {
+  const initial = glyphs[0]?.box ?? box
+  if (initial.height < INITIAL.height * box.height) return false
+  const depth = (point.y - initial.y) / initial.height
+  const isWithin = point.x > initial.x && point.x < initial.x + initial.width
+  return isWithin && depth > INITIAL.top && depth < INITIAL.bottom
 }
 
 /** Slanted text counts only where there is no other: a watermark would catch the pointer between the lines. */

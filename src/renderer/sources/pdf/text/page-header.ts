@@ -3,7 +3,21 @@ import { t } from '#renderer/app/texts/i18n.ts'
 const NUMBER = '#'
 const keyOf = (articleId: string) => `varelith.pdfPageHeader.${articleId}`
 
-export const hasKeptPageHeader = (articleId: string) => localStorage.getItem(keyOf(articleId)) !== null
+/** To be raised with the rules by which a page's text is read. */
+const READING = '2'
+const readingKeyOf = (articleId: string) => `varelith.pdfTextReading.${articleId}`
+
+/** Whether the agents' passages, which count in the text that they were given, still count in the one that is shown. */
+export const isTextAsGiven = (articleId: string) =>
+  localStorage.getItem(keyOf(articleId)) !== null && localStorage.getItem(readingKeyOf(articleId)) === READING
+
+export function noteGivenText(articleId: string): void {
+  try {
+    localStorage.setItem(readingKeyOf(articleId), READING)
+  } catch (error) {
+    console.warn('[pdf] the text will be given again', error)
+  }
+}
 
 /**
  * The line above each page in a file's whole text. It stays in the language that it was first written in: the agents

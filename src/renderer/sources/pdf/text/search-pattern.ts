@@ -20,10 +20,24 @@ export function printedTextPattern(query: string): RegExp {
   return new RegExp(pattern.join(''), 'giu')
 }
 
-/** Older quotes hold the print's line ends and dividing hyphens. */
+/** Older quotes hold the numbers and ends of printed lines, lack ligatures, and have some letters the wrong way round. */
 export function pageHoldsQuote(pageText: string, quote: string): boolean {
-  const letters = (text: string) => text.replace(/[\s\u00ad\u2010-]/g, '')
+  const letters = (text: string) => comparable(text).replace(/\p{N}/gu, '')
   return letters(pageText).includes(letters(quote))
+}
+
+/** As far as two ways of reading a page can differ. */
+export function isSameText(one: string, other: string): boolean {
+  const [first, second] = [comparable(one), comparable(other)]
+  return first ? first === second : one === other
+}
+
+function comparable(text: string): string {
+  return text
+    .replace(/\p{M}/gu, '')
+    .replace(/ل([آأإا])/g, '$1ل')
+    .replace(/[^\p{L}\p{N}]/gu, '')
+    .replace(/f(?:f[il]?|[il])/g, '')
 }
 
 function wordPattern(word: string): string {

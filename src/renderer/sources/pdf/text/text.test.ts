@@ -9,7 +9,7 @@ import { pdfiumBookmarkTocItems, pdfiumTocAnnotationStats } from './bookmark-toc
 import { pageHeaderOf } from './page-header.ts'
 import { createPageTexts } from './page-texts.ts'
 import { pdfReaderReadingSections } from './reading-sections.ts'
-import { printedTextPattern } from './search-pattern.ts'
+import { pageHoldsQuote, printedTextPattern } from './search-pattern.ts'
 import { buildPdfTextDocument, passageOnPage, spanOnPage } from './text-document.ts'
 
 const pageTexts = ['One, begun', '', 'still one. Two, begun']
@@ -125,6 +125,16 @@ describe('bookmarks', () => {
       [1, 0],
     ])
   })
+})
+
+it.each([
+  ['a word that was torn at a line end', 'an exam-\nple', 'an example'],
+  ['the numbers of lines', 'the light 12 went out', 'the light went out'],
+  ['lost ligatures', 'the o cial  gures', 'the official figures'],
+  ['letters that stood the wrong way round', 'إال الكتاب', 'إلا الكتاب'],
+])('holds a quote as it was once read: %s', (_, quote, page) => {
+  expect(pageHoldsQuote(`Once ${page}.`, quote)).toBe(true)
+  expect(pageHoldsQuote('Another page.', quote)).toBe(false)
 })
 
 describe('page texts', () => {

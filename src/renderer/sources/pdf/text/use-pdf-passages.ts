@@ -7,7 +7,7 @@ import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ReaderSource } from '#renderer/reader/source.ts'
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
-import { hasKeptPageHeader } from './page-header.ts'
+import { isTextAsGiven, noteGivenText } from './page-header.ts'
 import { pdfReaderReadingSections } from './reading-sections.ts'
 import { passageOnPage } from './text-document.ts'
 import type { usePdfiumDocumentText } from './use-pdfium-document-text.ts'
@@ -31,13 +31,13 @@ export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPa
   const isRead = firstPageReady && hasAgents
   const [owesText, setOwesText] = useState(false)
 
-  // Reading every page is worth it only once for each file.
+  // Reading every page is worth it only once for each file, and once more when its text is read otherwise.
   useEffect(() => {
     if (!isRead) return
-    const headerIsKnown = hasKeptPageHeader(articleId)
+    const isAsGiven = isTextAsGiven(articleId)
     getDesktopApi()
       .assistant.hasArticleText(articleId)
-      .then((has) => setOwesText(!has || !headerIsKnown), console.warn)
+      .then((has) => setOwesText(!has || !isAsGiven), console.warn)
   }, [articleId, isRead])
 
   useEffect(() => {
@@ -47,6 +47,7 @@ export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPa
       text: textDocument.text,
       sections: pdfReaderReadingSections(textDocument, tocItems, t),
     })
+    noteGivenText(articleId)
   }, [articleId, ensureTextDocument, owesText, textDocument, tocItems])
 
   const reveal = useRevealSearchMatch(texts, textDocument, layout, passageOnPage)

@@ -3,6 +3,7 @@ import {
   pdfiumRectsForTextRange,
   type PdfPageSource,
 } from '#renderer/sources/pdf/text/page-geometry.ts'
+import { isSameText } from '#renderer/sources/pdf/text/search-pattern.ts'
 import { hashText } from '#shared/ids.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote, type PdfRect, type TextSpan } from '#shared/text-anchor.ts'
@@ -40,7 +41,7 @@ export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlo
     })
 }
 
-/** A page may have been cut otherwise when it was translated: its paragraphs are found by their text too. */
+/** A page may have been read otherwise when it was translated: its paragraphs are found by their text too. */
 export function withStoredIds(
   blocks: readonly PdfTranslationBlock[],
   translation: ArticleTranslation | null,
@@ -49,7 +50,7 @@ export function withStoredIds(
   const moved = blocks.filter(({ id }) => !stored.delete(id))
   const ids = new Map(
     moved.map(({ id, text }) => {
-      const [known = id] = [...stored].find(([, sourceText]) => sourceText === text) ?? []
+      const [known = id] = [...stored].find(([, sourceText]) => isSameText(sourceText, text)) ?? []
       stored.delete(known)
       return [id, known]
     }),

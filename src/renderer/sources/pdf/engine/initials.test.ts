@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { pdfiumWasmPath } from '#main/app/paths.ts'
+import { startPdfium } from '#main/sources/pdf/pdf-engine.ts'
+import { makePdf } from '#tests/fixtures/pdf.ts'
+import { openPdfiumFile } from './pdfium-file.ts'
+
+const lines = [
+  'fter the storm he cleaned',
+  'the lens as he had done',
+  'for thirty years, and lit',
+  'the lamp before it was dark.',
+]
+
+it.each(['before', 'after'])(
+  'reads a large initial that is drawn %s its text where the text begins',
+  async (when) => {
+    const initial = { text: 'A', size: 46, x: 72, y: 672 }
+    const text = lines.map((line, row) => ({
+      text: line,
+      size: 12,
+      x: row < 3 ? 104 : 72,
+      y: 700 - 14 * row,
+    }))
+    const all = when === 'before' ? [initial, ...text] : [...text, initial]
+    const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages: [{ lines: all }] }))
+    expect(file.pageText(0)).toBe(`A${lines.join(' ')}`)
+    expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).length)
+  },
+)
+
+it.each([
+  ['beside one line', 98, ['the keeper']],
+  ['further away', 112, ['the keeper of the lighthouse', 'who wrote the letters']],
+])('leaves a large letter alone that numbers an answer %s', async (_, x, answer) => {
+  const text = answer.map((line, row) => ({ text: line, size: 12, x, y: 689 - 14 * row }))
+  const lines = [{ text: 'B', size: 36, x: 72, y: 672 }, ...text]
+  const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages: [{ lines }] }))
+  expect(file.pageText(0)).toMatch(/^B\s+the keeper/)
+})

@@ -1,0 +1,92 @@
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { sampleOf, withScratch } from './character-calls.ts'
+
+interface Letter {
+  index: number
+  left: number
+  right: number
+  baseline: number
+  fontSize: number
+}
+
+const CAPITAL = /(?<!\p{L})\p{Lu}/gu
+const LINE_START = /(?<=[\r\n]|^)[^\r\n]/gu
+/** Times the size of the text. */
+const LARGE = 2
+// In sizes of the text.
+const CAPITAL_HEIGHT = 0.7
+const TOP_SPREAD = 1
+const BESIDE = 1.5
+const CLOSE = 0.6
+/** An initial that is a word sets its line further in than the next one. */
+const INDENT = 0.15
+
+/**
+ * A page's characters with each large initial before the text that it begins; null where none stands elsewhere. PDFium puts it into the lowest of the lines beside it, or on a line of its own.
+ */
+export function placeInitials(
+  pdfium: WrappedPdfiumModule,
+  text: number,
+  printed: string,
+): { text: string; index: number }[] | null {
+  return withScratch(pdfium, ({ address, floats, doubles }) => {
+    function sizeAt(index: number): number {
+      pdfium.FPDFText_GetMatrix(text, index, address)
+      return pdfium.FPDFText_GetFontSize(text, index) * Math.abs(floats()[3] ?? 1)
+    }
+    function letterAt(index: number): Letter {
+      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      const [, baseline = 0] = doubles()
+      pdfium.FPDFText_GetLooseCharBox(text, index, address)
+      const [left = 0, , right = 0] = floats()
+      return { index, left, right, baseline, fontSize: sizeAt(index) }
+    }
+
+    const sizes = sampleOf(printed, /\p{Ll}/gu).map(sizeAt)
+    const em = sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? Infinity
+    const isLarge = (index: number) => /\S/.test(printed.charAt(index)) && sizeAt(index) > LARGE * em
+    const initials = [...printed.matchAll(CAPITAL)]
+      .map(({ index }) => index)
+      .filter((index) => isLarge(index) && !isLarge(index + 1) && !isLarge(index - 1))
+    if (initials.length === 0) return null
+
+    const starts = [...printed.matchAll(LINE_START)].map(({ index }) => letterAt(index))
+    const moves = new Map<number, { initial: number; isWord: boolean }>()
+    for (const initial of initials.map(letterAt)) {
+      const top = initial.baseline + CAPITAL_HEIGHT * initial.fontSize
+      const beside = [...starts, letterAt(initial.index + 1)].filter(
+        ({ index, left, baseline, fontSize }) =>
+          index !== initial.index &&
+          fontSize < initial.fontSize / LARGE &&
+          baseline > initial.baseline - TOP_SPREAD * em &&
+          baseline < top &&
+          left > (initial.left + initial.right) / 2 &&
+          left < initial.right + BESIDE * em,
+      )
+      const first = beside.find(
+        ({ left, baseline, fontSize }) =>
+          left < initial.right + CLOSE * em &&
+          Math.abs(baseline + CAPITAL_HEIGHT * fontSize - top) < TOP_SPREAD * em,
+      )
+      const second = first && beside.find(({ baseline }) => baseline < first.baseline - TOP_SPREAD * em)
+      // A letter that numbers an answer stands further away, or beside one line.
+      if (!first || !second) continue
+      const isWord = first.left > second.left + INDENT * em
+      moves.set(first.index, { initial: initial.index, isWord })
+    }
+    if (moves.size === 0) return null
+
+    const moved = new Set(moves.values().map(({ initial }) => initial))
+    const read = printed.split('').flatMap((character, index) => {
+      // PDFium has taken the lines around it for one.
+      if (moved.has(index)) return { text: '\n', index: -1 }
+      const own = { text: character, index }
+      const move = moves.get(index)
+      if (!move) return own
+      const initial = { text: printed.charAt(move.initial), index: move.initial }
+      return move.isWord ? [initial, { text: ' ', index: -1 }, own] : [initial, own]
+    })
+    const isInk = ({ text: character }: { text: string }) => /\S/.test(character)
+    return read.slice(read.findIndex(isInk), read.findLastIndex(isInk) + 1)
+  })
+}

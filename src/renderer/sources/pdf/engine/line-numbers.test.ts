@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import { pdfiumWasmPath } from '#main/app/paths.ts'
+import { startPdfium } from '#main/sources/pdf/pdf-engine.ts'
+import { makePdf } from '#tests/fixtures/pdf.ts'
+import { openPdfiumFile } from './pdfium-file.ts'
+
+const pdfium = await startPdfium(pdfiumWasmPath())
+const prose = [
+  'The keeper climbed the stairs and',
+  'cleaned the lens, which the wind',
+  'had covered with a thin white skin',
+  'of salt. He had done so every day',
+  'for thirty years, and had not once',
+  'asked himself whether anybody out',
+  'there still needed the light. One',
+  'winter a letter came, and it told',
+  'him that somebody did, and why he',
+]
+const list = prose.map((line) => line.toLowerCase().replace(/[.,]/g, ''))
+
+function pageOf(lines: string[], { gap = 11, heading = 72 } = {}): string {
+  const numbered = lines.flatMap((text, row) => [
+    { text: String(row + 7), size: 8, x: row + 7 > 9 ? 52 : 56.4, y: 700 - 14 * row },
+    { text, size: 12, x: 61 + gap, y: 700 - 14 * row },
+  ])
+  const all = [{ text: 'Lights', size: 16, x: heading, y: 740 }, ...numbered]
+  return openPdfiumFile(pdfium, makePdf({ pages: [{ lines: all }] })).pageText(0)
+}
+
+it('leaves out the numbers of a manuscript’s lines', () => {
+  expect(pageOf(prose)).toBe(`Lights\n${prose.join(' ')}`)
+})
+
+it.each([
+  ['close to their text', prose, { gap: 3 }],
+  ['under a heading that begins with them', prose, { heading: 52 }],
+  ['of a list', list, {}],
+])('keeps numbers %s', (_, lines, place) => {
+  expect(pageOf(lines, place)).toMatch(/\b10 of salt/)
+})

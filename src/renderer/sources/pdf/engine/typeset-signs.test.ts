@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import { pdfiumWasmPath } from '#main/app/paths.ts'
+import { startPdfium } from '#main/sources/pdf/pdf-engine.ts'
+import { makePdf } from '#tests/fixtures/pdf.ts'
+import { openPdfiumFile } from './pdfium-file.ts'
+
+const pdfium = await startPdfium(pdfiumWasmPath())
+const WORDS = 'they were read with care. '
+
+it.each([
+  ['in the older encoding', 'o\u000b, \fve e\u000ecient \rowers {', 'off, five efficient flowers –'],
+  ['in the newer one', 'o\u001b, \u001cve e\u001ecient \u001dowers \u0015', 'off, five efficient flowers –'],
+  ['but not the signs of a formula', '\u000bx', 'x', ''],
+])(
+  'reads what stands for no letter in letters that are drawn as pictures, %s',
+  (_, code, text, before = WORDS) => {
+    const file = openPdfiumFile(
+      pdfium,
+      makePdf({ pages: [{ lines: [{ text: before + code, font: 'drawn' }] }] }),
+    )
+    expect(file.pageText(0).trim()).toBe(before + text)
+    expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).length)
+  },
+)
