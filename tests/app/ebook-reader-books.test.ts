@@ -546,10 +546,12 @@ test('a search moves the page only when asked, and Escape leads back to where it
 
 test('a footnote stays hidden until its link is followed, from where a button leads back', async () => {
   const body = `<p>See <a href="#note">the note</a>.</p><aside epub:type="note" id="box">A box of the text.</aside>
+    <details><summary>Question</summary>A folded answer.</details>
     <img class="qqreader-footnote" src="note.png" alt="Kept in the icon."/>
     ${proseParagraphs(12)}<hr/><aside epub:type="footnote" id="note">Small print.</aside>`
   await read({ chapters: [{ body }] })
   await expectOnPage('A box of the text.')
+  expect(await bookBody(app.page).getByText('A folded answer.').isVisible()).toBe(true)
   expect(await bookBody(app.page).getByText('Small print.').isVisible()).toBe(false)
   expect(await bookBody(app.page).locator('hr').isVisible()).toBe(false)
   expect(await bookBody(app.page).getByTitle('Kept in the icon.').isVisible()).toBe(true)

@@ -114,6 +114,8 @@ function adaptToColumns(page: Document): void {
     const style = (element.getAttribute('style') ?? '').replace(INSISTENT_COLOUR, '$1')
     element.setAttribute('style', adaptBookCss(style))
   }
+  // What is folded away could show neither its highlights nor a search match.
+  for (const details of page.querySelectorAll('details')) details.setAttribute('open', '')
   hideNotes(page)
   partBrokenLines(page)
 }
