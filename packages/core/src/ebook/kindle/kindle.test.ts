@@ -97,6 +97,7 @@ test('the ground of white words in a MOBI is drawn', async () => {
   const file = changeKindleRecords(readKindleFile('book.mobi'), (header, records) => {
     header.writeUInt16BE(1, 0)
     header.writeUInt16BE(1, 8)
+    header.writeUInt32BE(116, 20)
     records[1] = Buffer.from('<span bgcolor="#00539b"><font color="#ffffff">Sea</font></span>')
   })
   const [page] = await pagesOf(openKindle(file))
