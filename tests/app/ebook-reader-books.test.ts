@@ -275,6 +275,21 @@ test('no style keeps text from going on over the pages', async () => {
   expect(pages.length).toBeLessThan(4 * styles.length)
 })
 
+test('marks from the margin of a printed page stand in their lines', async () => {
+  const css = `.beside { position: absolute; left: 92% } [title]::before { content: attr(title) }
+    .verse { position: relative } .verse b { position: absolute; right: 0 } i { position: absolute; left: -9999px }`
+  const body = `<p class="verse">Verse <b>5</b><i>unseen</i></p>
+    ${numbered(20, (n) => `<p><span class="beside">[${n}]</span>${'calm sea '.repeat(20)}</p>`)}
+    <p><span class="beside" title="21"/>The end.</p>`
+  await read({ css, chapters: [{ body }] })
+  const text = (await leafThrough('ArrowRight')).join('')
+  expect(text.match(/\[\d+\]calm/g)).toHaveLength(20)
+  const positions = await bookBody(app.page)
+    .locator('b, i, [title]')
+    .evaluateAll((marks) => marks.map((mark) => getComputedStyle(mark).position))
+  expect(positions).toEqual(['absolute', 'absolute', 'static'])
+})
+
 test('a small file cannot hold the window up, and shows its text', async () => {
   const glow = Array.from({ length: 3000 }, () => '0 0 500px red').join()
   const bodies = [
@@ -530,9 +545,16 @@ test('a search moves the page only when asked, and Escape leads back to where it
 })
 
 test('a footnote stays hidden until its link is followed, from where a button leads back', async () => {
-  const body = `<p>See <a href="#note">the note</a>.</p>${proseParagraphs(12)}<aside epub:type="footnote" id="note">Small print.</aside>`
+  const body = `<p>See <a href="#note">the note</a>.</p><aside epub:type="note" id="box">A box of the text.</aside>
+    <details><summary>Question</summary>A folded answer.</details>
+    <img class="qqreader-footnote" src="note.png" alt="Kept in the icon."/>
+    ${proseParagraphs(12)}<hr/><aside epub:type="footnote" id="note">Small print.</aside>`
   await read({ chapters: [{ body }] })
+  await expectOnPage('A box of the text.')
+  expect(await bookBody(app.page).getByText('A folded answer.').isVisible()).toBe(true)
   expect(await bookBody(app.page).getByText('Small print.').isVisible()).toBe(false)
+  expect(await bookBody(app.page).locator('hr').isVisible()).toBe(false)
+  expect(await bookBody(app.page).getByTitle('Kept in the icon.').isVisible()).toBe(true)
   await bookBody(app.page).getByRole('link').click()
   await expectOnPage('Small print.')
   await app.page.getByRole('button', { name: readerUi.backToPlace }).click()

@@ -4,6 +4,7 @@ import { cutText } from '#shared/cut-text.ts'
 import type { TextFormat } from '#shared/sources/article-types.ts'
 import type { TextImportPreparedItem, TextImportPrepareRequest } from '#shared/sources/import-types.ts'
 import { type MarkdownParts, splitFrontMatter } from './front-matter.ts'
+import { spacedEncodingOf } from './spaced-encoding.ts'
 import { westernEncodingOf } from './western-encoding.ts'
 
 const MAX_NAME_LENGTH = 1000
@@ -40,7 +41,8 @@ async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
   const firstSign = bytes.findIndex((byte) => byte >= 0x80)
   const start = Math.max(0, firstSign - ENCODING_PROBE_BYTES / 2)
   const probe = bytes.subarray(start, start + ENCODING_PROBE_BYTES)
-  const likely = westernEncodingOf(probe) ?? guessEncoding(probe, 'gb18030') ?? 'gb18030'
+  const likely =
+    westernEncodingOf(probe) ?? spacedEncodingOf(probe) ?? guessEncoding(probe, 'gb18030') ?? 'gb18030'
   return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
 }
 

@@ -60,6 +60,43 @@ test.each([
     { body: 'Vörðurinn þagði. Það var kyrrt á sjónum.' },
   ],
   ['a.txt', Buffer.from(`${calm}© 1999`, 'latin1'), { body: `${calm}© 1999` }],
+  [
+    'a.txt',
+    Buffer.from(
+      'cf20e3ddf1eff220eae1f4dde2e7eae520e1f0fc20f4ef20f3f0dff4e920f4eff520eae1e920eadce8e9f3e520f3f4e7ed20f0ddf4f1e120f4e7f220e1f5ebdef22e',
+      'hex',
+    ),
+    { body: 'Ο γέρος κατέβηκε από το σπίτι του και κάθισε στην πέτρα της αυλής.' },
+  ],
+  [
+    'a.txt',
+    Buffer.from('e4e5e020ece020e0eef820e3e1f82c20e5e4e9ed20e4e9e420f9f7e820f2ec20e4e7e5f32e', 'hex'),
+    { body: 'הוא לא אמר דבר, והים היה שקט על החוף.' },
+  ],
+  [
+    'a.txt',
+    Buffer.from(
+      'e4d2e120c7e1d1cce120e3e420c8edcae520c5e1ec20c7e1e3ede4c7c12e20dfc7e420c7e1c8cdd120e5c7cfc6c720dded20d0e1df20c7e1d5c8c7cd2e',
+      'hex',
+    ),
+    { body: 'نزل الرجل من بيته إلى الميناء. كان البحر هادئا في ذلك الصباح.' },
+  ],
+  [
+    'a.txt',
+    Buffer.from(
+      'f3d4c1d2c9cb20cec520d3cbc1dac1cc20cec920d3cccfd7c13a20ded4cf20cfce20cdcfc720d3cbc1dac1d4d83f',
+      'hex',
+    ),
+    { body: 'Старик не сказал ни слова: что он мог сказать?' },
+  ],
+  [
+    'a.txt',
+    Buffer.from(
+      'b7d0e0c5caa7bae3b9e0aae9d2c7d1b9b9d1e9b920e1c5d0aad2c2aac3d2e4c1e8bed9b4b7d5e8b7e8d2e0c3d7cd',
+      'hex',
+    ),
+    { body: 'ทะเลสงบในเช้าวันนั้น และชายชราไม่พูดที่ท่าเรือ' },
+  ],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],

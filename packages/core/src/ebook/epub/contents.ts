@@ -37,7 +37,19 @@ function ncxEntries(parent: XmlElement | undefined, resolve: (href?: string) => 
   })
 }
 
-/** The navigation document's table of contents, else that of the NCX. */
+/** The links that lead out of the book's own contents page: those inside it are notes and the like. */
+async function linksOfContentsPage(
+  files: EpubFiles,
+  path: string,
+  resolve: (href?: string) => string | null,
+): Promise<TocNode[]> {
+  return findAll(await files.readXml(path, { html: true }), 'a').flatMap((link) => {
+    const href = resolve(link.attributes.href)
+    return href?.replace(/#.*/s, '') === path ? [] : tocNodes(textOf(link), href, [])
+  })
+}
+
+/** The navigation document's table of contents, else that of the NCX, else the links of the book's own contents page. */
 export async function readContents(
   files: EpubFiles,
   opf: PackageDocument,
@@ -56,7 +68,9 @@ export async function readContents(
     const entries = nav ? navEntries(nav, resolverAt(navItem.href)) : []
     if (entries.length > 0) return entries
   }
-  return opf.ncx
+  const entries = opf.ncx
     ? ncxEntries(find(await files.readXml(opf.ncx.href), 'navmap'), resolverAt(opf.ncx.href))
     : []
+  if (entries.length > 0 || !opf.guideContents) return entries
+  return linksOfContentsPage(files, opf.guideContents, resolverAt(opf.guideContents))
 }

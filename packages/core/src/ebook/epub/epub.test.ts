@@ -37,6 +37,17 @@ test('the contents keep their nesting, and leave out other lists and dead entrie
   expect(toc).toEqual([{ label: 'Part I', href, subitems: [{ label: '猫', href, subitems: [] }] }])
 })
 
+test('an old book without a contents list takes the links of the page that its guide names', async () => {
+  const body =
+    '<p><a href="two%20+%20more.xhtml">Two</a><a href="#note">1</a><a href="gone.xhtml">Gone</a></p>'
+  const { toc } = await open({
+    chapters: [{ body }, ...chapters.slice(1)],
+    contents: 'none',
+    metadata: '<guide><reference type="TOC" href="text/chapter-1.xhtml#toc"/></guide>',
+  })
+  expect(toc).toEqual([{ label: 'Two', href: 'OEBPS/text/two + more.xhtml', subitems: [] }])
+})
+
 test('a carelessly packed book opens: in a folder, with prefixes, wrong case and unlisted files', async () => {
   const opf = `<o:package xmlns:o="http://www.idpf.org/2007/opf"><o:metadata><d:Title id="s">Sub</d:Title>
     <d:Title id="m">Main</d:Title><o:meta refines="#m" property="title-type">main</o:meta><d:language>he</d:language>

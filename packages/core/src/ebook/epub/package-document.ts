@@ -28,6 +28,8 @@ export interface PackageDocument {
   ncx?: PackageItem
   /** The page or picture that the guide calls the cover. */
   guideCover?: string
+  /** The page that the guide calls the table of contents. */
+  guideContents?: string
 }
 
 /** Frames refuse a style sheet or drawing of the wrong type, so for those the file's ending decides. */
@@ -100,9 +102,12 @@ export function readPackageDocument(xml: XmlElement | undefined, path: string): 
 
   const isUnique = (identifier: XmlElement) =>
     identifier.attributes.id === root?.attributes['unique-identifier']
-  const guideCover = findAll(find(root, 'guide'), 'reference').find(
-    ({ attributes }) => attributes.type?.toLowerCase() === 'cover',
-  )?.attributes.href
+  function findInGuide(type: string): string | undefined {
+    const href = findAll(find(root, 'guide'), 'reference').find(
+      ({ attributes }) => attributes.type?.toLowerCase() === type,
+    )?.attributes.href
+    return href && resolveBookPath(href, path)
+  }
 
   return {
     path,
@@ -119,6 +124,7 @@ export function readPackageDocument(xml: XmlElement | undefined, path: string): 
       items
         .values()
         .find((item) => item.mediaType === 'application/x-dtbncx+xml' || /\.ncx$/i.test(item.href)),
-    guideCover: guideCover && resolveBookPath(guideCover, path),
+    guideCover: findInGuide('cover'),
+    guideContents: findInGuide('toc'),
   }
 }

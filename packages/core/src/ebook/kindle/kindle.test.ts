@@ -93,6 +93,17 @@ test('an old MOBI with a short header, uncompressed, is read as Windows-1252', a
   expect((await pagesOf(openKindle(file))).map(ebookChapterParagraphs)).toEqual([['“Café”'], ['€ 5']])
 })
 
+test('the ground of white words in a MOBI is drawn', async () => {
+  const file = changeKindleRecords(readKindleFile('book.mobi'), (header, records) => {
+    header.writeUInt16BE(1, 0)
+    header.writeUInt16BE(1, 8)
+    header.writeUInt32BE(116, 20)
+    records[1] = Buffer.from('<span bgcolor="#00539b"><font color="#ffffff">Sea</font></span>')
+  })
+  const [page] = await pagesOf(openKindle(file))
+  expect(page).toContain('<span bgcolor="#00539b" style="background-color: #00539b">')
+})
+
 test('a compressed and obfuscated font is restored', async () => {
   const font = Uint8Array.from({ length: 5000 }, (_, at) => (at * at) % 251)
   const packed = deflateSync(font).map((byte, at) => (at < 1040 ? byte ^ 0x5a : byte))

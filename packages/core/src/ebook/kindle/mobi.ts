@@ -11,8 +11,10 @@ const FILE_POSITION = /\bfilepos\s*=\s*["']?(\d+)["']?/gi
 const RECORD_INDEX = /\srecindex\s*=\s*["']?(\d+)["']?/i
 const VOID_ELEMENT = /^(area|br|col|hr|img|wbr)$/i
 const SPACING = /\s(height|width)\s*=\s*["']?(-?[\d.]+)(em|pt|px|%)?["']?/gi
-/** MOBI indents with quotations and spaces its paragraphs by attributes. */
-const STYLE = 'blockquote { margin-block: 0; margin-inline: 1em 0 }'
+const GROUND = /\sbgcolor\s*=\s*["']?(#?\w+)["']?/i
+/** MOBI indents with quotations, spaces its paragraphs by attributes, and has lost the ground of most white headings. */
+const STYLE = `blockquote { margin-block: 0; margin-inline: 1em 0 }
+  font:is([color='#ffffff' i], [color='#fff' i], [color='white' i]):not([bgcolor] *) { color: inherit }`
 
 function splitAtPageBreaks(text: Bytes, markup: string): RawPart[] {
   const starts = [0, ...markup.matchAll(/<mbp:pagebreak/gi).map((match) => match.index)]
@@ -45,6 +47,7 @@ function toHtml(markup: string, hrefAt: (position: number) => string, resourcePa
       // Of two attributes of one name the first counts, and the old `src` names a file of the book's author.
       if (picture) attributes = ` src="${resourcePath(Number(picture))}"${attributes}`
       if (/^(p|div|blockquote|h\d)$/i.test(name)) attributes = withSpacingAsStyle(attributes)
+      if (/^span$/i.test(name)) attributes = attributes.replace(GROUND, '$& style="background-color: $1"')
       return `<${name}${attributes}>${isClosed && !VOID_ELEMENT.test(name) ? `</${name}>` : ''}`
     })
   return `<!DOCTYPE html><html><head><meta charset="utf-8"><style>${STYLE}</style></head><body>${body}</body></html>`

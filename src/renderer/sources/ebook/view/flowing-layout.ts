@@ -7,6 +7,7 @@ import { hideIdleBlocks } from './idle-blocks.ts'
 import { fitLargePictures } from './large-pictures.ts'
 import { makeRoomForLines } from './line-room.ts'
 import { breakLongBlocks } from './long-blocks.ts'
+import { joinMarginMarks } from './margin-marks.ts'
 import { columnStyles, type PageGeometry, textArea } from './page-geometry.ts'
 import { suitTextToPaper } from './replaced-ground.ts'
 import { takeOverSchemeQueries } from './scheme-queries.ts'
@@ -90,6 +91,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
 
   dotSlantedSpans(body)
   suitTextToPaper(body)
+  joinMarginMarks(body, vertical)
   root.toggleAttribute('data-book-font', usesEmbeddedFont(page, fontFamily))
   setImportantStyles(root, { 'writing-mode': writingMode, direction: backwards ? 'rtl' : 'ltr' })
   setImportantStyles(body, vertical ? { ...BODY_STYLES, direction: 'ltr' } : BODY_STYLES)

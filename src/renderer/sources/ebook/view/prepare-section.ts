@@ -100,17 +100,39 @@ function replaceCharacterData(page: Document): void {
   }
 }
 
+/** Chinese books keep whole notes in the description of the icon that marks them, which nothing else shows. */
+function tellPicturedNotes(page: Document): void {
+  for (const icon of page.querySelectorAll('img[class*="footnote" i]:not([title])')) {
+    const note = icon.getAttribute('zy-footnote') ?? icon.getAttribute('alt')
+    if (note) icon.setAttribute('title', note)
+  }
+}
+
 function adaptToColumns(page: Document): void {
   for (const style of page.querySelectorAll('style')) style.textContent = adaptBookCss(style.textContent)
   for (const element of page.querySelectorAll('[style]')) {
     const style = (element.getAttribute('style') ?? '').replace(INSISTENT_COLOUR, '$1')
     element.setAttribute('style', adaptBookCss(style))
   }
+  // What is folded away could show neither its highlights nor a search match.
+  for (const details of page.querySelectorAll('details')) details.setAttribute('open', '')
+  hideNotes(page)
+  partBrokenLines(page)
+}
+
+/** Textbooks call a box of their text a note, too. A footnote may be linked from another page, but not without an id. */
+function hideNotes(page: Document): void {
+  const targets = Array.from(
+    page.querySelectorAll(`[${LINK_TARGET}*="#"]`),
+    (link) => link.getAttribute(LINK_TARGET)?.replace(/^.*#/s, '') ?? '',
+  )
+  const linked = new Set(targets)
   for (const aside of page.querySelectorAll('aside')) {
     const type = aside.getAttributeNS(EPUB_NAMESPACE, 'type') ?? aside.getAttribute('epub:type') ?? ''
-    if (/(^|\s)(end|foot|rear)?note(\s|$)/.test(type)) aside.setAttribute(HIDDEN_NOTE, '')
+    const [name] = /(?<!\S)(end|foot|rear)?note(?!\S)/.exec(type) ?? []
+    const ids = [aside, ...aside.querySelectorAll('[id]')].map(({ id }) => id).filter(Boolean)
+    if (name && ids.some((id) => name !== 'note' || linked.has(id))) aside.setAttribute(HIDDEN_NOTE, '')
   }
-  partBrokenLines(page)
 }
 
 /** Turns a stranger's document into a page that runs nothing, fetches nothing and can be set in columns. */
@@ -123,6 +145,7 @@ export function prepareSection(page: Document, options: { language?: string; fix
   replaceCharacterData(page)
   spellOutFences(page)
   alignFormulaColumns(page.documentElement)
+  tellPicturedNotes(page)
   if (!options.fixed) adaptToColumns(page)
   partCostlyLines(page.body)
 
