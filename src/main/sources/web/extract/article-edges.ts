@@ -1,4 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
+import { textWeight } from '#main/sources/web/page-signs.ts'
 import { removeDetails, removeTitle } from './article-start.ts'
 import {
   all,
@@ -22,6 +23,7 @@ import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
 const abstractHeading = /^(?:abstract|zusammenfassung|résumé|resumen|摘要|要旨|초록)[:.]?$/i
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
+const MAX_PLACE_LENGTH = 30
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
 
@@ -47,6 +49,20 @@ export function findTitleHeading(page: Document, title: string): Element | undef
   )
 }
 
+/** Some set the whole of a question as a heading, and name the page after its first words: then it is text as well. */
+export function separateTitle(heading: Element | undefined, title: string): Element | undefined {
+  const isText =
+    heading &&
+    textWeight(textOf(heading)) > textWeight(title) + MAX_META_WEIGHT &&
+    comparable(textOf(heading)).startsWith(comparable(title))
+  if (!isText) return heading
+  const text = rename(heading, 'div')
+  const own = text.ownerDocument.createElement('h1')
+  own.textContent = title
+  text.before(own)
+  return own
+}
+
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
 export function collectOpening(
   heading: Element | undefined,
@@ -56,6 +72,10 @@ export function collectOpening(
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
   const after = (element: Element): Element | null =>
     element.nextElementSibling ?? (element.parentElement && after(element.parentElement))
+  const summary = comparable(excerpt)
+  /** Perhaps after the name of a place. */
+  const saysExcerpt = (text: string) =>
+    summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
   let element = heading ? after(heading) : null
   let body: Element | undefined
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
@@ -63,13 +83,14 @@ export function collectOpening(
     if (body && !body.contains(element)) break
     const isLeaf = isBlock(element) && !childrenOf(element).some(isBlock)
     const text = isLeaf ? textOf(element) : ''
-    const names = `${classOf(element)} ${element.id} ${element.parentElement && classOf(element.parentElement)}`
+    const parent = element.parentElement?.contains(heading ?? null) ? null : element.parentElement
+    const names = `${classOf(element)} ${element.id} ${parent && classOf(parent)}`
     const isStandfirst =
       text.length > (isHeading(element) ? 10 : 30) &&
       !element.closest('a') &&
       comparable(text) !== comparable(textOf(heading)) &&
       !furnitureName.test(names.toLowerCase().replaceAll('teaser', '')) &&
-      (standfirstName.test(names) || comparable(text) === comparable(excerpt))
+      (standfirstName.test(names) || saysExcerpt(text))
     const isPicture =
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null &&
@@ -138,7 +159,8 @@ export function trimEdges(
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
   for (const caption of all(article, 'figcaption'))
     if (ownTitles.includes(comparable(textOf(caption)))) caption.remove()
-  removeDetails(article, byline)
+  const standfirsts = opening.filter((part) => isElement(part) && !part.matches('img, :has(img)')).map(textOf)
+  removeDetails(article, byline, standfirsts.map(comparable).filter(Boolean))
   trimEnd(article, byline, measureElements(article))
 }
 

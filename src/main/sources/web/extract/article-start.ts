@@ -66,7 +66,7 @@ function removeAbove(title: Element, article: Element, leadImageUrl: string | un
 }
 
 /** Takes out the lines on the date and the author, which the reader shows itself, up to an article's first words. */
-export function removeDetails(article: Element, author: string | undefined): void {
+export function removeDetails(article: Element, author: string | undefined, opening: string[]): void {
   const measure = measureElements(article)
   const byline = comparable(author ?? '')
   let paragraphs = 0
@@ -84,6 +84,8 @@ export function removeDetails(article: Element, author: string | undefined): voi
     const { text, linked, pictures } = measure(element)
     if (text === 0 || text >= MAX_META_WEIGHT || text > measure(article).text / 2) return false
     const line = textOf(element)
+    if (all(element, '*').some(isBlock) && opening.some((text) => comparable(line).includes(text)))
+      return false
     if (sentence.test(line) || validity.test(line)) return false
     if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
