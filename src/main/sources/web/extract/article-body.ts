@@ -316,10 +316,27 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
       classOf(child) === classOf(core) &&
       (child.localName === 'section' || classOf(core) !== '')
     const isLeadPicture = index < coreIndex && pictures > 0 && linked < text / 2 + 1
-    if (child !== core && !isWriting && !isContent && !isKin && !isLeadPicture) child.remove()
+    const isPart =
+      (pictures > 0 && linked === 0 && child.querySelector('figcaption') !== null) ||
+      leadsToText(child, core, measure)
+    if (child !== core && !isWriting && !isContent && !isKin && !isLeadPicture && !isPart) child.remove()
   }
   withoutSurroundings(core, measure)
   return container
+}
+
+/** A heading, a picture or a few words in a box of its own, with more of the text after it. */
+function leadsToText(part: Element, core: Element, measure: Measures): boolean {
+  const isHeaded = measure(part).pictures > 0 || part.querySelector(HEADINGS) !== null
+  if (!isHeaded && !(follows(part, core) && /\p{L}/u.test(textOf(part)))) return false
+  for (let box: Element | null = part; box; box = box.nextElementSibling) {
+    const { text, links, pictures, prose } = measure(box)
+    if (text === 0 && pictures === 0) continue
+    if (classOf(box) === '' || !isAlike(box, core)) return false
+    if (prose > 0) return true
+    if (links > 0) return false
+  }
+  return false
 }
 
 function scoredBody(page: Document): Element | null {
