@@ -47,6 +47,10 @@ test.each([
   ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
   ['<img src="/clearpixel.gif"><img src="/clear-water.png">', picture('clear-water.png')],
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
+  [
+    '<p><span class="speaker-name">Ann</span><span>The ebb comes.</span></p><p><span class="location">Oban</span>Low water.</p>',
+    '<p>Ann The ebb comes.</p><p>Oban Low water.</p>',
+  ],
   ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
   [
     '<p>The ebb<sup><a href="/b">1</a></sup><br><span class="linenum">5</span>The flood</p>',
@@ -325,6 +329,10 @@ test.each([
     { byline: 'Ann Lee, Bo Li' },
   ],
   ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
+  [
+    '<title>潮汐</title><h2>潮汐</h2><p><small>来源:</small>港口网 <small>作者:</small>李安 <small>点击:</small>12次</p>',
+    { byline: '李安' },
+  ],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],
   [
@@ -514,6 +522,17 @@ test('answers name those who write them, without their badges', () => {
     `<article><h1>Tides</h1>${proseParagraphs(9)}${card}${proseParagraphs(3, 2)}</article>`,
   )
   expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/Ann(?!.*badges)/s)
+})
+
+test('a question that is all set as the heading stands before its answers', () => {
+  const question =
+    'Why is it high at noon? I have lived by the sea for years, and every week the hour is another one. Who can tell?'
+  const answer = (name: string) =>
+    `<div class="answer"><a href="/user/${name}">${name}</a><div class="text">The moon is later every day.</div></div>`
+  const { contentHtml } =
+    extract(`<title>Why is it high at noon?</title><script type="application/ld+json">{"@type":"QAPage"}</script>
+    <h1>${question}</h1>${answer('Ann')}${answer('Bo')}`)
+  expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/^Why is it high.*Who can tell\?.*Ann.*moon.*Bo.*moon/s)
 })
 
 test('a stroke between title and standfirst goes with the title', () => {
