@@ -26,6 +26,7 @@ const MAX_META_WEIGHT = 120
 const MAX_PLACE_LENGTH = 30
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
+const MIN_MESSAGES = 4
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
@@ -47,6 +48,14 @@ export function findTitleHeading(page: Document, title: string): Element | undef
     all(page, '[class*=tit i]:is(h4, div, p), [id*=title i]:is(div, p)').find(isTitle) ??
     mainHeadings.find(sharesWording(0.2))
   )
+}
+
+/** A list of which one item holds the title is made of columns. */
+export function unwrapColumns(titleHeading: Element | undefined): void {
+  for (let list = titleHeading?.closest('ul, ol'); list; list = list.parentElement?.closest('ul, ol')) {
+    for (const item of childrenOf(list)) if (item.localName === 'li') rename(item, 'div')
+    list = rename(list, 'div')
+  }
 }
 
 /** Some set the whole of a question as a heading, and name the page after its first words: then it is text as well. */
@@ -144,6 +153,9 @@ export function trimEdges(
   { byline, leadImageUrl }: PageFacts,
 ): void {
   const ownTitles = titles.map(comparable).filter(Boolean)
+  // Where one author wrote many messages, each begins with that name.
+  const isSigned = (one: Element) => !one.firstElementChild && textOf(one) === byline
+  const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
   removeTitle(article, ownTitles, leadImageUrl)
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
   const missing = opening.filter(isElement).filter((element, index, elements) => {
@@ -161,7 +173,7 @@ export function trimEdges(
     if (ownTitles.includes(comparable(textOf(caption)))) caption.remove()
   const standfirsts = opening.filter((part) => isElement(part) && !part.matches('img, :has(img)')).map(textOf)
   removeDetails(article, byline, standfirsts.map(comparable).filter(Boolean))
-  trimEnd(article, byline, measureElements(article))
+  trimEnd(article, areMessages ? undefined : byline, measureElements(article))
 }
 
 function trimEnd(article: Element, byline: string | undefined, measure: Measures): void {

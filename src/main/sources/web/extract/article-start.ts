@@ -18,7 +18,7 @@ const PARAGRAPHS_OF_START = 2
 const structures = 'table, pre, blockquote, dl, ul, ol'
 const dates = new RegExp(datePattern, 'giu')
 const clockTimes = /\d{1,2}[:.]\d{2}(?:[:.]\d{2})?/g
-const sentence = /[。！？]|(?<![ap]\.m)[.!?](?:\s?\[\d+\])?$/i
+const sentence = /[。！？]|(?<![ap]\.m|\d{4}\. ?\d{1,2}\. ?\d{1,2})[.!?](?:\s?\[\d+\])?$/i
 const emblem = /avatar|auth?or|auteur|portrait|logo/i
 
 /** Tells the page's title from other headings after the scorer has made elements anew. */

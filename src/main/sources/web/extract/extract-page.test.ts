@@ -300,6 +300,10 @@ test.each([
     '<title>The <em>Ebb</em> of <span class="x">tides</span></title><h1>The <em>Ebb</em> of tides</h1>',
     { title: 'The Ebb of tides' },
   ],
+  [
+    '<meta property="og:title" content="Sign now"><title>Petition · Keep the night ferry · Harbour</title><h1>Keep the night ferry</h1>',
+    { title: 'Keep the night ferry' },
+  ],
   ['<title>When to use the <b> tag</title>', { title: 'When to use the <b> tag' }],
   [
     '<script type="application/ld+json">{"@graph":[{"@type":["NewsArticle"],"author":[{"name":"A"},"B"]}]}</script>',

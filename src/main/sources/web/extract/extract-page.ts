@@ -16,6 +16,7 @@ import {
   findTitleHeading,
   separateTitle,
   trimEdges,
+  unwrapColumns,
 } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { TITLE_MARK } from './article-start.ts'
@@ -149,6 +150,7 @@ function cutOutArticle(
 ): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = separateTitle(findTitleHeading(page, facts.title), facts.title)
+  unwrapColumns(titleHeading)
   const titles = [facts.title, textOf(titleHeading)]
   const thread = findThread(page, titleHeading, linkedData)
   if (thread) {

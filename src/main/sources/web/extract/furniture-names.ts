@@ -79,7 +79,7 @@ export const furnitureHeading = new RegExp(
 
 const commentsWord = anyOf(`
   comments? responses replies commentaires? kommentare? comentarios comentários commenti reacties комментари[ий]
-  (?:网友|读者|全部|最新|热门|精选)?(?:评论|留言)区? コメント 댓글`)
+  (?:网友|读者|全部|最新|热门|精选)?(?:评论|留言|回帖|跟帖)区? コメント 댓글`)
 
 export const commentsHeading = new RegExp(
   `^(?:(?:\\d+ |reader |all )?(?:${commentsWord}))[\\s\\d()（）条]*$`,
@@ -105,6 +105,7 @@ export const furnitureLine = new RegExp(
     '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
     '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
     'copyright ?(?:©|ⓒ|\\(c\\)).{0,160}|.{0,60}(?:转载|轉載).{0,12}(?:注明|註明|必究|授权|授權).{0,80}',
+    '本文[系为]\\S{2,16}(?:独家|原创)(?:稿件|文章|作品)?[，,。].{0,120}',
     '.{0,30}未[经經].{0,12}(?:不得|[请請]勿|禁止|[严嚴]禁).{0,8}(?:转载|轉載).{0,40}',
     '(?:(?:we|i) may (?:earn|receive) .{0,40}commissions?|this (?:post|article|page) (?:may )?contains? affiliate links)\\b.{0,120}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
