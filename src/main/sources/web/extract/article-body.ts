@@ -319,7 +319,12 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
     const isPart =
       (pictures > 0 && linked === 0 && child.querySelector('figcaption') !== null) ||
       leadsToText(child, core, measure)
-    if (child !== core && !isWriting && !isContent && !isKin && !isLeadPicture && !isPart) child.remove()
+    const isSection =
+      child.localName === 'section' &&
+      links === 0 &&
+      childrenOf(child).some((inner) => isHeading(inner) && measure(inner).text < text)
+    if (child !== core && !isSection && !isWriting && !isContent && !isKin && !isLeadPicture && !isPart)
+      child.remove()
   }
   withoutSurroundings(core, measure)
   return container

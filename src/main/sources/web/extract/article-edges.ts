@@ -1,6 +1,6 @@
 import { isElement, isText } from '#core/page/nodes.ts'
 import { textWeight } from '#main/sources/web/page-signs.ts'
-import { removeDetails, removeTitle } from './article-start.ts'
+import { emblem, removeDetails, removeTitle } from './article-start.ts'
 import {
   all,
   announcesNext,
@@ -27,6 +27,7 @@ const MAX_PLACE_LENGTH = 30
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
 const MIN_MESSAGES = 4
+const MIN_ALT_LENGTH = 2
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
@@ -85,6 +86,14 @@ export function collectOpening(
   /** Perhaps after the name of a place. */
   const saysExcerpt = (text: string) =>
     summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
+  const fileOf = (image: Element) => URL.parse(image.getAttribute('src') ?? '')?.pathname
+  /** Many name another cut of it for those who share the page. */
+  const isLoosePicture = (image: Element) =>
+    !opening.some((part) => part.matches('img, :has(img)')) &&
+    (image.getAttribute('alt') ?? '').length > MIN_ALT_LENGTH &&
+    !emblem.test(`${image.getAttribute('alt')} ${fileOf(image)}`) &&
+    !/\.(?:gif|svg|php)$/i.test(fileOf(image) ?? '') &&
+    !image.matches('a img, .inline, [data-shown-width]')
   let element = heading ? after(heading) : null
   let body: Element | undefined
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
@@ -104,7 +113,7 @@ export function collectOpening(
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null &&
           !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
-        : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
+        : element.localName === 'img' && (fileOf(element) === leadFile || isLoosePicture(element))
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)

@@ -539,6 +539,14 @@ test('a question that is all set as the heading stands before its answers', () =
   expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/^Why is it high.*Who can tell\?.*Ann.*moon.*Bo.*moon/s)
 })
 
+test('the picture under the title stays, whatever file the page names to those who share it', () => {
+  const above =
+    '<img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.png" alt="A flag in the wind">'
+  const { contentHtml } = extract(`<meta property="og:image" content="/square.jpg"><title>Tides</title>
+    <header><h1>Tides</h1>${above}</header><div class="article-body">${proseParagraphs(4)}</div>`)
+  expect(contentHtml.match(/[\w-]+\.(?:jpg|png)/g)).toEqual(['harbour-wide.jpg'])
+})
+
 test('a stroke between title and standfirst goes with the title', () => {
   const standfirst = '<div><span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span></div>'
   const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)

@@ -34,7 +34,7 @@ export const noticeName = wordsOf(
 )
 
 export const standfirstName =
-  /standfirst|\bintro|sub-?(?:title|head|line)|teaser-?text|\b(?:dek|deck|leader|lead|lede|summary|excerpt|teaser|chapo|sapo|abstract)\b/i
+  /standfirst|\bintro|(?:sub|second)-?(?:title|head|line)|teaser-?text|\b(?:dek|deck|leader|lead|lede|summary|excerpt|teaser|chapo|sapo|abstract)\b/i
 
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
 

@@ -253,7 +253,10 @@ function isAuthor(element: Element): boolean {
 const isDeclared = (author: Element) => author.closest('[itemprop~=author]') !== null
 
 /** The mark may be on a card that also counts points and badges. */
-const nameIn = (author: Element): Element => all(author, authorMarks).find(isAuthor) ?? author
+function nameIn(author: Element): Element {
+  const inner = all(author, authorMarks).find(isAuthor)
+  return inner ? nameIn(inner) : author
+}
 
 function authorIn(box: Element, text: Element): Element | undefined {
   const author = all(box, authorMarks).find((element) => !text.contains(element) && isAuthor(element))
