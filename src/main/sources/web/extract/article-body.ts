@@ -30,6 +30,7 @@ const MAX_DEPTH_OF_PIECES = 4
 /** More than a script leaves while it builds a page. */
 const MIN_TEXT_OF_PAGE = 200
 const boxes = 'div, section, article, main, center, form, td'
+const pictureFile = /\.(?:jpe?g|png|webp|gif|avif)(?:\?.*)?$/i
 const continuationName = /body|content|text|paywall|premium|more|rest/i
 
 /**
@@ -317,7 +318,10 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
       (child.localName === 'section' || classOf(core) !== '')
     const isLeadPicture = index < coreIndex && pictures > 0 && linked < text / 2 + 1
     const isPart =
-      (pictures > 0 && linked === 0 && child.querySelector('figcaption') !== null) ||
+      (pictures > 0 &&
+        linked === 0 &&
+        child.querySelector('figcaption') !== null &&
+        all(child, 'a[href]').every((link) => pictureFile.test(link.getAttribute('href') ?? ''))) ||
       leadsToText(child, core, measure)
     const isSection =
       child.localName === 'section' &&

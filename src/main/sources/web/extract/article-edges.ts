@@ -14,7 +14,7 @@ import {
   rename,
   textOf,
 } from './dom.ts'
-import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
+import { authorBoxOpening, furnitureLine, furnitureName, standfirstName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
@@ -91,8 +91,9 @@ export function collectOpening(
   const isLoosePicture = (image: Element) =>
     !opening.some((part) => part.matches('img, :has(img)')) &&
     (image.getAttribute('alt') ?? '').length > MIN_ALT_LENGTH &&
+    !furnitureLine.test(image.getAttribute('alt') ?? '') &&
     !emblem.test(`${image.getAttribute('alt')} ${fileOf(image)}`) &&
-    !/\.(?:gif|svg|php)$/i.test(fileOf(image) ?? '') &&
+    !/\.(?:gif|svg|png|php)$/i.test(fileOf(image) ?? '') &&
     !image.matches('a img, .inline, [data-shown-width]')
   let element = heading ? after(heading) : null
   let body: Element | undefined

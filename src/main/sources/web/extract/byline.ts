@@ -11,7 +11,7 @@ const bylineElements = [
   '[itemprop~=author] [itemprop~=name]',
   '[rel~=author]',
   '#js_name',
-  '.p-author, .author-name, .byline-name, .byline__name, [data-testid=author-name]',
+  '.p-author, .author-name, .author__name, .byline-name, .byline__name, [data-testid=author-name]',
   '.byline, .author, #author, [itemprop~=author]',
   '[class*=byline i], .meta-author, .post-author, .entry-author',
 ]

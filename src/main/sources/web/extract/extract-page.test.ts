@@ -541,7 +541,7 @@ test('a question that is all set as the heading stands before its answers', () =
 
 test('the picture under the title stays, whatever file the page names to those who share it', () => {
   const above =
-    '<img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.png" alt="A flag in the wind">'
+    '<img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.jpg" alt="A flag in the wind">'
   const { contentHtml } = extract(`<meta property="og:image" content="/square.jpg"><title>Tides</title>
     <header><h1>Tides</h1>${above}</header><div class="article-body">${proseParagraphs(4)}</div>`)
   expect(contentHtml.match(/[\w-]+\.(?:jpg|png)/g)).toEqual(['harbour-wide.jpg'])

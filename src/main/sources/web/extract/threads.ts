@@ -19,7 +19,7 @@ const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [cl
 const authorName =
   /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
 const profileAddress =
-  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
+  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|profile|user)\.php|[?&;](?:uid|u|user)=\w|space-uid/i
 /** What a member's every post ends with, and who has changed it since. */
 const signatures =
   '[class*=signature i], .sig, .sign, .notice, .modified, [class*=lastedit i], [class*=edited i]'
@@ -254,7 +254,9 @@ const isDeclared = (author: Element) => author.closest('[itemprop~=author]') !==
 
 /** The mark may be on a card that also counts points and badges. */
 function nameIn(author: Element): Element {
-  const inner = all(author, authorMarks).find(isAuthor)
+  const inner =
+    all(author, authorMarks).find(isAuthor) ??
+    childrenOf(author).find((line) => isBlock(line) && textOf(line))
   return inner ? nameIn(inner) : author
 }
 
