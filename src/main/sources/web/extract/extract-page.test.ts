@@ -49,7 +49,11 @@ test.each([
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
   [
     '<p><span class="speaker-name">Ann</span><span>The ebb comes.</span></p><p><span class="location">Oban</span>Low water.</p>',
-    '<p>Ann The ebb comes.</p><p>Oban Low water.</p>',
+    '<p><strong>Ann</strong> The ebb comes.</p><p>Oban Low water.</p>',
+  ],
+  [
+    '<figure><img src="/a.png"><figcaption><span>Low water.</span><span>Ann Lee</span></figcaption></figure>',
+    figure('a.png', 'Low water. Ann Lee'),
   ],
   ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
   [
@@ -526,6 +530,14 @@ test('answers name those who write them, without their badges', () => {
     `<article><h1>Tides</h1>${proseParagraphs(9)}${card}${proseParagraphs(3, 2)}</article>`,
   )
   expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/Ann(?!.*badges)/s)
+})
+
+test('what a post quotes is told from its own words', () => {
+  const post = (name: string, text: string) =>
+    `<li class="post"><a href="/user/${name}">${name}</a><div class="text">${text} The boats rise with the water twice a day.</div></li>`
+  const { contentHtml } = extract(`<title>Tides</title><h1>Tides</h1><ol>${post('Ann', '')}
+    ${post('Bo', '<div class="bbcode_quote"><div class="quote_container">Twice a day?</div></div>')}</ol>`)
+  expect(contentHtml).toMatch(/<blockquote><p>Twice a day\?<\/p><\/blockquote>\s*<p>The boats/)
 })
 
 test('a question that is all set as the heading stands before its answers', () => {

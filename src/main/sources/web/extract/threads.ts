@@ -8,6 +8,7 @@ import {
   isBlock,
   isHeading,
   isInSentence,
+  rename,
   textOf,
 } from './dom.ts'
 import { isMarkedAsBody } from './furniture.ts'
@@ -25,6 +26,7 @@ const signatures =
   '[class*=signature i], .sig, .sign, .notice, .modified, [class*=lastedit i], [class*=edited i]'
 /** Old forums draw it with letters. */
 const signatureLine = /^\s*_{10,}\s*$/
+const quoteName = /(?:^|[\s_-])quote(?:box|block)?(?:$|\s)/i
 /** What is shorter than a rule of the house may still be what was asked. */
 const questionText = '[itemprop~=text], [class*=question i], [class*=richtext i], [class~=toptext]'
 const MAX_NAME_LENGTH = 40
@@ -103,8 +105,12 @@ function written(page: Document, posts: { author?: Element; text: Element | Elem
     for (const part of [text].flat()) {
       const copy = page.createElement('div')
       copy.append(...part.cloneNode(true).childNodes)
-      for (const box of all(copy, 'div'))
+      for (const box of all(copy, 'div')) {
+        const isQuote =
+          quoteName.test(classOf(box)) && !box.closest('blockquote') && !box.querySelector('blockquote')
         if (signatureLine.test(box.firstChild?.nodeValue ?? '')) box.remove()
+        else if (isQuote) rename(box, 'blockquote')
+      }
       thread.append(copy)
     }
   }
