@@ -105,7 +105,7 @@ export function collectOpening(
     const parent = element.parentElement?.contains(heading ?? null) ? null : element.parentElement
     const names = `${classOf(element)} ${element.id} ${parent && classOf(parent)}`
     const isStandfirst =
-      text.length > (isHeading(element) ? 10 : 30) &&
+      textWeight(text) > (isHeading(element) ? 10 : 30) &&
       !element.closest('a') &&
       comparable(text) !== comparable(textOf(heading)) &&
       !furnitureName.test(names.toLowerCase().replaceAll('teaser', '')) &&

@@ -13,6 +13,7 @@ const bylineElements = [
   '#js_name',
   '.p-author, .author-name, .author__name, .byline-name, .byline__name, [data-testid=author-name]',
   '.byline, .author, #author, [itemprop~=author]',
+  ':is(.node__submitted, .submitted) .username',
   '[class*=byline i], .meta-author, .post-author, .entry-author',
 ]
 const authorLinks = ['author', 'authors', 'staff', 'contributor', 'contributors', 'by', 'reporter']

@@ -319,6 +319,10 @@ test.each([
     { themeColor: undefined, leadImageUrl: undefined },
   ],
   ['<p class="author">Postby harbourmaster » Fri Mar 03, 6:40 am</p>', { byline: 'harbourmaster' }],
+  [
+    '<div class="submitted">Submitted by <a class="username" href="/u/3">Ann Lee</a> on Fri, 03/04</div>',
+    { byline: 'Ann Lee' },
+  ],
   ['<span class="byline">Byby ANN LEE</span>', { byline: 'ANN LEE' }],
   [
     '<meta name="citation_author" content="van Lee, Ann B."><meta name="citation_author" content="Bo Li, PhD">',
