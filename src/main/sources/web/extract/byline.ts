@@ -59,7 +59,7 @@ const notAName = new RegExp(
     '^(?:sponsored content|gesponserte inhalte|contenu sponsorisé|contenido patrocinado)$',
     // A motto.
     '[\\p{Script=Han}\\p{Script=Hiragana}][!！?？。]$',
-    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|publisher|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
+    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|publisher|admin(?:istrator)?|autor(?:in)?|auteur|autore|автор|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
   ].join('|'),
   'iu',
 )

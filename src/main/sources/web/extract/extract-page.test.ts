@@ -323,6 +323,7 @@ test.each([
     '<div class="submitted">Submitted by <a class="username" href="/u/3">Ann Lee</a> on Fri, 03/04</div>',
     { byline: 'Ann Lee' },
   ],
+  ['<span id="author">Autor</span>', { byline: undefined }],
   ['<span class="byline">Byby ANN LEE</span>', { byline: 'ANN LEE' }],
   [
     '<meta name="citation_author" content="van Lee, Ann B."><meta name="citation_author" content="Bo Li, PhD">',

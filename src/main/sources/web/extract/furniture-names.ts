@@ -68,7 +68,7 @@ export const furnitureHeading = new RegExp(
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
     '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.?s.? (?:picks?|recommendations?)|top (?:stories|news)|what to read next|keep reading\\b.{0,40}',
     '(?:from )?around the web|(?:sponsored|promoted) (?:stories|links)',
-    'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
+    'share(?: this(?: \\w+)?)?|tags|теги|метки|标签|標籤|タグ|태그|كلمات دلالية|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜[你您]喜[欢歡]|[你您]可能[还還也]?(?:喜[欢歡]|想看|感[兴興]趣)|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사|.{1,30} 카테고리의 (?:다른 )?글',
     '(?:à )?lire aussi|sur le même sujet|plus (?:de recettes|d.articles)|(?:vous aimerez aussi|ces contenus devraient vous int[ée]resser)|(?:mehr|weitere) (?:zum thema|themen)|lesen sie auch(?: die folgenden \\p{L}+)?|auch interessant|ähnliche (?:artikel|beiträge|themen)',
