@@ -27,6 +27,8 @@ const MIN_SHARE_OF_VERSE = 0.25
 const SAMPLE_LENGTH = 80
 const MIN_LOST_PROSE = 1000
 const MAX_DEPTH_OF_PIECES = 4
+/** Of headings and pictures, before the next words of the text. */
+const MAX_BOXES_BETWEEN = 20
 /** More than a script leaves while it builds a page. */
 const MIN_TEXT_OF_PAGE = 200
 const boxes = 'div, section, article, main, center, form, td'
@@ -338,7 +340,8 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
 function leadsToText(part: Element, core: Element, measure: Measures): boolean {
   const isHeaded = measure(part).pictures > 0 || part.querySelector(HEADINGS) !== null
   if (!isHeaded && !(follows(part, core) && /\p{L}/u.test(textOf(part)))) return false
-  for (let box: Element | null = part; box; box = box.nextElementSibling) {
+  let box: Element | null = part
+  for (let seen = 0; box && seen < MAX_BOXES_BETWEEN; seen++, box = box.nextElementSibling) {
     const { text, links, pictures, prose } = measure(box)
     if (text === 0 && pictures === 0) continue
     if (classOf(box) === '' || !isAlike(box, core)) return false

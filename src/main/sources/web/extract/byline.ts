@@ -114,10 +114,16 @@ export function shownByline(page: Document, title: string, part?: Element): stri
 function labelledName(heading: Element): string | undefined {
   const box = heading.parentElement?.parentElement?.parentElement ?? heading.parentElement
   const lines = box ? all(box, 'p, div, span, td, li') : []
-  const text = lines.find((line) => textWeight(textOf(line)) > MIN_PARAGRAPH_WEIGHT && follows(line, heading))
+  const text = lines.find(
+    (line) =>
+      !all(line, '*').some(isBlock) &&
+      textWeight(textOf(line)) > MIN_PARAGRAPH_WEIGHT &&
+      follows(line, heading),
+  )
   return firstName(
     lines
-      .filter((line) => !follows(line, text) && !line.closest(elsewhere) && isShown(line))
+      .slice(0, text && lines.indexOf(text))
+      .filter((line) => !line.closest(elsewhere) && isShown(line))
       .map((line) => textOf(line))
       .filter((line) => line.length < MAX_SHOWN_LENGTH)
       .flatMap((line) => authorLabel.exec(line)?.[1]?.replace(nextLabel, '') ?? [])
