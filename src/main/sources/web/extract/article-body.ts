@@ -27,9 +27,12 @@ const MIN_SHARE_OF_VERSE = 0.25
 const SAMPLE_LENGTH = 80
 const MIN_LOST_PROSE = 1000
 const MAX_DEPTH_OF_PIECES = 4
+/** Of headings and pictures, before the next words of the text. */
+const MAX_BOXES_BETWEEN = 20
 /** More than a script leaves while it builds a page. */
 const MIN_TEXT_OF_PAGE = 200
 const boxes = 'div, section, article, main, center, form, td'
+const pictureFile = /\.(?:jpe?g|png|webp|gif|avif)(?:\?.*)?$/i
 const continuationName = /body|content|text|paywall|premium|more|rest/i
 
 /**
@@ -316,10 +319,36 @@ function withoutSurroundings(container: Element, measure: Measures): Element {
       classOf(child) === classOf(core) &&
       (child.localName === 'section' || classOf(core) !== '')
     const isLeadPicture = index < coreIndex && pictures > 0 && linked < text / 2 + 1
-    if (child !== core && !isWriting && !isContent && !isKin && !isLeadPicture) child.remove()
+    const isPart =
+      (pictures > 0 &&
+        linked === 0 &&
+        child.querySelector('figcaption') !== null &&
+        all(child, 'a[href]').every((link) => pictureFile.test(link.getAttribute('href') ?? ''))) ||
+      leadsToText(child, core, measure)
+    const isSection =
+      child.localName === 'section' &&
+      links === 0 &&
+      childrenOf(child).some((inner) => isHeading(inner) && measure(inner).text < text)
+    if (child !== core && !isSection && !isWriting && !isContent && !isKin && !isLeadPicture && !isPart)
+      child.remove()
   }
   withoutSurroundings(core, measure)
   return container
+}
+
+/** A heading, a picture or a few words in a box of its own, with more of the text after it. */
+function leadsToText(part: Element, core: Element, measure: Measures): boolean {
+  const isHeaded = measure(part).pictures > 0 || part.querySelector(HEADINGS) !== null
+  if (!isHeaded && !(follows(part, core) && /\p{L}/u.test(textOf(part)))) return false
+  let box: Element | null = part
+  for (let seen = 0; box && seen < MAX_BOXES_BETWEEN; seen++, box = box.nextElementSibling) {
+    const { text, links, pictures, prose } = measure(box)
+    if (text === 0 && pictures === 0) continue
+    if (classOf(box) === '' || !isAlike(box, core)) return false
+    if (prose > 0) return true
+    if (links > 0) return false
+  }
+  return false
 }
 
 function scoredBody(page: Document): Element | null {

@@ -1,5 +1,6 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { removeDetails, removeTitle } from './article-start.ts'
+import { textWeight } from '#main/sources/web/page-signs.ts'
+import { emblem, removeDetails, removeTitle } from './article-start.ts'
 import {
   all,
   announcesNext,
@@ -13,7 +14,7 @@ import {
   rename,
   textOf,
 } from './dom.ts'
-import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
+import { authorBoxOpening, furnitureLine, furnitureName, standfirstName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
@@ -22,8 +23,11 @@ import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
 const abstractHeading = /^(?:abstract|zusammenfassung|résumé|resumen|摘要|要旨|초록)[:.]?$/i
 const MAX_OPENING_ELEMENTS = 150
 const MAX_META_WEIGHT = 120
+const MAX_PLACE_LENGTH = 30
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
+const MIN_MESSAGES = 4
+const MIN_ALT_LENGTH = 2
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
@@ -47,6 +51,28 @@ export function findTitleHeading(page: Document, title: string): Element | undef
   )
 }
 
+/** A list of which one item holds the title is made of columns. */
+export function unwrapColumns(titleHeading: Element | undefined): void {
+  for (let list = titleHeading?.closest('ul, ol'); list; list = list.parentElement?.closest('ul, ol')) {
+    for (const item of childrenOf(list)) if (item.localName === 'li') rename(item, 'div')
+    list = rename(list, 'div')
+  }
+}
+
+/** Some set the whole of a question as a heading, and name the page after its first words: then it is text as well. */
+export function separateTitle(heading: Element | undefined, title: string): Element | undefined {
+  const isText =
+    heading &&
+    textWeight(textOf(heading)) > textWeight(title) + MAX_META_WEIGHT &&
+    comparable(textOf(heading)).startsWith(comparable(title))
+  if (!isText) return heading
+  const text = rename(heading, 'div')
+  const own = text.ownerDocument.createElement('h1')
+  own.textContent = title
+  text.before(own)
+  return own
+}
+
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
 export function collectOpening(
   heading: Element | undefined,
@@ -56,6 +82,19 @@ export function collectOpening(
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
   const after = (element: Element): Element | null =>
     element.nextElementSibling ?? (element.parentElement && after(element.parentElement))
+  const summary = comparable(excerpt)
+  /** Perhaps after the name of a place. */
+  const saysExcerpt = (text: string) =>
+    summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
+  const fileOf = (image: Element) => URL.parse(image.getAttribute('src') ?? '')?.pathname
+  /** Many name another cut of it for those who share the page. */
+  const isLoosePicture = (image: Element) =>
+    !opening.some((part) => part.matches('img, :has(img)')) &&
+    (image.getAttribute('alt') ?? '').length > MIN_ALT_LENGTH &&
+    !furnitureLine.test(image.getAttribute('alt') ?? '') &&
+    !emblem.test(`${image.getAttribute('alt')} ${fileOf(image)}`) &&
+    !/\.(?:gif|svg|png|php)$/i.test(fileOf(image) ?? '') &&
+    !image.matches('a img, .inline, [data-shown-width]')
   let element = heading ? after(heading) : null
   let body: Element | undefined
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
@@ -63,18 +102,19 @@ export function collectOpening(
     if (body && !body.contains(element)) break
     const isLeaf = isBlock(element) && !childrenOf(element).some(isBlock)
     const text = isLeaf ? textOf(element) : ''
-    const names = `${classOf(element)} ${element.id} ${element.parentElement && classOf(element.parentElement)}`
+    const parent = element.parentElement?.contains(heading ?? null) ? null : element.parentElement
+    const names = `${classOf(element)} ${element.id} ${parent && classOf(parent)}`
     const isStandfirst =
-      text.length > (isHeading(element) ? 10 : 30) &&
+      textWeight(text) > (isHeading(element) ? 10 : 30) &&
       !element.closest('a') &&
       comparable(text) !== comparable(textOf(heading)) &&
       !furnitureName.test(names.toLowerCase().replaceAll('teaser', '')) &&
-      (standfirstName.test(names) || comparable(text) === comparable(excerpt))
+      (standfirstName.test(names) || saysExcerpt(text))
     const isPicture =
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null &&
           !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
-        : element.localName === 'img' && URL.parse(element.getAttribute('src') ?? '')?.pathname === leadFile
+        : element.localName === 'img' && (fileOf(element) === leadFile || isLoosePicture(element))
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
@@ -123,6 +163,9 @@ export function trimEdges(
   { byline, leadImageUrl }: PageFacts,
 ): void {
   const ownTitles = titles.map(comparable).filter(Boolean)
+  // Where one author wrote many messages, each begins with that name.
+  const isSigned = (one: Element) => !one.firstElementChild && textOf(one) === byline
+  const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
   removeTitle(article, ownTitles, leadImageUrl)
   const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
   const missing = opening.filter(isElement).filter((element, index, elements) => {
@@ -138,8 +181,9 @@ export function trimEdges(
   article.prepend(...missing.map((element) => (isHeading(element) ? rename(element, 'p') : element)))
   for (const caption of all(article, 'figcaption'))
     if (ownTitles.includes(comparable(textOf(caption)))) caption.remove()
-  removeDetails(article, byline)
-  trimEnd(article, byline, measureElements(article))
+  const standfirsts = opening.filter((part) => isElement(part) && !part.matches('img, :has(img)')).map(textOf)
+  removeDetails(article, byline, standfirsts.map(comparable).filter(Boolean))
+  trimEnd(article, areMessages ? undefined : byline, measureElements(article))
 }
 
 function trimEnd(article: Element, byline: string | undefined, measure: Measures): void {

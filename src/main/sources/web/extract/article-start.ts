@@ -1,11 +1,24 @@
 import { textWeight } from '#main/sources/web/page-signs.ts'
-import { all, childrenOf, comparable, follows, isBlock, isHeading, standsAlone, textOf } from './dom.ts'
+import {
+  all,
+  childrenOf,
+  comparable,
+  follows,
+  HEADINGS,
+  isBlock,
+  isHeading,
+  standsAlone,
+  textOf,
+} from './dom.ts'
 import { datePattern } from './furniture-names.ts'
 import { isMostlyLinks, measureElements } from './measure.ts'
 
 const MAX_TITLE_WEIGHT = 900
 /** A warning or a law says little without the days on which it holds. */
 const validity = /gültig|\bvalid\b|in force|en vigueur|vigente|有效|生效|施行|有効/i
+/** Over the day of an event, which is no detail either. */
+const eventDay =
+  /^(?:date (?:and|&) time|when|wann|datum und (?:uhr)?zeit|fecha y hora|cuándo|date et heure|quand|когда|дата и время|(?:开始|活动|举办)时间|(?:開催)?日時|일시)\s?[:：]?$/iu
 /** Of notices on how a site pays for itself. */
 const MAX_PROSE_ABOVE_TITLE = 260
 const MAX_META_WEIGHT = 120
@@ -18,8 +31,8 @@ const PARAGRAPHS_OF_START = 2
 const structures = 'table, pre, blockquote, dl, ul, ol'
 const dates = new RegExp(datePattern, 'giu')
 const clockTimes = /\d{1,2}[:.]\d{2}(?:[:.]\d{2})?/g
-const sentence = /[。！？]|(?<![ap]\.m)[.!?](?:\s?\[\d+\])?$/i
-const emblem = /avatar|auth?or|auteur|portrait|logo/i
+const sentence = /[。！？]|(?<![ap]\.m|\d{4}\. ?\d{1,2}\. ?\d{1,2})[.!?](?:\s?\[\d+\])?$/i
+export const emblem = /avatar|auth?or|auteur|portrait|logo/i
 
 /** Tells the page's title from other headings after the scorer has made elements anew. */
 export const TITLE_MARK = 'data-is-title'
@@ -65,8 +78,11 @@ function removeAbove(title: Element, article: Element, leadImageUrl: string | un
   if (picture) title.before(figure && !figure.contains(title) ? figure : picture)
 }
 
+const isEventDay = (element: Element) =>
+  all(element, HEADINGS).some((heading) => eventDay.test(textOf(heading)))
+
 /** Takes out the lines on the date and the author, which the reader shows itself, up to an article's first words. */
-export function removeDetails(article: Element, author: string | undefined): void {
+export function removeDetails(article: Element, author: string | undefined, opening: string[]): void {
   const measure = measureElements(article)
   const byline = comparable(author ?? '')
   let paragraphs = 0
@@ -84,7 +100,9 @@ export function removeDetails(article: Element, author: string | undefined): voi
     const { text, linked, pictures } = measure(element)
     if (text === 0 || text >= MAX_META_WEIGHT || text > measure(article).text / 2) return false
     const line = textOf(element)
-    if (sentence.test(line) || validity.test(line)) return false
+    if (all(element, '*').some(isBlock) && opening.some((text) => comparable(line).includes(text)))
+      return false
+    if (sentence.test(line) || isEventDay(element) || validity.test(line)) return false
     if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
     const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
@@ -107,7 +125,11 @@ export function removeDetails(article: Element, author: string | undefined): voi
   function trim(parent: Element): boolean {
     for (const child of childrenOf(parent).filter(standsAlone)) {
       if (isDetail(child)) child.remove()
-      else if (child.matches('figure, [class*=caption i]')) continue
+      else if (
+        child.matches('figure, [class*=caption i]') ||
+        (measure(child).text < MAX_META_WEIGHT && isEventDay(child))
+      )
+        continue
       else if (!child.matches(structures) && all(child, '*').some(isBlock)) {
         if (trim(child)) return true
       } else if (hasBegun(child) && ++paragraphs >= PARAGRAPHS_OF_START) return true

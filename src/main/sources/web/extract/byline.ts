@@ -1,15 +1,19 @@
+import { textWeight } from '#main/sources/web/page-signs.ts'
 import { uniqueNonEmptyStrings } from '#shared/runtime-guards.ts'
 import { all, classOf, comparable, follows, HEADINGS, isBlock, textOf } from './dom.ts'
 import { datePattern } from './furniture-names.ts'
 import { isHidden } from './unseen.ts'
 
 const MAX_SHOWN_LENGTH = 100
+const MAX_NAME_LENGTH = 30
+const MIN_PARAGRAPH_WEIGHT = 300
 const bylineElements = [
   '[itemprop~=author] [itemprop~=name]',
   '[rel~=author]',
   '#js_name',
-  '.p-author, .author-name, .byline-name, .byline__name',
+  '.p-author, .author-name, .author__name, .byline-name, .byline__name, [data-testid=author-name]',
   '.byline, .author, #author, [itemprop~=author]',
+  ':is(.node__submitted, .submitted) .username',
   '[class*=byline i], .meta-author, .post-author, .entry-author',
 ]
 const authorLinks = ['author', 'authors', 'staff', 'contributor', 'contributors', 'by', 'reporter']
@@ -36,6 +40,9 @@ const opener = new RegExp(
 const closer = /\s?のすべての投稿を表示$|\s[-–|]\shttps?:\S*$|\s(?:on|am|le|el)$/i
 const nextField =
   /(?<!\s)\s*(?:[|｜»]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
+const authorLabel =
+  /(?:^|[^\p{L}]|(?<=\p{Script=Han}))(?:作者|著者|글쓴이|작성자|автор|بقلم)\s?[:：]\s?(\S.*)/iu
+const nextLabel = /\s+\p{L}+\s?[:：].*|\s*(?:[|｜/·•»]|\d{2,}).*|\s{2,}.*/u
 const credential = /^(?:(?:ph\.?|m\.?|b\.?|r\.?|j\.?)\s?\w\.?|esq\.?|jr\.?|sr\.?|[iv]+)$/i
 const notAName = new RegExp(
   [
@@ -52,7 +59,7 @@ const notAName = new RegExp(
     '^(?:sponsored content|gesponserte inhalte|contenu sponsorisé|contenido patrocinado)$',
     // A motto.
     '[\\p{Script=Han}\\p{Script=Hiragana}][!！?？。]$',
-    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|publisher|admin(?:istrator)?|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
+    '^(?:by|authors?|(?:author|user) ?name|name|null|undefined|none|false|true|unknown|anonymous|anónimo|no author|shutterstock|getty images|default|publisher|admin(?:istrator)?|autor(?:in)?|auteur|autore|автор|n/a|作者|佚名|未知|不详|管理员|原创)[:：]?$',
   ].join('|'),
   'iu',
 )
@@ -100,7 +107,28 @@ export function shownByline(page: Document, title: string, part?: Element): stri
     const together = signed.filter((one) => list?.contains(one) && classOf(one) === classOf(first ?? one))
     return uniqueNonEmptyStrings(together.map(nameOf)).join(', ') || undefined
   }
-  return undefined
+  return heading && labelledName(heading)
+}
+
+/** Of a line around the title such as "Source: Harbour Post  Author: Ann  Views: 12", in which no element has a name. */
+function labelledName(heading: Element): string | undefined {
+  const box = heading.parentElement?.parentElement?.parentElement ?? heading.parentElement
+  const lines = box ? all(box, 'p, div, span, td, li') : []
+  const text = lines.find(
+    (line) =>
+      !all(line, '*').some(isBlock) &&
+      textWeight(textOf(line)) > MIN_PARAGRAPH_WEIGHT &&
+      follows(line, heading),
+  )
+  return firstName(
+    lines
+      .slice(0, text && lines.indexOf(text))
+      .filter((line) => !line.closest(elsewhere) && isShown(line))
+      .map((line) => textOf(line))
+      .filter((line) => line.length < MAX_SHOWN_LENGTH)
+      .flatMap((line) => authorLabel.exec(line)?.[1]?.replace(nextLabel, '') ?? [])
+      .filter((name) => name.length <= MAX_NAME_LENGTH),
+  )
 }
 
 const isShown = (element: Element | null): boolean =>

@@ -47,6 +47,14 @@ test.each([
   ['<div><img src="/a.png?w=20&blur=10"><img src="/a.png?w=1200"></div>', picture('a.png?w=1200')],
   ['<img src="/clearpixel.gif"><img src="/clear-water.png">', picture('clear-water.png')],
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
+  [
+    '<p><span class="speaker-name">Ann</span><span>The ebb comes.</span></p><p><span class="location">Oban</span>Low water.</p>',
+    '<p><strong>Ann</strong> The ebb comes.</p><p>Oban Low water.</p>',
+  ],
+  [
+    '<figure><img src="/a.png"><figcaption><span>Low water.</span><span>Ann Lee</span></figcaption></figure>',
+    figure('a.png', 'Low water. Ann Lee'),
+  ],
   ['<ul><li><span>•</span> <p>a</p></li><li>• b</li></ul>', '<ul><li>a</li><li>b</li></ul>'],
   [
     '<p>The ebb<sup><a href="/b">1</a></sup><br><span class="linenum">5</span>The flood</p>',
@@ -296,6 +304,10 @@ test.each([
     '<title>The <em>Ebb</em> of <span class="x">tides</span></title><h1>The <em>Ebb</em> of tides</h1>',
     { title: 'The Ebb of tides' },
   ],
+  [
+    '<meta property="og:title" content="Sign now"><title>Petition · Keep the night ferry · Harbour</title><h1>Keep the night ferry</h1>',
+    { title: 'Keep the night ferry' },
+  ],
   ['<title>When to use the <b> tag</title>', { title: 'When to use the <b> tag' }],
   [
     '<script type="application/ld+json">{"@graph":[{"@type":["NewsArticle"],"author":[{"name":"A"},"B"]}]}</script>',
@@ -307,6 +319,11 @@ test.each([
     { themeColor: undefined, leadImageUrl: undefined },
   ],
   ['<p class="author">Postby harbourmaster » Fri Mar 03, 6:40 am</p>', { byline: 'harbourmaster' }],
+  [
+    '<div class="submitted">Submitted by <a class="username" href="/u/3">Ann Lee</a> on Fri, 03/04</div>',
+    { byline: 'Ann Lee' },
+  ],
+  ['<span id="author">Autor</span>', { byline: undefined }],
   ['<span class="byline">Byby ANN LEE</span>', { byline: 'ANN LEE' }],
   [
     '<meta name="citation_author" content="van Lee, Ann B."><meta name="citation_author" content="Bo Li, PhD">',
@@ -325,6 +342,10 @@ test.each([
     { byline: 'Ann Lee, Bo Li' },
   ],
   ['<meta name="author" content="104363"><p class="author">作者：李安 来源：港口网</p>', { byline: '李安' }],
+  [
+    '<title>潮汐</title><h2>潮汐</h2><p><small>来源:</small>港口网 <small>作者:</small>李安 <small>点击:</small>12次</p>',
+    { byline: '李安' },
+  ],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],
   [
@@ -514,6 +535,33 @@ test('answers name those who write them, without their badges', () => {
     `<article><h1>Tides</h1>${proseParagraphs(9)}${card}${proseParagraphs(3, 2)}</article>`,
   )
   expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/Ann(?!.*badges)/s)
+})
+
+test('what a post quotes is told from its own words', () => {
+  const post = (name: string, text: string) =>
+    `<li class="post"><a href="/user/${name}">${name}</a><div class="text">${text} The boats rise with the water twice a day.</div></li>`
+  const { contentHtml } = extract(`<title>Tides</title><h1>Tides</h1><ol>${post('Ann', '')}
+    ${post('Bo', '<div class="bbcode_quote"><div class="quote_container">Twice a day?</div></div>')}</ol>`)
+  expect(contentHtml).toMatch(/<blockquote><p>Twice a day\?<\/p><\/blockquote>\s*<p>The boats/)
+})
+
+test('a question that is all set as the heading stands before its answers', () => {
+  const question =
+    'Why is it high at noon? I have lived by the sea for years, and every week the hour is another one. Who can tell?'
+  const answer = (name: string) =>
+    `<div class="answer"><a href="/user/${name}">${name}</a><div class="text">The moon is later every day.</div></div>`
+  const { contentHtml } =
+    extract(`<title>Why is it high at noon?</title><script type="application/ld+json">{"@type":"QAPage"}</script>
+    <h1>${question}</h1>${answer('Ann')}${answer('Bo')}`)
+  expect(contentHtml.replace(/<[^>]*>/g, '')).toMatch(/^Why is it high.*Who can tell\?.*Ann.*moon.*Bo.*moon/s)
+})
+
+test('the picture under the title stays, whatever file the page names to those who share it', () => {
+  const above =
+    '<img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.jpg" alt="A flag in the wind">'
+  const { contentHtml } = extract(`<meta property="og:image" content="/square.jpg"><title>Tides</title>
+    <header><h1>Tides</h1>${above}</header><div class="article-body">${proseParagraphs(4)}</div>`)
+  expect(contentHtml.match(/[\w-]+\.(?:jpg|png)/g)).toEqual(['harbour-wide.jpg'])
 })
 
 test('a stroke between title and standfirst goes with the title', () => {

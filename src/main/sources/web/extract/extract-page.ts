@@ -14,7 +14,9 @@ import {
   collectOpening,
   collectShortText,
   findTitleHeading,
+  separateTitle,
   trimEdges,
+  unwrapColumns,
 } from './article-edges.ts'
 import { writeArticleHtml } from './article-html.ts'
 import { TITLE_MARK } from './article-start.ts'
@@ -28,7 +30,7 @@ import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
-import { readLinkedData } from './linked-data.ts'
+import { type LinkedRecord, readLinkedData } from './linked-data.ts'
 import { normalizeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
 import { collectNotes, removeCatalogLinks } from './notes.ts'
@@ -104,7 +106,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const shownText = textOf(page.body)
   const declared = collectDeclaredText(page, linkedData)
 
-  const article = cutOutArticle(page, facts, recipe, declared)
+  const article = cutOutArticle(page, facts, linkedData, recipe, declared)
   const html = writeArticleHtml(article.body, article.linkedIds)
   const text = oneLine(
     decodeHTML(
@@ -142,13 +144,15 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
 function cutOutArticle(
   page: Document,
   facts: PageFacts,
+  linkedData: LinkedRecord[],
   recipe: RecipeList[],
   declared: DeclaredText,
 ): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
-  const titleHeading = findTitleHeading(page, facts.title)
+  const titleHeading = separateTitle(findTitleHeading(page, facts.title), facts.title)
+  unwrapColumns(titleHeading)
   const titles = [facts.title, textOf(titleHeading)]
-  const thread = findThread(page, titleHeading)
+  const thread = findThread(page, titleHeading, linkedData)
   if (thread) {
     page.body.replaceChildren(thread)
     removeNamedFurniture(page.body, undefined)

@@ -15,9 +15,9 @@ export const furnitureName = wordsOf(`
   sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint expand-?link quote-?expand feedback qr-?code
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
-  author-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
+  (?:author|creator)-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
   editsection edit-?(?:link|page|this) headerlink figure-?links cook-?mode republish
-  (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body) tts font-?(?:size|resizer)
+  (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body(?!-text)) tts font-?(?:size|resizer)
   (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
 /** What has text of its own is only listed there. */
@@ -29,10 +29,12 @@ export const wordyName = wordsOf(`
   bio author\\w* newsletters? subscri\\w+ sign-?up cta donate modal popup popover tooltip feedback ambox`)
 
 /** Furniture that is never taken for the text, however little else there is. */
-export const noticeName = wordsOf('cookies?\\w* consent gdpr copyright disclaimer footer bio author\\w*')
+export const noticeName = wordsOf(
+  'cookies?\\w* consent gdpr copyright disclaimer footer bio author\\w* creator-profile',
+)
 
 export const standfirstName =
-  /standfirst|\bintro|sub-?(?:title|head|line)|teaser-?text|\b(?:dek|deck|leader|lead|lede|summary|excerpt|teaser|chapo|sapo|abstract)\b/i
+  /standfirst|\bintro|(?:sub|second)[-_]?(?:title|head|line)|teaser-?text|\b(?:dek|deck|leader|lead|lede|summary|excerpt|teaser|chapo|sapo|abstract)\b/i
 
 export const commentsName = wordsOf('comments? commentlist commentbox disqus respond replies giscus')
 
@@ -66,7 +68,7 @@ export const furnitureHeading = new RegExp(
     'most (?:read|popular|viewed)|trending(?: now)?|(?:popular|recent|latest) (?:posts|articles|stories|news)',
     '(?:read|must) (?:this|on)|must[- ]reads?|don.t miss|editor.?s.? (?:picks?|recommendations?)|top (?:stories|news)|what to read next|keep reading\\b.{0,40}',
     '(?:from )?around the web|(?:sponsored|promoted) (?:stories|links)',
-    'share(?: this(?: \\w+)?)?|tags|filed under|table of contents|on this page',
+    'share(?: this(?: \\w+)?)?|tags|теги|метки|标签|標籤|タグ|태그|كلمات دلالية|filed under|table of contents|on this page',
     '(?:相关|相關|推荐|推薦|热门|熱門|往期|精彩|更多)(?:文章|阅读|閱讀|新闻|新聞|推荐|推薦|内容|报道|回顾|精选|链接)|猜[你您]喜[欢歡]|[你您]可能[还還也]?(?:喜[欢歡]|想看|感[兴興]趣)|延伸[阅閱][读讀]',
     '(?:関連|おすすめ|人気|新着)の?(?:記事|ニュース|リンク)|あわせて読みたい|こちらもおすすめ|관련 ?기사|.{1,30} 카테고리의 (?:다른 )?글',
     '(?:à )?lire aussi|sur le même sujet|plus (?:de recettes|d.articles)|(?:vous aimerez aussi|ces contenus devraient vous int[ée]resser)|(?:mehr|weitere) (?:zum thema|themen)|lesen sie auch(?: die folgenden \\p{L}+)?|auch interessant|ähnliche (?:artikel|beiträge|themen)',
@@ -77,7 +79,7 @@ export const furnitureHeading = new RegExp(
 
 const commentsWord = anyOf(`
   comments? responses replies commentaires? kommentare? comentarios comentários commenti reacties комментари[ий]
-  (?:网友|读者|全部|最新|热门|精选)?(?:评论|留言)区? コメント 댓글`)
+  (?:网友|读者|全部|最新|热门|精选)?(?:评论|留言|回帖|跟帖)区? コメント 댓글`)
 
 export const commentsHeading = new RegExp(
   `^(?:(?:\\d+ |reader |all )?(?:${commentsWord}))[\\s\\d()（）条]*$`,
@@ -92,7 +94,7 @@ export const readOnLabel =
 /** Lines that are no part of any article when they stand alone. */
 export const furnitureLine = new RegExp(
   `^(?:${[
-    'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|广告|廣告|広告|スポンサーリンク',
+    'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|إعلان|פרסומת|quảng cáo|광고|广告|廣告|広告|スポンサーリンク',
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
@@ -103,6 +105,9 @@ export const furnitureLine = new RegExp(
     '(?:copyright|©).{0,100}all rights reserved.{0,100}|免责声明[:：].*|点.{0,8}在看.{0,12}|(?:编辑|发布)于 ?\\d{4}-.{0,20}',
     '(?:copyright ?)?© ?\\d{4}[^.]{0,40}(?:\\.\\w+)?|(?:read or )?share this (?:story|article|post).{0,40}|follow .{2,40} on (?:twitter|facebook|instagram|x)\\b.{0,30}',
     'copyright ?(?:©|ⓒ|\\(c\\)).{0,160}|.{0,60}(?:转载|轉載).{0,12}(?:注明|註明|必究|授权|授權).{0,80}',
+    '本文[系为]\\S{2,16}(?:独家|原创)(?:稿件|文章|作品)?[，,。].{0,120}',
+    '.{0,30}未[经經].{0,12}(?:不得|[请請]勿|禁止|[严嚴]禁).{0,8}(?:转载|轉載).{0,40}',
+    '(?:(?:we|i) may (?:earn|receive) .{0,40}commissions? .{0,60}(?:links?|purchases?)|this (?:post|article|page) (?:may )?contains? affiliate links)\\b.{0,120}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
     '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多|いいなと思ったら応援しよう[!！]',
   ].join('|')})[\\s.:：…]*$`,
@@ -112,7 +117,7 @@ export const furnitureLine = new RegExp(
 const control = anyOf(`
   (?:语音)?播报 编辑 (?:正在|图片|视频)?加载中?(?:[，,]请稍[候后等])? 加载更多 有用(?=\\+)
   (?:阅读|浏览|点击)[量数]?(?=[\\s:：(（]*\\d(?:\\d\\d|[.,]\\d|万)) 关注者? 已关注 被浏览 关注问题 写回答 邀请回答 好问题 [点已]?赞同? 人赞同了该(?:回答|文章) 喜欢 收藏 分享到?
-  转发 举报 (?:添加|条)?评论 展开(?:全文|全部|阅读全文)? 收起 (?:显示|阅读)全[文部] 打印(?:本页)? 关闭(?:窗口)? 字号 字体 纠错 打赏 赞赏 听全文
+  转发 (?:我要)?举报 (?:添加|条)?评论 展开(?:全文|全部|阅读全文)? 收起 (?:显示|阅读)全[文部] 打印(?:本页)? 关闭(?:窗口)? 字号 字体 纠错 打赏 赞赏 听全文
   扫一扫 复制链接 [上下]一[张页] 查看[原大]图(?:\\s?\\d+k)? [大中小]字号 いいね 読み込み中 もっと見る 写真拡大(?:\\s?[(（]全\\d+枚[)）])?
   loading kudos followers? (?:hide|show)\\scaption (?:show|read|see)\\s(?:more|less) (?:previous|next)\\s(?:slide|image|photo)
   view\\s(?:gallery|photos|deal) see\\sall\\sphotos perbesar lihat\\sfoto कॉपी\\sलिंक शेयर loadingerror full\\s?screen nach\\soben republish copy\\slink (?:image|photo|slide)\\s\\d+\\s?(?:of|/)`)

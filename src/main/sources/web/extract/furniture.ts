@@ -186,10 +186,18 @@ function removeComments(body: Element, titleHeading: Element | undefined, namesF
 const holdsPanels = (element: Element, measure: Measures) =>
   element.getAttribute('role') === 'tablist' && measure(element).prose > measure(element).text / 2
 
+/** A summary or a note of the author's, within the text. */
+const isRemark = (element: Element, measure: Measures) =>
+  element.getAttribute('role') === 'complementary' &&
+  element.closest('[role=article]') !== null &&
+  measure(element).prose > 0 &&
+  measure(element).linked < measure(element).text / 3
+
 const isFurnitureByKind = (element: Element, measure: Measures) =>
   element.localName === 'nav' ||
   (furnitureRoles.has(element.getAttribute('role') ?? '') &&
     !isLongWriting(element, measure) &&
+    !isRemark(element, measure) &&
     !holdsPanels(element, measure)) ||
   (element.localName === 'footer' &&
     !notesName.test(namesOf(element, true)) &&

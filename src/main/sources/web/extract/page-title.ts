@@ -81,6 +81,10 @@ export function articleTitle(page: Document, sources: TitleSources): string {
     text.length >= MIN_HEADLINE_LENGTH && shown.get(comparable(text))?.localName === 'h1'
   // Many write another headline for those who share the page.
   const asHeading = titles.find((text) => [text, ...endsOf(text).heads].some(isMainHeading))
+  // What is declared may be no more than an invitation: "Sign the petition".
+  const [longest = ''] = tab.split(separator).toSorted((one, other) => other.length - one.length)
+  const isInvitation = !asHeading && titles[0] && !tab.includes(titles[0]) && !tab.endsWith(longest)
+  if (isInvitation && isMainHeading(longest)) return longest
   const isLonger = asHeading && titles[0] && endsOf(asHeading).heads.includes(titles[0])
   const title = isLonger ? titles[0] : (asHeading ?? titles[0])
   if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname

@@ -18,6 +18,9 @@ const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
 const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
 const iconFile = /(?:\b|_)(?:fav)?ico(?:ns?)?(?:\b|_)/i
 const emojiText = /^(?:\p{RGI_Emoji}|:[\w+\-]+:|[:;]-?[\(\)DP]|\[\p{Script=Han}{1,3}\])$/v
+const memberPicture = /avatar|user-?(?:icon|pic)(?![a-z])|message_user_photo/i
+/** Where sites keep what their members upload. */
+const membersFolder = /[/.](?:gravatar\.com|[\w-]*avatars)\//i
 const MIN_EMBEDDED_LENGTH = 400
 const MAX_PREVIEW_LENGTH = 6000
 const MAX_INLINE_SIZE = 40
@@ -53,7 +56,8 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
     else if (width && size <= MAX_EMBLEM_SIZE)
       picture.setAttribute('data-shown-width', String(Math.round(width)))
     if (
-      /avatar/i.test(classOf(image)) ||
+      memberPicture.test(`${classOf(image)} ${classOf(image.parentElement ?? image)}`) ||
+      membersFolder.test(address) ||
       image.matches('[style*="display:none"], [style*="display: none"]:not([data-src])')
     )
       image.remove()

@@ -7,7 +7,7 @@ export const MIN_HEADLINE_WEIGHT = 35
 const MIN_CARD_HEADLINE_WEIGHT = 20
 const MAX_TEASER_WEIGHT = 600
 const MIN_CARDS_IN_ROW = 3
-const pointer = /^[[(（【]?([\p{L}' ’]{2,24})\s?(?:[:：|»›→]|>>|(?<=(?:read|also|related|more) )[-–—])/iu
+const pointer = /^[[(（【]?([\p{L}\p{M}' ’]{2,24})\s?(?:[:：|»›→]|>>|(?<=(?:read|also|related|more) )[-–—])/iu
 const citing =
   /source|via|download|link|credit|quelle|reference|docs?|example|来源|原文|参考|下载|出处|链接|出典/i
 

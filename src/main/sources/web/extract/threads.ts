@@ -8,9 +8,11 @@ import {
   isBlock,
   isHeading,
   isInSentence,
+  rename,
   textOf,
 } from './dom.ts'
 import { isMarkedAsBody } from './furniture.ts'
+import { isOfType, type LinkedRecord } from './linked-data.ts'
 import { measureElements, type Measures, proseOf } from './measure.ts'
 
 const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [class*=author i], [class*=user i],
@@ -18,9 +20,15 @@ const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [cl
 const authorName =
   /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
 const profileAddress =
-  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|profile|user)\.php|[?&](?:uid|u|user)=\w|space-uid/i
-/** What a member's every post ends with. */
-const signatures = '[class*=signature i], .sig, .sign'
+  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|profile|user)\.php|[?&;](?:uid|u|user)=\w|space-uid/i
+/** What a member's every post ends with, and who has changed it since. */
+const signatures =
+  '[class*=signature i], .sig, .sign, .notice, .modified, [class*=lastedit i], [class*=edited i]'
+/** Old forums draw it with letters. */
+const signatureLine = /^\s*_{10,}\s*$/
+const quoteName = /(?:^|[\s_-])quote(?:box|block)?(?:$|\s)/i
+/** What is shorter than a rule of the house may still be what was asked. */
+const questionText = '[itemprop~=text], [class*=question i], [class*=richtext i], [class~=toptext]'
 const MAX_NAME_LENGTH = 40
 /** Of what stands in for a member's picture. */
 const MAX_INITIALS_LENGTH = 2
@@ -34,7 +42,8 @@ const MAX_SHARE_OF_QUESTION = 0.25
 
 interface Post {
   box: Element
-  author: Element
+  /** Missing where a guest wrote, or a member who has left. */
+  author?: Element
 }
 
 interface PostWithText extends Post {
@@ -47,7 +56,14 @@ const textsOf = (posts: PostWithText[]) => posts.map(({ text }) => text)
  * A forum's thread, an issue, or a question with its answers: boxes of one make, each with its author and its text,
  * and no article before them. Gives a copy with the name over each text.
  */
-export function findThread(page: Document, titleHeading: Element | undefined): Element | undefined {
+export function findThread(
+  page: Document,
+  titleHeading: Element | undefined,
+  records: LinkedRecord[],
+): Element | undefined {
+  const isDeclared =
+    records.some((record) => isOfType(record, /^QAPage$/)) ||
+    page.querySelector('[itemtype$="/QAPage"]') !== null
   const measure = measureElements(page.body)
   const isMajor = (elements: Element[]) =>
     proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
@@ -57,16 +73,19 @@ export function findThread(page: Document, titleHeading: Element | undefined): E
     .filter(
       (group) =>
         isMajor(textsOf(group)) &&
-        new Set(group.map(({ author }) => textOf(author))).size > 1 &&
+        new Set(group.flatMap(({ author }) => (author ? textOf(author) : []))).size > 1 &&
         group.filter(({ text }) => measure(text).prose > 0).length > 1 &&
-        isConversation(group, titleHeading, measure),
+        (isDeclared || isConversation(group, titleHeading, measure)),
     )
     .toSorted((one, other) => proseOf(textsOf(other), measure) - proseOf(textsOf(one), measure))
   if (!posts) return undefined
 
   const opening = elementsBefore(posts, titleHeading)
   const question = opening.filter((element) => measure(element).prose > 0)
-  if (proseOf(question, measure) <= MAX_PROSE_BEFORE) return written(page, posts)
+  const isQuestion = question.some(
+    (element) => element.matches(questionText) || element.querySelector(questionText),
+  )
+  if (proseOf(question, measure) <= MAX_PROSE_BEFORE && !isQuestion) return written(page, posts)
   const author = opening.flatMap((element) => [element, ...all(element, authorMarks)]).find(isAuthor)
   const texts = question.map((element) => innermostText(element, measure))
   return written(page, [{ author: author && nameIn(author), text: texts }, ...posts])
@@ -86,6 +105,12 @@ function written(page: Document, posts: { author?: Element; text: Element | Elem
     for (const part of [text].flat()) {
       const copy = page.createElement('div')
       copy.append(...part.cloneNode(true).childNodes)
+      for (const box of all(copy, 'div')) {
+        const isQuote =
+          quoteName.test(classOf(box)) && !box.closest('blockquote') && !box.querySelector('blockquote')
+        if (signatureLine.test(box.firstChild?.nodeValue ?? '')) box.remove()
+        else if (isQuote) rename(box, 'blockquote')
+      }
       thread.append(copy)
     }
   }
@@ -123,7 +148,7 @@ function isConversation(
     all(box, 'h1, h2, h3').some(
       (heading) =>
         (heading.localName === 'h1' || heading.querySelector('a[href^=http]')) &&
-        !heading.contains(author) &&
+        !(author && heading.contains(author)) &&
         !text.contains(heading) &&
         !comparable(textOf(heading)).includes(title || '-'),
     )
@@ -159,20 +184,25 @@ function withTexts(posts: Post[], measure: Measures): PostWithText[] {
   for (const { box, author } of posts) {
     let text: Element | undefined = box
     while (text) {
-      if (!text.contains(author))
+      if (!author || !text.contains(author))
         for (const kind of kindsOf(text)) counts.set(kind, (counts.get(kind) ?? 0) + 1)
       const prose = proseWithin(text)
-      text = childrenOf(text).find((child) => prose > 0 && proseWithin(child) === prose)
+      const inner: Element | undefined = childrenOf(text).find(
+        (child) => prose > 0 && proseWithin(child) === prose,
+      )
+      // The others may be too short for a sentence: "Thanks!"
+      text = inner && isOneOfLines(inner) ? undefined : inner
     }
   }
   const [kind] = [...counts].reduce((best, next) => (next[1] >= best[1] ? next : best), ['', 0])
   const isText = (element: Element) => kindsOf(element).includes(kind)
-  const withText = posts.flatMap((post) => {
+  const signed = posts.flatMap((post) => {
     const text = all(post.box, '*').find(isText)
     return text ? [{ ...post, text }] : []
   })
+  const texts = signed[0] ? all(signed[0].box.ownerDocument.body, '*').filter(isText) : []
+  const withText = withUnsigned(signed, texts)
   const [first] = withText
-  const texts = first ? all(first.box.ownerDocument.body, '*').filter(isText) : []
   const opening = first && texts[texts.indexOf(first.text) - 1]
   if (!opening) return withText
   for (let box = opening.parentElement; box; box = box.parentElement) {
@@ -181,6 +211,34 @@ function withTexts(posts: Post[], measure: Measures): PostWithText[] {
     if (author) return [{ box, author, text: opening }, ...withText]
   }
   return withText
+}
+
+const isOneOfLines = (line: Element) =>
+  [line.previousElementSibling, line.nextElementSibling].some(
+    (other) =>
+      other?.localName === line.localName &&
+      classOf(other) === classOf(line) &&
+      textOf(other) &&
+      !childrenOf(other).some(isBlock),
+  )
+
+/** Adds the texts in boxes that are made like those of the posts, but name no member. */
+function withUnsigned(posts: PostWithText[], texts: Element[]): PostWithText[] {
+  const [first, ...others] = posts
+  const shared = (first ? kindsOf(first.box) : []).filter((kind) =>
+    others.every(({ box }) => kindsOf(box).includes(kind)),
+  )
+  const isBox = (element: Element) => kindsOf(element).some((kind) => shared.includes(kind))
+  const known = new Map(posts.map((post) => [post.box, post]))
+  const seen = new Set<Element>()
+  return texts.flatMap((text) => {
+    let box = text.parentElement
+    while (box && !known.has(box) && !isBox(box)) box = box.parentElement
+    const post = box && (known.get(box) ?? (textOf(text) ? { box, text } : undefined))
+    if (!post || seen.has(post.box)) return []
+    seen.add(post.box)
+    return [post]
+  })
 }
 
 function isAuthor(element: Element): boolean {
@@ -192,7 +250,7 @@ function isAuthor(element: Element): boolean {
       authorName.test(`${classOf(element)} ${element.getAttribute('data-testid') ?? ''}`) ||
       profileAddress.test(element.getAttribute('href') ?? '')) &&
     !element.closest('blockquote, pre, nav') &&
-    !(name.length <= MAX_INITIALS_LENGTH && element.closest('[class*=avatar i]')) &&
+    !(name.length <= MAX_INITIALS_LENGTH && textOf(element.closest('[class*=avatar i]')) === name) &&
     !(isInSentence(element) && textOf(element.parentElement).length > MAX_LINE_LENGTH)
   )
 }
@@ -201,7 +259,12 @@ function isAuthor(element: Element): boolean {
 const isDeclared = (author: Element) => author.closest('[itemprop~=author]') !== null
 
 /** The mark may be on a card that also counts points and badges. */
-const nameIn = (author: Element): Element => all(author, authorMarks).find(isAuthor) ?? author
+function nameIn(author: Element): Element {
+  const inner =
+    all(author, authorMarks).find(isAuthor) ??
+    childrenOf(author).find((line) => isBlock(line) && textOf(line))
+  return inner ? nameIn(inner) : author
+}
 
 function authorIn(box: Element, text: Element): Element | undefined {
   const author = all(box, authorMarks).find((element) => !text.contains(element) && isAuthor(element))

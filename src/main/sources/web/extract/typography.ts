@@ -1,7 +1,12 @@
-import { all, embolden, HEADINGS, textOf, unwrap } from './dom.ts'
+import { isElement } from '#core/page/nodes.ts'
+import { all, classOf, embolden, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
 const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
+
+/** Who speaks, when or where: a style sheet sets the space after it. */
+const labels =
+  'span:is([class$=name i], [class*=speaker i], [class*=location i], [class*=dateline i], [class*=timestamp i])'
 
 const MAX_NAME_LENGTH = 60
 
@@ -10,6 +15,14 @@ export function normalizeTypography(page: Document): void {
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
+  for (const label of all(page, labels)) {
+    if (!touchesSentence(label)) continue
+    label.after(' ')
+    const isSpeaker = /[a-z]-name$/i.test(classOf(label)) && !label.previousElementSibling
+    if (isSpeaker && label.parentElement && isBlock(label.parentElement)) embolden(label)
+  }
+  for (const part of all(page, 'figcaption > span, [class*=caption i] > span, cite'))
+    if (touchesNext(part)) part.after(' ')
   for (const name of all(page, '[class*=speaker i]:not(:has(*), p *, b *, strong *)')) {
     if (textOf(name) && textOf(name).length <= MAX_NAME_LENGTH && !name.closest(HEADINGS)) embolden(name)
   }
@@ -29,6 +42,19 @@ function touchesUnit(amount: Element): boolean {
     !amount.closest('pre, code')
   )
 }
+
+/** The parts of a caption, or a speaker and the time. */
+const touchesNext = ({ textContent, nextSibling }: Element) =>
+  nextSibling !== null &&
+  isElement(nextSibling) &&
+  nextSibling.matches('span, time, cite') &&
+  /[\p{Ll}\p{Lo}\d.:)”"]$/u.test(textContent) &&
+  /^[\p{Lu}\p{Lo}\d(©]/u.test(nextSibling.textContent)
+
+const touchesSentence = (label: Element) =>
+  /[\p{Ll}\p{Lo}\d.)]$/u.test(label.textContent) &&
+  /^[\p{Lu}¿¡"“].*\s|^[\p{Lu}¿¡"“].*[.!?…]$/u.test(label.nextSibling?.textContent ?? '') &&
+  !label.closest('pre, code')
 
 const hasOwnMarks = (quotation: Element) =>
   /["'“”„‘‚«»]\s?$/.test(quotation.previousSibling?.nodeValue ?? '') || /^["“„«»]/.test(textOf(quotation))
