@@ -1,15 +1,19 @@
-import { all, embolden, HEADINGS, textOf, unwrap } from './dom.ts'
+import { all, embolden, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
 const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
 
 const MAX_NAME_LENGTH = 60
+/** Of "Part 1" or "Medium:". */
+const MAX_LABEL_LENGTH = 30
 
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
+  for (const label of all(page, 'span, b, strong, i, em, a, bdi'))
+    if (touchesSentence(label)) label.after(' ')
   for (const name of all(page, '[class*=speaker i]:not(:has(*), p *, b *, strong *)')) {
     if (textOf(name) && textOf(name).length <= MAX_NAME_LENGTH && !name.closest(HEADINGS)) embolden(name)
   }
@@ -28,6 +32,24 @@ function touchesUnit(amount: Element): boolean {
       : /\p{L}{3}$/u.test(amount.textContent) && /^\d/.test(unit.textContent)) &&
     !amount.closest('pre, code')
   )
+}
+
+/** What begins a line with a space that only a style sheet makes: "(1)It is the duty …", "Medium:Oil on canvas". */
+function touchesSentence(label: Element): boolean {
+  const text = label.childElementCount < 3 ? label.textContent : ''
+  if (text.length > MAX_LABEL_LENGTH || !/[\d)\]][.:]?$|^\s*\p{Lu}.*:$/u.test(text)) return false
+  const next = label.nextSibling?.textContent ?? ''
+  const touches = /\d[.:]?$/.test(text)
+    ? /^["“„«‘]?(?:[AI] |\p{Lu}\p{Ll})/u.test(next)
+    : /^["“„«‘]?[\p{Lu}\p{Ll}\d]/u.test(next)
+  return touches && !label.closest('pre, code, sup, sub') && beginsLine(label)
+}
+
+function beginsLine(element: Element): boolean {
+  let before = element.previousSibling
+  while (before && !textOf(before)) before = before.previousSibling
+  const parent = element.parentElement
+  return !before && (!parent || isBlock(parent) || beginsLine(parent))
 }
 
 const hasOwnMarks = (quotation: Element) =>
