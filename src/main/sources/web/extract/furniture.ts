@@ -199,6 +199,14 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
 export const isFactBox = (element: Element, measure: Measures): boolean =>
   measure(element).links === 0 && element.matches(':has(li, dd, td)') && !element.querySelector('form')
 
+/** A table that stands between paragraphs. */
+const isTableOfText = (element: Element, measure: Measures) =>
+  element.querySelector('tr + tr, thead + tbody') !== null &&
+  !element.querySelector('form, a[href] img') &&
+  [element.previousElementSibling, element.nextElementSibling].some(
+    (beside) => beside?.matches(`p, figure, ${HEADINGS}`) && measure(beside).text > 0,
+  )
+
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
   if (isFurnitureByKind(element, measure)) return true
   const isBesideText = element.localName === 'aside' && /sidebar/.test(names)
@@ -210,8 +218,12 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   const isContents = contentsName.test(names) && !hasSections
   if (!isContents && !furnitureName.test(names)) return false
   if (names.includes('embed') && element.querySelector('blockquote')) return false
-  // A picture that opens larger on a click.
-  if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
+  // A picture or a table that opens larger on a click.
+  if (
+    /popup|modal|tooltip/.test(names) &&
+    ((pictures === 1 && text === 0) || isTableOfText(element, measure))
+  )
+    return false
   if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
   // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
   const isWord =

@@ -1,4 +1,5 @@
 import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, makeOf, rename, textOf } from './dom.ts'
+import { noticeName } from './furniture-names.ts'
 import { isMostlyLinks, measureElements } from './measure.ts'
 import { isHidden } from './unseen.ts'
 
@@ -46,6 +47,24 @@ export function openPanels(body: Element): void {
     if (!label.matches(plainButton) || label.closest(HEADINGS)) continue
     const isInStructure = label.closest('dl, figure, table') !== null
     rename(label, label.querySelector(HEADINGS) ? 'div' : isInStructure ? 'strong' : 'h3')
+  }
+}
+
+/** Some papers have only a thumbnail in the text, and open the table or the figure itself in a dialog. */
+export function placeDialogs(page: Document): void {
+  for (const opener of all(page, '[data-toggle=modal], [data-bs-toggle=modal]')) {
+    const dialog = page.getElementById(
+      addresses.map((name) => opener.getAttribute(name)?.replace(/^#/, '')).find(Boolean) ?? '',
+    )
+    const content = dialog?.querySelector('[class*=modal-body]')
+    if (!dialog || !content || dialog.contains(opener) || opener.closest(besideText)) continue
+    const isTable = content.querySelector('tr + tr') !== null
+    const isPicture =
+      content.querySelector('img') !== null && opener.querySelector('img, [style*=background]')
+    const names = `${classOf(dialog)} ${dialog.id} ${classOf(opener)}`.toLowerCase()
+    if (!(isTable || isPicture) || content.querySelector('input, form') || noticeName.test(names)) continue
+    opener.replaceWith(...content.childNodes)
+    dialog.remove()
   }
 }
 
