@@ -186,6 +186,11 @@ b</code></pre></table></div></div>`,
     '<p>Then <math><mtext>x</mtext></math>.</p>',
   ],
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
+  ['<p><span class="mathjax-tex">\\(x\\)</span> ebbs.</p>', `<p>${x} ebbs.</p>`],
+  [
+    `<d-article><p>a<d-footnote>b</d-footnote>, <d-math>x</d-math></p><d-code block language="js">a</d-code></d-article>`,
+    `<p>a<sup><a href="#d-footnote-1">1</a></sup>, ${x}</p>${code('a')}<ol><li id="d-footnote-1">b</li></ol>`,
+  ],
   [
     '<p><math><mfenced open="[" separators=";,"><mi>x</mi><mi>y</mi><mfenced open="|" close="|"><mi>z</mi></mfenced></mfenced></math></p>',
     '<p><math><mrow><mo>[</mo><mi>x</mi><mo>;</mo><mi>y</mi><mo>,</mo><mrow><mo>|</mo><mi>z</mi><mo>|</mo></mrow><mo>)</mo></mrow></math></p>',
@@ -273,6 +278,38 @@ b</code></pre></table></div></div>`,
     '<p>It ebbs.</p><pre><code>x</code></pre><pre><code>y</code></pre>',
   ],
   ['<div><div><sup>1</sup></div><p>The ebb.</p></div>', '<p><sup>1</sup> The ebb.</p>'],
+  [
+    `<table><tr><td><p>(1)</p></td><td><p>It ebbs.</p></td></tr></table><div><p>${x}</p><p>(2)</p></div><div><p><img src="/a.png"></p><p>(3)</p><p>It floods.</p></div>`,
+    `<p>(1) It ebbs.</p><p>${x}</p><p>(2)</p>${picture('a.png')}<p>(3)</p><p>It floods.</p>`,
+  ],
+  [
+    '<p><span><a>(a)</a></span>at every ebb, <b>(b)</b>or</p><p><b>Medium:</b><i>Oil</i></p><p><b>3</b>D, <b>2</b>Do</p>',
+    '<p>(a) at every ebb, <b>(b)</b>or</p><p><b>Medium:</b> <i>Oil</i></p><p><b>3</b>D, <b>2</b>Do</p>',
+  ],
+  [
+    '<div class="IMPORTANT"><h3>Important</h3><p>It ebbs.</p></div><div class="tip"><p>Tips are ends.</p></div>',
+    '<blockquote><p><strong>Important</strong></p><p>It ebbs.</p></blockquote><p>Tips are ends.</p>',
+  ],
+  [
+    '<p>Ebb or flood?</p><div><label><input type="radio">Ebb</label><label><input type="radio">Flood</label></div>',
+    '<p>Ebb or flood?</p><p>Ebb<br>Flood</p>',
+  ],
+  [
+    `<h2><a href="#s">1. </a><a href="#n">Ebb</a></h2><p>See <a href="#n">1</a>.</p><div id="n"><h3>Out</h3><p>It ebbs.</p></div>`,
+    `<h2>1. Ebb</h2><p>See <a href="#n">1</a>.</p><h3><span id="n"></span>Out</h3><p>It ebbs.</p>`,
+  ],
+  [
+    `<p><a data-toggle="modal" data-target="#t"><img src="/s.png"></a></p><div class="modal fade" role="dialog" id="t"><h4>Ebbs</h4>
+      <div class="modal-body"><table><tr><th>Quay</th></tr><tr><td>East</td></tr></table></div></div>`,
+    '<table><tbody><tr><th>Quay</th></tr><tr><td>East</td></tr></tbody></table>',
+  ],
+  [
+    `<table class="memberdecls"><tr><td colspan="2"><h2>Members</h2></td></tr><tr><td>int</td><td>ebb ()</td></tr><tr><td></td>
+      <td>Lowers it.</td></tr></table><table class="memname"><tr><td>int ebb</td><td>(</td><td>int</td><td>)</td></tr></table>
+      <div class="fragment"><div class="line"><span class="comment">// Out</span></div><div class="line">ebb(4);</div></div>`,
+    `<h2>Members</h2><table><tbody><tr><td>int</td><td>ebb ()</td></tr><tr><td></td><td>Lowers it.</td></tr></tbody></table>
+      <p><code>int ebb ( int )</code></p><pre><code>// Out\nebb(4);</code></pre>`.replace(/\n\s*/, ''),
+  ],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',

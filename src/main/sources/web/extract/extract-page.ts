@@ -23,17 +23,20 @@ import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { collectDeclaredText, countWords, type DeclaredText } from './declared-text.ts'
 import { decodePage } from './decode-page.ts'
+import { normalizeDistill } from './distill.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
+import { normalizeDoxygen } from './doxygen.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
+import { removeImprint } from './imprint.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
 import { readLinkedData } from './linked-data.ts'
-import { normalizeListMarks } from './list-marks.ts'
+import { joinMarks, normalizeListMarks } from './list-marks.ts'
 import { measureElements } from './measure.ts'
 import { collectNotes, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
-import { labelTabs, openPanels, removeBareLabels } from './panels.ts'
+import { labelTabs, openPanels, placeDialogs, removeBareLabels } from './panels.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
@@ -79,6 +82,8 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = parsePage(markup, url)
   normalizeLatexml(page)
+  normalizeDistill(page)
+  normalizeDoxygen(page)
   const part = findAddressedPart(page, url)
   const linkedData = readLinkedData(page)
   const facts = readPageFacts(page, url, linkedData, part)
@@ -89,6 +94,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
 
   normalizeFormulas(page)
   if (part) page.body.replaceChildren(part.element)
+  placeDialogs(page)
   normalizePictures(page, isPrivate)
   labelTabs(page.body)
   normalizeCodeBlocks(page)
@@ -156,6 +162,7 @@ function cutOutArticle(
     return { body: thread, linkedIds: settleInnerLinks(thread, footnotes, page.URL) }
   }
   titleHeading?.setAttribute(TITLE_MARK, '')
+  removeImprint(page, titleHeading)
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
   const abstract = collectAbstract(page, titleHeading)
@@ -185,6 +192,7 @@ function cutOutArticle(
   removeBareLabels(body)
   restoreNotes(body)
   removeCatalogLinks(body)
+  joinMarks(body)
   unwrapIndentation(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
