@@ -310,6 +310,19 @@ b</code></pre></table></div></div>`,
     `<h2>Members</h2><table><tbody><tr><td>int</td><td>ebb ()</td></tr><tr><td></td><td>Lowers it.</td></tr></tbody></table>
       <p><code>int ebb ( int )</code></p><pre><code>// Out\nebb(4);</code></pre>`.replace(/\n\s*/, ''),
   ],
+  [
+    `<tide-page><template shadowrootmode="open"><p>Out, <slot name="word">and</slot></p><slot></slot><p>In.</p></template><b slot="word">then</b>
+      <p>Low.</p></tide-page>`,
+    '<p>Out, <b>then</b></p><p>Low.</p><p>In.</p>',
+  ],
+  [
+    '<div class="member-signature"><i>boolean</i>&nbsp;ebb()</div><p class="para rdfs-comment">Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
+    '<pre><code>boolean ebb()</code></pre><p>Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
+  ],
+  [
+    '<x-tabs><dl style="display: none"><dt>Console</dt><dd><p>Press the blue button.</p></dd></dl></x-tabs>',
+    '<dl><dt>Console</dt><dd>Press the blue button.</dd></dl>',
+  ],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',
@@ -317,7 +330,7 @@ b</code></pre></table></div></div>`,
   ],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
-  expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(
+  expect(extract(`<title>Tides</title><article>${before}${markup}${after}</article>`).contentHtml).toBe(
     withLineFeeds(before + expected + after),
   )
 })

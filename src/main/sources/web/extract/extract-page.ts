@@ -25,7 +25,6 @@ import { collectDeclaredText, countWords, type DeclaredText } from './declared-t
 import { decodePage } from './decode-page.ts'
 import { normalizeDistill } from './distill.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
-import { normalizeDoxygen } from './doxygen.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
 import { removeImprint } from './imprint.ts'
@@ -33,6 +32,7 @@ import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from 
 import { normalizeLatexml } from './latexml.ts'
 import { readLinkedData } from './linked-data.ts'
 import { joinMarks, normalizeListMarks } from './list-marks.ts'
+import { normalizeManuals } from './manuals.ts'
 import { measureElements } from './measure.ts'
 import { collectNotes, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
@@ -83,7 +83,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const page = parsePage(markup, url)
   normalizeLatexml(page)
   normalizeDistill(page)
-  normalizeDoxygen(page)
+  normalizeManuals(page)
   const part = findAddressedPart(page, url)
   const linkedData = readLinkedData(page)
   const facts = readPageFacts(page, url, linkedData, part)

@@ -53,7 +53,7 @@ export const notesHeading =
 export const bodyName = new RegExp(
   `^(?:${anyOf(`
     (?:entry|post|article|story|blog-?post)[_-]{0,2}(?:content|body|text) markdown-body mw-parser-output e-content gh-content
-    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner`)})$`,
+    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner notebook-container`)})$`,
 )
 
 /** The heading over a list of other pages, or over what readers have written. */
@@ -96,7 +96,7 @@ export const furnitureLine = new RegExp(
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
-    '[\\d.,]+k? (?:accesses|citations?|altmetric|downloads)|(?:[[|]?(?:next|prev|previous|up|top|front|tail|prev-tail)[\\]|]? ?){2,6}',
+    '(?:in|out) ?\\[[\\d ]*\\]|[\\d.,]+k? (?:accesses|citations?|altmetric|downloads)|(?:[[|]?(?:next|prev|previous|up|top|front|tail|prev-tail)[\\]|]? ?){2,6}',
     '.{0,120} is shared under an? .{0,60} license and was authored, remixed.{0,80}|.{0,60}this article was most recently revised and updated by.{0,60}',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     '(?:get|join|sign up|subscribe)\\b.{0,80}\\b(?:newsletters?|(?:delivered|straight) to your inbox|our email)\\b.{0,90}|thanks for signing up\\b.{0,60}|\\d+ (?:of|dari|von|de) \\d+ (?:pages|halaman|photos|images)',

@@ -151,7 +151,11 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
 
 function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
   const pageLength = textOf(body).length
-  const isNamed = (element: Element) => isBlock(element) && commentsName.test(namesFor(element))
+  const isNamed = (element: Element) =>
+    isBlock(element) &&
+    commentsName.test(namesFor(element)) &&
+    (element.localName !== 'p' ||
+      all(body, 'p').some((other) => other !== element && classOf(other) === classOf(element)))
   let measured: Measures | undefined
 
   /** An opinion piece is called a comment too, and a text may be "open for comments". */

@@ -39,7 +39,11 @@ export function openPanels(body: Element): void {
     return control.closest(HEADINGS) || new Set(kin.map(textOf)).size > 1
   })
   const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel], dt + dd')].filter(isPanel)
-  for (const panel of panels) {
+  const lists = all(body, 'dl').filter(
+    ({ parentElement }) =>
+      parentElement && tabBar.test(`${parentElement.localName} ${classOf(parentElement)}`),
+  )
+  for (const panel of [...panels, ...lists]) {
     for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
     if (isHidden(panel)) panel.removeAttribute('class')
   }

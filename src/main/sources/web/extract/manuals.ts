@@ -1,7 +1,7 @@
-import { all, HEADINGS, oneLine, textOf } from './dom.ts'
+import { all, HEADINGS, oneLine, rename, textOf } from './dom.ts'
 
-/** Gives reference manuals that Doxygen has written plain tables of members, and each signature in one line. */
-export function normalizeDoxygen(page: Document): void {
+/** Gives the manuals that Doxygen and Javadoc write plain tables of members, and signatures that are code. */
+export function normalizeManuals(page: Document): void {
   for (const table of all(page, 'table.memberdecls'))
     for (const row of all(table, 'tr').filter((one) => one.querySelector(HEADINGS) || !textOf(one))) {
       table.before(...all(row, HEADINGS))
@@ -14,4 +14,5 @@ export function normalizeDoxygen(page: Document): void {
     line.append(code)
     table.replaceWith(line)
   }
+  for (const signature of all(page, 'div:is(.type-signature, .member-signature)')) rename(signature, 'pre')
 }
