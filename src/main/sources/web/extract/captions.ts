@@ -48,7 +48,11 @@ export function normalizeCaptions(body: Element): void {
     figure.append(link && holder.contains(link) ? link : picture, caption)
     if (!figure.contains(holder)) holder.remove()
   }
-  all(body, 'figure a, figure :is(span, p, div):not(figcaption *)').filter(isPictureTool).forEach(removeTool)
+  // Where a table stands on a page of its own, the link is the way to it.
+  const figures = 'figure:has(img, table)'
+  all(body, `${figures} a, ${figures} :is(span, p, div):not(figcaption *)`)
+    .filter(isPictureTool)
+    .forEach(removeTool)
   removeRepeats(body)
 }
 

@@ -323,6 +323,10 @@ b</code></pre></table></div></div>`,
     '<x-tabs><dl style="display: none"><dt>Console</dt><dd><p>Press the blue button.</p></dd></dl></x-tabs>',
     '<dl><dt>Console</dt><dd>Press the blue button.</dd></dl>',
   ],
+  [
+    '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p>',
+    '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p>',
+  ],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',

@@ -27,6 +27,7 @@ import { normalizeDistill } from './distill.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
+import { restoreHeadings } from './headings.ts'
 import { removeImprint } from './imprint.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
@@ -193,6 +194,7 @@ function cutOutArticle(
   restoreNotes(body)
   removeCatalogLinks(body)
   joinMarks(body)
+  restoreHeadings(body)
   unwrapIndentation(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
