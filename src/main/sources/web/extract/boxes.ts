@@ -14,6 +14,7 @@ import { calloutName, notesName } from './furniture-names.ts'
 import { measureElements, proseOf } from './measure.ts'
 
 const MAX_LABEL_LENGTH = 40
+const MAX_REMARK_LENGTH = 3000
 const remarkNames = nameSet('note tip hint warning important caution danger attention')
 
 /** Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. */
@@ -59,7 +60,8 @@ function ownNameIn(box: Element): Element | undefined {
   const names = classOf(box)
     .toLowerCase()
     .split(/[\s_-]+/)
-  if (!names.some((name) => remarkNames.has(name))) return undefined
+  const isShort = box.textContent.length < MAX_REMARK_LENGTH && !box.querySelector('h1')
+  if (!isShort || !names.some((name) => remarkNames.has(name))) return undefined
   let line = box
   for (let first: Element | undefined = box; first; first = childrenOf(first).find((child) => textOf(child)))
     line = first

@@ -11,7 +11,7 @@ const captionOpening =
   /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
 /** What papers set before a caption, for those who want the picture alone. */
 const pictureTool =
-  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|(?:view )?(?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|high[ -]resolution image|download (?:ms |as )?powerpoint|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
+  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|(?:view )?(?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|high[ -]resolution image|(?:view|download) (?:ms |as )?powerpoint|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
 const MAX_TOOL_LENGTH = 60
 const MAX_CAPTION_WEIGHT = 700
 /** Papers explain each part of a figure under it. */
@@ -22,7 +22,11 @@ const MIN_TWIN_LENGTH = 10
 
 /** Makes a figure of each picture and the caption under it, and keeps one of what a gallery holds twice. */
 export function normalizeCaptions(body: Element): void {
-  removeTableTools(body)
+  makeFigures(body)
+  removeTools(body)
+}
+
+function makeFigures(body: Element): void {
   const pictures = all(body, 'img')
   if (pictures.length === 0) return
   removeEnlargements(body)
@@ -61,12 +65,12 @@ const isPictureTool = (element: Element) =>
   textOf(element).length < MAX_TOOL_LENGTH &&
   !element.querySelector('img')
 
-/** Links that only open a table once more. */
-function removeTableTools(body: Element): void {
+/** Links that only open the table or the figure above them once more. */
+function removeTools(body: Element): void {
   for (const tool of all(body, 'a').filter(isPictureTool)) {
     const line = tool.closest('p, div')
     const isAlone = line && textOf(line) === textOf(tool)
-    if (isAlone && line.previousElementSibling?.matches('table, :has(table)')) line.remove()
+    if (isAlone && line.previousElementSibling?.matches('table, figure:has(img), :has(table)')) line.remove()
   }
 }
 

@@ -327,6 +327,15 @@ b</code></pre></table></div></div>`,
     '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p>',
     '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p>',
   ],
+  [
+    '<ul><li><h3>Out</h3>It ebbs.</li><li><div><h3>In</h3></div><p>It floods.</p></li></ul><ul><li><h3>Ebb</h3></li></ul>',
+    '<h3>Out</h3><p>It ebbs.</p><h3>In</h3><p>It floods.</p><ul><li><h3>Ebb</h3></li></ul>',
+  ],
+  ['<p>At the <span class="pagenum"><a id="p12"></a>[Pg 12]</span>quay</p>', '<p>At the quay</p>'],
+  [
+    '<table><tr><th>Ebb</th></tr><tr><td>4</td></tr></table><p><a href="/t1">Open in new tab</a></p>',
+    '<table><tbody><tr><th>Ebb</th></tr><tr><td>4</td></tr></tbody></table>',
+  ],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',

@@ -27,7 +27,7 @@ import { normalizeDistill } from './distill.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
-import { restoreHeadings } from './headings.ts'
+import { restoreHeadings, unwrapSections } from './headings.ts'
 import { removeImprint } from './imprint.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
@@ -195,6 +195,7 @@ function cutOutArticle(
   removeCatalogLinks(body)
   joinMarks(body)
   restoreHeadings(body)
+  unwrapSections(body)
   unwrapIndentation(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }

@@ -225,7 +225,7 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   // A picture or a table that opens larger on a click.
   if (
     /popup|modal|tooltip/.test(names) &&
-    ((pictures === 1 && text === 0) || isTableOfText(element, measure))
+    ((pictures === 1 && text === 0) || (isTableOfText(element, measure) && !noticeName.test(names)))
   )
     return false
   if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false

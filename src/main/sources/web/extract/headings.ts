@@ -1,10 +1,26 @@
-import { all, classOf, HEADINGS, isBlock, rename, textOf } from './dom.ts'
+import { all, childrenOf, classOf, HEADINGS, isBlock, rename, textOf } from './dom.ts'
 
 const MAX_LENGTH = 200
 /** What is longer may be a standfirst, set in large letters. */
 const MAX_STYLED_LENGTH = 60
 /** How the laws of the European Union name the paragraphs over their parts. */
 const lawHeading = /(?:^|\s)(?:oj-)?(?:ti-(section|grseq|art)|(sti-art))\b/
+
+/** Sections may be written as a list, which would set a mark before each heading. */
+export function unwrapSections(article: Element): void {
+  for (const list of all(article, 'ul')) {
+    const items = childrenOf(list)
+    if (items.length === 0 || !items.every(beginsWithHeading)) continue
+    for (const item of items) rename(item, 'div')
+    rename(list, 'div')
+  }
+}
+
+function beginsWithHeading(item: Element): boolean {
+  const heading = item.querySelector(HEADINGS)
+  const text = textOf(item)
+  return heading !== null && text.startsWith(textOf(heading)) && text.length > textOf(heading).length
+}
 
 /** Makes headings of the lines that are some only for those who hear or see the page. */
 export function restoreHeadings(article: Element): void {

@@ -4,7 +4,7 @@ import { all, childrenOf, HEADINGS, removeAll, rename, textOf } from './dom.ts'
 const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
 
 /** "(1)", "(a)", "(iv)", "[12]", "3." */
-const loneMark = /^(?:\((?:[1-9]\d{0,2}|[a-z]|[ivx]{2,5})\)|\[\d{1,3}\]|\d{1,3}\.)$/
+const loneMark = /^(?:\((?:[1-9]\d{0,2}|[a-z]|[ivx]{2,5})\)|\[\d{1,3}\]|\d{1,3}[.)])$/
 const paragraphNumbers = '.rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
 
 const letterings: Record<string, string> = {

@@ -56,15 +56,17 @@ export function openPanels(body: Element): void {
 
 /** Some papers have only a thumbnail in the text, and open the table or the figure itself in a dialog. */
 export function placeDialogs(page: Document): void {
-  for (const opener of all(page, '[data-toggle=modal], [data-bs-toggle=modal]')) {
-    const dialog = page.getElementById(
-      addresses.map((name) => opener.getAttribute(name)?.replace(/^#/, '')).find(Boolean) ?? '',
-    )
+  const openers = all(page, '[data-toggle=modal], [data-bs-toggle=modal]')
+  const idOf = (opener: Element) =>
+    addresses.map((name) => opener.getAttribute(name)?.replace(/^#/, '')).find(Boolean) ?? ''
+  for (const [id, [opener, ...others]] of Map.groupBy(openers, idOf)) {
+    const dialog = page.getElementById(id)
     const content = dialog?.querySelector('[class*=modal-body]')
-    if (!dialog || !content || dialog.contains(opener) || opener.closest(besideText)) continue
+    // What several pictures open is a gallery of them.
+    if (!dialog || !content || !opener || others.length > 0 || opener.closest(besideText)) continue
     const isTable = content.querySelector('tr + tr') !== null
     const isPicture =
-      content.querySelector('img') !== null && opener.querySelector('img, [style*=background]')
+      all(content, 'img').length === 1 && opener.querySelector('img, [style*=background]') !== null
     const names = `${classOf(dialog)} ${dialog.id} ${classOf(opener)}`.toLowerCase()
     if (!(isTable || isPicture) || content.querySelector('input, form') || noticeName.test(names)) continue
     opener.replaceWith(...content.childNodes)

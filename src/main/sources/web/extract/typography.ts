@@ -3,6 +3,10 @@ import { all, embolden, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
 const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-number, .wst-pline'
 
+/** Where a page of the printed book begins, in the midst of a sentence. */
+const pageNumbers = '.pagenum, .pageno, .page-break, [role=doc-pagebreak]'
+const pageNumber = /^[[{(]?(?:p(?:g|age)?\.?\s?)?(?:\d+|[ivxlc]+)[\]})]?$/i
+
 const MAX_NAME_LENGTH = 60
 /** Of "Part 1" or "Medium:". */
 const MAX_LABEL_LENGTH = 30
@@ -10,6 +14,12 @@ const MAX_LABEL_LENGTH = 30
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
+  for (const number of all(page, pageNumbers))
+    if (pageNumber.test(textOf(number))) {
+      // An index may lead there.
+      number.before(...all(number, 'a[id]'))
+      number.remove()
+    }
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
   for (const label of all(page, 'span, b, strong, i, em, a, bdi'))
