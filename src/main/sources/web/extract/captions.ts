@@ -1,5 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
+import { all, classOf, comparable, HEADINGS, isBlock, oneLine, textOf } from './dom.ts'
 import { isMostlyLinks, type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -68,8 +68,15 @@ const isPictureTool = (element: Element) =>
 /** Links that only open the table or the figure above them once more. */
 function removeTools(body: Element): void {
   for (const tool of all(body, 'a').filter(isPictureTool)) {
-    const line = tool.closest('p, div')
-    const isAlone = line && textOf(line) === textOf(tool)
+    const line = tool.closest('p, div, ul')
+    const isAlone =
+      line &&
+      textOf(line) ===
+        oneLine(
+          all(line, 'a')
+            .map(({ textContent }) => textContent)
+            .join(''),
+        )
     if (isAlone && line.previousElementSibling?.matches('table, figure:has(img), :has(table)')) line.remove()
   }
 }

@@ -331,6 +331,14 @@ b</code></pre></table></div></div>`,
     '<ul><li><h3>Out</h3>It ebbs.</li><li><div><h3>In</h3></div><p>It floods.</p></li></ul><ul><li><h3>Ebb</h3></li></ul>',
     '<h3>Out</h3><p>It ebbs.</p><h3>In</h3><p>It floods.</p><ul><li><h3>Ebb</h3></li></ul>',
   ],
+  [
+    '<p>So <span><span class="texImage"><img src="/x.gif"></span><script type="math/tex">x</script></span> is low.</p>',
+    `<p>So ${x} is low.</p>`,
+  ],
+  [
+    '<ul><li><a href="#r">↵</a><div><ol><li>Lee A, </li><li>Li B</li></ol><cite>. The ebb.</cite></div></li></ul>',
+    `<ul><li><p><a href="${SITE}/2024/tides#r">↵</a> <cite>Lee A, Li B. The ebb.</cite></p></li></ul>`,
+  ],
   ['<p>At the <span class="pagenum"><a id="p12"></a>[Pg 12]</span>quay</p>', '<p>At the quay</p>'],
   [
     '<table><tr><th>Ebb</th></tr><tr><td>4</td></tr></table><p><a href="/t1">Open in new tab</a></p>',

@@ -35,7 +35,7 @@ import { readLinkedData } from './linked-data.ts'
 import { joinMarks, normalizeListMarks } from './list-marks.ts'
 import { normalizeManuals } from './manuals.ts'
 import { measureElements } from './measure.ts'
-import { collectNotes, removeCatalogLinks } from './notes.ts'
+import { collectNotes, joinAuthors, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { labelTabs, openPanels, placeDialogs, removeBareLabels } from './panels.ts'
 import { parsePage } from './parse-page.ts'
@@ -192,6 +192,7 @@ function cutOutArticle(
   removeStandings(body)
   removeBareLabels(body)
   restoreNotes(body)
+  joinAuthors(body)
   removeCatalogLinks(body)
   joinMarks(body)
   restoreHeadings(body)

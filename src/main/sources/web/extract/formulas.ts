@@ -4,7 +4,7 @@ import { all, childrenOf, removeAll, textOf } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
-const mathJaxDrawings = '[class^=MathJax], [class^=mjx-]'
+const mathJaxDrawings = '[class^=MathJax], [class^=mjx-], [class^=tex i]:has(img)'
 const texAttributes = ['data-tex', 'data-formula', 'data-latex', 'data-math']
 const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|eqnarray|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
 const betweenDollars = String.raw`(?<![\\\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?!\d)`

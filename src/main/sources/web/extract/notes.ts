@@ -61,6 +61,20 @@ export function collectNotes(body: Element, titleHeading: Element | undefined): 
   }
 }
 
+/** Journals write the authors of each work as a list of its own, before the work. */
+export function joinAuthors(article: Element): void {
+  for (const authors of all(article, 'ol, ul')) {
+    const work = authors.nextElementSibling
+    if (work?.localName !== 'cite') continue
+    const names = childrenOf(authors).flatMap((item) => [
+      ...item.childNodes,
+      item.nextElementSibling && !/\s$/.test(item.textContent) ? ' ' : '',
+    ])
+    work.prepend(...names)
+    authors.remove()
+  }
+}
+
 /** Takes away the buttons that look up each reference in a catalogue, but no link to the work in its own line. */
 export function removeCatalogLinks(article: Element): void {
   for (const link of findNotes(article).flatMap((notes) => all(notes, 'a'))) {
