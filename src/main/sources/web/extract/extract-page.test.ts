@@ -328,10 +328,6 @@ b</code></pre></table></div></div>`,
     '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p>',
   ],
   [
-    '<ul><li><h3>Out</h3>It ebbs.</li><li><div><h3>In</h3></div><p>It floods.</p></li></ul><ul><li><h3>Ebb</h3></li></ul>',
-    '<h3>Out</h3><p>It ebbs.</p><h3>In</h3><p>It floods.</p><ul><li><h3>Ebb</h3></li></ul>',
-  ],
-  [
     '<p>So <span><span class="texImage"><img src="/x.gif"></span><script type="math/tex">x</script></span> is low.</p>',
     `<p>So ${x} is low.</p>`,
   ],

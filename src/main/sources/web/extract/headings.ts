@@ -6,20 +6,11 @@ const MAX_STYLED_LENGTH = 60
 /** How the laws of the European Union name the paragraphs over their parts. */
 const lawHeading = /(?:^|\s)(?:oj-)?(?:ti-(section|grseq|art)|(sti-art))\b/
 
-/** Sections may be written as a list, which would set a mark before each heading. */
+/** An article may itself be a list, of sections that open on a click. */
 export function unwrapSections(article: Element): void {
-  for (const list of all(article, 'ul')) {
-    const items = childrenOf(list)
-    if (items.length === 0 || !items.every(beginsWithHeading)) continue
-    for (const item of items) rename(item, 'div')
-    rename(list, 'div')
-  }
-}
-
-function beginsWithHeading(item: Element): boolean {
-  const heading = item.querySelector(HEADINGS)
-  const text = textOf(item)
-  return heading !== null && text.startsWith(textOf(heading)) && text.length > textOf(heading).length
+  const items = childrenOf(article)
+  if (article.localName !== 'ul' || !items.every((item) => item.querySelector(HEADINGS))) return
+  for (const item of items) rename(item, 'div')
 }
 
 /** Makes headings of the lines that are some only for those who hear or see the page. */

@@ -46,9 +46,11 @@ function touchesUnit(amount: Element): boolean {
 
 /** What begins a line with a space that only a style sheet makes: "(1)It is the duty …", "Medium:Oil on canvas". */
 function touchesSentence(label: Element): boolean {
+  // Most are followed by a space, and cost no more than this.
+  if (!label.nextSibling || /^\s/.test(label.nextSibling.nodeValue ?? '')) return false
   const text = label.childElementCount < 3 ? label.textContent : ''
   if (text.length > MAX_LABEL_LENGTH || !/[\d)\]][.:]?$|^\s*\p{Lu}.*:$/u.test(text)) return false
-  const next = label.nextSibling?.textContent ?? ''
+  const next = label.nextSibling.textContent ?? ''
   const touches = /\d[.:]?$/.test(text)
     ? /^["“„«‘]?(?:[AI] |\p{Lu}\p{Ll})/u.test(next)
     : /^["“„«‘]?[\p{Lu}\p{Ll}\d]/u.test(next)
