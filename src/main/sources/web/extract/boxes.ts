@@ -10,7 +10,7 @@ import {
   textOf,
   unwrap,
 } from './dom.ts'
-import { calloutName, notesName } from './furniture-names.ts'
+import { calloutName, describingClass, notesName } from './furniture-names.ts'
 import { measureElements, proseOf } from './measure.ts'
 
 const MAX_LABEL_LENGTH = 40
@@ -58,8 +58,9 @@ export function normalizeBoxes(page: Document): void {
 /** The line "Warning" over the text of a box that is called "warning". */
 function ownNameIn(box: Element): Element | undefined {
   const names = classOf(box)
-    .toLowerCase()
-    .split(/[\s_-]+/)
+    .split(/\s+/)
+    .filter((name) => !describingClass.test(name))
+    .flatMap((name) => name.toLowerCase().split(/[_-]+/))
   const isShort = box.textContent.length < MAX_REMARK_LENGTH && !box.querySelector('h1')
   if (!isShort || !names.some((name) => remarkNames.has(name))) return undefined
   let line = box

@@ -299,6 +299,11 @@ b</code></pre></table></div></div>`,
     `<h2>1. Ebb</h2><p>See <a href="#n">1</a>.</p><h3><span id="n"></span>Out</h3><p>It ebbs.</p>`,
   ],
   [
+    `<p>See the <a href="#top">top</a> or the <a data-toggle="modal" data-target="#t">sizes</a>.</p><div class="modal" id="t"><div class="modal-body">
+      <table><tr><td>S</td></tr><tr><td>M</td></tr></table></div></div>`,
+    `<p>See the <a href="${SITE}/2024/tides#top">top</a> or the sizes.</p>`,
+  ],
+  [
     `<p><a data-toggle="modal" data-target="#t"><img src="/s.png"></a></p><div class="modal fade" role="dialog" id="t"><h4>Ebbs</h4>
       <div class="modal-body"><table><tr><th>Quay</th></tr><tr><td>East</td></tr></table></div></div>`,
     '<table><tbody><tr><th>Quay</th></tr><tr><td>East</td></tr></tbody></table>',
@@ -332,7 +337,7 @@ b</code></pre></table></div></div>`,
     `<p>So ${x} is low.</p>`,
   ],
   [
-    '<ul><li><a href="#r">↵</a><div><ol><li>Lee A, </li><li>Li B</li></ol><cite>. The ebb.</cite></div></li></ul>',
+    '<ul><li><a href="#r">↵</a><div><ol class="auth-list"><li>Lee A, </li><li>Li B</li></ol><cite>. The ebb.</cite></div></li></ul>',
     `<ul><li><p><a href="${SITE}/2024/tides#r">↵</a> <cite>Lee A, Li B. The ebb.</cite></p></li></ul>`,
   ],
   ['<p>At the <span class="pagenum"><a id="p12"></a>[Pg 12]</span>quay</p>', '<p>At the quay</p>'],

@@ -2,7 +2,7 @@ import { all, childrenOf, follows, HEADINGS, textOf } from './dom.ts'
 import { measureElements } from './measure.ts'
 
 const imprintHeading =
-  /^(?:how to cite\b.{0,30}|cite (?:this|as)\b.{0,30}|cited by\b.{0,20}|(?:rights|reprints) and permissions|about this article|article (?:metrics|information)|publication (?:dates|history)|terms (?:&|and) conditions|pour citer ce.{0,20}|droits d.auteur)[.:]?$/i
+  /^(?:(?:how to )?cite(?: this(?: \w+)?(?: as)?| as)?|cited by(?: \(?\d+\)?)?|(?:rights|reprints) and permissions|about this article|article (?:metrics|information)|publication (?:dates|history)|terms (?:&|and) conditions|pour citer ce.{0,20}|droits d.auteur)[.:]?$/i
 const MAX_SHARE_OF_PAGE = 0.2
 
 /** Takes out the sections in which a paper speaks of itself: how to cite it, who has done so, who may print it. */

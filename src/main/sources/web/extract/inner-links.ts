@@ -49,7 +49,9 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   )
   for (const link of all(page, 'a[href^="#"]')) {
     const heading = link.closest(`${HEADINGS}, dt, caption, figcaption`)
-    const isSign = /^(?:[#¶§◆🔗\u200b]?|top)$/u.test(textOf(link)) && !link.querySelector('img:not(.inline)')
+    const leadsUp = heading && textOf(link) === 'top' && link.matches('[href^="#top" i]')
+    const isSign =
+      (leadsUp || /^[#¶§◆🔗\u200b]?$/u.test(textOf(link))) && !link.querySelector('img:not(.inline)')
     if (!isSign && !headingParts.has(link) && !(heading && textOf(heading) === textOf(link))) continue
     if (isSign) link.replaceChildren()
     if (link.id) link.removeAttribute('href')

@@ -75,7 +75,7 @@ export function joinMarks(article: Element): void {
     const next = besides[1]
     if (besides[0] !== mark || !holdsLines(next)) continue
     const line = firstLineOf(next)
-    if (line.querySelector('math[display=block]')) continue
+    if (!textOf(line) || line.querySelector('math[display=block]')) continue
     line.prepend(...firstLineOf(mark).childNodes, ' ')
     mark.remove()
   }

@@ -63,7 +63,7 @@ export function collectNotes(body: Element, titleHeading: Element | undefined): 
 
 /** Journals write the authors of each work as a list of its own, before the work. */
 export function joinAuthors(article: Element): void {
-  for (const authors of all(article, 'ol, ul')) {
+  for (const authors of all(article, 'ol[class*=auth i], ul[class*=auth i]')) {
     const work = authors.nextElementSibling
     if (work?.localName !== 'cite') continue
     const names = childrenOf(authors).flatMap((item) => [

@@ -64,11 +64,10 @@ export function placeDialogs(page: Document): void {
     const content = dialog?.querySelector('[class*=modal-body]')
     // What several pictures open is a gallery of them.
     if (!dialog || !content || !opener || others.length > 0 || opener.closest(besideText)) continue
-    const isTable = content.querySelector('tr + tr') !== null
-    const isPicture =
-      all(content, 'img').length === 1 && opener.querySelector('img, [style*=background]') !== null
+    const isThumbnail = opener.querySelector('img, [class*=thumb i], [style*=background]') !== null
+    const isLarge = content.querySelector('tr + tr') !== null || all(content, 'img').length === 1
     const names = `${classOf(dialog)} ${dialog.id} ${classOf(opener)}`.toLowerCase()
-    if (!(isTable || isPicture) || content.querySelector('input, form') || noticeName.test(names)) continue
+    if (!isThumbnail || !isLarge || content.querySelector('input, form') || noticeName.test(names)) continue
     opener.replaceWith(...content.childNodes)
     dialog.remove()
   }
