@@ -61,8 +61,8 @@ function ownNameIn(box: Element): Element | undefined {
     .split(/\s+/)
     .filter((name) => !describingClass.test(name))
     .flatMap((name) => name.toLowerCase().split(/[_-]+/))
-  const isShort = box.textContent.length < MAX_REMARK_LENGTH && !box.querySelector('h1')
-  if (!isShort || !names.some((name) => remarkNames.has(name))) return undefined
+  if (!names.some((name) => remarkNames.has(name))) return undefined
+  if (box.textContent.length > MAX_REMARK_LENGTH || box.querySelector('h1')) return undefined
   let line = box
   for (let first: Element | undefined = box; first; first = childrenOf(first).find((child) => textOf(child)))
     line = first

@@ -5,6 +5,8 @@ const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
 
 /** "(1)", "(a)", "(iv)", "[12]", "3." */
 const loneMark = /^(?:\((?:[1-9]\d{0,2}|[a-z]|[ivx]{2,5})\)|\[\d{1,3}\]|\d{1,3}[.)])$/
+/** "(", "a" and ")" may each have an element. */
+const MAX_PARTS_OF_MARK = 3
 const paragraphNumbers = '.rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
 
 const letterings: Record<string, string> = {
@@ -68,6 +70,7 @@ function firstLineOf(box: Element): Element {
 /** Laws, courts and papers set the number of a passage in a box or a cell of its own, on the line of its text. */
 export function joinMarks(article: Element): void {
   for (const mark of all(article, 'div, p, span')) {
+    if (!mark.nextElementSibling || mark.childElementCount > MAX_PARTS_OF_MARK) continue
     const isMark =
       loneMark.test(textOf(mark)) || (/^\d{1,3}$/.test(textOf(mark)) && mark.matches(paragraphNumbers))
     if (!isMark || mark.closest('pre, table, math, figure') || mark.querySelector('img, math')) continue
