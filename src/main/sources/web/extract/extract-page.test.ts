@@ -316,7 +316,7 @@ b</code></pre></table></div></div>`,
       <p><code>int ebb ( int )</code></p><pre><code>// Out\nebb(4);</code></pre>`.replace(/\n\s*/, ''),
   ],
   [
-    `<tide-page><template shadowrootmode="open"><p>Out, <slot name="word">and</slot></p><slot></slot><p>In.</p></template><b slot="word">then</b>
+    `<tide-page><template shadowrootmode="open"><p>Out, <slot name="word">and</slot></p><slot></slot><p>In.</p><slot></slot></template><b slot="word">then</b>
       <p>Low.</p></tide-page>`,
     '<p>Out, <b>then</b></p><p>Low.</p><p>In.</p>',
   ],

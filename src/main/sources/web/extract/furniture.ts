@@ -151,12 +151,12 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
 
 function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
   const pageLength = textOf(body).length
-  // A single paragraph of that name is the author's own remark.
-  const paragraphs = Map.groupBy(all(body, 'p[class]'), classOf)
+  // A single paragraph that is called "editor-comment" belongs to the text.
+  const paragraphs = Map.groupBy(all(body, 'p[class*="-comment"]'), classOf)
+  const isRemark = (element: Element) =>
+    /-comment(?:\s|$)/.test(classOf(element)) && paragraphs.get(classOf(element))?.length === 1
   const isNamed = (element: Element) =>
-    isBlock(element) &&
-    commentsName.test(namesFor(element)) &&
-    !(element.localName === 'p' && paragraphs.get(classOf(element))?.length === 1)
+    isBlock(element) && commentsName.test(namesFor(element)) && !isRemark(element)
   let measured: Measures | undefined
 
   /** An opinion piece is called a comment too, and a text may be "open for comments". */

@@ -25,7 +25,8 @@ function sectionOf(heading: Element): Element[] {
         other !== heading && /^h[1-6]$/.test(other.localName) && other.localName <= heading.localName,
     )
   let box = heading
-  while (box.parentElement?.matches('div, section') && !isNext(box.parentElement)) box = box.parentElement
+  const isBegunBy = (parent: Element) => !isNext(parent) && textOf(parent).startsWith(textOf(heading))
+  while (box.parentElement?.matches('div, section') && isBegunBy(box.parentElement)) box = box.parentElement
   if (textOf(box) !== textOf(heading)) return [box]
   const after = box.parentElement ? childrenOf(box.parentElement) : []
   const rest = after.slice(after.indexOf(box) + 1)

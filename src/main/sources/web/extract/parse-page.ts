@@ -35,12 +35,17 @@ const attributeOf = (node: ParsedNode, name: string) =>
 function shownNodes(nodes: ParsedNode[]): ParsedNode[] {
   const shadow = nodes.find((node) => attributeOf(node, 'shadowrootmode') !== undefined)
   if (!shadow || !('content' in shadow)) return nodes
+  // Only the first slot of a name is filled. Otherwise a small page could multiply itself.
+  const filled = new Set<string>()
   const fill = (inner: ParsedNode[]): ParsedNode[] =>
     inner.flatMap((node) => {
       if (!('childNodes' in node)) return [node]
       if (node.nodeName !== 'slot') return [Object.assign(node, { childNodes: fill(node.childNodes) })]
       const name = attributeOf(node, 'name') ?? ''
-      const own = nodes.filter((one) => one !== shadow && (attributeOf(one, 'slot') ?? '') === name)
+      const own = filled.has(name)
+        ? []
+        : nodes.filter((one) => one !== shadow && (attributeOf(one, 'slot') ?? '') === name)
+      filled.add(name)
       return own.length > 0 ? own : fill(node.childNodes)
     })
   return fill(shadow.content.childNodes)
