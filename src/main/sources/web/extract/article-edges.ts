@@ -124,7 +124,7 @@ export function collectOpening(
 
 /** A copy of a paper's abstract, which may stand far from its first section. */
 export function collectAbstract(page: Document, titleHeading: Element | undefined): Node[] {
-  const heading = all(page, HEADINGS).find(
+  const heading = all(page, `${HEADINGS}, :is(strong, b, [class*=title i]):first-child`).find(
     (one) => abstractHeading.test(textOf(one)) && (!titleHeading || follows(one, titleHeading)),
   )
   const text = heading?.nextElementSibling

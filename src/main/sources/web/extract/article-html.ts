@@ -27,7 +27,7 @@ const BREAK = '\0'
 const anchors = /<span id="[^"]*"><\/span>/g
 /** Stands in a box of its own, beside the text of its note. */
 const noteNumber =
-  /^(?:<a id="[^"]*" href="#[^"]*">\d{1,3}\.?<\/a>|<sup>(?:<strong>)?(?:<a [^<>]*>)?(?:\d{1,3}\.?|\^)(?:<\/a>)?(?:<\/strong>)?<\/sup>)$/
+  /^(?:<a id="[^"]*" href="#[^"]*">\d{1,3}\.?<\/a>|<a [^<>]*>↵<\/a>|<sup>(?:<strong>)?(?:<a [^<>]*>)?(?:\d{1,3}\.?|\^)(?:<\/a>)?(?:<\/strong>)?<\/sup>)$/
 const edgeSpace = /^(?:[\s\u200b]|<br>)+|(?<![\s\u200b]|<br>)(?:[\s\u200b]|<br>)+$/g
 
 const isBlank = (html: string) => !/[^\s\0\u200b]/.test(html.replace(/<(?!img|math|hr)[^>]*>?/g, ''))

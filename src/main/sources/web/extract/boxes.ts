@@ -1,8 +1,21 @@
-import { all, childrenOf, classOf, embolden, HEADINGS, isHeading, rename, textOf, unwrap } from './dom.ts'
-import { calloutName, notesName } from './furniture-names.ts'
+import {
+  all,
+  childrenOf,
+  classOf,
+  embolden,
+  HEADINGS,
+  isHeading,
+  nameSet,
+  rename,
+  textOf,
+  unwrap,
+} from './dom.ts'
+import { calloutName, describingClass, notesName } from './furniture-names.ts'
 import { measureElements, proseOf } from './measure.ts'
 
 const MAX_LABEL_LENGTH = 40
+const MAX_REMARK_LENGTH = 3000
+const remarkNames = nameSet('note tip hint warning important caution danger attention')
 
 /** Tables that only place things become plain boxes, notes in the margin asides, and boxed remarks quotations. */
 export function normalizeBoxes(page: Document): void {
@@ -28,15 +41,33 @@ export function normalizeBoxes(page: Document): void {
     rename(note, 'small')
   }
   for (const box of all(page, 'aside, div[class]')) {
+    const name = ownNameIn(box)
     const isRemark =
+      name !== undefined ||
       calloutName.test(classOf(box)) ||
       (box.localName === 'aside' && box.matches('[role=note], .note, .tip, .warning'))
     if (!isRemark || notesName.test(classOf(box)) || box.closest('blockquote')) continue
-    const label = box.querySelector('[class*=title i], [class*=heading i]')
+    if (name) embolden(isHeading(name) ? rename(name, 'p') : name)
+    const label = name ? null : box.querySelector('[class*=title i], [class*=heading i]')
     const isPlain = label && !isHeading(label) && !label.querySelector(`p, strong, ${HEADINGS}`)
     if (isPlain && textOf(label).length < MAX_LABEL_LENGTH) embolden(label)
     rename(box, 'blockquote')
   }
+}
+
+/** The line "Warning" over the text of a box that is called "warning". */
+function ownNameIn(box: Element): Element | undefined {
+  const names = classOf(box)
+    .split(/\s+/)
+    .filter((name) => !describingClass.test(name))
+    .flatMap((name) => name.toLowerCase().split(/[_-]+/))
+  if (!names.some((name) => remarkNames.has(name))) return undefined
+  if (box.textContent.length > MAX_REMARK_LENGTH || box.querySelector('h1')) return undefined
+  let line = box
+  for (let first: Element | undefined = box; first; first = childrenOf(first).find((child) => textOf(child)))
+    line = first
+  const label = textOf(line).toLowerCase()
+  return line !== box && names.includes(label) && remarkNames.has(label) ? line : undefined
 }
 
 const isQuoteSign = (cell: Element) => /^[“”„»«"]$/.test(textOf(cell))

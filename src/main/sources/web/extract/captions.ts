@@ -1,5 +1,5 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, classOf, comparable, HEADINGS, isBlock, textOf } from './dom.ts'
+import { all, classOf, comparable, HEADINGS, isBlock, oneLine, textOf } from './dom.ts'
 import { isMostlyLinks, type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -11,7 +11,7 @@ const captionOpening =
   /^(?:[▲△↑]|[（(]?(?:图|圖|图片|资料图|图源|图片来源|摄影|写真)\s?\d*\s?[:：/|｜]|图为|(?:photo|image|picture|credit|illustration|foto)(?: credit| source)?(?::| by ))/i
 /** What papers set before a caption, for those who want the picture alone. */
 const pictureTool =
-  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|view (?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
+  /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|(?:view )?(?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|high[ -]resolution image|(?:view|download) (?:ms |as )?powerpoint|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
 const MAX_TOOL_LENGTH = 60
 const MAX_CAPTION_WEIGHT = 700
 /** Papers explain each part of a figure under it. */
@@ -22,6 +22,11 @@ const MIN_TWIN_LENGTH = 10
 
 /** Makes a figure of each picture and the caption under it, and keeps one of what a gallery holds twice. */
 export function normalizeCaptions(body: Element): void {
+  makeFigures(body)
+  removeTools(body)
+}
+
+function makeFigures(body: Element): void {
   const pictures = all(body, 'img')
   if (pictures.length === 0) return
   removeEnlargements(body)
@@ -47,7 +52,11 @@ export function normalizeCaptions(body: Element): void {
     figure.append(link && holder.contains(link) ? link : picture, caption)
     if (!figure.contains(holder)) holder.remove()
   }
-  all(body, 'figure a, figure :is(span, p, div):not(figcaption *)').filter(isPictureTool).forEach(removeTool)
+  // Where a table stands on a page of its own, the link is the way to it.
+  const figures = 'figure:has(img, table)'
+  all(body, `${figures} a, ${figures} :is(span, p, div):not(figcaption *)`)
+    .filter(isPictureTool)
+    .forEach(removeTool)
   removeRepeats(body)
 }
 
@@ -55,6 +64,22 @@ const isPictureTool = (element: Element) =>
   pictureTool.test(textOf(element)) &&
   textOf(element).length < MAX_TOOL_LENGTH &&
   !element.querySelector('img')
+
+/** Links that only open the table or the figure above them once more. */
+function removeTools(body: Element): void {
+  for (const tool of all(body, 'a').filter(isPictureTool)) {
+    const line = tool.closest('p, div, ul')
+    const isAlone =
+      line &&
+      textOf(line) ===
+        oneLine(
+          all(line, 'a')
+            .map(({ textContent }) => textContent)
+            .join(''),
+        )
+    if (isAlone && line.previousElementSibling?.matches('table, figure:has(img), :has(table)')) line.remove()
+  }
+}
 
 /** With the stroke that parts it from the caption. */
 function removeTool(tool: Element): void {

@@ -6,7 +6,7 @@ const lineNumbers = `.linenos, .lineno, .ln, .lnt, .gutter, .line-number:not(cod
   .react-syntax-highlighter-line-number, .rouge-gutter, .linenodiv`
 const codeTables = `table:is(.highlight, .highlighttable, .lntable, .rouge-table, .crayon-table),
   :is(.highlight, .syntaxhighlighter, .codehilite) > table`
-const codeLists = `ol:is(.linenums, [class^=dp-]),
+const codeLists = `ol:is(.linenums, [class^=dp-]), div.fragment:has(> .line),
   :is(.highlight, [class*=highlighter i], [class*=code-block i], [class*=codeblock i]) > ol:has(code)`
 const lineClass = /(^|\s)(line|code-line|token-line|code-snippet_outer)(\s|$)/
 const languageClass = /(?:^|\s)(?:language-|lang-|highlight-(?:source-)?|brush:\s*)([\w+#-]+)/

@@ -106,7 +106,7 @@ export const isInSentence = (element: Element): boolean =>
   [element.previousSibling, element.nextSibling].some(isWords)
 
 /** Whether it has its line or its lines to itself. */
-export const standsAlone = (element: Element) =>
+export const standsAlone = (element: Element): boolean =>
   isBlock(element) ||
   childrenOf(element).some(isBlock) ||
   ([element.previousSibling, element.nextSibling].every(
@@ -114,4 +114,5 @@ export const standsAlone = (element: Element) =>
   ) &&
     [element.previousElementSibling, element.nextElementSibling].every(
       (beside) => !beside || isBlock(beside),
-    ))
+    ) &&
+    (!element.parentElement?.matches('span, b, strong, i, em, a') || standsAlone(element.parentElement)))

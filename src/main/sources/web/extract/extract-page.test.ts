@@ -194,6 +194,11 @@ b</code></pre></table></div></div>`,
     '<p>Then <math><mtext>x</mtext></math>.</p>',
   ],
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
+  ['<p><span class="mathjax-tex">\\(x\\)</span> ebbs.</p>', `<p>${x} ebbs.</p>`],
+  [
+    `<d-article><p>a<d-footnote>b</d-footnote>, <d-math>x</d-math></p><d-code block language="js">a</d-code></d-article>`,
+    `<p>a<sup><a href="#d-footnote-1">1</a></sup>, ${x}</p>${code('a')}<ol><li id="d-footnote-1">b</li></ol>`,
+  ],
   [
     '<p><math><mfenced open="[" separators=";,"><mi>x</mi><mi>y</mi><mfenced open="|" close="|"><mi>z</mi></mfenced></mfenced></math></p>',
     '<p><math><mrow><mo>[</mo><mi>x</mi><mo>;</mo><mi>y</mi><mo>,</mo><mrow><mo>|</mo><mi>z</mi><mo>|</mo></mrow><mo>)</mo></mrow></math></p>',
@@ -281,6 +286,73 @@ b</code></pre></table></div></div>`,
     '<p>It ebbs.</p><pre><code>x</code></pre><pre><code>y</code></pre>',
   ],
   ['<div><div><sup>1</sup></div><p>The ebb.</p></div>', '<p><sup>1</sup> The ebb.</p>'],
+  [
+    `<table><tr><td><p>(1)</p></td><td><p>It ebbs.</p></td></tr></table><div><p>${x}</p><p>(2)</p></div><div><p><img src="/a.png"></p><p>(3)</p><p>It floods.</p></div>`,
+    `<p>(1) It ebbs.</p><p>${x}</p><p>(2)</p>${picture('a.png')}<p>(3)</p><p>It floods.</p>`,
+  ],
+  [
+    '<p><span><a>(a)</a></span>at every ebb, <b>(b)</b>or</p><p><b>Medium:</b><i>Oil</i></p><p><b>3</b>D, <b>2</b>Do</p>',
+    '<p>(a) at every ebb, <b>(b)</b>or</p><p><b>Medium:</b> <i>Oil</i></p><p><b>3</b>D, <b>2</b>Do</p>',
+  ],
+  [
+    '<div class="IMPORTANT"><h3>Important</h3><p>It ebbs.</p></div><div class="tip"><p>Tips are ends.</p></div>',
+    '<blockquote><p><strong>Important</strong></p><p>It ebbs.</p></blockquote><p>Tips are ends.</p>',
+  ],
+  [
+    '<p>Ebb or flood?</p><div><label><input type="radio">Ebb</label><label><input type="radio">Flood</label></div>',
+    '<p>Ebb or flood?</p><p>Ebb<br>Flood</p>',
+  ],
+  [
+    `<h2><a href="#s">1. </a><a href="#n">Ebb</a></h2><p>See <a href="#n">1</a>.</p><div id="n"><h3>Out</h3><p>It ebbs.</p></div>`,
+    `<h2>1. Ebb</h2><p>See <a href="#n">1</a>.</p><h3><span id="n"></span>Out</h3><p>It ebbs.</p>`,
+  ],
+  [
+    `<p>See the <a href="#top">top</a> or the <a data-toggle="modal" data-target="#t">sizes</a>.</p><div class="modal" id="t"><div class="modal-body">
+      <table><tr><td>S</td></tr><tr><td>M</td></tr></table></div></div>`,
+    `<p>See the <a href="${SITE}/2024/tides#top">top</a> or the sizes.</p>`,
+  ],
+  [
+    `<p><a data-toggle="modal" data-target="#t"><img src="/s.png"></a></p><div class="modal fade" role="dialog" id="t"><h4>Ebbs</h4>
+      <div class="modal-body"><table><tr><th>Quay</th></tr><tr><td>East</td></tr></table></div></div>`,
+    '<table><tbody><tr><th>Quay</th></tr><tr><td>East</td></tr></tbody></table>',
+  ],
+  [
+    `<table class="memberdecls"><tr><td colspan="2"><h2>Members</h2></td></tr><tr><td>int</td><td>ebb ()</td></tr><tr><td></td>
+      <td>Lowers it.</td></tr></table><table class="memname"><tr><td>int ebb</td><td>(</td><td>int</td><td>)</td></tr></table>
+      <div class="fragment"><div class="line"><span class="comment">// Out</span></div><div class="line">ebb(4);</div></div>`,
+    `<h2>Members</h2><table><tbody><tr><td>int</td><td>ebb ()</td></tr><tr><td></td><td>Lowers it.</td></tr></tbody></table>
+      <p><code>int ebb ( int )</code></p><pre><code>// Out\nebb(4);</code></pre>`.replace(/\n\s*/, ''),
+  ],
+  [
+    `<tide-page><template shadowrootmode="open"><p>Out, <slot name="word">and</slot></p><slot></slot><p>In.</p><slot></slot></template><b slot="word">then</b>
+      <p>Low.</p></tide-page>`,
+    '<p>Out, <b>then</b></p><p>Low.</p><p>In.</p>',
+  ],
+  [
+    '<div class="member-signature"><i>boolean</i>&nbsp;ebb()</div><p class="para rdfs-comment">Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
+    '<pre><code>boolean ebb()</code></pre><p>Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
+  ],
+  [
+    '<x-tabs><dl style="display: none"><dt>Console</dt><dd><p>Press the blue button.</p></dd></dl></x-tabs>',
+    '<dl><dt>Console</dt><dd>Press the blue button.</dd></dl>',
+  ],
+  [
+    '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p>',
+    '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p>',
+  ],
+  [
+    '<p>So <span><span class="texImage"><img src="/x.gif"></span><script type="math/tex">x</script></span> is low.</p>',
+    `<p>So ${x} is low.</p>`,
+  ],
+  [
+    '<ul><li><a href="#r">↵</a><div><ol class="auth-list"><li>Lee A, </li><li>Li B</li></ol><cite>. The ebb.</cite></div></li></ul>',
+    `<ul><li><p><a href="${SITE}/2024/tides#r">↵</a> <cite>Lee A, Li B. The ebb.</cite></p></li></ul>`,
+  ],
+  ['<p>At the <span class="pagenum"><a id="p12"></a>[Pg 12]</span>quay</p>', '<p>At the quay</p>'],
+  [
+    '<table><tr><th>Ebb</th></tr><tr><td>4</td></tr></table><p><a href="/t1">Open in new tab</a></p>',
+    '<table><tbody><tr><th>Ebb</th></tr><tr><td>4</td></tr></tbody></table>',
+  ],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',
@@ -288,7 +360,7 @@ b</code></pre></table></div></div>`,
   ],
 ])('writes %s', (markup, expected) => {
   const [before, after] = [proseParagraphs(2), proseParagraphs(2, 2)].map((html) => html.replaceAll('\n', ''))
-  expect(extract(`<article>${before}${markup}${after}</article>`).contentHtml).toBe(
+  expect(extract(`<title>Tides</title><article>${before}${markup}${after}</article>`).contentHtml).toBe(
     withLineFeeds(before + expected + after),
   )
 })

@@ -25,17 +25,21 @@ import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
 import { collectDeclaredText, countWords, type DeclaredText } from './declared-text.ts'
 import { decodePage } from './decode-page.ts'
+import { normalizeDistill } from './distill.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
+import { restoreHeadings, unwrapSections } from './headings.ts'
+import { removeImprint } from './imprint.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
 import { type LinkedRecord, readLinkedData } from './linked-data.ts'
-import { normalizeListMarks } from './list-marks.ts'
+import { joinMarks, normalizeListMarks } from './list-marks.ts'
+import { normalizeManuals } from './manuals.ts'
 import { measureElements } from './measure.ts'
-import { collectNotes, removeCatalogLinks } from './notes.ts'
+import { collectNotes, joinAuthors, removeCatalogLinks } from './notes.ts'
 import { type PageFacts, readPageFacts } from './page-facts.ts'
-import { labelTabs, openPanels, removeBareLabels } from './panels.ts'
+import { labelTabs, openPanels, placeDialogs, removeBareLabels } from './panels.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
 import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
@@ -81,6 +85,8 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
   const page = parsePage(markup, url)
   normalizeLatexml(page)
+  normalizeDistill(page)
+  normalizeManuals(page)
   const part = findAddressedPart(page, url)
   const linkedData = readLinkedData(page)
   const facts = readPageFacts(page, url, linkedData, part)
@@ -91,6 +97,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
 
   normalizeFormulas(page)
   if (part) page.body.replaceChildren(part.element)
+  placeDialogs(page)
   normalizePictures(page, isPrivate)
   labelTabs(page.body)
   normalizeCodeBlocks(page)
@@ -160,6 +167,7 @@ function cutOutArticle(
     return { body: thread, linkedIds: settleInnerLinks(thread, footnotes, page.URL) }
   }
   titleHeading?.setAttribute(TITLE_MARK, '')
+  removeImprint(page, titleHeading)
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
   const abstract = collectAbstract(page, titleHeading)
@@ -188,7 +196,11 @@ function cutOutArticle(
   removeStandings(body)
   removeBareLabels(body)
   restoreNotes(body)
+  joinAuthors(body)
   removeCatalogLinks(body)
+  joinMarks(body)
+  restoreHeadings(body)
+  unwrapSections(body)
   unwrapIndentation(body)
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }

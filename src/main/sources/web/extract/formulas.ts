@@ -4,7 +4,7 @@ import { all, childrenOf, removeAll, textOf } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
-const mathJaxDrawings = '[class^=MathJax], [class^=mjx-]'
+const mathJaxDrawings = '[class^=MathJax], [class^=mjx-], [class^=tex i]:has(img)'
 const texAttributes = ['data-tex', 'data-formula', 'data-latex', 'data-math']
 const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|eqnarray|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
 const betweenDollars = String.raw`(?<![\\\w])\$(?=\S)([^$\n]+)(?<=\S)\$(?!\d)`
@@ -16,6 +16,7 @@ const olderCommands = {
   '\\strut': '',
   '\\buildrel': '\\stackrel',
   '\\mathbbm': '\\mathbb{#1}',
+  '\\PageIndex': '#1',
 }
 
 /** Turns the formulas of a page into MathML, however its scripts have drawn them or would have. */
@@ -111,7 +112,7 @@ function typesetDelimitedTex(page: Document, macros: Macros): void {
   const setUp = all(page, 'script, link[href*=katex i]')
     .map((element) => element.outerHTML)
     .filter((markup) => /mathjax|katex/i.test(markup))
-  if (setUp.length === 0 && all(page, '.math, .arithmatex').length === 0) return
+  if (setUp.length === 0 && all(page, '.math, .arithmatex, .mathjax-tex').length === 0) return
   const usesDollars = setUp.some((markup) => /["']\$["']/.test(markup))
   const formula = new RegExp(usesDollars ? `${delimited}|${betweenDollars}` : delimited, 'g')
 

@@ -55,13 +55,13 @@ export const notesHeading =
 export const bodyName = new RegExp(
   `^(?:${anyOf(`
     (?:entry|post|article|story|blog-?post)[_-]{0,2}(?:content|body|text) markdown-body mw-parser-output e-content gh-content
-    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner`)})$`,
+    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner notebook-container`)})$`,
 )
 
 /** The heading over a list of other pages, or over what readers have written. */
 export const furnitureHeading = new RegExp(
   `^(?:${[
-    'related(?: (?:articles?|posts?|stories|content|coverage|items|links|videos?|news|reading))?',
+    'academic tools|related(?: (?:entries|articles?|posts?|stories|content|coverage|items|links|videos?|news|reading))?',
     'recommended(?: \\w+){0,2}',
     '(?:you (?:may|might) (?:also )?(?:like|enjoy|be interested in))',
     'read (?:more|next|also)|more|also read|up next|more (?:from|on|in|stories|like|articles|news|posts)\\b.{0,40}',
@@ -98,6 +98,9 @@ export const furnitureLine = new RegExp(
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
+    '(?:in|out) ?\\[[\\d ]*\\]|[\\d.,]+k? (?:accesses|citations?|altmetric|downloads)|(?=.*[[|])(?:[[|]?(?:next|prev|previous|up|top|front|tail|prev-tail)[\\]|]? ?){2,6}',
+    '(?:except as otherwise noted, the content of this page is licensed|content and code samples on this page are subject) .{0,200}',
+    '.{0,120} is shared under an? .{0,60} license and was authored, remixed.{0,80}|.{0,60}this article was most recently revised and updated by.{0,60}',
     '(?:\\d+|no) comments?|leave a (?:comment|reply)|back to top|返回顶部|edit this page.{0,12}|was this (?:page|article) helpful\\?',
     '(?:get|join|sign up|subscribe)\\b.{0,80}\\b(?:newsletters?|(?:delivered|straight) to your inbox|our email)\\b.{0,90}|thanks for signing up\\b.{0,60}|\\d+ (?:of|dari|von|de) \\d+ (?:pages|halaman|photos|images)',
     'your subscription (?:has been|could not be) .{0,80}|purchase licensing rights|click to read more and view comments|举报邮箱[:：].*|이 기사에 대해 어떻게 생각하시나요\\?',

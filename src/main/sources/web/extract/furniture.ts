@@ -151,7 +151,12 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
 
 function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
   const pageLength = textOf(body).length
-  const isNamed = (element: Element) => isBlock(element) && commentsName.test(namesFor(element))
+  // A single paragraph that is called "editor-comment" belongs to the text.
+  const paragraphs = Map.groupBy(all(body, 'p[class*="-comment"]'), classOf)
+  const isRemark = (element: Element) =>
+    /-comment(?:\s|$)/.test(classOf(element)) && paragraphs.get(classOf(element))?.length === 1
+  const isNamed = (element: Element) =>
+    isBlock(element) && commentsName.test(namesFor(element)) && !isRemark(element)
   let measured: Measures | undefined
 
   /** An opinion piece is called a comment too, and a text may be "open for comments". */
@@ -207,6 +212,14 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
 export const isFactBox = (element: Element, measure: Measures): boolean =>
   measure(element).links === 0 && element.matches(':has(li, dd, td)') && !element.querySelector('form')
 
+/** A table that stands between paragraphs. */
+const isTableOfText = (element: Element, measure: Measures) =>
+  element.querySelector('tr + tr, thead + tbody') !== null &&
+  !element.querySelector('form, a[href] img') &&
+  [element.previousElementSibling, element.nextElementSibling].some(
+    (beside) => beside?.matches(`p, figure, ${HEADINGS}`) && measure(beside).text > 0,
+  )
+
 function isFurniture(element: Element, names: string, measure: Measures): boolean {
   if (isFurnitureByKind(element, measure)) return true
   const isBesideText = element.localName === 'aside' && /sidebar/.test(names)
@@ -218,8 +231,12 @@ function isFurniture(element: Element, names: string, measure: Measures): boolea
   const isContents = contentsName.test(names) && !hasSections
   if (!isContents && !furnitureName.test(names)) return false
   if (names.includes('embed') && element.querySelector('blockquote')) return false
-  // A picture that opens larger on a click.
-  if (pictures === 1 && text === 0 && /popup|modal|tooltip/.test(names)) return false
+  // A picture or a table that opens larger on a click.
+  if (
+    /popup|modal|tooltip/.test(names) &&
+    ((pictures === 1 && text === 0) || (isTableOfText(element, measure) && !noticeName.test(names)))
+  )
+    return false
   if (localName === 'p' && prose > 0 && isOneOfMany(element)) return false
   // A word of a sentence that opens a tooltip, or that can be shared, is still a word of it.
   const isWord =

@@ -1,5 +1,5 @@
 import { resolveHttpUrl } from '#core/reader/urls.ts'
-import { all, comparable, follows, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
+import { all, comparable, follows, HEADINGS, isBlock, oneLine, textOf, unwrap } from './dom.ts'
 import { isHidden } from './unseen.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
@@ -40,10 +40,19 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
       link.setAttribute('role', 'button')
     }
   }
+  // Standards link the number of a section and its name apart.
+  const headingParts = new Set(
+    all(page, HEADINGS).flatMap((heading) => {
+      const parts = all(heading, 'a[href^="#"]')
+      return textOf(heading) === oneLine(parts.map((part) => part.textContent).join('')) ? parts : []
+    }),
+  )
   for (const link of all(page, 'a[href^="#"]')) {
     const heading = link.closest(`${HEADINGS}, dt, caption, figcaption`)
-    const isSign = /^[#¶§🔗\u200b]?$/u.test(textOf(link)) && !link.querySelector('img:not(.inline)')
-    if (!isSign && !(heading && textOf(heading) === textOf(link))) continue
+    const leadsUp = heading && textOf(link) === 'top' && link.matches('[href^="#top" i]')
+    const isSign =
+      (leadsUp || /^[#¶§◆🔗\u200b]?$/u.test(textOf(link))) && !link.querySelector('img:not(.inline)')
+    if (!isSign && !headingParts.has(link) && !(heading && textOf(heading) === textOf(link))) continue
     if (isSign) link.replaceChildren()
     if (link.id) link.removeAttribute('href')
     else unwrap(link)
@@ -55,7 +64,7 @@ const noteIdOf = (link: Element) => (noteLabel.test(textOf(link)) ? targetIdOf(l
 
 /** Some pages show a note only when its number is pressed, or its first words under the pointer as well. */
 export function revealNotes(page: Document): void {
-  const tips = all(page, '[class*=note i][class*=tooltip i]')
+  const tips = all(page, '[class*=note i][class*=tooltip i], ul.sidenotes > li')
   const text = tips.length > 0 ? comparable(textOf(page.body)) : ''
   for (const tip of tips) {
     const start = comparable(textOf(tip)).slice(0, NOTE_SAMPLE_LENGTH)
@@ -73,6 +82,10 @@ export function revealNotes(page: Document): void {
   }
 }
 
+/** A list of contents may give only the numbers of its sections. */
+const mayBeNote = (note: Element) =>
+  note.textContent.length <= MAX_NOTE_LENGTH && !note.querySelector(HEADINGS)
+
 /** Copies of the notes that a page refers to, by id. They often stand outside its article. */
 export function collectFootnotes(page: Document): Map<string, Element> {
   const notes = new Map<string, Element>()
@@ -80,8 +93,7 @@ export function collectFootnotes(page: Document): Map<string, Element> {
   for (const link of all(page, 'a[href^="#"]')) {
     const id = noteIdOf(link)
     const note = id && page.getElementById(id)?.closest('li, aside, p, dd, div, tr')
-    if (!id || !note || seen.has(note) || note.textContent.length > MAX_NOTE_LENGTH || !follows(note, link))
-      continue
+    if (!id || !note || seen.has(note) || !mayBeNote(note) || !follows(note, link)) continue
     seen.add(note)
     const copy = page.createElement('li')
     copy.id = id

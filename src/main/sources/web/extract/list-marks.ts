@@ -1,7 +1,13 @@
-import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
-import { all, childrenOf, removeAll, rename, textOf } from './dom.ts'
+import { isElement, isText, SHOW_TEXT } from '#core/page/nodes.ts'
+import { all, childrenOf, HEADINGS, removeAll, rename, textOf } from './dom.ts'
 
 const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
+
+/** "(1)", "(a)", "(iv)", "[12]", "3." */
+const loneMark = /^(?:\((?:[1-9]\d{0,2}|[a-z]|[ivx]{2,5})\)|\[\d{1,3}\]|\d{1,3}[.)])$/
+/** "(", "a" and ")" may each have an element. */
+const MAX_PARTS_OF_MARK = 3
+const paragraphNumbers = '.rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
 
 const letterings: Record<string, string> = {
   'lower-alpha': 'a',
@@ -22,6 +28,8 @@ export function normalizeListMarks(page: Document): void {
   // Only a list of tasks has boxes that nobody can tick.
   for (const box of all(page, 'li input[type=checkbox]:is([disabled], .task-list-item-checkbox)'))
     box.replaceWith(box.hasAttribute('checked') ? '☑ ' : '☐ ')
+  for (const choice of all(page, 'label + label:has(input:is([type=radio], [type=checkbox]))'))
+    choice.before(page.createElement('br'))
   for (const list of all(page, 'dl')) {
     const terms = all(list, 'dt')
     if (terms.length === 0 || !terms.every((term) => textOf(term).replace(bullet, '') === '' && textOf(term)))
@@ -46,6 +54,33 @@ export function normalizeListMarks(page: Document): void {
       if (isNumber && textOf(item) !== textOf(text)) text.data = ''
       else text.data = text.data.replace(bullet, '')
     }
+  }
+}
+
+const isBlank = (node: Node) => !textOf(node) && !(isElement(node) && node.matches('img, :has(img)'))
+
+const holdsLines = (node: Node | null | undefined): node is Element =>
+  node != null && isElement(node) && node.matches(`p, div, section, article, ${HEADINGS}`)
+
+function firstLineOf(box: Element): Element {
+  const first = [...box.childNodes].find((node) => !isBlank(node))
+  return holdsLines(first) ? firstLineOf(first) : box
+}
+
+/** Laws, courts and papers set the number of a passage in a box or a cell of its own, on the line of its text. */
+export function joinMarks(article: Element): void {
+  for (const mark of all(article, 'div, p, span')) {
+    if (!mark.nextElementSibling || mark.childElementCount > MAX_PARTS_OF_MARK) continue
+    const isMark =
+      loneMark.test(textOf(mark)) || (/^\d{1,3}$/.test(textOf(mark)) && mark.matches(paragraphNumbers))
+    if (!isMark || mark.closest('pre, table, math, figure') || mark.querySelector('img, math')) continue
+    const besides = [...(mark.parentElement?.childNodes ?? [])].filter((node) => !isBlank(node))
+    const next = besides[1]
+    if (besides[0] !== mark || !holdsLines(next)) continue
+    const line = firstLineOf(next)
+    if (!textOf(line) || line.querySelector('math[display=block]')) continue
+    line.prepend(...firstLineOf(mark).childNodes, ' ')
+    mark.remove()
   }
 }
 

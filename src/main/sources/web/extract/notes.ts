@@ -1,12 +1,13 @@
-import { isText } from '#core/page/nodes.ts'
+import { isElement, isText } from '#core/page/nodes.ts'
 import { all, childrenOf, classOf, comparable, follows, HEADINGS, isBlock, isHeading, textOf } from './dom.ts'
 import { notesHeading, notesName } from './furniture-names.ts'
 
 const MIN_LENGTH = 20
-const search = 'google scholar|view article|web of science|scopus|medline|open ?url|search ads|find it'
+const search =
+  'google scholar|view article|web of science.{0,30}|scopus|medline|open ?url|search ads|find it|digital library|download references'
 const searchLabel = new RegExp(`^(?:${search})$`, 'i')
 const catalogLabel = new RegExp(
-  `^(?:${search}|cross ?ref|highwire|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|article|full text|doi|link)$`,
+  `^(?:${search}|cross ?ref|highwire|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|chem ?port|ads|math(?:scinet)?|zb ?math|article|full text|doi|link)$`,
   'i',
 )
 
@@ -35,6 +36,11 @@ export function findNotes(body: Element): Element[] {
   return notes.size > 0 ? outermost(body) : []
 }
 
+const linesOf = (notes: Node): Element[] =>
+  (isElement(notes) ? all(notes, '*') : []).filter(
+    (line) => isBlock(line) && !childrenOf(line).some(isBlock) && textOf(line).length > MIN_LENGTH,
+  )
+
 /** Copies of those after the title, and what gives back to an article those that it has lost. */
 export function collectNotes(body: Element, titleHeading: Element | undefined): (article: Element) => void {
   const notes = findNotes(body)
@@ -45,7 +51,27 @@ export function collectNotes(body: Element, titleHeading: Element | undefined): 
     .map((element) => element.cloneNode(true))
   return (article) => {
     const text = comparable(textOf(article))
-    article.append(...notes.filter((element) => !text.includes(comparable(textOf(element)).slice(0, 100))))
+    // Buttons beside the first of them may be gone.
+    const isThere = (line: Node) => text.includes(comparable(textOf(line)).slice(0, 100))
+    const isKept = (element: Node) => {
+      const lines = linesOf(element)
+      return isThere(element) || (lines.length > 0 && lines.filter(isThere).length > lines.length / 2)
+    }
+    article.append(...notes.filter((element) => !isKept(element)))
+  }
+}
+
+/** Journals write the authors of each work as a list of its own, before the work. */
+export function joinAuthors(article: Element): void {
+  for (const authors of all(article, 'ol[class*=auth i], ul[class*=auth i]')) {
+    const work = authors.nextElementSibling
+    if (work?.localName !== 'cite') continue
+    const names = childrenOf(authors).flatMap((item) => [
+      ...item.childNodes,
+      item.nextElementSibling && !/\s$/.test(item.textContent) ? ' ' : '',
+    ])
+    work.prepend(...names)
+    authors.remove()
   }
 }
 
@@ -55,8 +81,12 @@ export function removeCatalogLinks(article: Element): void {
     const line = link.closest('li, p, div, dd, td')
     const isLabelled = (one: Element) => catalogLabel.test(textOf(one))
     const hasNothingElse =
-      line && textOf(line).length <= all(line, 'a').filter(isLabelled).map(textOf).join(' | ').length
-    if (!(hasNothingElse && isLabelled(link)) && !searchLabel.test(textOf(link))) continue
+      line && comparable(textOf(line)) === comparable(all(line, 'a').filter(isLabelled).map(textOf).join(''))
+    if (hasNothingElse && isLabelled(link)) {
+      line.replaceChildren()
+      continue
+    }
+    if (!searchLabel.test(textOf(link))) continue
     const [before, after] = [link.previousSibling, link.nextSibling]
     if (
       before &&

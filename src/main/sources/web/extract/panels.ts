@@ -1,4 +1,5 @@
 import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, makeOf, rename, textOf } from './dom.ts'
+import { noticeName } from './furniture-names.ts'
 import { isMostlyLinks, measureElements } from './measure.ts'
 import { isHidden } from './unseen.ts'
 
@@ -38,7 +39,11 @@ export function openPanels(body: Element): void {
     return control.closest(HEADINGS) || new Set(kin.map(textOf)).size > 1
   })
   const panels = [...labels.map(boxBelow), ...all(body, '[role=tabpanel], dt + dd')].filter(isPanel)
-  for (const panel of panels) {
+  const lists = all(body, 'dl').filter(
+    ({ parentElement }) =>
+      parentElement && tabBar.test(`${parentElement.localName} ${classOf(parentElement)}`),
+  )
+  for (const panel of [...panels, ...lists]) {
     for (const name of ['hidden', 'style', 'aria-hidden']) panel.removeAttribute(name)
     if (isHidden(panel)) panel.removeAttribute('class')
   }
@@ -46,6 +51,25 @@ export function openPanels(body: Element): void {
     if (!label.matches(plainButton) || label.closest(HEADINGS)) continue
     const isInStructure = label.closest('dl, figure, table') !== null
     rename(label, label.querySelector(HEADINGS) ? 'div' : isInStructure ? 'strong' : 'h3')
+  }
+}
+
+/** Some papers have only a thumbnail in the text, and open the table or the figure itself in a dialog. */
+export function placeDialogs(page: Document): void {
+  const openers = all(page, '[data-toggle=modal], [data-bs-toggle=modal]')
+  const idOf = (opener: Element) =>
+    addresses.map((name) => opener.getAttribute(name)?.replace(/^#/, '')).find(Boolean) ?? ''
+  for (const [id, [opener, ...others]] of Map.groupBy(openers, idOf)) {
+    const dialog = page.getElementById(id)
+    const content = dialog?.querySelector('[class*=modal-body]')
+    // What several pictures open is a gallery of them.
+    if (!dialog || !content || !opener || others.length > 0 || opener.closest(besideText)) continue
+    const isThumbnail = opener.querySelector('img, [class*=thumb i], [style*=background]') !== null
+    const isLarge = content.querySelector('tr + tr') !== null || all(content, 'img').length === 1
+    const names = `${classOf(dialog)} ${dialog.id} ${classOf(opener)}`.toLowerCase()
+    if (!isThumbnail || !isLarge || content.querySelector('input, form') || noticeName.test(names)) continue
+    opener.replaceWith(...content.childNodes)
+    dialog.remove()
   }
 }
 

@@ -26,8 +26,33 @@ export function setHtml(element: Element, markup: string): void {
   appendNodes(element.ownerDocument, element, parseFragment(markup, { scriptingEnabled: false }).childNodes)
 }
 
-function appendNodes(page: Document, parent: Node, nodes: DefaultTreeAdapterTypes.ChildNode[]): void {
-  for (const node of nodes) {
+type ParsedNode = DefaultTreeAdapterTypes.ChildNode
+
+const attributeOf = (node: ParsedNode, name: string) =>
+  'attrs' in node ? node.attrs.find((attribute) => attribute.name === name)?.value : undefined
+
+/** What a browser shows of an element: that of its shadow tree, if it has one, with its own children in the slots. */
+function shownNodes(nodes: ParsedNode[]): ParsedNode[] {
+  const shadow = nodes.find((node) => attributeOf(node, 'shadowrootmode') !== undefined)
+  if (!shadow || !('content' in shadow)) return nodes
+  // Only the first slot of a name is filled. Otherwise a small page could multiply itself.
+  const filled = new Set<string>()
+  const fill = (inner: ParsedNode[]): ParsedNode[] =>
+    inner.flatMap((node) => {
+      if (!('childNodes' in node)) return [node]
+      if (node.nodeName !== 'slot') return [Object.assign(node, { childNodes: fill(node.childNodes) })]
+      const name = attributeOf(node, 'name') ?? ''
+      const own = filled.has(name)
+        ? []
+        : nodes.filter((one) => one !== shadow && (attributeOf(one, 'slot') ?? '') === name)
+      filled.add(name)
+      return own.length > 0 ? own : fill(node.childNodes)
+    })
+  return fill(shadow.content.childNodes)
+}
+
+function appendNodes(page: Document, parent: Node, nodes: ParsedNode[]): void {
+  for (const node of shownNodes(nodes)) {
     if ('value' in node) parent.appendChild(page.createTextNode(node.value))
     else if ('attrs' in node && !ignoredTags.has(node.tagName)) {
       const element = page.createElement(node.tagName)

@@ -8,21 +8,35 @@ const verseNumbers = '[class*=linenum i], [class*=line-num i], .lineno, .verse-n
 const labels =
   'span:is([class$=name i], [class*=speaker i], [class*=location i], [class*=dateline i], [class*=timestamp i])'
 
+/** Where a page of the printed book begins, in the midst of a sentence. */
+const pageNumbers = '.pagenum, .pageno, .page-break, [role=doc-pagebreak]'
+const pageNumber = /^[[{(]?(?:p(?:g|age)?\.?\s?)?(?:\d+|[ivxlc]+)[\]})]?$/i
+
 const MAX_NAME_LENGTH = 60
+/** Of "Part 1" or "Medium:". */
+const MAX_LABEL_LENGTH = 30
 
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
+  for (const number of all(page, pageNumbers))
+    if (pageNumber.test(textOf(number))) {
+      // An index may lead there.
+      number.before(...all(number, 'a[id]'))
+      number.remove()
+    }
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
   for (const label of all(page, labels)) {
-    if (!touchesSentence(label)) continue
+    if (!runsIntoSentence(label)) continue
     label.after(' ')
     const isSpeaker = /[a-z]-name$/i.test(classOf(label)) && !label.previousElementSibling
     if (isSpeaker && label.parentElement && isBlock(label.parentElement)) embolden(label)
   }
   for (const part of all(page, 'figcaption > span, [class*=caption i] > span, cite'))
     if (touchesNext(part)) part.after(' ')
+  for (const label of all(page, 'span, b, strong, i, em, a, bdi'))
+    if (touchesSentence(label)) label.after(' ')
   for (const name of all(page, '[class*=speaker i]:not(:has(*), p *, b *, strong *)')) {
     if (textOf(name) && textOf(name).length <= MAX_NAME_LENGTH && !name.closest(HEADINGS)) embolden(name)
   }
@@ -51,10 +65,30 @@ const touchesNext = ({ textContent, nextSibling }: Element) =>
   /[\p{Ll}\p{Lo}\d.:)”"]$/u.test(textContent) &&
   /^[\p{Lu}\p{Lo}\d(©]/u.test(nextSibling.textContent)
 
-const touchesSentence = (label: Element) =>
+const runsIntoSentence = (label: Element) =>
   /[\p{Ll}\p{Lo}\d.)]$/u.test(label.textContent) &&
   /^[\p{Lu}¿¡"“].*\s|^[\p{Lu}¿¡"“].*[.!?…]$/u.test(label.nextSibling?.textContent ?? '') &&
   !label.closest('pre, code')
+
+/** What begins a line with a space that only a style sheet makes: "(1)It is the duty …", "Medium:Oil on canvas". */
+function touchesSentence(label: Element): boolean {
+  // Most are followed by a space, and cost no more than this.
+  if (!label.nextSibling || /^\s/.test(label.nextSibling.nodeValue ?? '')) return false
+  const text = label.childElementCount < 3 ? label.textContent : ''
+  if (text.length > MAX_LABEL_LENGTH || !/[\d)\]][.:]?$|^\s*\p{Lu}.*:$/u.test(text)) return false
+  const next = label.nextSibling.textContent ?? ''
+  const touches = /\d[.:]?$/.test(text)
+    ? /^["“„«‘]?(?:[AI] |\p{Lu}\p{Ll})/u.test(next)
+    : /^["“„«‘]?[\p{Lu}\p{Ll}\d]/u.test(next)
+  return touches && !label.closest('pre, code, sup, sub') && beginsLine(label)
+}
+
+function beginsLine(element: Element): boolean {
+  let before = element.previousSibling
+  while (before && !textOf(before)) before = before.previousSibling
+  const parent = element.parentElement
+  return !before && (!parent || isBlock(parent) || beginsLine(parent))
+}
 
 const hasOwnMarks = (quotation: Element) =>
   /["'“”„‘‚«»]\s?$/.test(quotation.previousSibling?.nodeValue ?? '') || /^["“„«»]/.test(textOf(quotation))

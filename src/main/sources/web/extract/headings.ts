@@ -1,0 +1,34 @@
+import { all, childrenOf, classOf, HEADINGS, isBlock, rename, textOf } from './dom.ts'
+
+const MAX_LENGTH = 200
+/** What is longer may be a standfirst, set in large letters. */
+const MAX_STYLED_LENGTH = 60
+/** How the laws of the European Union name the paragraphs over their parts. */
+const lawHeading = /(?:^|\s)(?:oj-)?(?:ti-(section|grseq|art)|(sti-art))\b/
+
+/** An article may itself be a list, of sections that open on a click. */
+export function unwrapSections(article: Element): void {
+  const items = childrenOf(article)
+  if (article.localName !== 'ul' || !items.every((item) => item.querySelector(HEADINGS))) return
+  for (const item of items) rename(item, 'div')
+}
+
+/** Makes headings of the lines that are some only for those who hear or see the page. */
+export function restoreHeadings(article: Element): void {
+  for (const line of all(article, '[role=heading], p[class], div[class]')) {
+    const level = levelOf(line)
+    if (!level || line.closest(`${HEADINGS}, table, figure, li, a, blockquote`)) continue
+    if (!textOf(line) || textOf(line).length > MAX_LENGTH || all(line, '*').some(isBlock)) continue
+    rename(line, `h${level}`)
+  }
+}
+
+function levelOf(line: Element): number | undefined {
+  if (line.getAttribute('role') === 'heading')
+    return Math.min(Math.max(Number(line.getAttribute('aria-level')) || 2, 2), 6)
+  const styled = /(?:^|\s)h([1-6])(?:\s|$)/.exec(classOf(line))?.[1]
+  if (styled && textOf(line).length <= MAX_STYLED_LENGTH) return Math.max(Number(styled), 2)
+  const [found, part] = lawHeading.exec(classOf(line)) ?? []
+  if (!found) return undefined
+  return part === 'art' ? 3 : part ? 2 : 4
+}

@@ -1,0 +1,29 @@
+import { all, HEADINGS, oneLine, rename, textOf, unwrap } from './dom.ts'
+
+/** Gives the manuals that Doxygen and Javadoc write plain tables of members, and signatures that are code. */
+export function normalizeManuals(page: Document): void {
+  for (const table of all(page, 'table.memberdecls'))
+    for (const row of all(table, 'tr').filter((one) => one.querySelector(HEADINGS) || !textOf(one))) {
+      table.before(...all(row, HEADINGS))
+      row.remove()
+    }
+  for (const table of all(page, 'table.memname')) {
+    const code = page.createElement('code')
+    code.textContent = oneLine(all(table, 'td').map(textOf).join(' '))
+    const line = page.createElement('p')
+    line.append(code)
+    table.replaceWith(line)
+  }
+  for (const table of all(page, 'table.params')) {
+    for (const row of all(table, 'tr')) {
+      for (const cell of all(row, 'td')) {
+        cell.after(' ')
+        unwrap(cell)
+      }
+      rename(row, 'li')
+    }
+    for (const part of all(table, 'tbody')) unwrap(part)
+    rename(table, 'ul')
+  }
+  for (const signature of all(page, 'div:is(.type-signature, .member-signature)')) rename(signature, 'pre')
+}
