@@ -4,6 +4,15 @@ import { withPlainFormulas } from './plain-formulas.ts'
 test.for([
   ['It is $d = \\frac{M_1 - M_2}{s}$, so:\n\n$$\nd = 0.5\n$$', 'It is d = (M_1−M_2)/s, so:\n\nd = 0.5'],
   ['\\[ E = mc^2 \\] grows as \\(O(n \\log n)\\), by $12%$', 'E = mc^2 grows as O(n log n), by 12%'],
+  [
+    '$25^\\circ$C, CO$_2$, $P(1+r)^t$ and $\\frac{Net Income}{Cost}$',
+    '25°C, CO_2, P(1+r)^t and (Net Income)/Cost',
+  ],
+  ['$\\overline{A+B} = \\vec{F}$, $$\\sum_{i=1}^n i$$', '(A+B)‾ = F⃗, ∑(i = 1…n) i'],
+  ['$$\\begin{aligned}a &= b\\\\ &= c\\end{aligned}$$', 'a = b; = c'],
+  ['Is it $5 or ($), C$ (say $c=5$)?', 'Is it $5 or ($), C$ (say c = 5)?'],
+  ['Chez A ($$), 4.5+\nChez B ($$). \\[see also: a=b\\], print\\(x\\), $5≈¥36，10$', null],
+  ['[So](https://a.example/So_\\(2010_film\\)), `$x or `y_$`, ~~~\n$x^2$\n~~~', null],
   ['From $5 to $10, $AAPL,$GOOG, US$5 or $6', null],
   ['I paid $100 and got back 20$. Cafés are $$ or $$$, bars $$.', null],
   ['See \\[1\\] and `$x^2$`.\n```\n$a_1$\n```', null],

@@ -1,0 +1,54 @@
+import { parseDocument } from 'htmlparser2'
+import temml from 'temml'
+import { formulaPart } from '#core/page/formula-text.ts'
+import { oneLine } from '#shared/one-line.ts'
+
+type MarkupNode = ReturnType<typeof parseDocument>['children'][number]
+
+const RELATION = /^[=<>≤≥≈≡≠∼∝∈→⇒↔⇔]$/
+const WITH_LIMITS = /^[∑∏∐∫∬∭∮⋃⋂]$/
+const WITH_ROOM_WITHIN = /^m(?:row|style|padded|td)$/
+const ACCENTS: Record<string, string> = {
+  ˆ: '\u0302',
+  '~': '\u0303',
+  '‾': '\u0304',
+  '˙': '\u0307',
+  '¨': '\u0308',
+  '→': '\u20d7',
+}
+const BETWEEN_WORDS = /(?<!\\[a-z]*)(?<=\p{L}{2}) +(?=\p{L}{2})/giu
+
+/** A formula as one would type it. Throws at what is none. */
+export function typesetFormula(tex: string): string {
+  const escaped = tex.replace(/(?<!\\)%/g, String.raw`\%`).replace(BETWEEN_WORDS, String.raw`\ `)
+  const { children } = parseDocument(temml.renderToString(escaped, { throwOnError: true }))
+  return oneLine(children.map(written).join(''))
+    .replace(/\(\(([^()]*)\)\)(?=[_^])/g, '($1)')
+    .replaceAll('^∘', '°')
+}
+
+function written(node: MarkupNode): string {
+  if (node.type === 'text') return node.data
+  if (!('attribs' in node)) return ''
+  const { name, attribs, children } = node
+  if (name === 'mspace') return attribs['width'] ? ' ' : ''
+  const text = children.map((child) => (child.type === 'text' ? child.data : '')).join('')
+  if (name === 'mo' && RELATION.test(text)) return ` ${text} `
+
+  const inner = children.filter(({ type }) => type !== 'text').map(written)
+  const parts = WITH_ROOM_WITHIN.test(name) ? inner : inner.map((part) => part.trim())
+  const [base = '', ...others] = parts
+  if (others.length > 0 && WITH_LIMITS.test(base)) return `${base}(${others.join('…')}) `
+  if (name === 'mover') return accented(base, others.join(''))
+  if (attribs['notation'] === 'top') return accented(parts.join(''), '‾')
+  // Equations below each other are cut at their signs.
+  const isCut = children.some((cell) => 'attribs' in cell && cell.attribs['class'] === 'tml-right')
+  if (name === 'mtr' && isCut) return inner.join('')
+  return formulaPart(name, parts, text, (attribute) => attribs[attribute])
+}
+
+function accented(base: string, accent: string): string {
+  const mark = ACCENTS[accent]
+  if (mark && /^\p{L}$/u.test(base)) return (base + mark).normalize()
+  return formulaPart('mover', [base, accent], '', () => '')
+}
