@@ -39,15 +39,17 @@ export function withoutRefusedFields(
     if (typeof body !== 'string') return ask(input, init)
     const fields = () => Object.entries(parseJsonObject(body) ?? {})
     for (;;) {
+      const known = refused.size
       const response = await ask(input, { ...init, body: refused.size > 0 ? accepted(fields()) : body })
       if (response.status !== 400 && response.status !== 422) return response
       const said = await response.clone().text()
       const isRefused = ([name, value]: [string, unknown]) =>
         !refused.has(name) && isOptional(name, value) && names(said, name)
       const [field] = fields().find(isRefused) ?? []
-      if (!field) return response
-      const newer = newerNames[field]
-      refused.set(field, newer && names(said, newer) ? newer : undefined)
+      const newer = field && newerNames[field]
+      if (field) refused.set(field, newer && names(said, newer) ? newer : undefined)
+      // Or else another request, refused at the same time, may have learned it.
+      if (refused.size === known) return response
     }
   }
 }
