@@ -189,6 +189,15 @@ test('a model that refuses what readers cannot turn off is asked without it, fro
   expect(server.requests.at(-1)?.body).toMatchObject({ max_completion_tokens: 300 })
 })
 
+test('a refusal that names a field and stays without it leaves the field on', async () => {
+  server.fallback = { raw: { status: 400, body: { error: { message: 'Too long for this temperature' } } } }
+  const provider = providerAt(server.origin, { modelName: 'calm' })
+  await expect(generateVarelithText(provider, payload)).rejects.toThrow('Too long')
+  server.fallback = 'Yes'
+  await generateVarelithText(provider, payload)
+  expect(server.requests.at(-1)?.body).toHaveProperty('temperature')
+})
+
 test.each<[Partial<Provider>, object, string[]]>([
   [{}, { max_tokens: 300, temperature: 0.2 }, ['reasoning_effort', 'store', 'thinking']],
   [{ type: 'openai-responses', reasoningEffort: 'high' }, { reasoning_effort: 'high' }, ['temperature']],

@@ -38,6 +38,7 @@ export function withoutRefusedFields(
     const body = init?.body
     if (typeof body !== 'string') return ask(input, init)
     const fields = () => Object.entries(parseJsonObject(body) ?? {})
+    const learned: string[] = []
     for (;;) {
       const known = refused.size
       const response = await ask(input, { ...init, body: refused.size > 0 ? accepted(fields()) : body })
@@ -47,9 +48,15 @@ export function withoutRefusedFields(
         !refused.has(name) && isOptional(name, value) && names(said, name)
       const [field] = fields().find(isRefused) ?? []
       const newer = field && newerNames[field]
-      if (field) refused.set(field, newer && names(said, newer) ? newer : undefined)
+      if (field) {
+        refused.set(field, newer && names(said, newer) ? newer : undefined)
+        learned.push(field)
+      }
       // Or else another request, refused at the same time, may have learned it.
-      if (refused.size === known) return response
+      if (refused.size > known) continue
+      // It was about something else, such as the length of a text, which names the field.
+      for (const name of learned) refused.delete(name)
+      return response
     }
   }
 }

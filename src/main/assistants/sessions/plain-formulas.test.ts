@@ -8,7 +8,7 @@ test.for([
     '$25^\\circ$C, CO$_2$, $P(1+r)^t$ and $\\frac{Net Income}{Cost}$',
     '25°C, CO_2, P(1+r)^t and (Net Income)/Cost',
   ],
-  ['$\\overline{A+B} = \\vec{F}$, $$\\sum_{i=1}^n i$$', '(A+B)‾ = F⃗, ∑(i = 1…n) i'],
+  ['$\\overline{A+B} = \\hat{Y}$, $$\\sum_{i=1}^n i$$', '(A+B)‾ = Ŷ, ∑(i = 1…n) i'],
   ['$$\\begin{aligned}a &= b\\\\ &= c\\end{aligned}$$', 'a = b; = c'],
   ['Is it $5 or ($), C$ (say $c=5$)?', 'Is it $5 or ($), C$ (say c = 5)?'],
   ['Chez A ($$), 4.5+\nChez B ($$). \\[see also: a=b\\], print\\(x\\), $5≈¥36，10$', null],

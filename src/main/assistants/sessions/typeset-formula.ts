@@ -8,13 +8,13 @@ type MarkupNode = ReturnType<typeof parseDocument>['children'][number]
 const RELATION = /^[=<>≤≥≈≡≠∼∝∈→⇒↔⇔]$/
 const WITH_LIMITS = /^[∑∏∐∫∬∭∮⋃⋂]$/
 const WITH_ROOM_WITHIN = /^m(?:row|style|padded|td)$/
+/** Few fonts have an arrow among them. */
 const ACCENTS: Record<string, string> = {
   ˆ: '\u0302',
   '~': '\u0303',
   '‾': '\u0304',
   '˙': '\u0307',
   '¨': '\u0308',
-  '→': '\u20d7',
 }
 const BETWEEN_WORDS = /(?<!\\[a-z]*)(?<=\p{L}{2}) +(?=\p{L}{2})/giu
 
