@@ -1,27 +1,32 @@
 import { inItsOwnTurn, lazy } from '#main/app/lazy.ts'
 
-const DISPLAYED = String.raw`\$\$([^$\x60]+)\$\$|\\\[([^]+?)\\\]`
+const DISPLAYED = String.raw`\$\$((?:[^$\\\x60]|\\[^])+)\$\$|\\\[([^]+?)\\\]`
 const PARENTHESES = String.raw`(?<!\w)\\\(([^\n]+?)\\\)`
 const IN_LINE = String.raw`(?<![\\$\w])\$(?!\s)((?:[^$\\\n\x60]|\\.)+)(?<!\s)\$(?:(?![\w$])|(?<=\\circ\}?\$))`
-/** Of the word before it: CO$_2$. */
-const SCRIPT = String.raw`(?<=[\w)])\$([_^](?:\{[^{}$\n]+\}|\\?\w+))\$`
+/** Of the word before or after it: CO$_2$. */
+const SCRIPT = String.raw`(?<!\\)\$([_^](?:\{[^$\n\x60]+\}|\\?[\w+*-]+))\$(?!\$)`
+const MONEY = String.raw`\\\$(?=\d)`
 const CODE = '(?<fence>`{3,}|~{3,})[^]*?(?:\\k<fence>|$)|(?<ticks>``?)[^\\n]+?\\k<ticks>'
 const ADDRESS = String.raw`https?:\/\/[^\s)，。、]+`
-const WRITTEN = new RegExp([DISPLAYED, PARENTHESES, IN_LINE, SCRIPT, CODE, ADDRESS].join('|'), 'g')
+const WRITTEN = new RegExp([DISPLAYED, PARENTHESES, SCRIPT, IN_LINE, MONEY, CODE, ADDRESS].join('|'), 'g')
 
+/** Who speaks of it shows how formulas are written. */
+const LATEX = /\b(?:La|Ka)?TeX\b/
 const COMMAND = /\\[a-z]{2}/i
 const SIGN = /[=<>^_+\\]/
 const WORD = /\p{L}{3}|\p{Lo}|\s\p{Ll}{2}/u
 /** As it stands between two prices, variables or escaped brackets. */
-const PROSE = /^\s*[)\]}'"”’」』）]|\p{L}{2}\s+\p{L}{2}|[，。、；：\p{Sc}]/u
+const PROSE = /^\s*[,;:)\]}'"”’」』）]|\p{L}{3}\s+\p{L}|\p{L}{2}\s+\p{L}{2}|[.?!]\s+\p{L}|[，。、；：\p{Sc}]/u
 
 const typesetter = lazy(() => inItsOwnTurn(() => import('./typeset-formula.ts')))
 
 /** Models write formulas though they are told that a message shows none: they become what one would type. */
 export async function withPlainFormulas(text: string): Promise<string> {
-  if (!text.matchAll(WRITTEN).some(([, ...groups]) => formulaIn(groups))) return text
+  const isFound = text.matchAll(WRITTEN).some(([whole, ...groups]) => whole === '\\$' || formulaIn(groups))
+  if (!isFound || LATEX.test(text)) return text
   const { typesetFormula } = await typesetter()
   return text.replace(WRITTEN, (whole, ...groups: (string | undefined)[]) => {
+    if (whole === '\\$') return '$'
     const tex = formulaIn(groups)
     try {
       return (tex && typesetFormula(tex)) || whole
@@ -32,9 +37,9 @@ export async function withPlainFormulas(text: string): Promise<string> {
 }
 
 /** Dollars are also money, and brackets are also escaped where no formula stands. */
-function formulaIn([dollars, brackets, parentheses, inLine, script]: (string | undefined)[]) {
+function formulaIn([dollars, brackets, parentheses, script, inLine]: (string | undefined)[]) {
   const displayed = dollars ?? brackets
-  const tex = displayed ?? parentheses ?? inLine ?? script ?? ''
+  const tex = displayed ?? parentheses ?? script ?? inLine ?? ''
   const isProse = !COMMAND.test(tex) && PROSE.test(tex.replace(/\\./g, ''))
   if (isProse || /\n\s*\n/.test(tex)) return undefined
   return SIGN.test(tex) || !(displayed || WORD.test(tex)) ? tex : undefined

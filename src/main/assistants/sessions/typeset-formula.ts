@@ -16,13 +16,16 @@ const ACCENTS: Record<string, string> = {
   '˙': '\u0307',
   '¨': '\u0308',
 }
+/** Stands for a blank where something follows that would be read as a part of it: 2 1/2, x^2 y. */
+const SEAM = '\u2063'
+const SEAMS = /(?<=[\p{L}\p{N})])\u2063+(?=[\p{L}\p{N}(√])/gu
 const BETWEEN_WORDS = /(?<!\\[a-z]*)(?<=\p{L}{2}) +(?=\p{L}{2})/giu
 
 /** A formula as one would type it. Throws at what is none. */
 export function typesetFormula(tex: string): string {
   const escaped = tex.replace(/(?<!\\)%/g, String.raw`\%`).replace(BETWEEN_WORDS, String.raw`\ `)
   const { children } = parseDocument(temml.renderToString(escaped, { throwOnError: true }))
-  return oneLine(children.map(written).join(''))
+  return oneLine(children.map(written).join('').replace(SEAMS, ' ').replaceAll(SEAM, ''))
     .replace(/\(\(([^()]*)\)\)(?=[_^])/g, '($1)')
     .replaceAll('^∘', '°')
 }
@@ -38,13 +41,16 @@ function written(node: MarkupNode): string {
   const inner = children.filter(({ type }) => type !== 'text').map(written)
   const parts = WITH_ROOM_WITHIN.test(name) ? inner : inner.map((part) => part.trim())
   const [base = '', ...others] = parts
-  if (others.length > 0 && WITH_LIMITS.test(base)) return `${base}(${others.join('…')}) `
+  if (/^m(?:sub|under)/.test(name) && WITH_LIMITS.test(base)) return `${base}(${others.join('…')}) `
   if (name === 'mover') return accented(base, others.join(''))
   if (attribs['notation'] === 'top') return accented(parts.join(''), '‾')
   // Equations below each other are cut at their signs.
   const isCut = children.some((cell) => 'attribs' in cell && cell.attribs['class'] === 'tml-right')
   if (name === 'mtr' && isCut) return inner.join('')
-  return formulaPart(name, parts, text, (attribute) => attribs[attribute])
+  const shown = formulaPart(name, parts, text, (attribute) => attribs[attribute])
+  if (name === 'mfrac') return SEAM + shown + SEAM
+  const isOpen = name === 'msub' ? /\p{L}$/u.test(shown) : /^msu(?:p|bsup)$/.test(name)
+  return base && isOpen ? shown + SEAM : shown
 }
 
 function accented(base: string, accent: string): string {
