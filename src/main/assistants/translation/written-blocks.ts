@@ -6,9 +6,9 @@ export interface WrittenBlock extends BilingualTranslationBlock {
   written?: string
 }
 
-const FIGURES = '0123456789+=()−'
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁼⁽⁾⁻'
-const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₌₍₎₋'
+const FIGURES = '0123456789+=()−ijknx'
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁼⁽⁾⁻ⁱʲᵏⁿˣ'
+const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₌₍₎₋ᵢⱼₖₙₓ'
 /** Pages also write a minus so. */
 const DASHES = /[-‐‑–]/g
 
@@ -31,6 +31,6 @@ export function writtenBlocks(tree: Element): WrittenBlock[] {
 
 function setFigures(element: Element, signs: string): void {
   const text = element.textContent.trim().replace(DASHES, '−')
-  if (!/^[\d+=()−,\s]+$/.test(text)) return
+  if (!/^[\d+=()−i-knx,\s]+$/.test(text)) return
   element.textContent = text.replace(/./gsu, (sign) => signs[FIGURES.indexOf(sign)] ?? sign)
 }
