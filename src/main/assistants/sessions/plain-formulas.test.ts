@@ -14,6 +14,7 @@ test.for([
   ['Is it $5 or ($), C$ (say $c=5$)?', 'Is it $5 or ($), C$ (say c = 5)?'],
   ['From \\$5 to $$c = \\$10$$, not `\\$5`', 'From $5 to c = $10, not `\\$5`'],
   ['Yes~~~ it is $x^2$', 'Yes~~~ it is x^2'],
+  ['${i}/${n}, $(A)/$(B), $$a = $$b', null],
   ['In LaTeX, a square is $x^2$.', null],
   ['Chez A ($$), 4.5+\nChez B ($$). \\[see also: a=b\\], print\\(x\\), $5≈¥36，10$', null],
   ['[So](https://a.example/So_\\(2010_film\\)), `$x or `y_$`\n~~~\n$x^2$\n~~~', null],

@@ -1,8 +1,8 @@
 import { inItsOwnTurn, lazy } from '#main/app/lazy.ts'
 
-const DISPLAYED = String.raw`\$\$((?:[^$\\\x60]|\\[^])+)\$\$|\\\[([^]+?)\\\]`
+const DISPLAYED = String.raw`\$\$((?:[^$\\\x60]|\\[^])+)\$\$(?!\w)|\\\[([^]+?)\\\]`
 const PARENTHESES = String.raw`(?<!\w)\\\(([^\n]+?)\\\)`
-const IN_LINE = String.raw`(?<![\\$\w])\$(?!\s)((?:[^$\\\n\x60]|\\.)+)(?<!\s)\$(?:(?![\w$])|(?<=\\circ\}?\$))`
+const IN_LINE = String.raw`(?<![\\$\w])\$(?![\s{])((?:[^$\\\n\x60]|\\.)+)(?<!\s)\$(?:(?![\w{$]|\(\w+\))|(?<=\\circ\}?\$))`
 /** Of the word before or after it: CO$_2$. */
 const SCRIPT = String.raw`(?<!\\)\$([_^](?:\{[^$\n\x60]+\}|\\?[\w+*-]+))\$(?!\$)`
 const MONEY = String.raw`\\\$(?=\d)`
@@ -16,7 +16,7 @@ const COMMAND = /\\[a-z]{2}/i
 const SIGN = /[=<>^_+\\]/
 const WORD = /\p{L}{3}|\p{Lo}|\s\p{Ll}{2}/u
 /** As it stands between two prices, variables or escaped brackets. */
-const PROSE = /^\s*[,;:)\]}'"”’」』）]|\p{L}{3}\s+\p{L}|\p{L}{2}\s+\p{L}{2}|[.?!]\s+\p{L}|[，。、；：\p{Sc}]/u
+const PROSE = /^\s*[,;:)\]}'"”’」』）]|\p{L}{3}\s+\p{L}|\p{L}{2}\s+\p{L}{2}|[.?!;]\s+\p{L}|[，。、；：\p{Sc}]/u
 
 const typesetter = lazy(() => inItsOwnTurn(() => import('./typeset-formula.ts')))
 
