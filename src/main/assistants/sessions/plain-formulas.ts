@@ -16,7 +16,8 @@ const COMMAND = /\\[a-z]{2}/i
 const SIGN = /[=<>^_+\\]/
 const WORD = /\p{L}{3}|\p{Lo}|\s\p{Ll}{2}/u
 /** As it stands between two prices, variables or escaped brackets. */
-const PROSE = /^\s*[,;:)\]}'"”’」』）]|\p{L}{3}\s+\p{L}|\p{L}{2}\s+\p{L}{2}|[.?!;]\s+\p{L}|[，。、；：\p{Sc}]/u
+const PROSE =
+  /^\s*[,;:)\]}'"”’」』）]|\p{L}{3}\s+\p{L}|\p{L}{2}\s+\p{L}{2}|[.?!;]\s+\p{L}|[，。、；：\p{Sc}]/u
 
 const typesetter = lazy(() => inItsOwnTurn(() => import('./typeset-formula.ts')))
 
