@@ -181,11 +181,21 @@ test('a model that refuses what readers cannot turn off is asked without it, fro
   // Else it is taken for OpenAI itself.
   setAiHost(host)
   const provider = providerAt(server.origin, { modelName: 'picky-glm' })
-  for (const requests of [4, 5]) {
-    expect(await generateVarelithText(provider, payload)).toMatchObject({ text: 'Yes' })
-    expect(server.requests).toHaveLength(requests)
-  }
+  const ask = () => generateVarelithText(provider, payload)
+  expect(await Promise.all([ask(), ask(), ask()])).toMatchObject(Array(3).fill({ text: 'Yes' }))
+  server.requests.length = 0
+  expect(await ask()).toMatchObject({ text: 'Yes' })
+  expect(server.requests).toHaveLength(1)
   expect(server.requests.at(-1)?.body).toMatchObject({ max_completion_tokens: 300 })
+})
+
+test('a refusal that names a field and stays without it leaves the field on', async () => {
+  server.fallback = { raw: { status: 400, body: { error: { message: 'Too long for this temperature' } } } }
+  const provider = providerAt(server.origin, { modelName: 'calm' })
+  await expect(generateVarelithText(provider, payload)).rejects.toThrow('Too long')
+  server.fallback = 'Yes'
+  await generateVarelithText(provider, payload)
+  expect(server.requests.at(-1)?.body).toHaveProperty('temperature')
 })
 
 test.each<[Partial<Provider>, object, string[]]>([

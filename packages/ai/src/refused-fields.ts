@@ -38,16 +38,25 @@ export function withoutRefusedFields(
     const body = init?.body
     if (typeof body !== 'string') return ask(input, init)
     const fields = () => Object.entries(parseJsonObject(body) ?? {})
+    const learned: string[] = []
     for (;;) {
+      const known = refused.size
       const response = await ask(input, { ...init, body: refused.size > 0 ? accepted(fields()) : body })
       if (response.status !== 400 && response.status !== 422) return response
       const said = await response.clone().text()
       const isRefused = ([name, value]: [string, unknown]) =>
         !refused.has(name) && isOptional(name, value) && names(said, name)
       const [field] = fields().find(isRefused) ?? []
-      if (!field) return response
-      const newer = newerNames[field]
-      refused.set(field, newer && names(said, newer) ? newer : undefined)
+      const newer = field && newerNames[field]
+      if (field) {
+        refused.set(field, newer && names(said, newer) ? newer : undefined)
+        learned.push(field)
+      }
+      // Or else another request, refused at the same time, may have learned it.
+      if (refused.size > known) continue
+      // It was about something else, such as the length of a text, which names the field.
+      for (const name of learned) refused.delete(name)
+      return response
     }
   }
 }

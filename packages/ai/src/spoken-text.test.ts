@@ -6,6 +6,7 @@ test.for([
   ['The reader wants…\n</think>\n\nYes.', 'Yes.'],
   ['<thinking>Hm</thinking>Yes.', 'Yes.'],
   ['It ends so:\n```\n<think>\nHm\n</think>\n```', null],
+  ['It ends so:\n```\nHm\n</think>\nYes\n```', null],
   ['The tag </think> ends them.', null],
   ['```md\nSee\n```js\na()\n```\nDone\n```', 'See\n```js\na()\n```\nDone'],
   ['````markdown\n```\na()\n```\n````', '```\na()\n```'],

@@ -4,6 +4,7 @@ const THOUGHTS = '<thinking>'
 const HEAD_OF_THOUGHTS = /^<(think(?:ing)?)>[^]*?(?:<\/\1>\s*|$)/
 const END_OF_THOUGHTS = /(?:^|\n)<\/think>[^\S\n]*(?:\n\s*|$)/
 const FENCE = /^\s*(`{3,}|~{3,})\s*(.*)$/
+const FENCES = /^[^\S\n]*(?:`{3}|~{3})/gm
 const OUTER_FENCE = /^(`{3,}|~{3,})(markdown|md)?[ \t]*(?:\n|$)/i
 /** No code has one. */
 const CITATION = /\]\(#\w/
@@ -22,7 +23,9 @@ export function spokenText(content: AssistantMessage['content']): string {
 /** Where a model's template has opened them in the question, they only end in the answer. */
 function withoutThoughts(text: string): string {
   const end = END_OF_THOUGHTS.exec(text)
-  if (!end || text.slice(0, end.index).includes('<think>')) return text.replace(HEAD_OF_THOUGHTS, '')
+  const before = text.slice(0, end?.index)
+  const isInCode = () => (before.match(FENCES)?.length ?? 0) % 2 > 0
+  if (!end || before.includes('<think>') || isInCode()) return text.replace(HEAD_OF_THOUGHTS, '')
   return text.slice(end.index + end[0].length)
 }
 

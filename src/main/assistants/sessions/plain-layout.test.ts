@@ -12,8 +12,8 @@ test.for([
   ['> | a | b |\n> |---|---|\n> | x | y |\n>\n> End', '> **a · b**\n> - x · y\n>\n> End'],
   ['1. So:\n   | a |\n   |---|\n   | x |\n2. End', '1. So:\n   **a**\n   - x\n2. End'],
   [
-    '![Map](https://a.example/b) and [so](https://a.example "So")!',
-    '[Map](https://a.example/b) and [so](https://a.example)!',
+    '![Map](https://a.example/b) and [so](https://a.example "So"), as `[so](a "So")`',
+    '[Map](https://a.example/b) and [so](https://a.example), as `[so](a "So")`',
   ],
   ['```\n| a |\n|---|\n---\n```', null],
   ['- one\n- two | three\n\n-- and --- so', null],

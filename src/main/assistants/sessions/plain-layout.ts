@@ -3,8 +3,8 @@ const RULE = /^(?:-{3,}|\*{3,}|_{3,})$/
 const TABLE_RULE = /^[\s|:-]+$/
 /** Of a quotation, or of a list's item. */
 const MARGIN = /^[\s>]*/
-const IMAGE_MARK = /(?<!\S)!(?=\[[^[\]]+\]\()/g
-const LINK_TITLE = /(\]\([^\s()]+)\s+"[^"]*"(?=\))/g
+/** The mark of a picture and the title of a link. Code keeps both. */
+const UNSHOWN = /(`[^`]+`)|(?<!\S)!(?=\[[^[\]]+\]\()|(\]\([^\s()]+)\s+"[^"]*"(?=\))/g
 const CELL_END = /(?<!\\)\|/
 
 /** Models draw tables and rules though they are told that a message has none: each row becomes an item of a list. */
@@ -27,7 +27,7 @@ export function plainLayout(text: string): string {
     } else {
       inTable = false
       const isRule = RULE.test(line.replace(/\s/g, ''))
-      lines.push(inCode ? line : isRule ? '' : line.replace(IMAGE_MARK, '').replace(LINK_TITLE, '$1'))
+      lines.push(inCode ? line : isRule ? '' : line.replace(UNSHOWN, '$1$2'))
     }
   }
   return lines.join('\n').trim()

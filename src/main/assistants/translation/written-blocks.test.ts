@@ -10,7 +10,10 @@ test.for([
     '<p>Of 10<sup>6</sup> cells in 2020<sup><a href="#n">1,2</a></sup> few lived.</p>',
     'Of 10⁶ cells in 2020¹,² few lived.',
   ],
-  ['<p>Take H<sub>2</sub>O at 10<sup>−3</sup> bar.</p>', 'Take H₂O at 10⁻³ bar.'],
+  [
+    '<p>Take H<sub>2</sub>O at 10<sup>−3</sup> m s<sup>–1</sup>, x<sub>i</sub> or 2<sup>n</sup>.</p>',
+    'Take H₂O at 10⁻³ m s⁻¹, xᵢ or 2ⁿ.',
+  ],
   [`<p>Here ${fraction} holds for all.</p>`, 'Here v=M/s holds for all.'],
   // With its formulas written out, the first line would no longer be one of a verse.
   [

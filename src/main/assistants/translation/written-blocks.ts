@@ -6,8 +6,11 @@ export interface WrittenBlock extends BilingualTranslationBlock {
   written?: string
 }
 
-const RAISED = { from: '0123456789+-−=()', to: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾' }
-const LOWERED = { from: '0123456789+-−=()', to: '₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎' }
+const FIGURES = '0123456789+=()−ijknx'
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁼⁽⁾⁻ⁱʲᵏⁿˣ'
+const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₌₍₎₋ᵢⱼₖₙₓ'
+/** Pages also write a minus so. */
+const DASHES = /[-‐‑–]/g
 
 /** Changes the tree. Ids and texts of the blocks are as the windows derive them. */
 export function writtenBlocks(tree: Element): WrittenBlock[] {
@@ -26,8 +29,8 @@ export function writtenBlocks(tree: Element): WrittenBlock[] {
   })
 }
 
-function setFigures(element: Element, { from, to }: typeof RAISED): void {
-  const text = element.textContent.trim()
-  if (!/^[\d+\-−=(),–\s]+$/.test(text)) return
-  element.textContent = text.replace(/./gsu, (sign) => to[from.indexOf(sign)] ?? sign)
+function setFigures(element: Element, signs: string): void {
+  const text = element.textContent.trim().replace(DASHES, '−')
+  if (!/^[\d+=()−i-knx,\s]+$/.test(text)) return
+  element.textContent = text.replace(/./gsu, (sign) => signs[FIGURES.indexOf(sign)] ?? sign)
 }

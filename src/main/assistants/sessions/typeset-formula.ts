@@ -1,0 +1,60 @@
+import { parseDocument } from 'htmlparser2'
+import temml from 'temml'
+import { formulaPart } from '#core/page/formula-text.ts'
+import { oneLine } from '#shared/one-line.ts'
+
+type MarkupNode = ReturnType<typeof parseDocument>['children'][number]
+
+const RELATION = /^[=<>≤≥≈≡≠∼∝∈→⇒↔⇔]$/
+const WITH_LIMITS = /^[∑∏∐∫∬∭∮⋃⋂]$/
+const WITH_ROOM_WITHIN = /^m(?:row|style|padded|td)$/
+/** Few fonts have an arrow among them. */
+const ACCENTS: Record<string, string> = {
+  ˆ: '\u0302',
+  '~': '\u0303',
+  '‾': '\u0304',
+  '˙': '\u0307',
+  '¨': '\u0308',
+}
+/** Stands for a blank where something follows that would be read as a part of it: 2 1/2, x^2 y. */
+const SEAM = '\u2063'
+const SEAMS = /(?<=[\p{L}\p{N})])\u2063+(?=[\p{L}\p{N}(√])/gu
+const BETWEEN_WORDS = /(?<!\\[a-z]*)(?<=\p{L}{2}) +(?=\p{L}{2})/giu
+
+/** A formula as one would type it. Throws at what is none. */
+export function typesetFormula(tex: string): string {
+  const escaped = tex.replace(/(?<!\\)%/g, String.raw`\%`).replace(BETWEEN_WORDS, String.raw`\ `)
+  const { children } = parseDocument(temml.renderToString(escaped, { throwOnError: true }))
+  return oneLine(children.map(written).join('').replace(SEAMS, ' ').replaceAll(SEAM, ''))
+    .replace(/\(\(([^()]*)\)\)(?=[_^])/g, '($1)')
+    .replaceAll('^∘', '°')
+}
+
+function written(node: MarkupNode): string {
+  if (node.type === 'text') return node.data
+  if (!('attribs' in node)) return ''
+  const { name, attribs, children } = node
+  if (name === 'mspace') return attribs['width'] ? ' ' : ''
+  const text = children.map((child) => (child.type === 'text' ? child.data : '')).join('')
+  if (name === 'mo' && RELATION.test(text)) return ` ${text} `
+
+  const inner = children.filter(({ type }) => type !== 'text').map(written)
+  const parts = WITH_ROOM_WITHIN.test(name) ? inner : inner.map((part) => part.trim())
+  const [base = '', ...others] = parts
+  if (/^m(?:sub|under)/.test(name) && WITH_LIMITS.test(base)) return `${base}(${others.join('…')}) `
+  if (name === 'mover') return accented(base, others.join(''))
+  if (attribs['notation'] === 'top') return accented(parts.join(''), '‾')
+  // Equations below each other are cut at their signs.
+  const isCut = children.some((cell) => 'attribs' in cell && cell.attribs['class'] === 'tml-right')
+  if (name === 'mtr' && isCut) return inner.join('')
+  const shown = formulaPart(name, parts, text, (attribute) => attribs[attribute])
+  if (name === 'mfrac') return SEAM + shown + SEAM
+  const isOpen = name === 'msub' ? /\p{L}$/u.test(shown) : /^msu(?:p|bsup)$/.test(name)
+  return base && isOpen ? shown + SEAM : shown
+}
+
+function accented(base: string, accent: string): string {
+  const mark = ACCENTS[accent]
+  if (mark && /^\p{L}$/u.test(base)) return (base + mark).normalize()
+  return formulaPart('mover', [base, accent], '', () => '')
+}
