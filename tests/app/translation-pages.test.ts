@@ -65,7 +65,7 @@ beforeAll(async () => {
   const chapters = [
     { title: 'One', body: `${longText(30)}<p hidden="">A paragraph that the book hides.</p>` },
     { title: 'Two', body: '<p>The second chapter has one paragraph.</p>' },
-    { title: 'Three', body: longText(12) },
+    { title: 'Three', body: longText(12).replace(' opens', ' opens 10<sup>6</sup>') },
   ]
   const css = 'h2 { text-align: center } @media all { p + p:not([title="a, b + c"]) { text-indent: 30px } }'
   bookId = (await addBook(app, 'book.epub', makeEpub({ title: 'Margins', chapters, css }))).id
@@ -203,6 +203,7 @@ it('opens a chapter that was left on its last page just after its translation no
   await expect.poll(() => pageText(page)).toContain('Paragraph 11 ')
   await startTranslation(page)
   await notice(page, 'Bilingual translation is ready').waitFor()
+  expect(asked().join()).toContain('opens 10⁶')
   await settled(page)
   const left = (await pageText(page)).slice(0, 40)
   await closeReader(page)

@@ -3,6 +3,7 @@ import { MAX_TRANSLATION_REQUEST_BLOCKS } from '#shared/sources/translation.ts'
 import { idSchema } from './scalars.ts'
 
 const blockIdSchema = z.string().min(1).max(160)
+const blockTextSchema = z.string().min(1).max(100_000)
 
 export const translationScopeSchema = z.object({
   articleId: idSchema,
@@ -13,7 +14,7 @@ export const translationScopeSchema = z.object({
 export const articleTranslationRequestSchema = translationScopeSchema.extend({
   force: z.boolean().optional(),
   sourceBlocks: z
-    .array(z.object({ id: blockIdSchema, text: z.string().min(1).max(100_000) }))
+    .array(z.object({ id: blockIdSchema, text: blockTextSchema, written: blockTextSchema.optional() }))
     .max(MAX_TRANSLATION_REQUEST_BLOCKS)
     .optional(),
   sourceBlockIds: z.array(blockIdSchema).optional(),

@@ -39,6 +39,8 @@ export interface ArticleTranslation extends ArticleTranslationIdentity {
 export interface TranslationSourceBlock {
   id: string
   text: string
+  /** What to translate, where the layout says more than the text. */
+  written?: string
 }
 
 /** Which translation is meant. Without a language, that of the settings. */

@@ -1,7 +1,7 @@
 import { parentPort } from 'node:worker_threads'
 import { JSDOM } from 'jsdom'
 import { sanitizeArticleTree } from '#core/page/sanitize.ts'
-import { writtenBlocks } from './written-blocks.ts'
+import { writtenBlocks } from '#core/page/written-blocks.ts'
 
 const { document } = new JSDOM('<!doctype html>').window
 

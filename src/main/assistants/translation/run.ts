@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { WrittenBlock } from '#core/page/written-blocks.ts'
 import type { DatabaseRunner } from '#main/assistants/sessions/pinned-database.ts'
 import type { WritableDatabase } from '#main/db/connection.ts'
 import * as store from '#main/store/store-articles.ts'
@@ -15,7 +16,6 @@ import { createPace } from './pace.ts'
 import type { TranslationSource } from './sources.ts'
 import { translateBlock, type BlockSetting } from './translate-block.ts'
 import { workInTurns } from './turns.ts'
-import type { WrittenBlock } from './written-blocks.ts'
 
 export interface TranslationRun {
   identity: ArticleTranslationIdentity

@@ -1,9 +1,9 @@
+import type { WrittenBlock } from '#core/page/written-blocks.ts'
 import { createTaskWorker } from '#main/app/task-worker.ts'
 import { hashText } from '#shared/ids.ts'
 import type { TranslationSourceBlock } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
 import type { TranslatedItem } from './identity.ts'
-import type { WrittenBlock } from './written-blocks.ts'
 
 export interface TranslationSource {
   blocks: WrittenBlock[]
@@ -48,6 +48,6 @@ function suppliedTranslationBlocks(supplied: readonly TranslationSourceBlock[], 
     if (!id || !text) throw new Error('ARTICLE_TRANSLATION_INVALID_BLOCK')
     if (seen.has(id)) throw new Error('ARTICLE_TRANSLATION_DUPLICATE_BLOCK')
     seen.add(id)
-    return { id, order, text, textHash: hashText(text) }
+    return { id, order, text, textHash: hashText(text), written: block.written }
   })
 }

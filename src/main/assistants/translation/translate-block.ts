@@ -1,11 +1,11 @@
 import type { TranslationResult } from '#ai/translation.ts'
+import type { WrittenBlock } from '#core/page/written-blocks.ts'
 import { getAiModule } from '#main/assistants/ai-module.ts'
 import { isTestProvider } from '#main/assistants/test-provider.ts'
 import type { Provider } from '#shared/providers.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import type { Pace } from './pace.ts'
 import type { TranslationSource } from './sources.ts'
-import type { WrittenBlock } from './written-blocks.ts'
 
 export interface BlockSetting {
   provider: Provider

@@ -110,7 +110,9 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     setState({ busy: true, visible: true })
     notice.start(blocks.length)
     try {
-      const sourceBlocks = scope.sourceId ? blocks.map(({ id, text }) => ({ id, text })) : undefined
+      const sourceBlocks = scope.sourceId
+        ? blocks.map(({ id, text, written }) => ({ id, text, written }))
+        : undefined
       const request = { ...scope, ...options, sourceBlocks }
       const [first = request, ...rest] = requestPortions(request)
       let translation = await api.translate(first)

@@ -4,11 +4,12 @@ import {
   findTranslatedBlock,
   type BilingualTranslationOptions,
 } from '#core/page/translation-markup.ts'
+import { writtenBlocks } from '#core/page/written-blocks.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import { createWaitingWatch } from '#renderer/reader/translation/waiting-in-sight.ts'
 import { lastPage, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { SectionLayout } from '#renderer/sources/ebook/view/section-frame.ts'
-import type { ArticleTranslation } from '#shared/sources/translation.ts'
+import type { ArticleTranslation, TranslationSourceBlock } from '#shared/sources/translation.ts'
 import { adaptStylesToTranslation } from './book-styles.ts'
 import { forgetPlainPages, rememberPlainPages } from './plain-pages.ts'
 
@@ -65,8 +66,12 @@ export function createChapterWriter(view: EbookView, section: SectionLayout) {
 
   return {
     /** Without what the book hides: its translation would stand on the page alone. */
-    drawnBlocks: () =>
-      writer.blockEntries().flatMap(({ block, element }) => (element.checkVisibility() ? block : [])),
+    drawnBlocks: (): TranslationSourceBlock[] => {
+      const drawn = writer.blockEntries().filter(({ element }) => element.checkVisibility())
+      const copy = document.implementation.createHTMLDocument().importNode(section.document.body, true)
+      const written = new Map(writtenBlocks(copy).map((block) => [block.id, block.written]))
+      return drawn.map(({ block }) => ({ ...block, written: written.get(block.id) }))
+    },
 
     show(
       shown: ArticleTranslation | null,

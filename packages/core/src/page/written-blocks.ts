@@ -1,5 +1,5 @@
-import { formulaText } from '#core/page/formula-text.ts'
-import { translationBlockEntries, type BilingualTranslationBlock } from '#core/page/translation-blocks.ts'
+import { formulaText } from './formula-text.ts'
+import { translationBlockEntries, type BilingualTranslationBlock } from './translation-blocks.ts'
 
 export interface WrittenBlock extends BilingualTranslationBlock {
   /** What a model is to translate, where the page's layout says more than its text: 10⁶ is no 106, nor M/s Ms. */
