@@ -28,6 +28,8 @@ it.each([
     '<ol><li>a</li></ol><pre><code>def __init__:\n  *b*</code></pre><ol start="2"><li>c</li></ol><pre><code>  ```</code></pre>',
   ],
   ['```a b```\n```\n```c```\n```\nd', '<p><code>a b</code></p><pre><code>```c```</code></pre><p>d</p>'],
+  ['````md\n```js\na\n```\n````\nb', '<pre><code>```js\na\n```</code></pre><p>b</p>'],
+  ['`` `a` `` ``b`c`` `d`` ``e`', '<p><code>`a`</code> <code>b`c</code> <code>d`` ``e</code></p>'],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
   [
