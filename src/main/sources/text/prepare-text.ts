@@ -58,7 +58,7 @@ function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImpo
   if (!firstLine) return { ok: false, reason: 'empty' }
   const isMarkdown = format === 'markdown'
   const { frontMatter, body }: MarkdownParts = isMarkdown ? splitFrontMatter(text) : { body: text }
-  const valueOf = (...keys: string[]) => keys.map((key) => frontMatter?.[key]).find(Boolean)
+  const valueOf = (...keys: string[]) => keys.map((key) => frontMatter?.[key]?.trim()).find(Boolean)
   const title =
     valueOf('title', 'Title') ||
     (isMarkdown && firstHeading(body)) ||

@@ -75,6 +75,7 @@ test.each([
       body: '# Other',
     },
   ],
+  ['a.md', "---\ntitle: ' '\n---\nb", { suggestedTitle: 'a' }],
   ['a.md', '---\nProse between rules\n---\nmore', { body: '---\nProse between rules\n---\nmore' }],
 ])('prepares %s (%#)', async (fileName, content, expected) => {
   expect(await prepare(fileName, content)).toMatchObject(expected)
