@@ -36,6 +36,10 @@ it.each([
     '([a](https://e.org/a_(b)), [c](https://e.org/(d)',
     `<p>(${link('https://e.org/a_(b)', 'a')}, ${link('https://e.org/(d', 'c')}</p>`,
   ],
+  [
+    '[see [[1]](https://e.org/1) [a [b] c](https://e.org/2) [3]]',
+    `<p>[see ${link('https://e.org/1', '[1]')} ${link('https://e.org/2', 'a [b] c')} [3]]</p>`,
+  ],
   ['[1] [a](#passage:1-5) [b](#passage:5-5)', '<p>[1] <a href="#passage:1-5">a</a> b</p>'],
   ["[*it's*](javascript:alert)", '<p><em>it&#39;s</em></p>'],
   ['[a](https://e.org/`"x`@y)', `<p>${link('https://e.org/`&quot;x`@y', 'a')}</p>`],

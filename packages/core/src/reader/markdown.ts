@@ -147,15 +147,15 @@ function renderMarkdownInline(line: string): string {
 }
 
 /**
- * A target may hold brackets in pairs, as encyclopedias' addresses do. A label that no target follows is matched as
- * well, or a line full of "[" would take quadratic time.
+ * A target may hold brackets in pairs, as encyclopedias' addresses do, and so may a label, as in "[[1]](…)". A label
+ * that no target follows is matched as well, or a line full of "[" would take quadratic time.
  */
 function replaceLinks(line: string, replace: (label: string, target: string) => string): string {
   const end = line.lastIndexOf(')') + 1
   const replaced = line
     .slice(0, end)
     .replace(
-      /\[([^\]]+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|[^)\s]+)\))?/g,
+      /\[((?:[^[\]]|\[[^[\]]*\](?!\())+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|[^)\s]+)\))?/g,
       (text, label: string, target?: string) => (target ? replace(label, target) : text),
     )
   return replaced + line.slice(end)
