@@ -78,7 +78,7 @@ function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImpo
 /** Comments in fenced code begin like headings. */
 function firstHeading(markdown: string): string | undefined {
   let inCode = false
-  for (const [, fence, heading] of markdown.matchAll(/^(?:(```)|#{1,6}[ \t]+(\S.*))/gm)) {
+  for (const [, fence, heading] of markdown.matchAll(/^(?:(```+[^`\n]*$)|#{1,6}[ \t]+(\S.*))/gm)) {
     if (fence) inCode = !inCode
     else if (heading && !inCode) return plainHeading(cutText(heading, MAX_NAME_LENGTH))
   }
