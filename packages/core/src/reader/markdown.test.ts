@@ -29,6 +29,10 @@ it.each([
   ],
   ['```a b```\n```\n```c```\n```\nd', '<p><code>a b</code></p><pre><code>```c```</code></pre><p>d</p>'],
   ['````md\n```js\na\n```\n````\nb', '<pre><code>```js\na\n```</code></pre><p>b</p>'],
+  [
+    '_https://e.org/_a_/@b_ **https://e.org/?c=<d>&__e__.py** https://e.org/_f_。_g_',
+    '<p><em>https://e.org/_a_/@b</em> <strong>https://e.org/?c=&lt;d&gt;&amp;__e__.py</strong> https://e.org/_f_。<em>g</em></p>',
+  ],
   ['`` `a` `` ``b`c`` `d`` ``e`', '<p><code>`a`</code> <code>b`c</code> <code>d`` ``e</code></p>'],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],

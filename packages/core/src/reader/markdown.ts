@@ -119,7 +119,10 @@ const token = /@@VARELITHMD(\d+)@@/g
 /** Between several marks code may hold fewer or more of them. */
 const codeSpan = /(?<!`)(`{1,3})(?!`)(.+?)(?<!`)\1(?!`)|`([^`]+)`|@/g
 
-/** Code spans and links are set aside behind tokens while the rest is escaped and emphasised. */
+/** Without what may end the emphasis around it. Chinese goes on after an address without a blank. */
+const address = /https?:\/\/[^\s*\u0080-\uffff]+(?<!_)/gi
+
+/** Code spans, links and addresses are set aside behind tokens while the rest is escaped and emphasised. */
 function renderMarkdownInline(line: string): string {
   const fragments: { source: string; html: string }[] = []
   const setAside = (source: string, html: string) => `@@VARELITHMD${fragments.push({ source, html }) - 1}@@`
@@ -139,9 +142,10 @@ function renderMarkdownInline(line: string): string {
     if (!/^(?:https?:\/\/|mailto:)/i.test(target)) return label
     return setAside(label, `<a ${href} target="_blank" rel="noreferrer">${toHtml(label)}</a>`)
   })
+  const withoutAddresses = withoutLinks.replace(address, (written) => setAside(written, toHtml(written)))
   const emphasised = emphases.reduce(
     (text, [marked, html]) => text.replace(marked, html),
-    escapeMarkdownHtml(withoutLinks),
+    escapeMarkdownHtml(withoutAddresses),
   )
   return restore(emphasised, 'html')
 }
