@@ -7,12 +7,7 @@ import { supportedReaderLevel } from '#main/db/migrations/list.ts'
 import { openDatabaseFile } from '#main/db/open.ts'
 import { createApplication, type Application } from './support/application.ts'
 
-const LOAD_FAILED = [
-  '请先保留数据文件',
-  '本地数据库加载失败',
-  '本地数据库加载失败。',
-  expect.stringContaining('恢复数据库'),
-]
+const LOAD_FAILED = ['请先保留数据文件', '本地数据库加载失败', '本地数据库加载失败。']
 
 const libraryPath = (app: Application) => join(app.userData, 'varelith.sqlite')
 
@@ -65,7 +60,11 @@ it('tells of a damaged file', async () => {
   await using app = createApplication({ firstRun: true })
   writeFileSync(libraryPath(app), 'This was a library once. '.repeat(400))
 
-  expect((await startAndReadError(app)).slice(0, 5)).toEqual([...LOAD_FAILED, '日志文件'])
+  expect((await startAndReadError(app)).slice(0, 5)).toEqual([
+    ...LOAD_FAILED,
+    expect.stringContaining('恢复数据库'),
+    '日志文件',
+  ])
 })
 
 it('tells of a folder that cannot be written, and opens the library once it can', async () => {
@@ -74,7 +73,10 @@ it('tells of a folder that cannot be written, and opens the library once it can'
   mkdirSync(join(app.userData, 'browser'))
   chmodSync(app.userData, 0o555)
   try {
-    expect((await startAndReadError(app)).slice(0, 4)).toEqual(LOAD_FAILED)
+    expect((await startAndReadError(app)).slice(0, 4)).toEqual([
+      ...LOAD_FAILED,
+      expect.stringContaining('修改其权限'),
+    ])
   } finally {
     chmodSync(app.userData, 0o700)
   }

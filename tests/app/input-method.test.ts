@@ -68,6 +68,18 @@ test('the shelves are searched for what an input method has written, not for the
   expect(await field().inputValue()).toBe('')
 })
 
+test('a Space that an input method passes on as a repeated one is typed', async () => {
+  await field().focus()
+  const session = await app.page.context().newCDPSession(app.page)
+  const press = (key: string, more: object) =>
+    session.send('Input.dispatchKeyEvent', { type: 'keyDown', code: 'Space', key, ...more })
+  await press('Process', { windowsVirtualKeyCode: 229 })
+  await press(' ', { text: ' ', autoRepeat: true })
+  await session.detach()
+  expect(await field().inputValue()).toBe(' ')
+  await field().fill('')
+})
+
 test('the text stays where it is while a word to find is composed, and goes to the word', async () => {
   await openItem(app.page, '红楼梦')
   const surface = app.page.locator('.reader-surface')

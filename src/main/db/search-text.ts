@@ -13,7 +13,7 @@ export function ftsMatchExpression(query: string): string | undefined {
   const text = searchText(query)
   if (!/^.{3}/su.test(text)) return undefined
   const forms = [text, text.normalize('NFD'), halfWidth(text), fullWidth(text), ...russianSpellings(text)]
-  const phrases = new Set(forms.flatMap((form) => [form, oneLine(form)]).flatMap(withEitherApostrophe))
+  const phrases = new Set(forms.flatMap((form) => [form, oneLine(form)]).flatMap(withAnyApostrophe))
   return Array.from(phrases, (phrase) => `"${phrase.replaceAll('"', '""')}"`).join(' OR ')
 }
 
@@ -35,18 +35,22 @@ export function substringTest(query: string): SubstringTest | undefined {
         wide: fullWidth(text.toUpperCase()),
       },
     }
-  const pattern = text.replaceAll(/[*?['’\d０-９]|\p{LC}/gu, (sign) => {
+  const pattern = text.replaceAll(/[*?['‘’\d０-９]|\p{LC}/gu, (sign) => {
     const cases = /[её]/i.test(sign)
       ? ['е', 'ё', 'Е', 'Ё']
-      : [...withEitherApostrophe(sign), sign.toLowerCase(), sign.toUpperCase()]
+      : [...withAnyApostrophe(sign), sign.toLowerCase(), sign.toUpperCase()]
     const forms = new Set(cases.flatMap((form) => [form, halfWidth(form), fullWidth(form)]))
     return `[${[...forms].filter(({ length }) => length === sign.length).join('')}]`
   })
   return { holds: (column) => `${column} glob @search`, parameters: { search: `*${pattern}*` } }
 }
 
-/** Keyboards have the straight one, printed titles the other. */
-const withEitherApostrophe = (text: string) => [text.replaceAll('’', "'"), text.replaceAll("'", '’')]
+/** Keyboards have the straight one, printed titles the others: some programs open a word with "‘", as in "‘n’". */
+function withAnyApostrophe(text: string): string[] {
+  const curved = text.replaceAll("'", '’')
+  const paired = curved.replaceAll(/(?<![\p{L}\p{M}\p{N}])’/gu, '‘')
+  return [text, text.replaceAll(/[‘’]/g, "'"), curved.replaceAll('‘', '’'), paired]
+}
 
 /** Most people write "ё" as "е", and few words have two of them. */
 export function russianSpellings(text: string): string[] {

@@ -10,6 +10,7 @@ import type { Handlers } from '#main/ipc/requests.ts'
 import { assertSettingsAppLockChangeAllowed } from '#main/upkeep/lock/lock-rules.ts'
 import { hasAppLockPin } from '#main/upkeep/lock/pin.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
+import { errorCode } from '#shared/runtime-guards.ts'
 import { getStartupPersistenceModules } from './startup-store.ts'
 
 export function storeHandlers({
@@ -64,7 +65,10 @@ export function storeHandlers({
 }
 
 function storeLoadErrorInfo(error: unknown): DesktopStoreLoadErrorInfo {
-  const common = { ...(error instanceof Error && { detail: error.message }), logPath: getLogPath() }
+  // On a full disk SQLite fails first at a file that it keeps beside the library, and calls that an I/O error.
+  const hasRoom = errorCode(error) !== 'SQLITE_IOERR_SHMSIZE'
+  const detail = error instanceof Error && { detail: hasRoom ? error.message : 'database or disk is full' }
+  const common = { ...detail, logPath: getLogPath() }
   if (!(error instanceof DatabaseTooNewError)) return { code: 'DATABASE_UNAVAILABLE', ...common }
   const { code, requiredReaderLevel, supportedReaderLevel } = error
   return { code, requiredReaderLevel, supportedReaderLevel, ...common }

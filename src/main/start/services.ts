@@ -72,9 +72,12 @@ export function startServices(shell: Shell, quit: () => void, substitutes?: Subs
   }
 
   async function retryStartupStore(): Promise<StartupStoreResult> {
-    if ((await startup).ok) return startup
-    startup = initializeStartupStore()
-    startBackgroundWork()
+    const failed = startup
+    // Another window may have asked meanwhile, or this one twice.
+    if (!(await failed).ok && startup === failed) {
+      startup = initializeStartupStore()
+      startBackgroundWork()
+    }
     return startup
   }
 

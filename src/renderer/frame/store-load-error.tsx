@@ -4,6 +4,7 @@ import { Button } from '#renderer/app/kit/button.tsx'
 import { CopyIconButton } from '#renderer/app/kit/copy-icon-button.tsx'
 import { openInBrowser } from '#renderer/app/kit/open-in-browser.ts'
 import { useAppInfo } from '#renderer/app/state/app-info.ts'
+import { systemFailureKey } from '#renderer/app/state/system-failure.ts'
 import type { TextKey } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
@@ -22,6 +23,12 @@ const textsByCode = {
   },
 } as const satisfies Record<DesktopStoreLoadErrorInfo['code'], Record<string, TextKey>>
 
+/** Failures that leave the library sound, so that a backup would only take its place. */
+const hintsByFailure: Partial<Record<TextKey, TextKey>> = {
+  'common.diskFull': 'common.diskFull',
+  'common.folderClosed': 'storeLoadError.folderClosed',
+}
+
 interface StoreLoadErrorScreenProps {
   error: DesktopStoreLoadErrorInfo
   onRetry: () => unknown
@@ -34,6 +41,8 @@ export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenPro
   const repository = useAppInfo()?.repository
   const { requiredReaderLevel, supportedReaderLevel, logPath } = error
   const texts = textsByCode[error.code]
+  const failure = systemFailureKey(error.detail ?? '')
+  const hint = (failure && hintsByFailure[failure]) ?? 'storeLoadError.restoreHint'
 
   return (
     <main className="store-load-error" role="alert" aria-labelledby={titleId}>
@@ -44,9 +53,7 @@ export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenPro
         <p className="store-load-error-kicker">{t(texts.kicker)}</p>
         <h1 id={titleId}>{t(texts.title)}</h1>
         <p className="store-load-error-message">{t(texts.message)}</p>
-        {error.code === 'DATABASE_UNAVAILABLE' && (
-          <p className="store-load-error-message">{t('storeLoadError.restoreHint')}</p>
-        )}
+        {error.code === 'DATABASE_UNAVAILABLE' && <p className="store-load-error-message">{t(hint)}</p>}
         <dl className="store-load-error-facts">
           {requiredReaderLevel !== undefined && supportedReaderLevel !== undefined && (
             <>

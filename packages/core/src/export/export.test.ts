@@ -87,6 +87,7 @@ it.each([
   ['https://e.org/`a\n`<img src=x>`', 'https://e.org/&#96;a\n`<img src=x>`'],
   ['|`a|<img src=x>`', '|&#96;a|&#60;img src=x>&#96;'],
   ['1. a\n  ```js\n  "````"\n  <img src=x>', '1. a\n`````js\n"````"\n<img src=x>\n`````'],
+  ['```py\n    ```\n    <b>\n```\n<b>', '````py\n    ```\n    <b>\n````\n&#60;b>'],
   ['[todo]: call\n- [1]: a [b]: c', '\\[todo]: call\n- \\[1]: a [b]: c'],
   ['~~~\n```\n~~~\n<img src=x>', '&#126;~~\n```\n~~~\n<img src=x>\n```'],
 ])('lets no picture and no HTML into a file with the answer %j', (answer, exported) => {

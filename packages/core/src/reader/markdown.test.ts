@@ -28,11 +28,21 @@ it.each([
     '<ol><li>a</li></ol><pre><code>def __init__:\n  *b*</code></pre><ol start="2"><li>c</li></ol><pre><code>  ```</code></pre>',
   ],
   ['```a b```\n```\n```c```\n```\nd', '<p><code>a b</code></p><pre><code>```c```</code></pre><p>d</p>'],
+  ['````md\n```js\na\n```\n````\nb', '<pre><code>```js\na\n```</code></pre><p>b</p>'],
+  [
+    '_https://e.org/_a_/@b_ **https://e.org/?c=<d>&__e__.py** https://e.org/_f_。_g_',
+    '<p><em>https://e.org/_a_/@b</em> <strong>https://e.org/?c=&lt;d&gt;&amp;__e__.py</strong> https://e.org/_f_。<em>g</em></p>',
+  ],
+  ['`` `a` `` ``b`c`` `d`` ``e`', '<p><code>`a`</code> <code>b`c</code> <code>d`` ``e</code></p>'],
   ['`$& *a* <b>`', '<p><code>$&amp; *a* &lt;b&gt;</code></p>'],
   ['[`x` _y_](HTTPS://e.org/a_b_?c&d)', `<p>${link('HTTPS://e.org/a_b_?c&amp;d', '<code>x</code> _y_')}</p>`],
   [
     '([a](https://e.org/a_(b)), [c](https://e.org/(d)',
     `<p>(${link('https://e.org/a_(b)', 'a')}, ${link('https://e.org/(d', 'c')}</p>`,
+  ],
+  [
+    '[see [[1]](https://e.org/1) [a [b] c](https://e.org/2) [3]]',
+    `<p>[see ${link('https://e.org/1', '[1]')} ${link('https://e.org/2', 'a [b] c')} [3]]</p>`,
   ],
   ['[1] [a](#passage:1-5) [b](#passage:5-5)', '<p>[1] <a href="#passage:1-5">a</a> b</p>'],
   ["[*it's*](javascript:alert)", '<p><em>it&#39;s</em></p>'],

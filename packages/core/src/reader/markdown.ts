@@ -1,5 +1,6 @@
 import { oneLine } from '#shared/one-line.ts'
 import { parseAssistantReference } from './assistant-reference.ts'
+import { codeFenceOf, codeLine, endsCode, type CodeFence } from './code-fence.ts'
 
 /** A block that consists of all neighbouring lines that begin with `marker`. */
 interface LineRun {
@@ -7,8 +8,6 @@ interface LineRun {
   render(lines: string[], firstLine: string): string
 }
 
-/** A line such as "```npm test```" holds its code itself. */
-const fence = /^(\s*)```+[^`]*$/
 const heading = /^(#{1,6})\s/
 const lineRuns: LineRun[] = [
   { marker: /^\s*>\s?/, render: (lines) => `<blockquote>${renderMarkdownParagraph(lines)}</blockquote>` },
@@ -32,16 +31,15 @@ export function renderMarkdown(content: string): string {
   let html = ''
   for (let line = lines[0]; line !== undefined; line = lines[position]) {
     const level = heading.exec(line)?.[1]?.length
-    const indent = fenceIndent(line)
+    const fence = codeFenceOf(line)
     const run = lineRunOf(line)
     if (!line.trim()) {
       position++
-    } else if (indent < Infinity) {
+    } else if (fence) {
       position++
-      const code = takeWhile((next) => fenceIndent(next) > deepestEnd(indent))
+      const code = takeWhile((next) => !endsCode(next, fence)).map((next) => codeLine(next, fence))
       position++
-      const outdented = code.map((text) => text.slice(Math.min(indent, text.search(/\S|$/))))
-      html += `<pre><code>${escapeMarkdownHtml(outdented.join('\n'))}</code></pre>`
+      html += `<pre><code>${escapeMarkdownHtml(code.join('\n'))}</code></pre>`
     } else if (level) {
       position++
       html += `<h${level}>${renderMarkdownInline(line.slice(level).trim())}</h${level}>`
@@ -72,14 +70,12 @@ export function markdownLine(content: string): string {
 
 /** The same with the lines that the text has. Those of fenced code stay as they are. */
 export function markdownLines(content: string): string {
-  let codeIndent = Infinity
+  let code: CodeFence | undefined
   const lines = content.split('\n').flatMap((line) => {
-    const inCode = codeIndent < Infinity
-    const indent = fenceIndent(line)
-    if (inCode ? indent > deepestEnd(codeIndent) : indent === Infinity)
-      return inCode ? line : markdownLine(line)
-    codeIndent = inCode ? Infinity : indent
-    return []
+    if (code && !endsCode(line, code)) return line
+    const fence = codeFenceOf(line)
+    code = code ? undefined : fence
+    return fence ? [] : markdownLine(line)
   })
   return lines.join('\n')
 }
@@ -94,18 +90,8 @@ function lineRunOf(line: string): LineRun | undefined {
   return lineRuns.find(({ marker }) => marker.test(line))
 }
 
-/** Of a line that begins or ends fenced code; infinite for any other. */
-function fenceIndent(line: string): number {
-  return fence.exec(line)?.[1]?.length ?? Infinity
-}
-
-/** Code in a list may end a little deeper than it began; other code may hold indented fences itself. */
-function deepestEnd(indent: number): number {
-  return indent && indent + 3
-}
-
 function isParagraphLine(line: string): boolean {
-  return line.trim() !== '' && fenceIndent(line) === Infinity && !heading.test(line) && !lineRunOf(line)
+  return line.trim() !== '' && !codeFenceOf(line) && !heading.test(line) && !lineRunOf(line)
 }
 
 function renderMarkdownParagraph(lines: string[]): string {
@@ -130,8 +116,13 @@ const emphases: [marked: RegExp, html: string][] = [
 ]
 
 const token = /@@VARELITHMD(\d+)@@/g
+/** Between several marks code may hold fewer or more of them. */
+const codeSpan = /(?<!`)(`{1,3})(?!`)(.+?)(?<!`)\1(?!`)|`([^`]+)`|@/g
 
-/** Code spans and links are set aside behind tokens while the rest is escaped and emphasised. */
+/** Without what may end the emphasis around it. Chinese goes on after an address without a blank. */
+const address = /https?:\/\/[^\s*\u0080-\uffff]+(?<!_)/gi
+
+/** Code spans, links and addresses are set aside behind tokens while the rest is escaped and emphasised. */
 function renderMarkdownInline(line: string): string {
   const fragments: { source: string; html: string }[] = []
   const setAside = (source: string, html: string) => `@@VARELITHMD${fragments.push({ source, html }) - 1}@@`
@@ -140,9 +131,10 @@ function renderMarkdownInline(line: string): string {
   const toHtml = (text: string) => restore(escapeMarkdownHtml(text), 'html')
 
   // The line's own at signs are set aside too, so that nothing typed can pose as a token.
-  const withoutCode = line.replace(/(`{1,3})([^`]+)\1|@/g, (source, _mark, code?: string) =>
-    setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`),
-  )
+  const withoutCode = line.replace(codeSpan, (source, _marks, holding?: string, plain?: string) => {
+    const code = plain ?? holding?.replace(/^ (?=`)|(?<=`) $/g, '')
+    return setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`)
+  })
   const withoutLinks = replaceLinks(withoutCode, (label, written) => {
     const target = restore(written, 'source')
     const href = `href="${escapeMarkdownHtml(target)}"`
@@ -150,23 +142,24 @@ function renderMarkdownInline(line: string): string {
     if (!/^(?:https?:\/\/|mailto:)/i.test(target)) return label
     return setAside(label, `<a ${href} target="_blank" rel="noreferrer">${toHtml(label)}</a>`)
   })
+  const withoutAddresses = withoutLinks.replace(address, (written) => setAside(written, toHtml(written)))
   const emphasised = emphases.reduce(
     (text, [marked, html]) => text.replace(marked, html),
-    escapeMarkdownHtml(withoutLinks),
+    escapeMarkdownHtml(withoutAddresses),
   )
   return restore(emphasised, 'html')
 }
 
 /**
- * A target may hold brackets in pairs, as encyclopedias' addresses do. A label that no target follows is matched as
- * well, or a line full of "[" would take quadratic time.
+ * A target may hold brackets in pairs, as encyclopedias' addresses do, and so may a label, as in "[[1]](…)". A label
+ * that no target follows is matched as well, or a line full of "[" would take quadratic time.
  */
 function replaceLinks(line: string, replace: (label: string, target: string) => string): string {
   const end = line.lastIndexOf(')') + 1
   const replaced = line
     .slice(0, end)
     .replace(
-      /\[([^\]]+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|[^)\s]+)\))?/g,
+      /\[((?:[^[\]]|\[[^[\]]*\](?!\())+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|[^)\s]+)\))?/g,
       (text, label: string, target?: string) => (target ? replace(label, target) : text),
     )
   return replaced + line.slice(end)

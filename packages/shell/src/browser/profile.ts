@@ -25,7 +25,9 @@ export interface Profile {
 }
 
 const TEMPORARY_PREFIX = 'varelith-browser-'
-const ROOM_FOR_STORAGE_BYTES = 1024 * 1024
+/** The browser opens its storage with a fifth of this, but takes some room for itself before. */
+const ROOM_FOR_STORAGE_BYTES = 512 * 1024
+const CACHES = ['Code Cache', 'Cache', 'GPUCache', 'DawnGraphiteCache', 'DawnWebGPUCache']
 
 type Tree = Record<string, unknown>
 
@@ -53,11 +55,13 @@ function cookieExceptions(site: string): Tree {
 /** The profile in this folder; where that cannot be written, a temporary one, so that a window can say so. */
 export function openProfile(path: string, site?: string): Profile {
   try {
+    mkdirSync(path, { recursive: true })
     rmSync(join(path, 'DevToolsActivePort'), { force: true })
     removeDeadSocket(path)
+    // First, for the room that it makes.
+    protectLocalStorage(path)
     const profile = prepare(path, async () => removeDeadSocket(path), site ? cookieExceptions(site) : {})
     removeLockOfFormerName(path)
-    protectLocalStorage(path)
     return profile
   } catch {
     return temporaryProfile()
@@ -121,7 +125,7 @@ function removeLockOfFormerName(profile: string): void {
 function protectLocalStorage(profile: string): void {
   const live = join(profile, 'Default/Local Storage')
   const sheltered = join(profile, 'Sheltered Local Storage')
-  for (const cache of ['Code Cache', 'Cache'])
+  for (const cache of CACHES)
     if (!hasRoom(profile)) rmSync(join(profile, 'Default', cache), { recursive: true, force: true })
   const isSheltered = existsSync(sheltered)
   if (isSheltered && hasRoom(profile)) {

@@ -60,7 +60,7 @@ function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImpo
   if (!firstLine) return { ok: false, reason: 'empty' }
   const isMarkdown = format === 'markdown'
   const { frontMatter, body }: MarkdownParts = isMarkdown ? splitFrontMatter(text) : { body: text }
-  const valueOf = (...keys: string[]) => keys.map((key) => frontMatter?.[key]).find(Boolean)
+  const valueOf = (...keys: string[]) => keys.map((key) => frontMatter?.[key]?.trim()).find(Boolean)
   const title =
     valueOf('title', 'Title') ||
     (isMarkdown && firstHeading(body)) ||
@@ -80,7 +80,7 @@ function prepareText(text: string, format: TextFormat, fileTitle = ''): TextImpo
 /** Comments in fenced code begin like headings. */
 function firstHeading(markdown: string): string | undefined {
   let inCode = false
-  for (const [, fence, heading] of markdown.matchAll(/^(?:(```)|#{1,6}[ \t]+(\S.*))/gm)) {
+  for (const [, fence, heading] of markdown.matchAll(/^(?:(```+[^`\n]*$)|#{1,6}[ \t]+(\S.*))/gm)) {
     if (fence) inCode = !inCode
     else if (heading && !inCode) return plainHeading(cutText(heading, MAX_NAME_LENGTH))
   }

@@ -101,7 +101,11 @@ test.each([
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],
   ['.txt', '\n First line\nsecond', { suggestedTitle: 'First line' }],
-  ['a.MD', '```\n# comment\n```\n## The **moon** ##', { format: 'markdown', suggestedTitle: 'The moon' }],
+  [
+    'a.MD',
+    '```npm i```\n```sh\n# comment\n```\n## The **moon** ##',
+    { format: 'markdown', suggestedTitle: 'The moon' },
+  ],
   [
     'a.md',
     '\ufeff---\r\ntitle: "Tides: a guide"\r\nauthors:\r\n  - Ann\r\n  - Bo\r\ntags: [a, "b"]\r\n---\r\n\r\n# Other',
@@ -112,6 +116,7 @@ test.each([
       body: '# Other',
     },
   ],
+  ['a.md', "---\ntitle: ' '\n---\nb", { suggestedTitle: 'a' }],
   ['a.md', '---\nProse between rules\n---\nmore', { body: '---\nProse between rules\n---\nmore' }],
 ])('prepares %s (%#)', async (fileName, content, expected) => {
   expect(await prepare(fileName, content)).toMatchObject(expected)

@@ -277,14 +277,25 @@ test('names from a Mac are found as people type them, those stored long ago too'
   for (const query of ['ガラス', 'ガラ', name]) expect(listed({ query }).toSorted()).toEqual(['new', 'old'])
 })
 
-test.for(['É', 'éC', 'мО', 'école', 'İz', 'чЕ', 'черный', 'Ёлке', "o'brien", "n's", "'b"])(
-  '%s is found however it was typed',
-  (query) => {
-    add.article('hit', { title: 'École в Москве, İzmir, чёрный кот на елке, O’Brien’s' })
-    add.article('other', { title: 'Ecole' })
-    expect(listed({ query })).toEqual(['hit'])
-  },
-)
+test.for([
+  'É',
+  'éC',
+  'мО',
+  'école',
+  'İz',
+  'чЕ',
+  'черный',
+  'Ёлке',
+  "o'brien",
+  "n's",
+  "'b",
+  "k 'n' r",
+  "d'O’B",
+])('%s is found however it was typed', (query) => {
+  add.article('hit', { title: "École в Москве, İzmir, чёрный кот на елке, d'O’Brien’s Rock ‘n’ Roll" })
+  add.article('other', { title: 'Ecole' })
+  expect(listed({ query })).toEqual(['hit'])
+})
 
 test('each kind of position counts for the status', () => {
   const pdf = (id: string, readingProgress: object) =>

@@ -7,9 +7,14 @@ export function keepHeldKeys(): void {
     'keydown',
     (event) => {
       const { key, repeat, target } = event
-      if (key !== 'Enter' && key !== ' ') return
+      // Any key: an input method may take the first Enter or Space itself and pass on a repeated one.
       if (!repeat) pressedOn = target
-      else if (target !== pressedOn && target instanceof Element && target.matches(CONTROLS)) {
+      else if (
+        (key === 'Enter' || key === ' ') &&
+        target !== pressedOn &&
+        target instanceof Element &&
+        target.matches(CONTROLS)
+      ) {
         event.preventDefault()
         event.stopImmediatePropagation()
       }

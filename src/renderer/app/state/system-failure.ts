@@ -17,11 +17,14 @@ const causes: [RegExp, TextKey][] = [
 export function systemFailureText(error: unknown): string | undefined {
   if (isTooLong(error)) return t('common.tooLong')
   for (let at = error; at instanceof Error; at = at.cause) {
-    const { message } = at
-    const cause = causes.find(([sign]) => sign.test(message))
-    if (cause) return t(cause[1])
+    const key = systemFailureKey(at.message)
+    if (key) return t(key)
   }
   return undefined
+}
+
+export function systemFailureKey(message: string): TextKey | undefined {
+  return causes.find(([sign]) => sign.test(message))?.[1]
 }
 
 /** Whether the main process refused an argument for its length. */

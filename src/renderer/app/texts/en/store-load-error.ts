@@ -9,6 +9,8 @@ export const storeLoadError = {
   loadFailedTitle: 'Local database failed to load',
   loadFailedMessage: 'Local database failed to load.',
   restoreHint: 'If trying again doesn’t help, choose File › Restore Database in the menu and take a backup.',
+  folderClosed:
+    'The folder with your library is read-only or closed to you. Change its permissions and try again.',
   requiredLevel: 'Database requires',
   supportedLevel: 'App supports',
   logFile: 'Log file',

@@ -10,6 +10,8 @@ export const storeLoadError = {
   loadFailedMessage: 'ローカル データベースのロードに失敗しました。',
   restoreHint:
     '再試行しても開けない場合は、メニューの「ファイル」›「データベースを復元」でバックアップを選んでください。',
+  folderClosed:
+    'ライブラリのあるフォルダは読み取り専用か、アクセス権がありません。権限を変更して、もう一度お試しください。',
   requiredLevel: 'データベースには次の要件が必要です',
   supportedLevel: 'アプリがサポート',
   logFile: 'ログファイル',

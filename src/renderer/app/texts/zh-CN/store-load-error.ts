@@ -7,6 +7,7 @@ export const storeLoadError = {
   loadFailedTitle: '本地数据库加载失败',
   loadFailedMessage: '本地数据库加载失败。',
   restoreHint: '如果重试无效，请在菜单中选择“文件”›“恢复数据库”，用备份恢复。',
+  folderClosed: '阅读库所在的文件夹只读或无权访问，请修改其权限后重试。',
   requiredLevel: '数据库需要',
   supportedLevel: '当前应用支持',
   logFile: '日志文件',

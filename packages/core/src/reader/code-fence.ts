@@ -1,0 +1,27 @@
+/** A line that begins or ends a block of code. */
+export interface CodeFence {
+  indent: number
+  marks: number
+  /** What follows the marks, such as the code's language. */
+  info: string
+}
+
+/** A line such as "```npm test```" is none: it holds its code itself. */
+export function codeFenceOf(line: string): CodeFence | undefined {
+  const [, indent, marks, info = ''] = /^(\s*)(```+)([^`]*)$/.exec(line) ?? []
+  return marks ? { indent: indent?.length ?? 0, marks: marks.length, info: info.trim() } : undefined
+}
+
+/**
+ * Code with a longer fence may hold shorter ones. In a list it may end a little deeper than it began; other code may
+ * hold indented fences itself.
+ */
+export function endsCode(line: string, begin: CodeFence): boolean {
+  const end = codeFenceOf(line)
+  return end !== undefined && end.marks >= begin.marks && end.indent <= (begin.indent && begin.indent + 3)
+}
+
+/** A line of code without the indent that its fence has too. */
+export function codeLine(line: string, { indent }: CodeFence): string {
+  return line.slice(Math.min(indent, line.search(/\S|$/)))
+}
