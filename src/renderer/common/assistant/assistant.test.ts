@@ -39,6 +39,8 @@ it('names the missing route, and never shows an internal code', () => {
   })
   const stopped = Object.assign(new Error('Cancelled'), { code: 'IPC_STREAM_CANCELLED' })
   expect(classifyAssistantError(stopped, 'common.saveFailed').message).toBe(t('assistantErrors.aborted'))
+  const tooLong = Object.assign(new Error('IPC_INVALID_ARGS'), { detail: { issues: [{ code: 'too_big' }] } })
+  expect(classifyAssistantError(tooLong, 'common.saveFailed').message).toBe(t('common.tooLong'))
   const messageOf = (errorDetail: string) =>
     classifyAssistantRunFailure({ error: 'unanswered', errorDetail }, 'common.saveFailed').message
   expect([' turn_limit', ' Overloaded '].map(messageOf)).toEqual([t('common.saveFailed'), 'Overloaded'])

@@ -1,5 +1,5 @@
 import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
-import { failureText } from '#renderer/app/state/system-failure.ts'
+import { failureText, systemFailureText } from '#renderer/app/state/system-failure.ts'
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import { readModelFailure, type ModelFailure, type ModelFailureKind } from '#shared/model-failure.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
@@ -137,7 +137,10 @@ export function classifyRawFailure(
 export function classifyAssistantError(error: unknown, fallbackKey: TextKey): AssistantFailure {
   const detail = error instanceof Error || isDesktopIpcErrorLike(error) ? error.message : stringField(error)
   const reason = recordField(error, 'code') === 'IPC_STREAM_CANCELLED' ? 'aborted' : undefined
-  return classifyDesktopIpcError(error) ?? classifyRawFailure(detail, reason, fallbackKey)
+  const known = classifyDesktopIpcError(error) ?? classifyRawFailure(detail, reason, fallbackKey)
+  // A raw failure has lost the details by which the system's own are told.
+  const message = known.kind === 'unknown' && systemFailureText(error)
+  return message ? { ...known, message } : known
 }
 
 export function classifyAssistantRunFailure(
