@@ -277,8 +277,9 @@ test('no style keeps text from going on over the pages', async () => {
 
 test('marks from the margin of a printed page stand in their lines', async () => {
   const css = `.beside { position: absolute; left: 92% } [title]::before { content: attr(title) }
-    .verse { position: relative } .verse b { position: absolute; right: 0 } i { position: absolute; left: -9999px }`
-  const body = `<p class="verse">Verse <b>5</b><i>unseen</i></p>
+    .verse { position: relative } .verse b { position: absolute; right: 0 } i { position: absolute; left: -9999px }
+    em { margin-left: 40px } #number { position: absolute; left: 0 }`
+  const body = `<p class="verse">Verse <b>5</b><i>unseen</i></p><p><em id="number">7</em><em>Set in</em></p>
     ${numbered(20, (n) => `<p><span class="beside">[${n}]</span>${'calm sea '.repeat(20)}</p>`)}
     <p><span class="beside" title="21"/>The end.</p>`
   await read({ css, chapters: [{ body }] })
@@ -288,6 +289,10 @@ test('marks from the margin of a printed page stand in their lines', async () =>
     .locator('b, i, [title]')
     .evaluateAll((marks) => marks.map((mark) => getComputedStyle(mark).position))
   expect(positions).toEqual(['absolute', 'absolute', 'static'])
+  const margin = await bookBody(app.page)
+    .getByText('Set in')
+    .evaluate((words) => getComputedStyle(words).marginLeft)
+  expect(margin).toBe('40px')
 })
 
 test('a small file cannot hold the window up, and shows its text', async () => {
@@ -546,16 +551,19 @@ test('a search moves the page only when asked, and Escape leads back to where it
 
 test('a footnote stays hidden until its link is followed, from where a button leads back', async () => {
   const body = `<p>See <a href="#note">the note</a>.</p><aside epub:type="note" id="box">A box of the text.</aside>
-    <details><summary>Question</summary>A folded answer.</details>
+    <details name="all"><summary>Question</summary>A folded answer.</details>
+    <details name="all"><summary>Question</summary>Another.</details>
+    <p><a href="#item">*</a></p><ul><li id="item"><aside epub:type="footnote">Noted in a list.</aside></li></ul>
     <img class="qqreader-footnote" src="note.png" alt="Kept in the icon."/>
     ${proseParagraphs(12)}<hr/><aside epub:type="footnote" id="note">Small print.</aside>`
   await read({ chapters: [{ body }] })
   await expectOnPage('A box of the text.')
   expect(await bookBody(app.page).getByText('A folded answer.').isVisible()).toBe(true)
   expect(await bookBody(app.page).getByText('Small print.').isVisible()).toBe(false)
+  expect(await bookBody(app.page).getByText('Noted in a list.').isVisible()).toBe(false)
   expect(await bookBody(app.page).locator('hr').isVisible()).toBe(false)
   expect(await bookBody(app.page).getByTitle('Kept in the icon.').isVisible()).toBe(true)
-  await bookBody(app.page).getByRole('link').click()
+  await bookBody(app.page).getByRole('link', { name: 'the note' }).click()
   await expectOnPage('Small print.')
   await app.page.getByRole('button', { name: readerUi.backToPlace }).click()
   await expectOnPage('See the note.')

@@ -5,7 +5,7 @@ export function isExternalReference(href: string): boolean {
   return /^\s*([a-z][a-z\d+.-]*:|\/\/)/i.test(href)
 }
 
-function percentDecoded(text: string): string {
+export function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

@@ -1,4 +1,6 @@
-const anyOf = (words: string) => new RegExp(`(?<![\\p{L}\\p{M}])(?:${words})(?![\\p{L}\\p{M}])`, 'gu')
+/** Bytes of Cyrillic letters also pass for fractions and for the unseen marks of Arabic texts. */
+const LETTER = String.raw`[\p{L}\p{M}\p{N}\u200e\u200f]`
+const anyOf = (words: string) => new RegExp(`(?<!${LETTER})(?:${words})(?!${LETTER})`, 'gu')
 
 /** Its bytes pass for Hebrew words now and then. */
 const CYRILLIC = 'windows-1251'
@@ -22,7 +24,8 @@ export function spacedEncodingOf(bytes: Uint8Array): string | undefined {
   const [best] = habits
     .map(([encoding, words]) => {
       const text = new TextDecoder(encoding).decode(bytes)
-      return { encoding, text, found: text.match(words)?.length ?? 0 }
+      const isPossible = !text.includes('\ufffd')
+      return { encoding, text, found: isPossible ? (text.match(words)?.length ?? 0) : 0 }
     })
     .toSorted((one, other) => other.found - one.found)
   if (!best || best.encoding === CYRILLIC) return undefined

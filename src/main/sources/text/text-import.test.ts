@@ -97,6 +97,14 @@ test.each([
     ),
     { body: 'ทะเลสงบในเช้าวันนั้น และชายชราไม่พูดที่ท่าเรือ' },
   ],
+  [
+    'a.txt',
+    Buffer.from(
+      'c0e2e3f3f1f22c20f1e5edf2ffe1f0fc2c20eeeaf2ffe1f0fc2c20edeeffe1f0fc2c20e4e5eae0e1f0fc',
+      'hex',
+    ),
+    { body: 'Август, сентябрь, октябрь, ноябрь, декабрь' },
+  ],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],

@@ -28,21 +28,26 @@ function isHeld({ parentElement }: Element, body: HTMLElement): boolean {
  */
 export function joinMarginMarks(body: HTMLElement, vertical: boolean): void {
   const [along, beside] = vertical ? [SIDES.down, SIDES.across] : [SIDES.across, SIDES.down]
-  const marks = boxesByKind(body, ':not(svg, svg *, math, math *)').filter(([first]) => {
-    if (!first) return false
-    const style = getComputedStyle(first)
+  function isBeside(element: HTMLElement): boolean {
+    const style = getComputedStyle(element)
     if (style.position !== 'absolute' && style.position !== 'fixed') return false
     const places = along.map((side) => style[side]).filter(isPlaced)
     return (
       places.length > 0 &&
       !places.some(isOutside) &&
       !beside.some((side) => isPlaced(style[side])) &&
+      style.visibility === 'visible' &&
       style.clip === 'auto' &&
       style.clipPath === 'none' &&
       ![style.width, style.height].some((size) => Number.parseFloat(size) <= 1) &&
-      !isHeld(first, body)
+      !isHeld(element, body)
     )
-  })
-  for (const mark of marks.flat())
-    if (isWritten(mark) && !mark.querySelector('img, svg')) setImportantStyles(mark, IN_LINE)
+  }
+
+  const marks = boxesByKind(body, ':not(svg, svg *, math, math *)')
+    .filter(([first]) => first && isBeside(first))
+    .flat()
+    // A style sheet may have meant one of them alone, by its id or place.
+    .filter((mark) => isBeside(mark) && isWritten(mark) && !mark.querySelector('img, svg'))
+  for (const mark of marks) setImportantStyles(mark, IN_LINE)
 }

@@ -1,6 +1,8 @@
+import { percentDecoded } from '#core/ebook/book-paths.ts'
 import { setFineType } from '#core/page/fine-type.ts'
 import { alignFormulaColumns } from '#core/page/formula-columns.ts'
 import { namedLanguage, setLanguage, settledLanguage, settleLanguages } from '#core/page/named-language.ts'
+import { isElement } from '#core/page/nodes.ts'
 import { partCostlyLines } from '#renderer/common/costly-lines.ts'
 import { adaptBookCss, boundBookCss } from './book-css.ts'
 import { boundCells, boundDrawings } from './bounded-markup.ts'
@@ -115,23 +117,46 @@ function adaptToColumns(page: Document): void {
     element.setAttribute('style', adaptBookCss(style))
   }
   // What is folded away could show neither its highlights nor a search match.
-  for (const details of page.querySelectorAll('details')) details.setAttribute('open', '')
+  for (const details of page.querySelectorAll('details')) {
+    // Of those with one name, only one can be open.
+    details.removeAttribute('name')
+    details.setAttribute('open', '')
+  }
   hideNotes(page)
   partBrokenLines(page)
+}
+
+const fragmentsAt = (element: Element) => [element.id, element.getAttribute('name') ?? ''].filter(Boolean)
+
+/** The fragments that lead to a note from around it, or from before it without a word between. */
+function fragmentsBefore(note: Element): string[] {
+  const page = note.ownerDocument
+  const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
+  walker.currentNode = note
+  const fragments: string[] = []
+  for (let node = walker.previousNode(); node; node = walker.previousNode()) {
+    if (isElement(node) ? node.matches('aside, img, svg, video') : node.nodeValue?.trim()) break
+    if (isElement(node)) fragments.push(...fragmentsAt(node))
+  }
+  return fragments
 }
 
 /** Textbooks call a box of their text a note, too. A footnote may be linked from another page, but not without an id. */
 function hideNotes(page: Document): void {
   const targets = Array.from(
     page.querySelectorAll(`[${LINK_TARGET}*="#"]`),
-    (link) => link.getAttribute(LINK_TARGET)?.replace(/^.*#/s, '') ?? '',
+    (link) => link.getAttribute(LINK_TARGET)?.trim().replace(/^.*?#/s, '') ?? '',
   )
-  const linked = new Set(targets)
+  const linked = new Set(targets.map(percentDecoded))
+  const isLinked = (fragment: string) => linked.has(fragment)
   for (const aside of page.querySelectorAll('aside')) {
     const type = aside.getAttributeNS(EPUB_NAMESPACE, 'type') ?? aside.getAttribute('epub:type') ?? ''
     const [name] = /(?<!\S)(end|foot|rear)?note(?!\S)/.exec(type) ?? []
-    const ids = [aside, ...aside.querySelectorAll('[id]')].map(({ id }) => id).filter(Boolean)
-    if (name && ids.some((id) => name !== 'note' || linked.has(id))) aside.setAttribute(HIDDEN_NOTE, '')
+    if (!name) continue
+    const own = [aside, ...aside.querySelectorAll('[id], [name]')].flatMap(fragmentsAt)
+    const isHidden =
+      name === 'note' ? own.some(isLinked) : own.length > 0 || fragmentsBefore(aside).some(isLinked)
+    if (isHidden) aside.setAttribute(HIDDEN_NOTE, '')
   }
 }
 
