@@ -76,7 +76,7 @@ export function separateTitle(heading: Element | undefined, title: string): Elem
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
 export function collectOpening(
   heading: Element | undefined,
-  { byline, excerpt = '', leadImageUrl }: PageFacts,
+  { byline, excerpt = '', leadImageUrl, siteName = '' }: PageFacts,
 ): Node[] {
   const opening: Element[] = []
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
@@ -87,11 +87,14 @@ export function collectOpening(
   const saysExcerpt = (text: string) =>
     summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
   const fileOf = (image: Element) => URL.parse(image.getAttribute('src') ?? '')?.pathname
+  const siteNames = [siteName, ...(URL.parse(heading?.ownerDocument.URL ?? '')?.hostname.split('.') ?? [])]
+  const isOfSite = (name: string) => siteNames.some((one) => comparable(one) === comparable(name))
   /** Many name another cut of it for those who share the page. */
   const isLoosePicture = (image: Element) =>
     !opening.some((part) => part.matches('img, :has(img)')) &&
     (image.getAttribute('alt') ?? '').length > MIN_ALT_LENGTH &&
     !furnitureLine.test(image.getAttribute('alt') ?? '') &&
+    !isOfSite(image.getAttribute('alt') ?? '') &&
     !emblem.test(`${image.getAttribute('alt')} ${fileOf(image)}`) &&
     !/\.(?:gif|svg|png|php)$/i.test(fileOf(image) ?? '') &&
     !image.matches('a img, .inline, [data-shown-width]')

@@ -329,6 +329,11 @@ b</code></pre></table></div></div>`,
     '<p>Out, <b>then</b></p><p>Low.</p><p>In.</p>',
   ],
   [
+    `<tide-page><template shadowrootmode="open"><tide-box><template shadowrootmode="open"><slot></slot><slot name="foot"></slot></template>
+      <slot name="head"></slot><p slot="foot">In.</p></tide-box></template><h2 slot="head">Out</h2></tide-page>`,
+    '<h2>Out</h2><p>In.</p>',
+  ],
+  [
     '<div class="member-signature"><i>boolean</i>&nbsp;ebb()</div><p class="para rdfs-comment">Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
     '<pre><code>boolean ebb()</code></pre><p>Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
   ],
@@ -337,8 +342,8 @@ b</code></pre></table></div></div>`,
     '<dl><dt>Console</dt><dd>Press the blue button.</dd></dl>',
   ],
   [
-    '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p>',
-    '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p>',
+    '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p><p class="h2">1,200</p><p class="h3">Come and see!</p>',
+    '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p><p>1,200</p><p>Come and see!</p>',
   ],
   [
     '<p>So <span><span class="texImage"><img src="/x.gif"></span><script type="math/tex">x</script></span> is low.</p>',
@@ -630,8 +635,9 @@ test('a question that is all set as the heading stands before its answers', () =
 
 test('the picture under the title stays, whatever file the page names to those who share it', () => {
   const above =
-    '<img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.jpg" alt="A flag in the wind">'
-  const { contentHtml } = extract(`<meta property="og:image" content="/square.jpg"><title>Tides</title>
+    '<img src="/wide.jpg" alt="Harbour News"><img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.jpg" alt="A flag in the wind">'
+  const { contentHtml } =
+    extract(`<meta property="og:image" content="/square.jpg"><meta property="og:site_name" content="Harbour News"><title>Tides</title>
     <header><h1>Tides</h1>${above}</header><div class="article-body">${proseParagraphs(4)}</div>`)
   expect(contentHtml.match(/[\w-]+\.(?:jpg|png)/g)).toEqual(['harbour-wide.jpg'])
 })

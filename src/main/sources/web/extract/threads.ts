@@ -11,6 +11,7 @@ import {
   rename,
   textOf,
 } from './dom.ts'
+import { advertisementLabel, advertisementName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { isOfType, type LinkedRecord } from './linked-data.ts'
 import { measureElements, type Measures, proseOf } from './measure.ts'
@@ -234,11 +235,24 @@ function withUnsigned(posts: PostWithText[], texts: Element[]): PostWithText[] {
   return texts.flatMap((text) => {
     let box = text.parentElement
     while (box && !known.has(box) && !isBox(box)) box = box.parentElement
-    const post = box && (known.get(box) ?? (textOf(text) ? { box, text } : undefined))
-    if (!post || seen.has(post.box)) return []
-    seen.add(post.box)
-    return [post]
+    if (!box || seen.has(box)) return []
+    const post = known.get(box)
+    if (!post && (!textOf(text) || isAdvertisement(text, posts))) return []
+    seen.add(box)
+    // The member who began the thread may stand beside its title.
+    return [post ?? { box, author: authorIn(box, text), text }]
   })
+}
+
+function isAdvertisement(text: Element, posts: Post[]): boolean {
+  const holdsPost = (element: Element) => posts.some((post) => element.contains(post.box))
+  let outer = text
+  while (outer.parentElement && !holdsPost(outer.parentElement)) outer = outer.parentElement
+  return [outer, ...all(outer, '*')].some((element) =>
+    element.contains(text)
+      ? advertisementName.test(`${classOf(element)} ${element.id}`.toLowerCase())
+      : !text.contains(element) && advertisementLabel.test(textOf(element)),
+  )
 }
 
 function isAuthor(element: Element): boolean {
