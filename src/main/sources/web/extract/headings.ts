@@ -27,17 +27,20 @@ export function restoreHeadings(article: Element): void {
   if (last && textOf(article).endsWith(textOf(last))) rename(last, 'p')
 }
 
-/** Not a sentence or a figure that is only set large. */
-const isHeadline = (line: Element) =>
+const rankOf = ({ localName }: Element) => Number(/^h([1-6])$/.exec(localName)?.[1] ?? Infinity)
+
+/** Not a sentence, a figure or the small line under a heading, which are only set so. */
+const isHeadline = (line: Element, level: number) =>
   textOf(line).length <= MAX_STYLED_LENGTH &&
   /\p{L}[^.!…,;。！，；]*$/u.test(textOf(line)) &&
-  !standfirstName.test(classOf(line))
+  !standfirstName.test(classOf(line)) &&
+  !(line.previousElementSibling && rankOf(line.previousElementSibling) < level)
 
 function levelOf(line: Element): number | undefined {
   if (line.getAttribute('role') === 'heading')
     return Math.min(Math.max(Number(line.getAttribute('aria-level')) || 2, 2), 6)
-  const styled = /(?:^|\s)h([1-6])(?:\s|$)/.exec(classOf(line))?.[1]
-  if (styled && isHeadline(line)) return Math.max(Number(styled), 2)
+  const styled = Number(/(?:^|\s)h([1-6])(?:\s|$)/.exec(classOf(line))?.[1])
+  if (styled && isHeadline(line, styled)) return Math.max(styled, 2)
   const [found, part] = lawHeading.exec(classOf(line)) ?? []
   if (!found) return undefined
   return part === 'art' ? 3 : part ? 2 : 4

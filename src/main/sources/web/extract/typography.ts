@@ -30,8 +30,7 @@ export function normalizeTypography(page: Document): void {
   for (const label of all(page, 'span, b, strong, i, em, a, bdi')) {
     if (!runsIntoText(label)) continue
     label.after(' ')
-    const isSpeaker = /[a-z]-name$/i.test(classOf(label)) && !label.previousElementSibling
-    if (isSpeaker && label.parentElement && isBlock(label.parentElement)) embolden(label)
+    if (/[a-z]-name$/i.test(classOf(label)) && beginsLine(label)) embolden(label)
   }
   for (const part of all(page, 'figcaption > span, [class*=caption i] > span, cite'))
     if (touchesNext(part)) part.after(' ')
