@@ -28,6 +28,8 @@ const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
 const MIN_MESSAGES = 4
 const MIN_ALT_LENGTH = 2
+/** Of "Profile picture of" beside a name. */
+const MAX_PORTRAIT_LENGTH = 16
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
@@ -89,6 +91,9 @@ export function collectOpening(
   const fileOf = (image: Element) => URL.parse(image.getAttribute('src') ?? '')?.pathname
   const siteNames = [siteName, ...(URL.parse(heading?.ownerDocument.URL ?? '')?.hostname.split('.') ?? [])]
   const isOfSite = (name: string) => siteNames.some((one) => comparable(one) === comparable(name))
+  const authors = (byline ?? '').split(', ').map(comparable).filter(Boolean)
+  const isPortrait = (name: string) =>
+    authors.some((author) => name.includes(author) && name.length <= author.length + MAX_PORTRAIT_LENGTH)
   /** Many name another cut of it for those who share the page. */
   const isLoosePicture = (image: Element) =>
     !opening.some((part) => part.matches('img, :has(img)')) &&
@@ -96,6 +101,7 @@ export function collectOpening(
     !furnitureLine.test(image.getAttribute('alt') ?? '') &&
     !isOfSite(image.getAttribute('alt') ?? '') &&
     !emblem.test(`${image.getAttribute('alt')} ${fileOf(image)}`) &&
+    !isPortrait(comparable(image.getAttribute('alt') ?? '')) &&
     !/\.(?:gif|svg|png|php)$/i.test(fileOf(image) ?? '') &&
     !image.matches('a img, .inline, [data-shown-width]')
   let element = heading ? after(heading) : null
@@ -170,10 +176,13 @@ export function trimEdges(
   const isSigned = (one: Element) => !one.firstElementChild && textOf(one) === byline
   const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
   removeTitle(article, ownTitles, leadImageUrl)
-  const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
+  const [text, images] = [textOf(article), all(article, 'img')]
+  const sources = new Set(images.map(sourceOf))
+  const descriptions = new Set(images.map((image) => image.getAttribute('alt') || undefined))
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
-    if (image) return !sources.has(sourceOf(image))
+    // Two cuts of one picture say the same of it.
+    if (image) return !sources.has(sourceOf(image)) && !descriptions.has(image.getAttribute('alt') ?? '')
     if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     const others = elements.filter(

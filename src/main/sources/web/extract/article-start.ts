@@ -80,8 +80,9 @@ function removeAbove(title: Element, article: Element, leadImageUrl: string | un
   if (picture) title.before(figure && !figure.contains(title) ? figure : picture)
 }
 
-const isEventDay = (element: Element) =>
-  all(element, HEADINGS).some((heading) => eventDay.test(textOf(heading)))
+/** Under its heading, or together with it. */
+export const isEventDay = (element: Element): boolean =>
+  [element.previousElementSibling, ...all(element, HEADINGS)].some((label) => eventDay.test(textOf(label)))
 
 /** Takes out the lines on the date and the author, which the reader shows itself, up to an article's first words. */
 export function removeDetails(article: Element, author: string | undefined, opening: string[]): void {
