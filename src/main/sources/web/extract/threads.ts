@@ -5,6 +5,7 @@ import {
   classOf,
   comparable,
   follows,
+  isAlike,
   isBlock,
   isHeading,
   isInSentence,
@@ -231,13 +232,16 @@ function withUnsigned(posts: PostWithText[], texts: Element[]): PostWithText[] {
   )
   const isBox = (element: Element) => kindsOf(element).some((kind) => shared.includes(kind))
   const known = new Map(posts.map((post) => [post.box, post]))
+  // Lists of other threads have boxes of the same make.
+  const isAmongPosts = ({ parentElement }: Element) =>
+    posts.some(({ box }) => parentElement && box.parentElement && isAlike(box.parentElement, parentElement))
   const seen = new Set<Element>()
   return texts.flatMap((text) => {
     let box = text.parentElement
     while (box && !known.has(box) && !isBox(box)) box = box.parentElement
     if (!box || seen.has(box)) return []
     const post = known.get(box)
-    if (!post && (!textOf(text) || isAdvertisement(text, posts))) return []
+    if (!post && (!textOf(text) || !isAmongPosts(box) || isAdvertisement(text, posts))) return []
     seen.add(box)
     // The member who began the thread may stand beside its title.
     return [post ?? { box, author: authorIn(box, text), text }]
