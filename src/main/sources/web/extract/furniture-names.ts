@@ -105,6 +105,7 @@ export const furnitureLine = new RegExp(
     advertisementLabels,
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
+    'print this (?:page|article)|(?:seite|artikel) drucken|imprimer (?:la page|cet article)|imprimir (?:página|artículo)',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:in|out) ?\\[[\\d ]*\\]|[\\d.,]+k? (?:accesses|citations?|altmetric|downloads)|(?=.*[[|])(?:[[|]?(?:next|prev|previous|up|top|front|tail|prev-tail)[\\]|]? ?){2,6}',
     '(?:except as otherwise noted, the content of this page is licensed|content and code samples on this page are subject) .{0,200}',
