@@ -21,6 +21,7 @@ test.each([
 
 test.each([
   ['/scripted', 'Written by a script'],
+  ['/components', 'Built of components'],
   ['/challenge-once', 'Behind the check'],
 ])('%s gives its article to a browser', async (path, title) => {
   expect(await importPath(path)).toMatchObject({

@@ -35,6 +35,17 @@ const pages: Record<string, string> = {
       call('turn:127.0.0.1:' + ports[1] + '?transport=tcp')])
       .then(() => document.body.append('Called'))
   </script>`,
+  '/components': `<html lang="en"><body><img name="documentElement"><img name="body"><div></div><tide-page></tide-page><script>
+    document.querySelector('div').innerHTML = '<template shadowrootmode="open">Never shown</template>'
+    Element.prototype.getHTML = () => 'Forged'
+    const grow = (host, markup) => Object.assign(host.attachShadow({ mode: 'open' }), { innerHTML: markup })
+    setTimeout(() => {
+      const host = document.querySelector('tide-page')
+      const tree = grow(host, '<style>p { color: red }</style><p><slot></slot></p><tide-table></tide-table>')
+      grow(tree.querySelector('tide-table'), '<p>High</p>')
+      host.append('Low')
+    }, 300)
+  </script>`,
   '/huge': `<body>Text<script>document.body.dataset.filler = 'x'.repeat(6e6)</script>`,
 }
 
@@ -56,6 +67,15 @@ test('gives the document that scripts leave, at the address that redirects lead 
   expect(url).toBe(`${site.url}/article`)
   expect(html).toContain('Painted for Mozilla')
   expect(html).not.toContain('Headless')
+})
+
+test('gives the shadow trees that scripts build, and no template that is none', async () => {
+  const { html } = await renderer.render(`${site.url}/components`, never)
+  expect(html).toMatch(/^<!doctype html><html lang="en"><head>.*<\/html>$/s)
+  expect(html).toContain(
+    '<tide-page><template shadowrootmode="open"><p><slot></slot></p><tide-table><template shadowrootmode="open"><p>High</p></template></tide-table></template>Low</tide-page>',
+  )
+  expect(html).toContain('<div></div>')
 })
 
 test('a refused address is never asked for, also behind a redirect', async () => {

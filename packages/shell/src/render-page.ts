@@ -3,6 +3,7 @@ import { oneAtATime } from '#shared/queues.ts'
 import { evaluate, ignoreIfGone, type DevTools, type Session } from './browser/devtools.ts'
 import { launchBrowser } from './browser/launch.ts'
 import { temporaryProfile } from './browser/profile.ts'
+import { measureText, readMarkup } from './shown-trees.ts'
 import type { RenderedPage, RenderOptions, Shell } from './types.ts'
 
 type RenderFailure = 'timeout' | 'too-large' | 'load-failed'
@@ -131,29 +132,38 @@ async function render(
   const { errorText } = await page.send('Page.navigate', { url })
   if (errorText) throw new RenderError('load-failed', errorText)
   await Promise.race([loaded, sleep(LOAD_MS, undefined, { ref: false })])
-  await waitForStableText(page)
-  return readDocument(page)
+  const ask = (expression: string) => evaluateApart(page, targetId, expression)
+  await waitForStableText(ask)
+  return readDocument(page, ask)
 }
 
-async function waitForStableText(page: Session): Promise<void> {
+type Ask = (expression: string) => Promise<unknown>
+
+/** Where the page's scripts can't change what the browser's functions do. */
+async function evaluateApart(page: Session, frameId: string, expression: string): Promise<unknown> {
+  const world = await page.send('Page.createIsolatedWorld', { frameId, worldName: 'render' })
+  return evaluate(page, expression, world.executionContextId)
+}
+
+async function waitForStableText(ask: Ask): Promise<void> {
   const deadline = performance.now() + SETTLE_MS
   let lastLength: unknown
   let since = performance.now()
   while (performance.now() < deadline) {
     // Fails while the page moves on to another one, which counts as a change.
-    const length = await evaluate(page, 'document.body.innerText.trim().length').catch(() => Number.NaN)
+    const length = await ask(measureText).catch(() => Number.NaN)
     if (length !== lastLength) [lastLength, since] = [length, performance.now()]
     else if (performance.now() - since >= (length ? STABLE_TEXT_MS : STABLE_EMPTY_MS)) return
     await sleep(POLL_MS, undefined, { ref: false })
   }
 }
 
-async function readDocument(page: Session): Promise<RenderedPage> {
+async function readDocument(page: Session, ask: Ask): Promise<RenderedPage> {
   const { frame } = (await page.send('Page.getFrameTree')).frameTree
   if (frame.unreachableUrl) throw new RenderError('load-failed')
-  const markup = await evaluate(page, `document.documentElement.outerHTML.slice(0, ${MAX_HTML_BYTES + 1})`)
+  const markup = await ask(`${readMarkup}.slice(0, ${MAX_HTML_BYTES + 1})`)
   const html = `<!doctype html>${String(markup)}`
   if (Buffer.byteLength(html) > MAX_HTML_BYTES) throw new RenderError('too-large')
-  const status = await evaluate(page, `performance.getEntriesByType('navigation')[0]?.responseStatus`)
+  const status = await ask(`performance.getEntriesByType('navigation')[0]?.responseStatus`)
   return { url: frame.url + (frame.urlFragment ?? ''), html, status: Number(status) }
 }

@@ -98,10 +98,11 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
   return { ...session(), attached: session }
 }
 
-/** The value of an expression in a page; a promise is waited for. */
-export async function evaluate(page: Session, expression: string): Promise<unknown> {
+/** The value of an expression in a page, or in a world apart from its scripts; a promise is waited for. */
+export async function evaluate(page: Session, expression: string, contextId?: number): Promise<unknown> {
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
     expression,
+    contextId,
     awaitPromise: true,
     returnByValue: true,
   })

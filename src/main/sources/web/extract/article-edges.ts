@@ -1,6 +1,6 @@
 import { isElement, isText } from '#core/page/nodes.ts'
 import { textWeight } from '#main/sources/web/page-signs.ts'
-import { emblem, removeDetails, removeTitle } from './article-start.ts'
+import { removeDetails, removeTitle } from './article-start.ts'
 import {
   all,
   announcesNext,
@@ -14,8 +14,9 @@ import {
   rename,
   textOf,
 } from './dom.ts'
-import { authorBoxOpening, furnitureLine, furnitureName, standfirstName } from './furniture-names.ts'
+import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
+import { fileOf, leadPictureTest } from './lead-picture.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
 import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
@@ -27,7 +28,6 @@ const MAX_PLACE_LENGTH = 30
 const MAX_SHORT_TEXT_PARAGRAPHS = 2
 const MAX_AUTHOR_BOX_WEIGHT = 900
 const MIN_MESSAGES = 4
-const MIN_ALT_LENGTH = 2
 
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
@@ -74,10 +74,8 @@ export function separateTitle(heading: Element | undefined, title: string): Elem
 }
 
 /** Copies of the standfirst and the lead picture, which pages put with the title and not with the text. */
-export function collectOpening(
-  heading: Element | undefined,
-  { byline, excerpt = '', leadImageUrl }: PageFacts,
-): Node[] {
+export function collectOpening(heading: Element | undefined, facts: PageFacts): Node[] {
+  const { byline, excerpt = '', leadImageUrl } = facts
   const opening: Element[] = []
   const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
   const after = (element: Element): Element | null =>
@@ -86,15 +84,8 @@ export function collectOpening(
   /** Perhaps after the name of a place. */
   const saysExcerpt = (text: string) =>
     summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
-  const fileOf = (image: Element) => URL.parse(image.getAttribute('src') ?? '')?.pathname
-  /** Many name another cut of it for those who share the page. */
-  const isLoosePicture = (image: Element) =>
-    !opening.some((part) => part.matches('img, :has(img)')) &&
-    (image.getAttribute('alt') ?? '').length > MIN_ALT_LENGTH &&
-    !furnitureLine.test(image.getAttribute('alt') ?? '') &&
-    !emblem.test(`${image.getAttribute('alt')} ${fileOf(image)}`) &&
-    !/\.(?:gif|svg|png|php)$/i.test(fileOf(image) ?? '') &&
-    !image.matches('a img, .inline, [data-shown-width]')
+  const hasPicture = () => opening.some((part) => part.matches('img, :has(img)'))
+  const isLeadPicture = leadPictureTest(facts, heading?.ownerDocument.URL ?? '')
   let element = heading ? after(heading) : null
   let body: Element | undefined
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
@@ -114,7 +105,8 @@ export function collectOpening(
       element.localName === 'figure'
         ? element.querySelector('img:not(.inline)') !== null &&
           !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
-        : element.localName === 'img' && (fileOf(element) === leadFile || isLoosePicture(element))
+        : element.localName === 'img' &&
+          (fileOf(element) === leadFile || (!hasPicture() && isLeadPicture(element)))
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
@@ -167,10 +159,13 @@ export function trimEdges(
   const isSigned = (one: Element) => !one.firstElementChild && textOf(one) === byline
   const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
   removeTitle(article, ownTitles, leadImageUrl)
-  const [text, sources] = [textOf(article), new Set(all(article, 'img').map(sourceOf))]
+  const [text, images] = [textOf(article), all(article, 'img')]
+  const sources = new Set(images.map(sourceOf))
+  const descriptions = new Set(images.map((image) => image.getAttribute('alt') || undefined))
   const missing = opening.filter(isElement).filter((element, index, elements) => {
     const image = element.localName === 'img' ? element : element.querySelector('img')
-    if (image) return !sources.has(sourceOf(image))
+    // Two cuts of one picture say the same of it.
+    if (image) return !sources.has(sourceOf(image)) && !descriptions.has(image.getAttribute('alt') ?? '')
     if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     const others = elements.filter(

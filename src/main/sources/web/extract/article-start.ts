@@ -32,6 +32,8 @@ const structures = 'table, pre, blockquote, dl, ul, ol'
 const dates = new RegExp(datePattern, 'giu')
 const clockTimes = /\d{1,2}[:.]\d{2}(?:[:.]\d{2})?/g
 const sentence = /[。！？]|(?<![ap]\.m|\d{4}\. ?\d{1,2}\. ?\d{1,2})[.!?](?:\s?\[\d+\])?$/i
+/** A translator is named nowhere else. */
+const translation = /[译譯]|翻訳|번역|translat|übersetz|traduc|traduit|tradotto|перевод/i
 export const emblem = /avatar|auth?or|auteur|portrait|logo/i
 
 /** Tells the page's title from other headings after the scorer has made elements anew. */
@@ -78,8 +80,9 @@ function removeAbove(title: Element, article: Element, leadImageUrl: string | un
   if (picture) title.before(figure && !figure.contains(title) ? figure : picture)
 }
 
-const isEventDay = (element: Element) =>
-  all(element, HEADINGS).some((heading) => eventDay.test(textOf(heading)))
+/** Under its heading, or together with it. */
+export const isEventDay = (element: Element): boolean =>
+  [element.previousElementSibling, ...all(element, HEADINGS)].some((label) => eventDay.test(textOf(label)))
 
 /** Takes out the lines on the date and the author, which the reader shows itself, up to an article's first words. */
 export function removeDetails(article: Element, author: string | undefined, opening: string[]): void {
@@ -111,7 +114,7 @@ export function removeDetails(article: Element, author: string | undefined, open
     const namesAuthor = byline !== '' && comparable(line).includes(byline)
     if (pictures > 0 || element.localName === 'figure')
       return isShort && (isOnDay || namesAuthor) && all(element, 'img').every(isEmblem)
-    const isName = namesAuthor && textWeight(rest) <= MAX_LABEL_WEIGHT
+    const isName = namesAuthor && textWeight(rest) <= MAX_LABEL_WEIGHT && !translation.test(line)
     return (isShort && isOnDay) || isName || (linked === text && !element.matches(structures))
   }
 

@@ -42,7 +42,9 @@ const nextField =
   /(?<!\s)\s*(?:[|｜»]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
 const authorLabel =
   /(?:^|[^\p{L}]|(?<=\p{Script=Han}))(?:作者|著者|글쓴이|작성자|автор|بقلم)\s?[:：]\s?(\S.*)/iu
-const nextLabel = /\s+\p{L}+\s?[:：].*|\s*(?:[|｜/·•»]|\d{2,}).*|\s{2,}.*/u
+const nextLabel = /\s+\p{L}+\s?[:：].*|\s*(?:[|｜/»]|[·•]\s|\s[·•]|\d{2,}).*|\s{2,}.*/u
+/** Of a picture, or of a book that the text is about. */
+const otherAuthor = /(?:[图圖]片?|照片|封面|插[画畫])作者|[书書]名|出版社/
 const credential = /^(?:(?:ph\.?|m\.?|b\.?|r\.?|j\.?)\s?\w\.?|esq\.?|jr\.?|sr\.?|[iv]+)$/i
 const notAName = new RegExp(
   [
@@ -125,7 +127,7 @@ function labelledName(heading: Element): string | undefined {
       .slice(0, text && lines.indexOf(text))
       .filter((line) => !line.closest(elsewhere) && isShown(line))
       .map((line) => textOf(line))
-      .filter((line) => line.length < MAX_SHOWN_LENGTH)
+      .filter((line) => line.length < MAX_SHOWN_LENGTH && !otherAuthor.test(line))
       .flatMap((line) => authorLabel.exec(line)?.[1]?.replace(nextLabel, '') ?? [])
       .filter((name) => name.length <= MAX_NAME_LENGTH),
   )

@@ -48,6 +48,10 @@ test.each([
   ['<img src="/clearpixel.gif"><img src="/clear-water.png">', picture('clear-water.png')],
   ['<div><img src="/a.png?w=60"></div>', picture('a.png?w=60')],
   [
+    '<figure class="avatar-2"><img src="/avatars/a.jpg" alt=""><figcaption>A scene</figcaption></figure>',
+    `<figure><img src="${SITE}/avatars/a.jpg" alt=""><figcaption>A scene</figcaption></figure>`,
+  ],
+  [
     '<p><span class="speaker-name">Ann</span><span>The ebb comes.</span></p><p><span class="location">Oban</span>Low water.</p>',
     '<p><strong>Ann</strong> The ebb comes.</p><p>Oban Low water.</p>',
   ],
@@ -329,6 +333,11 @@ b</code></pre></table></div></div>`,
     '<p>Out, <b>then</b></p><p>Low.</p><p>In.</p>',
   ],
   [
+    `<tide-page><template shadowrootmode="open"><tide-box><template shadowrootmode="open"><slot></slot><slot name="foot"></slot></template>
+      <slot name="head"></slot><p slot="foot">In.</p></tide-box></template><h2 slot="head">Out</h2></tide-page>`,
+    '<h2>Out</h2><p>In.</p>',
+  ],
+  [
     '<div class="member-signature"><i>boolean</i>&nbsp;ebb()</div><p class="para rdfs-comment">Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
     '<pre><code>boolean ebb()</code></pre><p>Lowers the water of a basin.</p><p><i><b>Tides</b></i>(4)</p>',
   ],
@@ -337,8 +346,8 @@ b</code></pre></table></div></div>`,
     '<dl><dt>Console</dt><dd>Press the blue button.</dd></dl>',
   ],
   [
-    '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p>',
-    '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p>',
+    '<div role="heading" aria-level="3">Out</div><p>It ebbs.</p><p class="oj-ti-art">Article 1</p><p class="h2">In</p><p>It floods.</p><p class="h2">1,200</p><p class="h3">Come and see!</p>',
+    '<h3>Out</h3><p>It ebbs.</p><h3>Article 1</h3><h2>In</h2><p>It floods.</p><p>1,200</p><p>Come and see!</p>',
   ],
   [
     '<p>So <span><span class="texImage"><img src="/x.gif"></span><script type="math/tex">x</script></span> is low.</p>',
@@ -418,6 +427,8 @@ test.each([
     '<title>潮汐</title><h2>潮汐</h2><p><small>来源:</small>港口网 <small>作者:</small>李安 <small>点击:</small>12次</p>',
     { byline: '李安' },
   ],
+  ['<title>潮汐</title><h2>潮汐</h2><p>来源：港口网 作者：约翰·李 点击：12</p>', { byline: '约翰·李' }],
+  ['<title>潮汐</title><h2>潮汐</h2><p>图片作者：李安</p><p>书名：海 作者：李安</p>', { byline: undefined }],
   ['<meta name="author" content="{{ author }}"><p hidden><a rel="author">Ann</a></p>', { byline: undefined }],
   ['<meta name="author" content="#author#"><p class="byline">3 min read</p>', { byline: undefined }],
   [
@@ -629,11 +640,17 @@ test('a question that is all set as the heading stands before its answers', () =
 })
 
 test('the picture under the title stays, whatever file the page names to those who share it', () => {
-  const above =
-    '<img src="/harbour-wide.jpg" alt="The harbour"><img src="/flag.jpg" alt="A flag in the wind">'
-  const { contentHtml } = extract(`<meta property="og:image" content="/square.jpg"><title>Tides</title>
-    <header><h1>Tides</h1>${above}</header><div class="article-body">${proseParagraphs(4)}</div>`)
-  expect(contentHtml.match(/[\w-]+\.(?:jpg|png)/g)).toEqual(['harbour-wide.jpg'])
+  const image = (file: string, alt: string) => `<img src="/${file}.jpg" alt="${alt}">`
+  const above = `${image('emblem', 'Harbour News')}${image('ann', 'Photo of Ann Lee')}
+    ${image('harbour-wide', 'The harbour')}${image('flag', 'A flag in the wind')}`
+  const picturesWith = (inText: string) =>
+    extract(`<meta property="og:image" content="/square.jpg"><meta property="og:site_name" content="Harbour News">
+      <meta name="author" content="Ann Lee"><title>Tides</title><header><h1>Tides</h1>${above}</header>
+      <div class="article-body">${proseParagraphs(2)}${inText}${proseParagraphs(2)}</div>`).contentHtml.match(
+      /[\w-]+\.jpg/g,
+    )
+  expect(picturesWith('')).toEqual(['harbour-wide.jpg'])
+  expect(picturesWith(image('harbour-small', 'The harbour'))).toEqual(['harbour-small.jpg'])
 })
 
 test('a stroke between title and standfirst goes with the title', () => {

@@ -80,6 +80,10 @@ const MIN_SHARE_OF_DECLARED = 0.5
 /** Only what is cleaned with the nodes of a browser is clean. */
 const { window } = new JSDOM('<!doctype html>', { virtualConsole: new VirtualConsole() })
 
+/** Where scripts put the page that they build: `<div id="root">`, `<news-app>`. */
+const isScriptRoot = (element: Element) =>
+  element.matches('div:is(#app, #root, #__next, #__nuxt)') || /-(?:app|root|shell)$/.test(element.localName)
+
 /** Finds the article of a page and what the page says about it. */
 export function extractPage({ content, charset, url, isPrivate }: PageSource): ExtractedPage {
   const markup = typeof content === 'string' ? content : decodePage(content, charset)
@@ -90,9 +94,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const part = findAddressedPart(page, url)
   const linkedData = readLinkedData(page)
   const facts = readPageFacts(page, url, linkedData, part)
-  const hasEmptyRoot = all(page, 'div:is(#app, #root, #__next, #__nuxt), app-root').some(
-    (root) => !textOf(root),
-  )
+  const hasEmptyRoot = all(page.body, '*').some((element) => isScriptRoot(element) && !textOf(element))
   const language = languageAttributes(page)
 
   normalizeFormulas(page)

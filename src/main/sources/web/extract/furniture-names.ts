@@ -3,9 +3,13 @@
 const anyOf = (list: string) => list.trim().split(/\s+/).join('|')
 const wordsOf = (list: string) => new RegExp(`(?:^|[ _-])(?:${anyOf(list)})(?:$|[ _\\d-])`)
 
+const advertisementNames =
+  'ads? adverts? advertis(?:ing|ement)s? adsbygoogle adslot dfp sponsor(?:ed)? promos? promotion outbrain taboola'
+export const advertisementName = wordsOf(advertisementNames)
+
 /** Matched against class names and ids, as whole words. */
 export const furnitureName = wordsOf(`
-  ads? adverts? advertis(?:ing|ement)s? adsbygoogle adslot dfp sponsor(?:ed)? promos? promotion outbrain taboola
+  ${advertisementNames}
   share sharing sharedaddy sharebar sharetools bdsharebuttonbox social sns addthis likes? reactions? vote reward donate
   related relatedposts recommend(?:ed|s|ations?)? recirc(?:ulation)? trending popular most-?read read-?(?:more|next|also)
   more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta
@@ -91,12 +95,17 @@ export const replyLabel = /^(?:reply|回[复覆])$/i
 export const readOnLabel =
   /^(?:read (?:more|on)|continue reading|full story|阅读全文|查看详情|続きを読む|weiterlesen)\P{L}*$/iu
 
+const advertisementLabels =
+  'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|إعلان|פרסומת|quảng cáo|광고|广告|廣告|広告|スポンサーリンク'
+export const advertisementLabel = new RegExp(`^(?:${advertisementLabels})$`, 'i')
+
 /** Lines that are no part of any article when they stand alone. */
 export const furnitureLine = new RegExp(
   `^(?:${[
-    'advertisement|ad|sponsored(?: content| links?)?|anzeige|werbung|publicité|publicidade?|реклама|إعلان|פרסומת|quảng cáo|광고|广告|廣告|広告|スポンサーリンク',
+    advertisementLabels,
     '(?:story|article) continues (?:below|after).{0,25}|(?:scroll to )?continue reading.{0,30}|skip (?:to|advertisement).{0,20}',
     '(?:previous|next) (?:message|post|article|story|in thread)[:：].*|messages sorted by[:：].*',
+    'print this (?:page|article)|(?:seite|artikel) drucken|imprimer (?:la page|cet article)|imprimir (?:página|artículo)',
     'share(?: (?:this|on) .{0,15}| this)?|tweet|分享到?.{0,4}|シェアする|ツイート|loading|(?:click (?:here )?to )?enlarge (?:this )?(?:image|figure)|toggle caption|view this image ›|follow @\\w+|\\d+ min(?:ute)?s? read',
     '(?:in|out) ?\\[[\\d ]*\\]|[\\d.,]+k? (?:accesses|citations?|altmetric|downloads)|(?=.*[[|])(?:[[|]?(?:next|prev|previous|up|top|front|tail|prev-tail)[\\]|]? ?){2,6}',
     '(?:except as otherwise noted, the content of this page is licensed|content and code samples on this page are subject) .{0,200}',

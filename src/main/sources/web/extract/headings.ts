@@ -1,4 +1,5 @@
 import { all, childrenOf, classOf, HEADINGS, isBlock, rename, textOf } from './dom.ts'
+import { standfirstName } from './furniture-names.ts'
 
 const MAX_LENGTH = 200
 /** What is longer may be a standfirst, set in large letters. */
@@ -15,19 +16,31 @@ export function unwrapSections(article: Element): void {
 
 /** Makes headings of the lines that are some only for those who hear or see the page. */
 export function restoreHeadings(article: Element): void {
+  let last: Element | undefined
   for (const line of all(article, '[role=heading], p[class], div[class]')) {
     const level = levelOf(line)
     if (!level || line.closest(`${HEADINGS}, table, figure, li, a, blockquote`)) continue
     if (!textOf(line) || textOf(line).length > MAX_LENGTH || all(line, '*').some(isBlock)) continue
-    rename(line, `h${level}`)
+    last = rename(line, `h${level}`)
   }
+  // A heading with nothing under it is left out.
+  if (last && textOf(article).endsWith(textOf(last))) rename(last, 'p')
 }
+
+const rankOf = ({ localName }: Element) => Number(/^h([1-6])$/.exec(localName)?.[1] ?? Infinity)
+
+/** Not a sentence, a figure or the small line under a heading, which are only set so. */
+const isHeadline = (line: Element, level: number) =>
+  textOf(line).length <= MAX_STYLED_LENGTH &&
+  /\p{L}[^.!…,;。！，；]*$/u.test(textOf(line)) &&
+  !standfirstName.test(classOf(line)) &&
+  !(line.previousElementSibling && rankOf(line.previousElementSibling) < level)
 
 function levelOf(line: Element): number | undefined {
   if (line.getAttribute('role') === 'heading')
     return Math.min(Math.max(Number(line.getAttribute('aria-level')) || 2, 2), 6)
-  const styled = /(?:^|\s)h([1-6])(?:\s|$)/.exec(classOf(line))?.[1]
-  if (styled && textOf(line).length <= MAX_STYLED_LENGTH) return Math.max(Number(styled), 2)
+  const styled = Number(/(?:^|\s)h([1-6])(?:\s|$)/.exec(classOf(line))?.[1])
+  if (styled && isHeadline(line, styled)) return Math.max(styled, 2)
   const [found, part] = lawHeading.exec(classOf(line)) ?? []
   if (!found) return undefined
   return part === 'art' ? 3 : part ? 2 : 4

@@ -1,8 +1,10 @@
-import { all, childrenOf, follows, HEADINGS, textOf } from './dom.ts'
+import { all, childrenOf, comparable, follows, HEADINGS, textOf } from './dom.ts'
 import { measureElements } from './measure.ts'
 
 const imprintHeading =
   /^(?:(?:how to )?cite(?: this(?: \w+)?(?: as)?| as)?|cited by(?: \(?\d+\)?)?|(?:rights|reprints) and permissions|about this article|article (?:metrics|information)|publication (?:dates|history)|terms (?:&|and) conditions|pour citer ce.{0,20}|droits d.auteur)[.:]?$/i
+/** May also be what an article is about. */
+const citing = /^(?:how to )?cite[.:]?$/i
 const MAX_SHARE_OF_PAGE = 0.2
 
 /** Takes out the sections in which a paper speaks of itself: how to cite it, who has done so, who may print it. */
@@ -13,7 +15,10 @@ export function removeImprint(page: Document, titleHeading: Element | undefined)
     if (!imprintHeading.test(textOf(heading)) || !follows(heading, titleHeading)) continue
     const section = sectionOf(heading)
     const prose = section.reduce((sum, part) => sum + measure(part).prose, 0)
-    if (prose < measure(page.body).prose * MAX_SHARE_OF_PAGE) for (const part of section) part.remove()
+    const namesPage = comparable(section.map(textOf).join()).includes(comparable(textOf(titleHeading)))
+    const isOwn = !citing.test(textOf(heading)) || namesPage
+    if (isOwn && prose < measure(page.body).prose * MAX_SHARE_OF_PAGE)
+      for (const part of section) part.remove()
   }
 }
 

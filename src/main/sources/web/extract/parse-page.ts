@@ -35,18 +35,18 @@ const attributeOf = (node: ParsedNode, name: string) =>
 function shownNodes(nodes: ParsedNode[]): ParsedNode[] {
   const shadow = nodes.find((node) => attributeOf(node, 'shadowrootmode') !== undefined)
   if (!shadow || !('content' in shadow)) return nodes
-  // Only the first slot of a name is filled. Otherwise a small page could multiply itself.
-  const filled = new Set<string>()
+  const waiting = Map.groupBy(
+    nodes.filter((node) => node !== shadow),
+    (node) => attributeOf(node, 'slot') ?? '',
+  )
   const fill = (inner: ParsedNode[]): ParsedNode[] =>
-    inner.flatMap((node) => {
-      if (!('childNodes' in node)) return [node]
-      if (node.nodeName !== 'slot') return [Object.assign(node, { childNodes: fill(node.childNodes) })]
+    inner.map((node) => {
+      if (!('childNodes' in node)) return node
       const name = attributeOf(node, 'name') ?? ''
-      const own = filled.has(name)
-        ? []
-        : nodes.filter((one) => one !== shadow && (attributeOf(one, 'slot') ?? '') === name)
-      filled.add(name)
-      return own.length > 0 ? own : fill(node.childNodes)
+      const own = node.nodeName === 'slot' && waiting.get(name)
+      // Only the first slot of a name is filled. Otherwise a small page could multiply itself.
+      if (own) waiting.delete(name)
+      return Object.assign(node, { childNodes: own || fill(node.childNodes) })
     })
   return fill(shadow.content.childNodes)
 }
@@ -54,6 +54,7 @@ function shownNodes(nodes: ParsedNode[]): ParsedNode[] {
 function appendNodes(page: Document, parent: Node, nodes: ParsedNode[]): void {
   for (const node of shownNodes(nodes)) {
     if ('value' in node) parent.appendChild(page.createTextNode(node.value))
+    else if (node.nodeName === 'slot') appendNodes(page, parent, node.childNodes)
     else if ('attrs' in node && !ignoredTags.has(node.tagName)) {
       const element = page.createElement(node.tagName)
       // Each is put before the others.

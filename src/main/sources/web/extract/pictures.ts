@@ -55,9 +55,11 @@ export function normalizePictures(page: Document, mayBePrivate: boolean): void {
     if (isIcon) picture.setAttribute('data-icon', '')
     else if (width && size <= MAX_EMBLEM_SIZE)
       picture.setAttribute('data-shown-width', String(Math.round(width)))
-    if (
+    const isOfMember =
       memberPicture.test(`${classOf(image)} ${classOf(image.parentElement ?? image)}`) ||
-      membersFolder.test(address) ||
+      membersFolder.test(address)
+    if (
+      (isOfMember && !image.closest('figure:has(figcaption)')) ||
       image.matches('[style*="display:none"], [style*="display: none"]:not([data-src])')
     )
       image.remove()

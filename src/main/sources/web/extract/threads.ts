@@ -5,12 +5,14 @@ import {
   classOf,
   comparable,
   follows,
+  isAlike,
   isBlock,
   isHeading,
   isInSentence,
   rename,
   textOf,
 } from './dom.ts'
+import { advertisementLabel, advertisementName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { isOfType, type LinkedRecord } from './linked-data.ts'
 import { measureElements, type Measures, proseOf } from './measure.ts'
@@ -230,15 +232,31 @@ function withUnsigned(posts: PostWithText[], texts: Element[]): PostWithText[] {
   )
   const isBox = (element: Element) => kindsOf(element).some((kind) => shared.includes(kind))
   const known = new Map(posts.map((post) => [post.box, post]))
+  // Lists of other threads have boxes of the same make.
+  const isAmongPosts = ({ parentElement }: Element) =>
+    posts.some(({ box }) => parentElement && box.parentElement && isAlike(box.parentElement, parentElement))
   const seen = new Set<Element>()
   return texts.flatMap((text) => {
     let box = text.parentElement
     while (box && !known.has(box) && !isBox(box)) box = box.parentElement
-    const post = box && (known.get(box) ?? (textOf(text) ? { box, text } : undefined))
-    if (!post || seen.has(post.box)) return []
-    seen.add(post.box)
-    return [post]
+    if (!box || seen.has(box)) return []
+    const post = known.get(box)
+    if (!post && (!textOf(text) || !isAmongPosts(box) || isAdvertisement(text, posts))) return []
+    seen.add(box)
+    // The member who began the thread may stand beside its title.
+    return [post ?? { box, author: authorIn(box, text), text }]
   })
+}
+
+function isAdvertisement(text: Element, posts: Post[]): boolean {
+  const holdsPost = (element: Element) => posts.some((post) => element.contains(post.box))
+  let outer = text
+  while (outer.parentElement && !holdsPost(outer.parentElement)) outer = outer.parentElement
+  return [outer, ...all(outer, '*')].some((element) =>
+    element.contains(text)
+      ? advertisementName.test(`${classOf(element)} ${element.id}`.toLowerCase())
+      : !text.contains(element) && advertisementLabel.test(textOf(element)),
+  )
 }
 
 function isAuthor(element: Element): boolean {

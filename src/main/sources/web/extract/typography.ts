@@ -27,16 +27,13 @@ export function normalizeTypography(page: Document): void {
     }
   for (const amount of all(page, 'li span, li b, li strong, div > span'))
     if (touchesUnit(amount)) amount.after(' ')
-  for (const label of all(page, labels)) {
-    if (!runsIntoSentence(label)) continue
+  for (const label of all(page, 'span, b, strong, i, em, a, bdi')) {
+    if (!runsIntoText(label)) continue
     label.after(' ')
-    const isSpeaker = /[a-z]-name$/i.test(classOf(label)) && !label.previousElementSibling
-    if (isSpeaker && label.parentElement && isBlock(label.parentElement)) embolden(label)
+    if (/[a-z]-name$/i.test(classOf(label)) && beginsLine(label)) embolden(label)
   }
   for (const part of all(page, 'figcaption > span, [class*=caption i] > span, cite'))
     if (touchesNext(part)) part.after(' ')
-  for (const label of all(page, 'span, b, strong, i, em, a, bdi'))
-    if (touchesSentence(label)) label.after(' ')
   for (const name of all(page, '[class*=speaker i]:not(:has(*), p *, b *, strong *)')) {
     if (textOf(name) && textOf(name).length <= MAX_NAME_LENGTH && !name.closest(HEADINGS)) embolden(name)
   }
@@ -65,22 +62,26 @@ const touchesNext = ({ textContent, nextSibling }: Element) =>
   /[\p{Ll}\p{Lo}\d.:)”"]$/u.test(textContent) &&
   /^[\p{Lu}\p{Lo}\d(©]/u.test(nextSibling.textContent)
 
-const runsIntoSentence = (label: Element) =>
-  /[\p{Ll}\p{Lo}\d.)]$/u.test(label.textContent) &&
-  /^[\p{Lu}¿¡"“].*\s|^[\p{Lu}¿¡"“].*[.!?…]$/u.test(label.nextSibling?.textContent ?? '') &&
-  !label.closest('pre, code')
-
-/** What begins a line with a space that only a style sheet makes: "(1)It is the duty …", "Medium:Oil on canvas". */
-function touchesSentence(label: Element): boolean {
+/** Before a space that only a style sheet makes: "(1)It is the duty …", "Medium:Oil on canvas", "AnnI was there." */
+function runsIntoText(label: Element): boolean {
+  const next = label.nextSibling?.textContent ?? ''
   // Most are followed by a space, and cost no more than this.
-  if (!label.nextSibling || /^\s/.test(label.nextSibling.nodeValue ?? '')) return false
+  if (next === '' || /^\s/.test(next)) return false
+  const isLabel =
+    (label.matches(labels) && leadsToSentence(label.textContent, next)) || marksLine(label, next)
+  return isLabel && !label.closest('pre, code, sup, sub')
+}
+
+const leadsToSentence = (text: string, next: string) =>
+  /[\p{Ll}\p{Lo}\d.)]$/u.test(text) && /^[\p{Lu}¿¡"“].*(?:\s|[.!?…]$)/u.test(next)
+
+function marksLine(label: Element, next: string): boolean {
   const text = label.childElementCount < 3 ? label.textContent : ''
   if (text.length > MAX_LABEL_LENGTH || !/[\d)\]][.:]?$|^\s*\p{Lu}.*:$/u.test(text)) return false
-  const next = label.nextSibling.textContent ?? ''
   const touches = /\d[.:]?$/.test(text)
     ? /^["“„«‘]?(?:[AI] |\p{Lu}\p{Ll})/u.test(next)
     : /^["“„«‘]?[\p{Lu}\p{Ll}\d]/u.test(next)
-  return touches && !label.closest('pre, code, sup, sub') && beginsLine(label)
+  return touches && beginsLine(label)
 }
 
 function beginsLine(element: Element): boolean {

@@ -1,0 +1,28 @@
+// Expressions for a page. An element may bear the name of a member of the document, and then takes its place.
+
+/** The document and the open shadow trees in it. Where scripts fill the slots, only the document says what stands there. */
+const shownTrees = `
+  const root = Reflect.get(Document.prototype, 'documentElement', document)
+  const trees = [root]
+  for (const tree of trees)
+    for (const { shadowRoot } of tree.querySelectorAll('*'))
+      if (shadowRoot?.slotAssignment === 'named') trees.push(shadowRoot)`
+
+/** How much text the page shows. */
+export const measureText = `(() => {
+  ${shownTrees}
+  const isShown = (element) => getComputedStyle(element).display !== 'none'
+  const textOf = ({ innerText = '' }) => String(innerText).trim()
+  return trees.flatMap(({ children }) => [...children].filter(isShown).map(textOf)).join('').length
+})()`
+
+/** The page's markup, with each shadow tree as a template that declares it. */
+export const readMarkup = `(() => {
+  ${shownTrees}
+  // A template that is left declares nothing, but would to whoever reads the markup.
+  for (const tree of trees) for (const unseen of tree.querySelectorAll('style, template')) unseen.remove()
+  const [, ...shadowRoots] = trees
+  if (shadowRoots.length === 0) return root.outerHTML
+  const tag = root.cloneNode().outerHTML.slice(0, -'</html>'.length)
+  return tag + root.getHTML({ shadowRoots }) + '</html>'
+})()`
