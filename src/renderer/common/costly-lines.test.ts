@@ -38,6 +38,7 @@ test.each([
   ['a long listing', `<pre><code>${'<b>let</b> a = <i>1</i>\n'.repeat(8000)}</code></pre>`],
   ['a table of many parts', `<table>${'<tbody><tr><td>a</td></tr></tbody>'.repeat(13_000)}</table>`],
   ['Chinese without a blank', `<p>${'江水东流灯火在远'.repeat(9000)}</p>`],
+  ['a rare Chinese letter alone', '<p>The <b>𠮷</b> of 𠮷s</p>'],
   ['a paragraph with its pinyin in one ruby', `<p><ruby>${'春<rt>chūn</rt>'.repeat(400)}</ruby></p>`],
   ['a long Arabic chapter with numbers', `<p>${'كان البحر هادئا 12 '.repeat(100)}</p>`.repeat(100)],
 ])('%s stays as it is', (_, html) => {

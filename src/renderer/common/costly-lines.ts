@@ -25,6 +25,7 @@ const WIDE_MARKS = String.raw`\u3000-\u303f\uff00-\uffef`
 /** Where a line may always end: blanks that are no fixed ones, and Chinese and Japanese. */
 const GAPS = String.raw`\t-\r \u2000-\u2006\u2008-\u200b\u2028\u2029${WIDE_MARKS}${WIDE_LETTERS}`
 const GAP = new RegExp(`[${GAPS}]`, 'u')
+const LAST_WORD = new RegExp(`[^${GAPS}]*$`, 'u')
 const RIGHT_TO_LEFT = String.raw`\u0590-\u08ff\u200f\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}`
 const OTHERS = String.raw`^\0-\u024f${WIDE_MARKS}${WIDE_LETTERS}${RIGHT_TO_LEFT}`
 /** Chinese and Japanese marks, their letters and each other script have a face of their own. */
@@ -140,14 +141,8 @@ function workOfText({ data: text, parentElement }: Text, words: Words): number {
   }
   if (endless > 0 && parentElement) words.holders.add(parentElement)
   words.endlessLetters += endless
-  if (gap >= 0) words.length = lengthOfLastWord(text)
+  if (gap >= 0) words.length = LAST_WORD.exec(text.slice(-LONGEST_WORD))?.[0].length ?? 0
   return LETTER_WORK * costly + (text.match(FACE_END)?.length ?? 0) + PLAIN_WORK * text.length
-}
-
-function lengthOfLastWord(text: string): number {
-  let length = 0
-  while (!GAP.test(text.charAt(text.length - length - 1))) length++
-  return length
 }
 
 function shareOut(line: [Node, number][]): void {
