@@ -44,3 +44,11 @@ test.each([
 ])('%s stays as it is', (_, html) => {
   expect(part(html)).toEqual([])
 })
+
+test('a line that someone ended is not broken before its end', () => {
+  const article = articleOf(`<p>${'<b>江水</b>，灯火在远处，<i>亮着</i>，他说<br>\n'.repeat(3000)}</p>`)
+  partCostlyLines(article)
+  const boxes = [...article.querySelectorAll('span')]
+  expect(boxes.length).toBeGreaterThan(1)
+  expect(boxes.filter(({ textContent }) => !textContent.trim().startsWith('江水'))).toEqual([])
+})

@@ -11,6 +11,8 @@ const LETTER_WORK = 4
 /** Of any letter. */
 const PLAIN_WORK = 0.03
 const LONGEST_WORD = 250
+/** Of a sentence: its mark, quotes and brackets. */
+const LONGEST_END = 8
 /** In such words, of all paragraphs together. */
 const MOST_KERNED = 30_000
 const PASSAGE = 4000
@@ -41,10 +43,10 @@ const COSTLY = new RegExp(
   ].join('|'),
   'gu',
 )
-const [UP_TO_SENTENCE, UP_TO_GAP] = [
-  /^.*(?:[。！？…][”’」』）]*|[.!?]["”’)]*\s)/su,
-  new RegExp(`^.*[${GAPS}]`, 'su'),
-]
+const SENTENCE_END = String.raw`(?:[。！？…][”’」』）]*|[.!?]["”’)]*\s)`
+const UP_TO_SENTENCE = new RegExp(`^.*${SENTENCE_END}`, 'su')
+const UP_TO_GAP = new RegExp(`^.*[${GAPS}]`, 'su')
+const ENDS_SENTENCE = new RegExp(`${SENTENCE_END}$`, 'u')
 
 const BLOCKS = new Set([
   ...EBOOK_PARAGRAPH_BREAKS,
@@ -56,6 +58,7 @@ const BLOCKS = new Set([
   'col',
 ])
 const isBlock = (node: Node) => isElement(node) && BLOCKS.has(node.localName)
+const isBlank = (node: Node) => isText(node) && !/\S/.test(node.data)
 const isBreak = (node: Node) => isElement(node) && node.localName === 'br'
 
 /** Puts a box before a node that parts lines, and changes neither the look nor the text of what is moved into it. */
@@ -145,12 +148,26 @@ function workOfText({ data: text, parentElement }: Text, words: Words): number {
   return LETTER_WORK * costly + (text.match(FACE_END)?.length ?? 0) + PLAIN_WORK * text.length
 }
 
+/** Whether a line end after this node, or another one, would look as if it were written there. */
+function endsLine(node: Node): boolean {
+  let last = node
+  while (isBlank(last) && last.previousSibling) last = last.previousSibling
+  while (last.lastChild) last = last.lastChild
+  return isBreak(last) || (isText(last) && ENDS_SENTENCE.test(last.data.slice(-LONGEST_END)))
+}
+
 function shareOut(line: [Node, number][]): void {
   let box: Element | null = null
   let room = 0
-  function put(node: Node, work: number, before: Node): void {
+  function put(
+    node: Node,
+    work: number,
+    before: Node,
+    mayStart = !box?.lastChild || endsLine(box.lastChild),
+  ) {
+    const most = mayStart ? room : room + BOX_WORK
     // A line end at the start of a box would be an empty line.
-    if (!box || (work > room && !isBreak(node))) {
+    if (!box || (work > most && !isBreak(node) && !isBlank(node))) {
       box = boxBefore(before, 'span')
       room = BOX_WORK
     }
@@ -163,8 +180,9 @@ function shareOut(line: [Node, number][]): void {
       continue
     }
     const page = node.ownerDocument
-    for (const piece of passagesOf(node.data).flatMap(piecesOf))
-      put(page.createTextNode(piece), BOX_WORK, node)
+    const [first = '', ...others] = passagesOf(node.data).flatMap(piecesOf)
+    put(page.createTextNode(first), BOX_WORK, node)
+    for (const piece of others) put(page.createTextNode(piece), BOX_WORK, node, true)
     node.remove()
   }
 }
