@@ -3,8 +3,6 @@ import { isElement, isText } from '#core/page/nodes.ts'
 
 /** More than anyone writes in one paragraph. An element counts once, and so does a change of typeface. */
 const MOST_WORK = 12_000
-/** Code has a line end every few words. */
-const MOST_WORK_IN_LISTING = 10 * MOST_WORK
 const BOX_WORK = 4000
 /** Of a letter in an endless word, and of a change of direction. */
 const LETTER_WORK = 4
@@ -45,6 +43,7 @@ const COSTLY = new RegExp(
 )
 const SENTENCE_END = String.raw`(?:[。！？…][”’」』）]*|[.!?]["”’)]*\s)`
 const UP_TO_SENTENCE = new RegExp(`^.*${SENTENCE_END}`, 'su')
+const UP_TO_LINE_END = /^.*\n/s
 const UP_TO_GAP = new RegExp(`^.*[${GAPS}]`, 'su')
 const ENDS_SENTENCE = new RegExp(`${SENTENCE_END}$`, 'u')
 
@@ -106,12 +105,13 @@ interface Words {
 function workOf(node: Node, words: Words): number {
   if (isText(node)) return workOfText(node, words)
   if (!isElement(node) || node.namespaceURI !== XHTML_NAMESPACE) return 1
+  if (isBlock(node) && !node.firstElementChild && node.textContent.length < LONGEST_WORD) return 0
   if (node.matches(WHOLE)) return 1 + node.getElementsByTagName('*').length
   let total = 1
   let line: [Node, number][] = []
   const endLine = () => {
     const work = line.reduce((sum, [, own]) => sum + own, 0)
-    if (work > MOST_WORK && !(work < MOST_WORK_IN_LISTING && node.closest('pre'))) shareOut(line)
+    if (work > MOST_WORK) shareOut(line, node.closest('pre') !== null)
     else total += work
     line = []
   }
@@ -148,26 +148,24 @@ function workOfText({ data: text, parentElement }: Text, words: Words): number {
   return LETTER_WORK * costly + (text.match(FACE_END)?.length ?? 0) + PLAIN_WORK * text.length
 }
 
-/** Whether a line end after this node, or another one, would look as if it were written there. */
-function endsLine(node: Node): boolean {
+/** How much more a box had better hold than end after this node: a new line shows least where one was written. */
+function slackAfter(node: Node, isCode: boolean): number {
   let last = node
-  while (isBlank(last) && last.previousSibling) last = last.previousSibling
+  while (!isCode && isBlank(last) && last.previousSibling) last = last.previousSibling
   while (last.lastChild) last = last.lastChild
-  return isBreak(last) || (isText(last) && ENDS_SENTENCE.test(last.data.slice(-LONGEST_END)))
+  const text = isText(last) ? last.data.slice(-LONGEST_END) : ''
+  if (isBreak(last) || (isCode && text.endsWith('\n'))) return 0
+  return ENDS_SENTENCE.test(text) ? BOX_WORK / 2 : BOX_WORK
 }
 
-function shareOut(line: [Node, number][]): void {
+function shareOut(line: [Node, number][], isCode: boolean): void {
   let box: Element | null = null
   let room = 0
-  function put(
-    node: Node,
-    work: number,
-    before: Node,
-    mayStart = !box?.lastChild || endsLine(box.lastChild),
-  ) {
-    const most = mayStart ? room : room + BOX_WORK
+  function put(node: Node, work: number, before: Node, isNext = false): void {
+    const slack = isNext || !box?.lastChild ? 0 : slackAfter(box.lastChild, isCode)
     // A line end at the start of a box would be an empty line.
-    if (!box || (work > most && !isBreak(node) && !isBlank(node))) {
+    const isEmpty = isBreak(node) || (!isCode && isBlank(node))
+    if (!box || (work > room + slack && !isEmpty)) {
       box = boxBefore(before, 'span')
       room = BOX_WORK
     }
@@ -175,28 +173,34 @@ function shareOut(line: [Node, number][]): void {
     room -= work
   }
   for (const [node, work] of line) {
-    if (!isText(node) || work <= BOX_WORK) {
+    if (!isText(node)) {
       put(node, work, node)
-      continue
+    } else if (work <= BOX_WORK) {
+      const indent = isCode ? node.data.lastIndexOf('\n') + 1 : 0
+      const next = indent > 0 && indent < node.length ? node.splitText(indent) : null
+      put(node, work, node)
+      if (next) put(next, 1, next)
+    } else {
+      const page = node.ownerDocument
+      const [first = '', ...others] = passagesOf(node.data, isCode).flatMap(piecesOf)
+      put(page.createTextNode(first), BOX_WORK, node)
+      for (const piece of others) put(page.createTextNode(piece), BOX_WORK, node, true)
+      node.remove()
     }
-    const page = node.ownerDocument
-    const [first = '', ...others] = passagesOf(node.data).flatMap(piecesOf)
-    put(page.createTextNode(first), BOX_WORK, node)
-    for (const piece of others) put(page.createTextNode(piece), BOX_WORK, node, true)
-    node.remove()
   }
 }
 
 /** Not between the two halves of one character. */
 const endOf = (text: string, end: number) => (/[\udc00-\udfff]/.test(text.charAt(end)) ? end + 1 : end)
 
-/** Parts a text where a sentence ends, or at least a word. */
-function passagesOf(text: string): string[] {
+/** Parts a text where a sentence or a line of code ends, or at least a word. */
+function passagesOf(text: string, isCode: boolean): string[] {
+  const upToEnd = isCode ? UP_TO_LINE_END : UP_TO_SENTENCE
   const passages: string[] = []
   let start = 0
   while (text.length - start > PASSAGE) {
     const most = text.slice(start, endOf(text, start + PASSAGE))
-    const passage = UP_TO_SENTENCE.exec(most)?.[0] ?? UP_TO_GAP.exec(most)?.[0] ?? most
+    const passage = upToEnd.exec(most)?.[0] ?? UP_TO_GAP.exec(most)?.[0] ?? most
     passages.push(passage)
     start += passage.length
   }
