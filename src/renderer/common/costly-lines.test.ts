@@ -50,9 +50,8 @@ test.each([
   ['a listing', `<pre><code>${'  <b>let</b> a = <i>1</i>;\n'.repeat(8000)}</code></pre>`, /^ {2}let.*\n$/s],
   ['a novel in lines', `<pre>${'  let the river run. And on\n'.repeat(18_000)}</pre>`, /^ {2}let.*\n$/s],
 ])('the lines of %s are not broken before their end', (_, html, whole) => {
-  const article = articleOf(html)
-  partCostlyLines(article)
-  const boxes = [...article.querySelectorAll('span')]
+  part(html)
+  const boxes = [...pageDocument.querySelectorAll('span')]
   expect(boxes.length).toBeGreaterThan(1)
   expect(boxes.map(({ textContent }) => textContent).filter((text) => !whole.test(text))).toEqual([])
 })

@@ -4,6 +4,8 @@ import { isElement, isText } from '#core/page/nodes.ts'
 /** More than anyone writes in one paragraph. An element counts once, and so does a change of typeface. */
 const MOST_WORK = 12_000
 const BOX_WORK = 4000
+/** Its lines may be parted anywhere, and many lines in a box cost a book as much as many words. */
+const CODE_BOX_WORK = 400
 /** Of a letter in an endless word, and of a change of direction. */
 const LETTER_WORK = 4
 /** Of any letter. */
@@ -167,7 +169,7 @@ function shareOut(line: [Node, number][], isCode: boolean): void {
     const isEmpty = isBreak(node) || (!isCode && isBlank(node))
     if (!box || (work > room + slack && !isEmpty)) {
       box = boxBefore(before, 'span')
-      room = BOX_WORK
+      room = isCode ? CODE_BOX_WORK : BOX_WORK
     }
     box.append(node)
     room -= work
