@@ -4,7 +4,7 @@ import { isElement, isText } from '#core/page/nodes.ts'
 /** More than anyone writes in one paragraph. An element counts once, and so does a change of typeface. */
 const MOST_WORK = 12_000
 const BOX_WORK = 4000
-/** Its lines may be parted anywhere, and many lines in a box cost a book as much as many words. */
+/** A listing may be parted after any line, and in a book many lines cost as much as many words. */
 const CODE_BOX_WORK = 400
 /** Of a letter in an endless word, and of a change of direction. */
 const LETTER_WORK = 4
