@@ -69,7 +69,7 @@ storeArticles(app.userData, [
   webArticle('Changes', essay, [highlightOn(essay, quote, 'A first thought')]),
   webArticle(
     'Wrapped',
-    `<div>${' '.repeat(60_000)}<h2>Preface</h2>${'<p>Words that fill a line or so.</p>'.repeat(1000)}<h2>Later</h2></div><p>The very end.</p>`,
+    `<div>${' '.repeat(60_000)}<h2>Preface</h2><p>${'<b>Words</b> '.repeat(13_000)}</p><h2>Later</h2></div><p>The very end.</p>`,
   ),
   textArticle('Novel', novel, [highlightOn(novel, paragraphOpening(1500), 'Far on')]),
   { ...webArticle('Hostile', hostile), url: `${site.url}/hostile` },
@@ -241,7 +241,13 @@ it('follows links inside the article and opens the others outside', async () => 
 it('shows a long article from its head on, and then whole, in its first chapter and unread', async () => {
   await openItem(app.page, 'Wrapped')
   await body().getByText('The very end.').waitFor()
-  expect(await body().locator('[style]').count()).toBe(0)
+  const displays = (selector: string) =>
+    body()
+      .locator(selector)
+      .evaluateAll((elements) => [...new Set(elements.map((element) => getComputedStyle(element).display))])
+  expect(await displays('*')).not.toContain('none')
+  // Its endless paragraph is shared out to boxes.
+  expect(await displays('p > span')).toEqual(['block'])
   await button('Toggle table of contents').click()
   await app.page.locator('.reader-toc-item.is-active', { hasText: 'Preface' }).waitFor()
   await app.page.keyboard.press('Escape')

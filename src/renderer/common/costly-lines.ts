@@ -3,14 +3,16 @@ import { isElement, isText } from '#core/page/nodes.ts'
 
 /** More than anyone writes in one paragraph. An element counts once, and so does a change of typeface. */
 const MOST_WORK = 12_000
-/** Code has a line end every few words. */
-const MOST_WORK_IN_LISTING = 10 * MOST_WORK
 const BOX_WORK = 4000
+/** A listing may be parted after any line, and in a book many lines cost as much as many words. */
+const CODE_BOX_WORK = 400
 /** Of a letter in an endless word, and of a change of direction. */
 const LETTER_WORK = 4
 /** Of any letter. */
 const PLAIN_WORK = 0.03
 const LONGEST_WORD = 250
+/** Of a sentence: its mark, quotes and brackets. */
+const LONGEST_END = 8
 /** In such words, of all paragraphs together. */
 const MOST_KERNED = 30_000
 const PASSAGE = 4000
@@ -25,6 +27,7 @@ const WIDE_MARKS = String.raw`\u3000-\u303f\uff00-\uffef`
 /** Where a line may always end: blanks that are no fixed ones, and Chinese and Japanese. */
 const GAPS = String.raw`\t-\r \u2000-\u2006\u2008-\u200b\u2028\u2029${WIDE_MARKS}${WIDE_LETTERS}`
 const GAP = new RegExp(`[${GAPS}]`, 'u')
+const LAST_WORD = new RegExp(`[^${GAPS}]*$`, 'u')
 const RIGHT_TO_LEFT = String.raw`\u0590-\u08ff\u200f\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}`
 const OTHERS = String.raw`^\0-\u024f${WIDE_MARKS}${WIDE_LETTERS}${RIGHT_TO_LEFT}`
 /** Chinese and Japanese marks, their letters and each other script have a face of their own. */
@@ -40,10 +43,11 @@ const COSTLY = new RegExp(
   ].join('|'),
   'gu',
 )
-const [UP_TO_SENTENCE, UP_TO_GAP] = [
-  /^.*(?:[。！？…][”’」』）]*|[.!?]["”’)]*\s)/su,
-  new RegExp(`^.*[${GAPS}]`, 'su'),
-]
+const SENTENCE_END = String.raw`(?:[。！？…][”’」』）]*|[.!?]["”’)]*\s)`
+const UP_TO_SENTENCE = new RegExp(`^.*${SENTENCE_END}`, 'su')
+const UP_TO_LINE_END = /^.*\n/s
+const UP_TO_GAP = new RegExp(`^.*[${GAPS}]`, 'su')
+const ENDS_SENTENCE = new RegExp(`${SENTENCE_END}$`, 'u')
 
 const BLOCKS = new Set([
   ...EBOOK_PARAGRAPH_BREAKS,
@@ -55,6 +59,7 @@ const BLOCKS = new Set([
   'col',
 ])
 const isBlock = (node: Node) => isElement(node) && BLOCKS.has(node.localName)
+const isBlank = (node: Node) => isText(node) && !/\S/.test(node.data)
 const isBreak = (node: Node) => isElement(node) && node.localName === 'br'
 
 /** Puts a box before a node that parts lines, and changes neither the look nor the text of what is moved into it. */
@@ -102,12 +107,13 @@ interface Words {
 function workOf(node: Node, words: Words): number {
   if (isText(node)) return workOfText(node, words)
   if (!isElement(node) || node.namespaceURI !== XHTML_NAMESPACE) return 1
+  if (isBlock(node) && !node.firstElementChild && node.textContent.length < LONGEST_WORD) return 0
   if (node.matches(WHOLE)) return 1 + node.getElementsByTagName('*').length
   let total = 1
   let line: [Node, number][] = []
   const endLine = () => {
     const work = line.reduce((sum, [, own]) => sum + own, 0)
-    if (work > MOST_WORK && !(work < MOST_WORK_IN_LISTING && node.closest('pre'))) shareOut(line)
+    if (work > MOST_WORK) shareOut(line, node.closest('pre') !== null)
     else total += work
     line = []
   }
@@ -140,50 +146,63 @@ function workOfText({ data: text, parentElement }: Text, words: Words): number {
   }
   if (endless > 0 && parentElement) words.holders.add(parentElement)
   words.endlessLetters += endless
-  if (gap >= 0) words.length = lengthOfLastWord(text)
+  if (gap >= 0) words.length = LAST_WORD.exec(text.slice(-LONGEST_WORD))?.[0].length ?? 0
   return LETTER_WORK * costly + (text.match(FACE_END)?.length ?? 0) + PLAIN_WORK * text.length
 }
 
-function lengthOfLastWord(text: string): number {
-  let length = 0
-  while (!GAP.test(text.charAt(text.length - length - 1))) length++
-  return length
+/** How much more a box had better hold than end after this node: a new line shows least where one was written. */
+function slackAfter(node: Node, isCode: boolean): number {
+  let last = node
+  while (!isCode && isBlank(last) && last.previousSibling) last = last.previousSibling
+  while (last.lastChild) last = last.lastChild
+  const text = isText(last) ? last.data.slice(-LONGEST_END) : ''
+  if (isBreak(last) || (isCode && text.endsWith('\n'))) return 0
+  return ENDS_SENTENCE.test(text) ? BOX_WORK / 2 : BOX_WORK
 }
 
-function shareOut(line: [Node, number][]): void {
+function shareOut(line: [Node, number][], isCode: boolean): void {
   let box: Element | null = null
   let room = 0
-  function put(node: Node, work: number, before: Node): void {
+  function put(node: Node, work: number, before: Node, isNext = false): void {
+    const slack = isNext || !box?.lastChild ? 0 : slackAfter(box.lastChild, isCode)
     // A line end at the start of a box would be an empty line.
-    if (!box || (work > room && !isBreak(node))) {
+    const isEmpty = isBreak(node) || (!isCode && isBlank(node))
+    if (!box || (work > room + slack && !isEmpty)) {
       box = boxBefore(before, 'span')
-      room = BOX_WORK
+      room = isCode ? CODE_BOX_WORK : BOX_WORK
     }
     box.append(node)
     room -= work
   }
   for (const [node, work] of line) {
-    if (!isText(node) || work <= BOX_WORK) {
+    if (!isText(node)) {
       put(node, work, node)
-      continue
+    } else if (work <= BOX_WORK) {
+      const indent = isCode ? node.data.lastIndexOf('\n') + 1 : 0
+      const next = indent > 0 && indent < node.length ? node.splitText(indent) : null
+      put(node, work, node)
+      if (next) put(next, 1, next)
+    } else {
+      const page = node.ownerDocument
+      const [first = '', ...others] = passagesOf(node.data, isCode).flatMap(piecesOf)
+      put(page.createTextNode(first), BOX_WORK, node)
+      for (const piece of others) put(page.createTextNode(piece), BOX_WORK, node, true)
+      node.remove()
     }
-    const page = node.ownerDocument
-    for (const piece of passagesOf(node.data).flatMap(piecesOf))
-      put(page.createTextNode(piece), BOX_WORK, node)
-    node.remove()
   }
 }
 
 /** Not between the two halves of one character. */
 const endOf = (text: string, end: number) => (/[\udc00-\udfff]/.test(text.charAt(end)) ? end + 1 : end)
 
-/** Parts a text where a sentence ends, or at least a word. */
-function passagesOf(text: string): string[] {
+/** Parts a text where a sentence or a line of code ends, or at least a word. */
+function passagesOf(text: string, isCode: boolean): string[] {
+  const upToEnd = isCode ? UP_TO_LINE_END : UP_TO_SENTENCE
   const passages: string[] = []
   let start = 0
   while (text.length - start > PASSAGE) {
     const most = text.slice(start, endOf(text, start + PASSAGE))
-    const passage = UP_TO_SENTENCE.exec(most)?.[0] ?? UP_TO_GAP.exec(most)?.[0] ?? most
+    const passage = upToEnd.exec(most)?.[0] ?? UP_TO_GAP.exec(most)?.[0] ?? most
     passages.push(passage)
     start += passage.length
   }

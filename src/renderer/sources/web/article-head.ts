@@ -25,13 +25,17 @@ export function hideAfterHead(body: HTMLElement): () => void {
   for (let chars = 0; chars < HEAD_CHARS && texts.nextNode();)
     chars += texts.currentNode.nodeValue?.trim().length ?? 0
 
-  const hidden: HTMLElement[] = []
+  const hidden: { element: HTMLElement; style: string | null }[] = []
   for (let last: Node | null = texts.currentNode; last && last !== body; last = last.parentNode) {
     for (let next = last.nextSibling; next; next = next.nextSibling) {
-      if (next instanceof HTMLElement) hidden.push(next)
+      if (next instanceof HTMLElement) hidden.push({ element: next, style: next.getAttribute('style') })
     }
   }
-  // A cleaned article has no styles of its own.
-  for (const element of hidden) element.style.display = 'none'
-  return () => hidden.forEach((element) => element.removeAttribute('style'))
+  for (const { element } of hidden) element.style.display = 'none'
+  return () => {
+    for (const { element, style } of hidden) {
+      if (style === null) element.removeAttribute('style')
+      else element.setAttribute('style', style)
+    }
+  }
 }
