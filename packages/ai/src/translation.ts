@@ -91,7 +91,7 @@ export function parseTranslationResults(text: string): TranslationResult[] {
 
 /** One item whose translation holds quotation marks that the model has not escaped. */
 const BROKEN_ITEM =
-  /^[\s[]*\{\s*"id"\s*:\s*"([^"]+)"\s*,\s*"translation"\s*:\s*"((?:(?!"translation")[^])+)"\s*,?\s*\}[\s,\]]*$/
+  /^[\s[]*\{\s*"id"\s*:\s*"([^"]+)"\s*,\s*"translation"\s*:\s*"((?:(?!"translation")[^])+)"\s*(?:,\s*)?\}[\s,\]]*$/
 const ESCAPES: Record<string, string> = { n: '\n', r: '', t: '\t' }
 
 /** Models put fences and prose around the array, or leave it out, although they are told not to. */

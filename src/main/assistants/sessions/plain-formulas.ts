@@ -1,7 +1,7 @@
 import { inItsOwnTurn, lazy } from '#main/app/lazy.ts'
 
-const DISPLAYED = String.raw`\$\$((?:[^$\\\x60]|\\[^])+)\$\$(?!\w)|\\\[([^]+?)\\\]`
-const PARENTHESES = String.raw`(?<!\w)\\\(([^\n]+?)\\\)`
+const DISPLAYED = String.raw`\$\$((?:[^$\\\x60]|\\[^])+)\$\$(?!\w)|\\\[((?:(?!\\\[)[^])+?)\\\]`
+const PARENTHESES = String.raw`(?<!\w)\\\(((?:(?!\\\()[^\n])+?)\\\)`
 const IN_LINE = String.raw`(?<![\\$\w])\$(?![\s{])((?:[^$\\\n\x60]|\\.)+)(?<!\s)\$(?:(?![\w{$]|\(\w+\))|(?<=\\circ\}?\$))`
 /** Of the word before or after it: CO$_2$. */
 const SCRIPT = String.raw`(?<!\\)\$([_^](?:\{[^$\n\x60]+\}|\\?[\w+*-]+))\$(?!\$)`
