@@ -25,6 +25,9 @@ export interface PrintedRow extends LinePlace, Pick<PrintedPiece, 'text' | 'firs
 export const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
 
+/** Holds them all, and is looked for much faster. */
+export const EAST_ASIAN = /[\u2e80-\uffef]/
+
 /** Where two characters of such a script meet, a line has ended between two words that no blank parts. */
 export const UNSPACED_WORDS = /^[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]{2}$/u
 
@@ -209,7 +212,7 @@ function stepTo(row: PrintedRow | undefined, next: PrintedRow): number | null {
 
 /** In half widths: a Chinese or Japanese character is as wide as two Latin ones. */
 function widthOf(text: string): number {
-  return text.length + (text.match(WIDE)?.length ?? 0)
+  return text.length + (EAST_ASIAN.test(text) ? (text.match(WIDE)?.length ?? 0) : 0)
 }
 
 function loosenessOf({ text, from, to, fontSize }: PrintedRow): number {
