@@ -37,3 +37,15 @@ it.each([
   const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages: [{ lines }] }))
   expect(file.pageText(0)).toMatch(/^B\s+the keeper/)
 })
+
+it.each([
+  ['I', 88, 'was late that night, and', 'I was late'],
+  ['I', 88, 'n winter he was late, and', 'In winter'],
+  ['H', 68, 'Harbour House, where he', 'H Harbour House'],
+])('parts the initial %s at %i from “%s” only where a word ends', async (initial, x, first, start) => {
+  const text = [first, 'the lamp was dark. Nobody', 'was there to light it.']
+  const lines = text.map((line, row) => ({ text: line, size: 12, x: 104, y: 700 - 14 * row }))
+  const pages = [{ lines: [{ text: initial, size: 46, x, y: 672 }, ...lines] }]
+  const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages }))
+  expect(file.pageText(0)).toMatch(new RegExp(`^${start}`))
+})

@@ -9,7 +9,10 @@ interface Letter {
   fontSize: number
 }
 
-const CAPITAL = /(?<!\p{L})\p{Lu}/gu
+/** PDFium takes no initial for a part of the line before it. */
+const FIRST_CAPITAL = /(?:[\r\n\ufffe]|^) *\p{Lu}/gu
+/** The words of one letter that a browser's initial may be, which drops the blank behind it. */
+const ONE_LETTER = /^[AI]$/
 const LINE_START = /(?<=[\r\n]|^)[^\r\n]/gu
 /** Times the size of the text. */
 const LARGE = 2
@@ -42,12 +45,21 @@ export function placeInitials(
       return { index, left, right, baseline, fontSize: sizeAt(index) }
     }
 
-    const sizes = sampleOf(printed, /\p{Ll}/gu).map(sizeAt)
+    const capitals = [...printed.matchAll(FIRST_CAPITAL)].map(({ 0: start, index }) => {
+      const at = index + start.length - 1
+      return { index: at, size: sizeAt(at) }
+    })
+    const letters = sampleOf(printed, /\p{Ll}/gu)
+    const some = [...capitals.map(({ size }) => size), ...letters.slice(0, 1).map(sizeAt)]
+    const [smallest = 0, ...larger] = some.sort((one, other) => one - other)
+    // On most pages they are about as large.
+    if ((larger.at(-1) ?? 0) <= LARGE * smallest) return null
+    const sizes = letters.map(sizeAt)
     const em = sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? Infinity
     const isLarge = (index: number) => /\S/.test(printed.charAt(index)) && sizeAt(index) > LARGE * em
-    const initials = [...printed.matchAll(CAPITAL)]
+    const initials = capitals
+      .filter(({ size, index }) => size > LARGE * em && !isLarge(index + 1) && !isLarge(index - 1))
       .map(({ index }) => index)
-      .filter((index) => isLarge(index) && !isLarge(index + 1) && !isLarge(index - 1))
     if (initials.length === 0) return null
 
     const starts = [...printed.matchAll(LINE_START)].map(({ index }) => letterAt(index))
@@ -71,7 +83,9 @@ export function placeInitials(
       const second = first && beside.find(({ baseline }) => baseline < first.baseline - TOP_SPREAD * em)
       // A letter that numbers an answer stands further away, or beside one line.
       if (!first || !second) continue
-      const isWord = first.left > second.left + INDENT * em
+      const isWord =
+        first.left > second.left + INDENT * em ||
+        isWordBefore(printed.charAt(initial.index), printed, first.index)
       moves.set(first.index, { initial: initial.index, isWord })
     }
     if (moves.size === 0) return null
@@ -89,4 +103,14 @@ export function placeInitials(
     const isInk = ({ text: character }: { text: string }) => /\S/.test(character)
     return read.slice(read.findIndex(isInk), read.findLastIndex(isInk) + 1)
   })
+}
+
+/** Whether a new word begins behind an initial, as far as the page tells. */
+function isWordBefore(initial: string, page: string, start: number): boolean {
+  const [next = ''] = /^\p{L}+(?![\p{L}'’])/u.exec(page.slice(start)) ?? []
+  if (/^\p{Lu}\p{Ll}/u.test(next)) return true
+  if (!ONE_LETTER.test(initial) || next.length < 2) return false
+  const others = `${page.slice(0, start)} ${page.slice(start + next.length)}`
+  const has = (word: string) => new RegExp(`(?<!\\p{L})${word}(?!\\p{L})`, 'iu').test(others)
+  return has(next) && !has(initial + next)
 }

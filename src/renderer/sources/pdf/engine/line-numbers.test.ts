@@ -17,6 +17,7 @@ const prose = [
   'him that somebody did, and why he',
 ]
 const list = prose.map((line) => line.toLowerCase().replace(/[.,]/g, ''))
+const events = prose.map((line, row) => (row % 2 ? `${line}, then a` : line.slice(0, 24 + row)))
 
 function pageOf(lines: string[], { gap = 11, heading = 72 } = {}): string {
   const numbered = lines.flatMap((text, row) => [
@@ -35,6 +36,7 @@ it.each([
   ['close to their text', prose, { gap: 3 }],
   ['under a heading that begins with them', prose, { heading: 52 }],
   ['of a list', list, {}],
+  ['of events whose lines end anywhere', events, {}],
 ])('keeps numbers %s', (_, lines, place) => {
   expect(pageOf(lines, place)).toMatch(/\b10 of salt/)
 })

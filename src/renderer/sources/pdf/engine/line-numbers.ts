@@ -3,22 +3,28 @@ import { withScratch } from './character-calls.ts'
 
 interface NumberedLine {
   number: number
-  /** The indexes of its first digit, of its text, and behind its last character. */
+  /** Where the number ends on the page. */
+  margin: number
+  /** The indexes of its start, of its text, and behind its last character. */
   start: number
   textStart: number
   end: number
 }
 
+type EdgesAt = (index: number) => { left: number; right: number }
+
 /** PDFium mostly leaves out the line end after a hyphen. */
-const NUMBERED = /(?<=[\r\n\ufffe]|^)(\d{1,4})(?: +|(?=[\r\n]|$))([^\r\n\ufffe]*)/g
+const NUMBERED = /(?<=[\r\n\ufffe]|^)( *(\d{1,4}))(?: +|(?=[\r\n]|$))([^\r\n\ufffe]*)/g
 const FEWEST = 8
 /** In font sizes. */
-const MARGIN = 0.5
+const GAP = 0.5
 /** In points. */
 const SPREAD = 1
-/** Many of its lines are about as long as the longest, and begin amid a sentence; in some another one begins. */
-const PROSE = { share: 0.5, length: 0.75, shortest: 25, inMidSentence: 0.3, withSentenceEnd: 0.1 }
-const SENTENCE_END = /\p{Ll}[.?!][\])"'”’]* +[["'“‘(]*\p{Lu}/u
+/** Many of its lines begin amid a sentence, and in some another one begins. */
+const PROSE = { longest: 25, inMidSentence: 0.3, withSentenceEnd: 0.1 }
+const SENTENCE_END = /[\p{Ll}\p{Pe}][.?!][\])"'”’]* +[["'“‘(]*\p{Lu}/u
+/** Of the lines of prose, few begin with a word that had room on the line before; of items, verses and cells, most do. */
+const WITH_ROOM = 0.5
 const LINE_START = /(?<=[\r\n]|^)[^\s\d]/gu
 
 /**
@@ -30,76 +36,82 @@ export function withoutLineNumbers(
   text: number,
   printed: string,
 ): { text: string; index: number }[] | null {
-  const lines = longestCount(
-    [...printed.matchAll(NUMBERED)].map(({ 0: line, 1: digits = '', 2: rest = '', index }) => ({
-      number: Number(digits),
-      start: index,
-      textStart: index + line.length - rest.length,
-      end: index + line.length,
-    })),
-  )
-  if (lines.length < FEWEST || !isProse(lines.map((line) => printed.slice(line.textStart, line.end))))
-    return null
-  if (!standInMargin(pdfium, text, printed, lines)) return null
-
-  const starts = new Map(lines.map((line) => [line.start, line.textStart]))
-  let from = 0
-  return printed.split('').flatMap((character, index) => {
-    from = starts.get(index) ?? from
-    return index < from ? [] : { text: character, index }
-  })
-}
-
-/** Of numbers that follow each other, whatever stands between them. */
-function longestCount(lines: NumberedLine[]): NumberedLine[] {
-  let longest: NumberedLine[] = []
-  let count: NumberedLine[] = []
-  for (const line of lines) {
-    if (line.number === (count.at(-1)?.number ?? Number.NaN) + 1) count.push(line)
-    else if (count.length < FEWEST) count = [line]
-    if (count.length > longest.length) longest = count
-  }
-  return longest
-}
-
-function isProse(lines: string[]): boolean {
-  const written = lines.filter(Boolean)
-  const longest = Math.max(...written.map(({ length }) => length))
-  const full = written.filter(({ length }) => length > PROSE.length * longest)
-  const inMidSentence = written.filter((line) => /^\p{Ll}/u.test(line))
-  return (
-    longest > PROSE.shortest &&
-    full.length > PROSE.share * written.length &&
-    inMidSentence.length > PROSE.inMidSentence * written.length &&
-    written.filter((line) => SENTENCE_END.test(line)).length > PROSE.withSentenceEnd * written.length
-  )
-}
-
-/** Right-aligned, apart from their text, and further out than all else, unlike the numbers of a table. */
-function standInMargin(
-  pdfium: WrappedPdfiumModule,
-  text: number,
-  printed: string,
-  lines: NumberedLine[],
-): boolean {
+  const numbered = [...printed.matchAll(NUMBERED)]
+  if (numbered.length < FEWEST) return null
   return withScratch(pdfium, ({ address, floats }) => {
     function edgesAt(index: number) {
       pdfium.FPDFText_GetLooseCharBox(text, index, address)
       const [left = 0, , right = 0] = floats()
       return { left, right }
     }
-    const ends = lines.map(({ number, start }) => edgesAt(start + String(number).length - 1).right)
-    const aligned = ends.filter((end, at) => Math.abs(end - (ends[at - 1] ?? end)) < SPREAD)
-    const apart = lines.filter(({ textStart, end }, at) => {
-      if (textStart === end) return true
-      const size = pdfium.FPDFText_GetFontSize(text, textStart)
-      return edgesAt(textStart).left - (ends[at] ?? 0) > MARGIN * size
-    })
-    const outermost = Math.min(...ends)
-    const others = printed.matchAll(LINE_START).filter(({ index }) => edgesAt(index).left < outermost)
-    // The numbers of the next column stand elsewhere.
-    return (
-      others.next().done === true && aligned.length > lines.length - 3 && apart.length > 0.9 * lines.length
+    const counts = countsOf(
+      numbered.map(({ 0: line, 1: start = '', 2: digits = '', 3: rest = '', index }) => ({
+        number: Number(digits),
+        margin: edgesAt(index + start.length - 1).right,
+        start: index,
+        textStart: index + line.length - rest.length,
+        end: index + line.length,
+      })),
+    ).filter(
+      (count) =>
+        isProse(count.map((line) => printed.slice(line.textStart, line.end))) &&
+        areApart(count, (index) => pdfium.FPDFText_GetFontSize(text, index), edgesAt) &&
+        runsOn(count, printed, edgesAt),
     )
+    if (counts.length === 0) return null
+    const outermost = Math.min(...counts.flat().map(({ margin }) => margin))
+    // Those of a table stand below its headings.
+    if (printed.matchAll(LINE_START).some(({ index }) => edgesAt(index).left < outermost)) return null
+
+    const starts = new Map(counts.flat().map((line) => [line.start, line.textStart]))
+    let from = 0
+    return printed.split('').flatMap((character, index) => {
+      from = starts.get(index) ?? from
+      return index < from ? [] : { text: character, index }
+    })
   })
+}
+
+/** The columns of numbers that follow each other, whatever stands between them. */
+function countsOf(lines: NumberedLine[]): NumberedLine[][] {
+  const counts: NumberedLine[][] = []
+  const byNext = new Map<number, NumberedLine[]>()
+  for (const line of lines) {
+    const known = byNext.get(line.number)
+    const isNext = known && Math.abs((known.at(-1)?.margin ?? 0) - line.margin) < SPREAD
+    const count = isNext ? known : []
+    count.push(line)
+    if (!isNext) counts.push(count)
+    // A number of a formula can stand on a line of its own.
+    if (isNext || (byNext.get(line.number + 1)?.length ?? 0) < 2) byNext.set(line.number + 1, count)
+  }
+  return counts.filter(({ length }) => length >= FEWEST)
+}
+
+function isProse(lines: string[]): boolean {
+  const written = lines.filter(Boolean)
+  return (
+    written.some(({ length }) => length > PROSE.longest) &&
+    written.filter((line) => /^\p{Ll}/u.test(line)).length > PROSE.inMidSentence * written.length &&
+    written.filter((line) => SENTENCE_END.test(line)).length > PROSE.withSentenceEnd * written.length
+  )
+}
+
+function areApart(lines: NumberedLine[], sizeAt: (index: number) => number, edgesAt: EdgesAt): boolean {
+  const apart = lines.filter(
+    ({ margin, textStart, end }) =>
+      textStart === end || edgesAt(textStart).left - margin > GAP * sizeAt(textStart),
+  )
+  return apart.length > 0.9 * lines.length
+}
+
+function runsOn(lines: NumberedLine[], printed: string, edgesAt: EdgesAt): boolean {
+  const turns = lines.slice(1).flatMap(({ start, textStart, end }) => {
+    const word = /^\S*/.exec(printed.slice(textStart, end))?.[0] ?? ''
+    if (!word) return []
+    const { right } = edgesAt(printed.slice(0, start).trimEnd().length - 1)
+    return { right, withWord: right + edgesAt(textStart + word.length - 1).right - edgesAt(textStart).left }
+  })
+  const measure = Math.max(...turns.map(({ right }) => right))
+  return turns.filter(({ withWord }) => withWord < measure).length < WITH_ROOM * turns.length
 }

@@ -4,7 +4,7 @@ import { withScratch } from './character-calls.ts'
 import { type FlowedText, flowPrintedText, flowRuns } from './flowed-text.ts'
 import { withLinePlaces } from './line-places.ts'
 import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
-import { UNSPACED } from './printed-rows.ts'
+import { EAST_ASIAN, UNSPACED } from './printed-rows.ts'
 import { type PrintedText, readPrintedText } from './printed-text.ts'
 import {
   isOversized,
@@ -58,6 +58,7 @@ function isWrittenDown(
   text: number,
   { printed, indexAt }: PrintedText,
 ): boolean {
+  if (!EAST_ASIAN.test(printed)) return false
   const pairs = [...printed.matchAll(UNSPACED_PAIR)]
   const sample = pairs.filter((_, index) => index % Math.ceil(pairs.length / SAMPLED_PAIRS) === 0)
   if (sample.length === 0) return false

@@ -25,6 +25,9 @@ export interface PrintedRow extends LinePlace, Pick<PrintedPiece, 'text' | 'firs
 export const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\ufe10-\ufe4f\uff00-\uffef]/u
 
+/** Holds them all, and is looked for much faster. */
+export const EAST_ASIAN = /[\u2e80-\uffef]/
+
 /** Where two characters of such a script meet, a line has ended between two words that no blank parts. */
 export const UNSPACED_WORDS = /^[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]{2}$/u
 
@@ -87,7 +90,15 @@ function isBeside(row: LinePlace, next: LinePlace): boolean {
 
 /** The rows that begin a paragraph, a heading, an item, a verse or a line of code, judged by where all stand. */
 export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
-  const looseness = median(rows.map(loosenessOf))
+  const looseness = rows.map(loosenessOf)
+  const sparse = SPARSE * median(looseness)
+  /** The entries of a table of contents, and rows of cells. */
+  const alone = new Set(
+    rows.filter(
+      ({ text }, index) => LEADERS.test(text.slice(-LEADERS_LENGTH)) || (looseness[index] ?? 0) > sparse,
+    ),
+  )
+  const [leftmost, rightmost] = [startOf(rows), endOf(rows)]
   const steps = rows.flatMap((row, index) => stepTo(rows[index - 1], row) ?? [])
   const usualStep = steps.sort((a, b) => a - b)[(steps.length - 1) >> 2] ?? Infinity
 
@@ -110,19 +121,19 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
       differInSize(row.fontSize, next.fontSize) ||
       (stepTo(row, next) ?? 0) > PARAGRAPH_GAP * usualStep ||
       BULLET.test(next.text) ||
-      [row, next].some(
-        (one) => LEADERS.test(one.text.slice(-LEADERS_LENGTH)) || loosenessOf(one) > SPARSE * looseness,
-      )
+      alone.has(row) ||
+      alone.has(next)
     )
   }
 
   /** The next line's first word would have found room. */
   function endsEarly(row: PrintedRow, next: PrintedRow, index: number): boolean {
+    const slack = (UNSPACED.test(next.text.charAt(0)) ? SLACK.characters : SLACK.words) * row.fontSize
+    if (rightmost - row.to <= slack) return false
     const isBelow = stepTo(row, next) !== null
     const left = isBelow ? Math.min(row.from, next.from) : row.from
     const column = columnAt(index, left, isBelow ? Math.max(row.to, next.to) : row.to)
     const widest = endOf(column)
-    const slack = (UNSPACED.test(next.text.charAt(0)) ? SLACK.characters : SLACK.words) * row.fontSize
     if (widest - row.to <= slack) return false
     const needed = next.firstWord() + slack
     if (widest - row.to <= needed) return false
@@ -139,10 +150,7 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
 
   function indentAt(index: number): number {
     const { from, to, fontSize } = rows[index] ?? { from: 0, to: 0, fontSize: 1 }
-    return (
-      (from - columnAt(index, from, to).reduce((left, other) => Math.min(left, other.from), Infinity)) /
-      fontSize
-    )
+    return from === leftmost ? 0 : (from - startOf(columnAt(index, from, to))) / fontSize
   }
 
   const starts = new Set(rows.slice(0, 1))
@@ -189,6 +197,9 @@ function justifiedEnd(rows: readonly PrintedRow[]): number | null {
   return isProse && full.length >= FEWEST_FLUSH ? end : null
 }
 
+const startOf = (rows: readonly PrintedRow[]) =>
+  rows.reduce((start, { from }) => Math.min(start, from), Infinity)
+
 const endOf = (rows: readonly PrintedRow[]) => rows.reduce((end, { to }) => Math.max(end, to), -Infinity)
 
 const differInSize = (one: number, other: number) => Math.max(one, other) > SIZE_JUMP * Math.min(one, other)
@@ -201,7 +212,7 @@ function stepTo(row: PrintedRow | undefined, next: PrintedRow): number | null {
 
 /** In half widths: a Chinese or Japanese character is as wide as two Latin ones. */
 function widthOf(text: string): number {
-  return text.length + (text.match(WIDE)?.length ?? 0)
+  return text.length + (EAST_ASIAN.test(text) ? (text.match(WIDE)?.length ?? 0) : 0)
 }
 
 function loosenessOf({ text, from, to, fontSize }: PrintedRow): number {

@@ -15,7 +15,8 @@ export interface DrawnCharacter {
 }
 
 /** Hebrew to Arabic, and their printed forms. Their figures run to the right. */
-export const RIGHT_TO_LEFT = /(?!\p{N})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
+/** Asked of every page: that it is no number is looked at last. */
+export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff](?<!\p{N})/u
 
 const HEBREW = /[\u0590-\u05ff]/
 /** Letters that are drawn as one, in the only order in which they can be, or whole words. */

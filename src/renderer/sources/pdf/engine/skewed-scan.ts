@@ -33,17 +33,19 @@ export function readSkewedScan(
   return withScratch(pdfium, ({ address, floats, doubles }) => {
     function slopeAt(index: number): number {
       pdfium.FPDFText_GetMatrix(text, index, address)
-      const [a = 1, b = 0] = floats()
+      const { 0: a = 1, 1: b = 0 } = floats()
       return Math.abs(b / a)
     }
     const sample = sampleOf(printed, /[\p{L}\p{N}]/gu)
-    const skewed = sample.filter((index) => {
+    const isSkewed = (index: number) => {
       const slope = slopeAt(index)
+      if (slope < SKEW.least || slope > SKEW.most) return false
       const object = pdfium.FPDFText_GetTextObject(text, index)
-      const isSkewed = slope > SKEW.least && slope < SKEW.most
-      return isSkewed && pdfium.FPDFTextObj_GetTextRenderMode(object) === INVISIBLE
-    })
-    if (skewed.length <= sample.length / 2) return null
+      return pdfium.FPDFTextObj_GetTextRenderMode(object) === INVISIBLE
+    }
+    let straight = 0
+    const isStraight = (index: number) => !isSkewed(index) && ++straight >= sample.length / 2
+    if (sample.length === 0 || sample.some(isStraight)) return null
 
     const words = new Map<number, Word>()
     for (let index = 0; index < printed.length; index++) {

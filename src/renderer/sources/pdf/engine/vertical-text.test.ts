@@ -43,6 +43,15 @@ it.each<[string, PdfLine[], string]>([
     '吾輩は猫である。名前は12まだ無い。どこで生れた',
   ],
   [
+    'numbers that stand beside each other in all columns',
+    [
+      ...columns(['吾輩は猫である。', 'どこで生れたか。']),
+      ...[328, 294].map((x) => ({ text: '12', x, y: 180, size: 18 })),
+      ...columns(['名前はまだ無い。', 'とんと見当がつか'], { y: 170 }),
+    ],
+    '吾輩は猫である。12名前はまだ無い。どこで生れたか。12とんと見当がつか',
+  ],
+  [
     'one tier after the other',
     [
       ...columns(['一二三四五六七八', '九十百千万上下左'], { size: 12 }),

@@ -67,7 +67,7 @@ export function arrangeColumns(printed: string, runs: readonly PdfTextRun[]) {
   const [inside = [], outside = []] = [true, false].map((wanted) =>
     shown.filter((piece) => (down.has(piece) || crossesColumn(piece)) === wanted),
   )
-  const tiers = tierTops(main, em)
+  const tiers = tierTops(inside, em)
   const columns = tiers.flatMap((top, index) =>
     columnsOf(
       inside.filter(

@@ -22,8 +22,11 @@ export function printedTextPattern(query: string): RegExp {
 
 /** Older quotes hold the numbers and ends of printed lines, lack ligatures, and have some letters the wrong way round. */
 export function pageHoldsQuote(pageText: string, quote: string): boolean {
-  const letters = (text: string) => comparable(text).replace(/\p{N}/gu, '')
-  return letters(pageText).includes(letters(quote))
+  const [page, wanted] = [comparable(pageText), comparable(quote)]
+  if (!wanted) return pageText.includes(quote.trim())
+  const letters = (text: string) => text.replace(/\p{N}/gu, '')
+  const isOfWords = letters(wanted).length > wanted.length / 2
+  return isOfWords ? letters(page).includes(letters(wanted)) : page.includes(wanted)
 }
 
 /** As far as two ways of reading a page can differ. */

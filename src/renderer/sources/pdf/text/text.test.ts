@@ -130,6 +130,7 @@ describe('bookmarks', () => {
 it.each([
   ['a word that was torn at a line end', 'an exam-\nple', 'an example'],
   ['the numbers of lines', 'the light 12 went out', 'the light went out'],
+  ['numbers alone', '4,310', '4,310'],
   ['lost ligatures', 'the o cial  gures', 'the official figures'],
   ['letters that stood the wrong way round', 'إال الكتاب', 'إلا الكتاب'],
 ])('holds a quote as it was once read: %s', (_, quote, page) => {
