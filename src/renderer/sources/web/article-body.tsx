@@ -87,8 +87,11 @@ function fillBody(body: HTMLElement, tree: Element | null, divisible: boolean) {
   alignFormulaColumns(tree)
   // With the window's own class names an article could pose as a dialog and cover the reader.
   for (const element of tree.querySelectorAll('[class]')) element.removeAttribute('class')
-  // What is folded away could show neither its highlights nor a search match.
-  for (const details of tree.querySelectorAll('details')) details.open = true
+  // What is folded away could show neither its highlights nor a search match. Of one name, a single one stays open.
+  for (const details of tree.querySelectorAll('details')) {
+    details.removeAttribute('name')
+    details.open = true
+  }
   for (const cell of tree.querySelectorAll('td, th')) {
     const text = cell.textContent.trim()
     if (text.length > LONG_CELL_CHARS) cell.setAttribute('data-reader-cell', 'long')
