@@ -16,6 +16,7 @@ const LONGEST_END = 8
 /** In such words, of all paragraphs together. */
 const MOST_KERNED = 30_000
 const PASSAGE = 4000
+const MOST_NESTED = 20
 /** Anything longer is no gloss over a word, and is written into the line. A `ruby` may hold a whole paragraph's. */
 const LONGEST_GLOSS = 1000
 const XHTML_NAMESPACE = 'http://www.w3.org/1999/xhtml'
@@ -68,7 +69,19 @@ export function boxBefore(node: Node, name: 'div' | 'span'): Element {
   const box = page.createElementNS(XHTML_NAMESPACE, name)
   box.setAttribute('style', `all: unset; display: block${node.previousSibling ? '; text-indent: 0' : ''}`)
   node.parentNode?.insertBefore(box, node)
+  layOutAsBlocks(box.parentElement)
   return box
+}
+
+/** All boxes in an element that runs on in a line would be laid out as one line. */
+function layOutAsBlocks(holder: Element | null): void {
+  let next = holder
+  for (let level = 0; level < MOST_NESTED && next && !isBlock(next) && 'style' in next; level++) {
+    const { style } = next as HTMLElement
+    if (style.display === 'block') return
+    style.display = 'block'
+    next = next.parentElement
+  }
 }
 
 /**

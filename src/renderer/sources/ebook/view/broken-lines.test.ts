@@ -3,20 +3,22 @@ import { copiedText } from '#core/page/copied-text.ts'
 import { articleOf, pageDocument } from '#core/page/test-page.ts'
 import { partBrokenLines } from './broken-lines.ts'
 
-test.each(['div', 'p'])(
-  'a %s of thousands of broken lines is parted without a change to its text',
-  (name) => {
-    const lines = Array.from({ length: 1000 }, (_, at) => `Line ${at}.<br>${at % 3 ? '' : '<br>'}`)
-    const article = articleOf(`<${name}>${lines.join('')}</${name}>`)
-    pageDocument.body.replaceChildren(article)
-    const range = pageDocument.createRange()
-    range.selectNodeContents(article)
-    const copied = copiedText(range)
-    partBrokenLines(pageDocument)
-    const boxes = [...(article.firstElementChild?.children ?? [])]
-    expect(boxes.length).toBeGreaterThan(20)
-    expect(boxes.every(({ lastElementChild }) => lastElementChild?.localName === 'br')).toBe(true)
-    range.selectNodeContents(article)
-    expect(copiedText(range)).toBe(copied)
-  },
-)
+const lines = Array.from({ length: 1000 }, (_, at) => `Line ${at}.<br>${at % 3 ? '' : '<br>'}`).join('')
+
+test.each([
+  ['div', lines],
+  ['p', lines],
+  ['p', '<br>'.repeat(10_000)],
+])('a %s of thousands of broken lines is parted without a change to its text', (name, content) => {
+  const article = articleOf(`<${name}>${content}</${name}>`)
+  pageDocument.body.replaceChildren(article)
+  const range = pageDocument.createRange()
+  range.selectNodeContents(article)
+  const copied = copiedText(range)
+  partBrokenLines(pageDocument)
+  const boxes = [...(article.firstElementChild?.children ?? [])]
+  expect(boxes.length).toBeGreaterThan(20)
+  expect(boxes.every(({ lastElementChild }) => lastElementChild?.localName === 'br')).toBe(true)
+  range.selectNodeContents(article)
+  expect(copiedText(range)).toBe(copied)
+})

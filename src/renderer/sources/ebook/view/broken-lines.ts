@@ -31,7 +31,8 @@ export function partBrokenLines(page: Document): void {
       next = node.nextSibling
       box ??= boxBefore(node, name)
       // An empty line stays with the text before it.
-      const endsBox = isBreak(node) && ++lines >= LINES_TOGETHER && !isBreak(nextWritten(node))
+      const isFull = isBreak(node) && ++lines >= LINES_TOGETHER
+      const endsBox = isFull && (lines >= MANY_LINES || !isBreak(nextWritten(node)))
       box.append(node)
       if (!endsBox) continue
       box = null
