@@ -11,11 +11,12 @@ const LETTER_WORK = 4
 /** Of any letter. */
 const PLAIN_WORK = 0.03
 const LONGEST_WORD = 250
+/** Letters in longer words, of all paragraphs together. */
+const MOST_KERNED = 30_000
 /** Of a sentence: its mark, quotes and brackets. */
 const LONGEST_END = 8
-/** In such words, of all paragraphs together. */
-const MOST_KERNED = 30_000
 const PASSAGE = 4000
+/** Blocks within blocks are slow as well. */
 const MOST_NESTED = 20
 /** Anything longer is no gloss over a word, and is written into the line. A `ruby` may hold a whole paragraph's. */
 const LONGEST_GLOSS = 1000
@@ -61,7 +62,7 @@ const BLOCKS = new Set([
 ])
 const isBlock = (node: Node) => isElement(node) && BLOCKS.has(node.localName)
 const isBlank = (node: Node) => isText(node) && !/\S/.test(node.data)
-const isBreak = (node: Node) => isElement(node) && node.localName === 'br'
+export const isBreak = (node: Node | null) => node !== null && isElement(node) && node.localName === 'br'
 
 /** Puts a box before a node that parts lines, and changes neither the look nor the text of what is moved into it. */
 export function boxBefore(node: Node, name: 'div' | 'span'): Element {

@@ -1,13 +1,11 @@
 import { EBOOK_TEXT_BLOCKS } from '#core/ebook/book-text.ts'
 import { isElement } from '#core/page/nodes.ts'
-import { boxBefore } from '#renderer/common/costly-lines.ts'
+import { boxBefore, isBreak } from '#renderer/common/costly-lines.ts'
 
 const LINES_TOGETHER = 40
 const MANY_LINES = 4 * LINES_TOGETHER
 
 const TEXT_BLOCKS = [...EBOOK_TEXT_BLOCKS].join()
-
-const isBreak = (node: Node | null | undefined) => node != null && isElement(node) && node.localName === 'br'
 
 function nextWritten(node: Node): Node | null {
   let next = node.nextSibling

@@ -25,7 +25,8 @@ const CLOSE = 0.6
 const INDENT = 0.15
 
 /**
- * A page's characters with each large initial before the text that it begins; null where none stands elsewhere. PDFium puts it into the lowest of the lines beside it, or on a line of its own.
+ * A page's characters with each large initial before the text that it begins; null where none stands elsewhere. PDFium
+ * puts it into the lowest of the lines beside it, or on a line of its own.
  */
 export function placeInitials(
   pdfium: WrappedPdfiumModule,
