@@ -26,6 +26,7 @@ test.each([
   ['a Chinese novel in one paragraph', `<p>${'江水东流，灯火在远处亮着。'.repeat(10_000)}</p>`],
   ['elements', `<p>${'<b>a</b> '.repeat(15_000)}</p>`],
   ['code in one line', `<pre>${'<b>a</b> '.repeat(15_000)}</pre>`],
+  ['a formula without an end', `<p><math>${'<mi>x</mi>'.repeat(15_000)}</math></p>`],
   ['an endless gloss', `<p><ruby>${'a<rt>b</rt>'.repeat(15_000)}</ruby></p>`],
 ])('%s is shared out to boxes without a change to the text', (_, html) => {
   const boxes = part(html)
@@ -54,4 +55,12 @@ test.each([
   const boxes = [...pageDocument.querySelectorAll('span')]
   expect(boxes.length).toBeGreaterThan(1)
   expect(boxes.map(({ textContent }) => textContent).filter((text) => !whole.test(text))).toEqual([])
+})
+
+test.each([
+  ['a long text', 100_000, 20],
+  ['a short one', 1000, 60],
+])('of sixty elements around %s of %i words, %i stay', (_, words, kept) => {
+  part(`<p>${'<b>'.repeat(60)}${'a '.repeat(words)}${'</b>'.repeat(60)}</p>`)
+  expect(pageDocument.querySelectorAll('b')).toHaveLength(kept)
 })

@@ -16,8 +16,10 @@ const MOST_KERNED = 30_000
 /** Of a sentence: its mark, quotes and brackets. */
 const LONGEST_END = 8
 const PASSAGE = 4000
-/** Blocks within blocks are slow as well. */
+/** Of elements within elements. */
 const MOST_NESTED = 20
+/** In elements that are nested deeper, each of which goes through all its lines again. */
+const MOST_NESTED_LETTERS = 3_000_000
 /** Anything longer is no gloss over a word, and is written into the line. A `ruby` may hold a whole paragraph's. */
 const LONGEST_GLOSS = 1000
 const XHTML_NAMESPACE = 'http://www.w3.org/1999/xhtml'
@@ -91,6 +93,9 @@ function layOutAsBlocks(holder: Element | null): void {
  * it is.
  */
 export function partCostlyLines(root: Element): void {
+  flattenNested(root)
+  for (const formula of root.querySelectorAll('math'))
+    if (formula.getElementsByTagName('*').length > MOST_WORK) formula.replaceWith(formula.textContent)
   for (const ruby of root.querySelectorAll('ruby')) {
     if (!isEndless(ruby)) continue
     for (const part of [ruby, ...ruby.querySelectorAll('rt, rp')])
@@ -104,6 +109,21 @@ export function partCostlyLines(root: Element): void {
     const style = holder.getAttribute('style') ?? ''
     holder.setAttribute('style', `${style}; font-kerning: none; font-variant-ligatures: none`)
   }
+}
+
+function flattenNested(root: Element): void {
+  const levels = new Map<Element, number>()
+  const nested: Element[] = []
+  let letters = 0
+  for (const element of root.querySelectorAll('*')) {
+    if (element.namespaceURI !== XHTML_NAMESPACE || isBlock(element)) continue
+    const level = 1 + (levels.get(element.parentElement ?? root) ?? 0)
+    levels.set(element, level)
+    if (level <= MOST_NESTED) continue
+    nested.push(element)
+    letters += element.textContent.length
+  }
+  if (letters > MOST_NESTED_LETTERS) for (const element of nested) element.replaceWith(...element.childNodes)
 }
 
 const isEndless = (ruby: Element) =>

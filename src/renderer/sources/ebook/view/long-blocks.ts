@@ -2,13 +2,9 @@
  * Books forbid breaks inside whole sections. One that is longer than a page breaks all the same, but not before it
  * has left the rest of the last page empty.
  */
-export function breakLongBlocks(body: HTMLElement): void {
-  const long: Element[] = []
-  for (let level: Element[] = [body]; level.length > 0; long.push(...level)) {
-    level = level.flatMap(({ children }) =>
-      [...children].filter((child) => child.getClientRects().length > 1),
-    )
-  }
-  const unbroken = long.filter((element) => getComputedStyle(element).breakInside !== 'auto')
-  for (const element of unbroken) element.setAttribute('data-book-long', '')
+export function breakLongBlocks(kinds: readonly HTMLElement[][]): void {
+  const long = kinds
+    .flat()
+    .filter((box) => getComputedStyle(box).breakInside !== 'auto' && box.getClientRects().length > 1)
+  for (const box of long) box.setAttribute('data-book-long', '')
 }
