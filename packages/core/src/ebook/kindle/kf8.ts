@@ -22,7 +22,7 @@ const FLOW_PICTURE = /<img\b(?=[^<>]*>)[^<>]*?kindle:flow:([\da-v]+)[^<>]*>(\s*<
 const DRAWING_START = /<svg[\s>]/i
 
 /** Of all drawings that one document repeats: a few kilobytes could become gigabytes. */
-const MAX_FRAMES_LENGTH = 4_000_000
+const MAX_FRAMES_LENGTH = 1_000_000
 
 const base32 = (digits = '') => Number.parseInt(digits, 32)
 

@@ -120,7 +120,7 @@ test('a framed picture stands in its page, but a few kilobytes of them do not be
   })
   const [text = ''] = await pagesOf(openKindle(file))
   expect(text).toContain('<p>One</p><svg><image/>')
-  expect(text.length).toBeLessThan(10_000_000)
+  expect(text.length).toBeLessThan(2_000_000)
 })
 
 test('a compressed and obfuscated font is restored', async () => {
