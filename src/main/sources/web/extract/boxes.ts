@@ -85,7 +85,8 @@ function joinRows(page: Document): void {
   const widthOf = (table: Element) => all(table, 'tr').at(-1)?.childElementCount ?? 0
   // Looking through all of a table for each row that it takes in would take minutes for thousands.
   const joinedWidths = new Map<Element, number>()
-  for (const table of all(page, 'table + table')) {
+  const followers = all(page, 'table').filter((table) => table.previousElementSibling?.localName === 'table')
+  for (const table of followers) {
     const before = table.previousElementSibling
     const width = widthOf(table)
     const isRow = all(table, 'tr').length === 1 && width > 2 && !table.querySelector('th, caption, table')
