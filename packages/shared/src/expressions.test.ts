@@ -53,13 +53,14 @@ async function builtExpressions(): Promise<RegExp[]> {
 /** For each part that may repeat, texts that lead to it, go on with it for long, and never end as they should. */
 function textsFor({ source, flags }: RegExp): Set<string> {
   const texts = new Set<string>()
+  let usualChoice = 0
   const characters = new Set([...CHARACTERS, ...Array.from(source.replaceAll(/\\[a-z]/gi, ''))])
 
   function charactersOf({ raw }: AST.Node): string[] {
     const one = new RegExp(`^${raw}$`, flags.replace(/[gy]/g, ''))
     return [...characters].filter((character) => one.test(character))
   }
-  function sample(node: AST.Node, choice = 0): string {
+  function sample(node: AST.Node, choice = usualChoice): string {
     if (node.type === 'Character') return String.fromCodePoint(node.value)
     if (/^CharacterSet$|CharacterClass$/.test(node.type)) return charactersOf(node).at(choice % 7) ?? 'a'
     if (node.type === 'Alternative') return node.elements.map((element) => sample(element, choice)).join('')
@@ -91,12 +92,19 @@ function textsFor({ source, flags }: RegExp): Set<string> {
     }
   }
   const mode = { unicode: flags.includes('u'), unicodeSets: flags.includes('v') }
-  visit(new RegExpParser().parsePattern(source, 0, source.length, mode), '')
+  const pattern = new RegExpParser().parsePattern(source, 0, source.length, mode)
+  visit(pattern, '')
+  // What goes on after its first place may be led there by words, too.
+  usualChoice = flags.includes('g') ? CHARACTERS.indexOf('a') : 0
+  if (usualChoice) visit(pattern, '')
   return texts
 }
 
 const context = createContext()
-const search = new Script('for (const text of texts) text.search(expression)')
+/** One that finds all its places goes on after the first. */
+const search = new Script(
+  "for (const text of texts) expression.global ? text.replace(expression, '') : text.search(expression)",
+)
 
 /** One call for many texts: each needs a thread that watches the time. */
 function isOver(limitMs: number, texts: string[], { source, flags }: RegExp): boolean {

@@ -70,11 +70,13 @@ export function findTocTargets(
   options: TocOptions = {},
 ): (HTMLElement | null)[] {
   if (items.length === 0) return []
-  const entriesByText = Map.groupBy(getTocEntries(article, options), (entry) => entry.text)
+  const entries = getTocEntries(article, options)
+  const byIndex = new Map(entries.map((entry) => [entry.index, entry]))
+  const firstByText = new Map(entries.toReversed().map((entry) => [entry.text, entry]))
   return items.map((item) => {
     if (item.index < 0) return article
-    const namesakes = entriesByText.get(item.text) ?? []
-    return (namesakes.find((entry) => entry.index === item.index) ?? namesakes[0])?.target ?? null
+    const entry = byIndex.get(item.index)
+    return (entry?.text === item.text ? entry : firstByText.get(item.text))?.target ?? null
   })
 }
 

@@ -23,7 +23,8 @@ export function assistantReferenceHref(reference: AssistantReference): string {
 /** For a text that leaves the application, where such a link leads nowhere: only its label stays. */
 export function withoutAssistantReferences(markdown: string): string {
   // A label that no target follows is matched as well, or a line full of "[" would take quadratic time.
-  return markdown.replace(/`[^`]*`|\[([^\]\n]+)(\]\(#[^)\s]*\))?/g, (text, label?: string, target?: string) =>
-    label && target ? label : text,
+  return markdown.replace(
+    /`[^`]*`|\[([^\]\n]+)(\]\(#[^()\s]*\))?/g,
+    (text, label?: string, target?: string) => (label && target ? label : text),
   )
 }

@@ -159,7 +159,7 @@ function replaceLinks(line: string, replace: (label: string, target: string) => 
   const replaced = line
     .slice(0, end)
     .replace(
-      /\[((?:[^[\]]|\[[^[\]]*\](?!\())+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|[^)\s]+)\))?/g,
+      /\[((?:[^[\]]|\[[^[\]]*\](?!\())+)(?:\]\(((?:[^()\s]|\([^()\s]*\))+|(?:(?!\]\()[^)\s])+)\))?/g,
       (text, label: string, target?: string) => (target ? replace(label, target) : text),
     )
   return replaced + line.slice(end)

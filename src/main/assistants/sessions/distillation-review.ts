@@ -244,7 +244,7 @@ async function submitUnlessAborted(
   return submission.wait().finally(() => signal.removeEventListener('abort', abort))
 }
 
-const SAVED_LINK = /(\[[^[\]\n]+\]\(#(?:passage|discussion):[^)\s]*\))/
+const SAVED_LINK = /(\[[^[\]\n]+\]\(#(?:passage|discussion):[^()\s]*\))/
 
 /** A sentence that is written anew keeps the links it has in the draft, which a model could not make itself. */
 async function keepingLinksOf(

@@ -6,7 +6,7 @@ const IN_LINE = String.raw`(?<![\\$\w])\$(?![\s{])((?:[^$\\\n\x60]|\\.)+)(?<!\s)
 /** Of the word before or after it: CO$_2$. */
 const SCRIPT = String.raw`(?<!\\)\$([_^](?:\{[^$\n\x60]+\}|\\?[\w+*-]+))\$(?!\$)`
 const MONEY = String.raw`\\\$(?=\d)`
-const CODE = String.raw`^[ \t>]*(?<fence>\x60{3,}|~{3,})[^]*?(?:^[ \t>]*\k<fence>|(?![^]))|(?<ticks>\x60+)[^\n]+?\k<ticks>`
+const CODE = String.raw`^[ \t>]*(?<fence>\x60{3,}|~{3,})[^]*?(?:^[ \t>]*\k<fence>|(?![^]))|(?<ticks>\x60{1,9})[^\n]+?\k<ticks>`
 const ADDRESS = String.raw`https?:\/\/[^\s)，。、]+`
 const WRITTEN = new RegExp([DISPLAYED, PARENTHESES, SCRIPT, IN_LINE, MONEY, CODE, ADDRESS].join('|'), 'gm')
 

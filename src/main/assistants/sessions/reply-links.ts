@@ -50,8 +50,8 @@ const LOOSE_LINK = new RegExp(
 /** The answer was cut off inside its target. */
 const OPEN_LINK = /\[([^[\]\n]+)\]\([^()\s]*$/
 /** Imitates the links of saved answers. */
-const INVENTED_LINK = /\[([^[\]\n]+)\]\(#(?:passage|discussion):[^)\s]*\)/gi
-const SAVED_LINK = /\[([^[\]]+)\]\((#(?:passage|discussion):[^)\s]*)\)/g
+const INVENTED_LINK = /\[([^[\]\n]+)\]\(#(?:passage|discussion):[^()\s]*\)/gi
+const SAVED_LINK = /\[([^[\]]+)\]\((#(?:passage|discussion):[^()\s]*)\)/g
 const CITATION = new RegExp(
   [
     CODE,

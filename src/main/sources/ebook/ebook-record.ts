@@ -35,6 +35,8 @@ const MAX_TITLE_LENGTH = 1000
 const MAX_DESCRIPTION_LENGTH = 4000
 const EXCERPT_LENGTH = 200
 const LEGACY_ID_TEXT_LENGTH = 12_000
+/** In processor time. The window opens a book in the same way and stands still meanwhile: a large one takes a second. */
+const MAX_OPENING_MS = 30_000
 /** What converters write when a book names no author. */
 const NO_CREATOR = /^(unknown|未知)$/i
 
@@ -97,7 +99,10 @@ export async function readEbookRecord(file: EbookFile, log: EbookImportLogger): 
   }
 
   const { bytes, fileName } = file
+  const before = process.threadCpuUsage()
   const book = await openEbook(bytes)
+  const { user, system } = process.threadCpuUsage(before)
+  if ((user + system) / 1000 > MAX_OPENING_MS) throw new BookError('EBOOK_IMPORT_ENTRY_TOO_LARGE')
   const contentHash = hash('sha256', bytes)
   const id = `ebook_${contentHash}`
   phaseEnded('open', { format: book.format, fileSize: bytes.length, sectionCount: book.sections.length })

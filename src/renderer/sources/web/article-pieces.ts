@@ -45,7 +45,9 @@ export function appendInPieces(body: HTMLElement, tree: Element): void {
     for (let node: Node | null = tree.firstChild; node; node = tree.firstChild) {
       const length = node.textContent?.length ?? 0
       if (node.nodeType === Node.ELEMENT_NODE) {
-        if (height >= PIECE_EM && !element.lastElementChild?.matches('h1, h2, h3, h4, h5, h6')) break
+        const isFull = height >= PIECE_EM && !element.lastElementChild?.matches('h1, h2, h3, h4, h5, h6')
+        // A text may consist of headings alone.
+        if (isFull || height >= 2 * PIECE_EM) break
         height += Math.ceil(length / lineChars) * readerBodyLineHeight + MARGIN_EM
       }
       offset += length

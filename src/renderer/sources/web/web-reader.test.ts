@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { JSDOM } from 'jsdom'
+import { expect, it, vi } from 'vitest'
 import { articleLinkExternalUrl, articleLinkFragment } from './article-links.ts'
+import { appendInPieces } from './article-pieces.ts'
 import { chooseSelectedSpan } from './selection-spans.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
 
@@ -49,4 +51,20 @@ it.each([
   }))
   const navigation = annotationNavigationForViewport(positions, positions, { scrollTop, clientHeight: 500 })
   expect(navigation).toMatchObject({ previousId, nextId })
+})
+
+it('cuts a long text into pieces before its headings, also where it has nothing else', () => {
+  const { document, Node } = new JSDOM().window
+  vi.stubGlobal('document', document)
+  vi.stubGlobal('Node', Node)
+  function lastBlocksOf(html: string) {
+    const [body, tree] = [document.createElement('div'), document.createElement('div')]
+    tree.innerHTML = html
+    appendInPieces(body, tree)
+    return Array.from(body.querySelectorAll('.reader-article-piece'), (piece) => piece.lastElementChild)
+  }
+  const chapters = lastBlocksOf('<h2>One</h2><p>Text</p>'.repeat(100))
+  expect(chapters.map((block) => block?.localName)).toEqual(chapters.map(() => 'p'))
+  expect(lastBlocksOf('<h2>One</h2>'.repeat(1000)).length).toBeGreaterThan(10)
+  vi.unstubAllGlobals()
 })

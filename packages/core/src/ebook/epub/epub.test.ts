@@ -37,6 +37,22 @@ test('the contents keep their nesting, and leave out other lists and dead entrie
   expect(toc).toEqual([{ label: 'Part I', href, subitems: [{ label: '猫', href, subitems: [] }] }])
 })
 
+test('a contents list of a few kilobytes that nests without end does not hold up its book', async () => {
+  const nav = `<nav epub:type="toc"><ol><li><a href="text/chapter-1.xhtml">One</a></li></ol></nav>`
+  const data = xhtmlPage(nav + '<b>'.repeat(200_000) + '</i>'.repeat(400_000))
+  const { toc } = await open({ entries: { 'OEBPS/nav.xhtml': { data } } })
+  expect(toc).toMatchObject([{ label: 'One' }])
+})
+
+test('the entities of a drawing stand in its page, but not without end', async () => {
+  const entity = '<g/>'.repeat(200)
+  const file = `<!DOCTYPE svg [<!ENTITY a "${entity}">]><svg>${'&a;'.repeat(100_000)}</svg>`
+  const book = await open({ chapters: [{ path: 'a.svg', mediaType: 'image/svg+xml', file }] })
+  const page = await book.loadText('OEBPS/a.svg.xhtml')
+  expect(page).toContain(`<svg>${entity}`)
+  expect(page?.length).toBeLessThan(2_000_000)
+})
+
 test('an old book without a contents list takes the links of the page that its guide names', async () => {
   const body =
     '<p><a href="two%20+%20more.xhtml">Two</a><a href="#note">1</a><a href="gone.xhtml">Gone</a></p>'

@@ -10,6 +10,9 @@ const page = (head: string, body: string) =>
   `<html xmlns="http://www.w3.org/1999/xhtml"><head><title></title><style>${STYLE}</style>${head}</head>` +
   `<body>${body}</body></html>`
 
+/** They mostly stand for the addresses of namespaces, but could turn a kilobyte into a hundred million. */
+const MAX_ENTITIES_LENGTH = 1_000_000
+
 /** A drawing is set into the page, not linked: its text stays selectable, and its own pictures and fonts load. */
 function drawingPage(source: string): string {
   const start = Math.max(0, source.search(/<([\w-]+:)?svg[\s>]/))
@@ -17,7 +20,13 @@ function drawingPage(source: string): string {
   const entities = new Map(
     prolog.matchAll(/<!ENTITY\s+(\w+)\s+"([^"]{0,1000})"/g).map(([, name, value]) => [name, value]),
   )
-  const drawing = source.slice(start).replace(/&(\w+);/g, (all, name: string) => entities.get(name) ?? all)
+  let room = MAX_ENTITIES_LENGTH
+  const drawing = source.slice(start).replace(/&(\w+);/g, (all, name: string) => {
+    const value = entities.get(name)
+    if (value === undefined) return all
+    room -= value.length
+    return room < 0 ? '' : value
+  })
   const styleSheets = [...prolog.matchAll(/<\?xml-stylesheet[^<>]*?(href\s*=\s*("[^"]*"|'[^']*'))/g)]
     .map(([, href]) => `<link rel="stylesheet" ${href}/>`)
     .join('')

@@ -17,12 +17,14 @@ const isPicture = (item: PackageItem) =>
   /^image\/(jpe?g|png|gif|webp|avif|bmp|svg\+xml)$/.test(item.mediaType)
 const isPage = (item: PackageItem) => item.mediaType === XHTML || item.mediaType === HTML
 
+const MAX_FALLBACKS = 20
+
 /** The item itself or its first fallback that can be shown; else the item, when it is markup of another name. */
 function shownItem(item: PackageItem): PackageItem | undefined {
   const chain = new Set([item])
   for (const link of chain) {
     if (isPage(link) || isPicture(link)) return link
-    if (link.fallback) chain.add(link.fallback)
+    if (link.fallback && chain.size <= MAX_FALLBACKS) chain.add(link.fallback)
   }
   return /xml|html|oeb1-document/.test(item.mediaType) ? item : undefined
 }

@@ -10,6 +10,8 @@ export interface XmlElement {
 
 /** Deeper elements are laid side by side, so that walking the tree cannot overflow the stack. */
 const MAX_DEPTH = 200
+/** The parser moves all open elements for each new one. What comes after so many is left out. */
+const MAX_OPEN = 10_000
 
 const localName = (name: string) => name.slice(name.lastIndexOf(':') + 1).toLowerCase()
 
@@ -18,7 +20,7 @@ export function parseXml(text: string, { html = false } = {}): XmlElement {
   const root: XmlElement = { name: '', attributes: {}, children: [] }
   const open: XmlElement[] = []
   const parent = () => open[Math.min(open.length, MAX_DEPTH) - 1] ?? root
-  new Parser(
+  const parser = new Parser(
     {
       onopentag(name, given) {
         const attributes = Object.fromEntries(
@@ -26,13 +28,14 @@ export function parseXml(text: string, { html = false } = {}): XmlElement {
         )
         const element = { name: localName(name), attributes, children: [] }
         parent().children.push(element)
-        open.push(element)
+        if (open.push(element) > MAX_OPEN) parser.pause()
       },
       ontext: (piece) => parent().children.push(piece),
       onclosetag: () => open.pop(),
     },
     { xmlMode: !html, recognizeSelfClosing: true, recognizeCDATA: true },
-  ).end(text)
+  )
+  parser.end(text)
   return root
 }
 

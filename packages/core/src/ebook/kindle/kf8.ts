@@ -21,6 +21,9 @@ const REFERENCE = /kindle:(embed|flow):([\da-v]+)(\?mime=[\w.+/-]*)?/gi
 const FLOW_PICTURE = /<img\b(?=[^<>]*>)[^<>]*?kindle:flow:([\da-v]+)[^<>]*>(\s*<\/img>)?/gi
 const DRAWING_START = /<svg[\s>]/i
 
+/** Of all drawings that one document repeats: a few kilobytes could become gigabytes. */
+const MAX_FRAMES_LENGTH = 1_000_000
+
 const base32 = (digits = '') => Number.parseInt(digits, 32)
 
 /** The text is cut into flows: the documents first, then one for each style sheet and drawing. */
@@ -97,11 +100,14 @@ export function readKf8(header: KindleHeader, text: Bytes, resourcePath: Resourc
   })
 
   // A drawing shown by `img` may load nothing, and most of them only frame a picture, such as the cover.
-  const withFramedPictures = (source: string) =>
-    source.replace(FLOW_PICTURE, (all, number: string) => {
-      const drawing = flows[base32(number) - 1]?.read() ?? ''
+  function withFramedPictures(source: string): string {
+    let room = MAX_FRAMES_LENGTH
+    return source.replace(FLOW_PICTURE, (all, number: string) => {
+      const drawing = (room > 0 && flows[base32(number) - 1]?.read()) || ''
+      room -= drawing.length
       return drawing.includes('<image') ? drawing.slice(drawing.search(DRAWING_START)) : all
     })
+  }
 
   return {
     pages: parts.list.map((part) => ({

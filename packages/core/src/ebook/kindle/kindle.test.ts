@@ -104,6 +104,25 @@ test('the ground of white words in a MOBI is drawn', async () => {
   expect(page).toContain('<span bgcolor="#00539b" style="background-color: #00539b">')
 })
 
+test('a framed picture stands in its page, but a few kilobytes of them do not become gigabytes', async () => {
+  const page = `<body><p>One</p>${'<img src="kindle:flow:0001?mime=image/svg+xml"/>'.repeat(20_000)}</body>`
+  const drawing = `<svg><image/>${'<g/>'.repeat(50_000)}</svg>`
+  const file = changeKindleRecords(readKindleFile('book.azw3'), (header, records) => {
+    records.fill(Buffer.alloc(0), 1, header.readUInt16BE(8) + 1)
+    records[1] = Buffer.from(page + drawing)
+    const ends = [0, page.length, page.length, page.length + drawing.length]
+    records[header.readUInt32BE(192)] = Buffer.from(Uint32Array.of(0, 12, 2, ...ends).buffer).swap32()
+    records[header.readUInt32BE(192)]?.write('FDST')
+    header.writeUInt16BE(1, 0)
+    header.writeUInt16BE(0, 242)
+    // Without an index of contents, fragments or skeletons.
+    for (const at of [244, 248, 252]) header.writeUInt32BE(0xffffffff, at)
+  })
+  const [text = ''] = await pagesOf(openKindle(file))
+  expect(text).toContain('<p>One</p><svg><image/>')
+  expect(text.length).toBeLessThan(2_000_000)
+})
+
 test('a compressed and obfuscated font is restored', async () => {
   const font = Uint8Array.from({ length: 5000 }, (_, at) => (at * at) % 251)
   const packed = deflateSync(font).map((byte, at) => (at < 1040 ? byte ^ 0x5a : byte))

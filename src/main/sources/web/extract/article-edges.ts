@@ -116,8 +116,12 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
 
 /** A copy of a paper's abstract, which may stand far from its first section. */
 export function collectAbstract(page: Document, titleHeading: Element | undefined): Node[] {
-  const heading = all(page, `${HEADINGS}, :is(strong, b, [class*=title i]):first-child`).find(
-    (one) => abstractHeading.test(textOf(one)) && (!titleHeading || follows(one, titleHeading)),
+  // Asked by a selector, whether each is a first child takes minutes on a page as long as a book.
+  const heading = all(page, `${HEADINGS}, strong, b, [class*=title i]`).find(
+    (one) =>
+      (!one.previousElementSibling || one.matches(HEADINGS)) &&
+      abstractHeading.test(textOf(one)) &&
+      (!titleHeading || follows(one, titleHeading)),
   )
   const text = heading?.nextElementSibling
   return text && measureElements(text)(text).prose > MAX_META_WEIGHT ? [text.cloneNode(true)] : []

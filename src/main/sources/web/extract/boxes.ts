@@ -83,13 +83,20 @@ function takeApart(table: Element, tagName: string): void {
 /** Some write each row of a table as a table of its own. */
 function joinRows(page: Document): void {
   const widthOf = (table: Element) => all(table, 'tr').at(-1)?.childElementCount ?? 0
-  for (const table of all(page, 'table + table')) {
+  // Looking through all of a table for each row that it takes in would take minutes for thousands.
+  const joinedWidths = new Map<Element, number>()
+  const followers = all(page, 'table').filter((table) => table.previousElementSibling?.localName === 'table')
+  for (const table of followers) {
     const before = table.previousElementSibling
-    const isRow =
-      all(table, 'tr').length === 1 && widthOf(table) > 2 && !table.querySelector('th, caption, table')
-    if (!before || !isRow || widthOf(before) !== widthOf(table) || before.querySelector('table')) continue
+    const width = widthOf(table)
+    const isRow = all(table, 'tr').length === 1 && width > 2 && !table.querySelector('th, caption, table')
+    if (!before || !isRow) continue
+    const joinedWidth = joinedWidths.get(before)
+    if ((joinedWidth ?? widthOf(before)) !== width) continue
+    if (joinedWidth === undefined && before.querySelector('table')) continue
     before.append(...childrenOf(table))
     table.remove()
+    joinedWidths.set(before, width)
   }
 }
 

@@ -139,6 +139,14 @@ test('contents entries span their sub-entries, and begin at their headings insid
   ])
 })
 
+test('ten thousands of entries that find no heading hold nobody up', () => {
+  const book = storeBook(['<p>Entry</p>'.repeat(15_000)])
+  const toc = Array.from({ length: 15_000 }, () => ({ label: 'Word', href: '0.xhtml#a', subitems: [] }))
+  const locate = createLocator([['0.xhtml', 0]])
+  const items = ebookTocItemsForReader({ toc, locate }, createChapterMap(book, book.stored), book.index)
+  expect(items.at(-1)).toMatchObject({ start: 0, end: book.text.length })
+})
+
 test('a chapter that was stored with its readings and soft hyphens is still read with them', () => {
   const page = pageOf('<p>an opin\u00adion on <ruby>山<rt>やま</rt></ruby>路</p>')
   const [stored, former] = ['an opinion on 山路', 'an opin\u00adion on 山やま路']

@@ -2,7 +2,7 @@ import type { BookSource, TocNode } from '#core/ebook/book-source.ts'
 import type { BookOutline } from '#core/epub/packed-book.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import { activeTocIndexForOffset, type TocItem } from '#core/reader/toc.ts'
-import type { EpubChapterIndex } from '#shared/sources/epub-index.ts'
+import type { EpubChapterIndex, EpubParagraphIndex } from '#shared/sources/epub-index.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 import type { ChapterMap } from './chapter-map.ts'
 
@@ -12,6 +12,8 @@ export interface EbookTocItem extends TocItem {
 }
 
 const MAX_NUMBERING_LENGTH = 16
+/** They take half a second. Entries that remain then begin where their chapter, or the one before them, does. */
+const MAX_COMPARISONS = 10_000_000
 
 export function flattenEbookToc(
   nodes: TocNode[],
@@ -25,23 +27,34 @@ export function flattenEbookToc(
 
 const letters = (text: string) => text.replace(/[\s\p{P}]/gu, '').toLowerCase()
 
+const unnumbered = (text: string) => text.replace(/^\d+/, '')
+
 /** The stored text keeps no ids, so an entry inside a chapter is recognised by its heading. */
-function headingStart(index: BookOutline, chapter: EpubChapterIndex, label: string, from: number) {
-  const { paragraphs } = index.of(chapter)
-  const wanted = letters(label)
-  const unnumbered = (text: string) => text.replace(/^\d+/, '')
-  let firstAlike: number | null = null
-  for (let at = firstIndexWhere(paragraphs, ({ textStart }) => textStart >= from); wanted; at++) {
-    const paragraph = paragraphs[at]
-    if (paragraph?.chapterId !== chapter.id) break
-    if (paragraph.textLength > label.length + MAX_NUMBERING_LENGTH) continue
+function createHeadingSearch(index: BookOutline) {
+  const headings = new Map<EpubParagraphIndex, { heading: string; name: string }>()
+  function headingIn(paragraph: EpubParagraphIndex) {
     const heading = letters(paragraph.previewEnd)
-    if (unnumbered(heading) === (unnumbered(wanted) || wanted)) return paragraph.textStart
-    const isAlike =
-      heading.endsWith(wanted) || (wanted.endsWith(heading) && 2 * heading.length > wanted.length)
-    if (isAlike) firstAlike ??= paragraph.textStart
+    return { heading, name: unnumbered(heading) }
   }
-  return firstAlike
+  let comparisonsLeft = MAX_COMPARISONS
+
+  return (chapter: EpubChapterIndex, label: string, from: number): number | null => {
+    const { paragraphs } = index.of(chapter)
+    const wanted = letters(label)
+    const wantedName = unnumbered(wanted) || wanted
+    let firstAlike: number | null = null
+    for (let at = firstIndexWhere(paragraphs, ({ textStart }) => textStart >= from); wanted; at++) {
+      const paragraph = paragraphs[at]
+      if (paragraph?.chapterId !== chapter.id || comparisonsLeft-- <= 0) break
+      if (paragraph.textLength > label.length + MAX_NUMBERING_LENGTH) continue
+      const { heading, name } = headings.getOrInsertComputed(paragraph, headingIn)
+      if (name === wantedName) return paragraph.textStart
+      const isAlike =
+        heading.endsWith(wanted) || (wanted.endsWith(heading) && 2 * heading.length > wanted.length)
+      if (isAlike) firstAlike ??= paragraph.textStart
+    }
+    return firstAlike
+  }
 }
 
 /** The table of contents with the span of the book text that each entry stands for, its sub-entries included. */
@@ -51,25 +64,32 @@ export function ebookTocItemsForReader(
   index: BookOutline | undefined,
 ): EbookTocItem[] {
   const textLength = index?.textLength ?? 0
+  const headingStart = index && createHeadingSearch(index)
   const reached = new Map<EpubChapterIndex, number>()
   const entries = flattenEbookToc(book.toc).map((entry, position) => {
     const { index: sectionIndex = 0, fragment } = book.locate(entry.href) ?? {}
     const chapter = chapters.chapterOf(sectionIndex)
     const from = chapter && reached.get(chapter)
-    const heading =
-      index && chapter && fragment && headingStart(index, chapter, entry.text, from ?? chapter.textStart)
+    const heading = chapter && fragment && headingStart?.(chapter, entry.text, from ?? chapter.textStart)
     const start = heading || (from ?? chapters.textStartOf(sectionIndex))
     if (chapter) reached.set(chapter, start)
     return { ...entry, index: position, sectionIndex, start }
   })
 
-  return entries.map((entry, position) => {
-    const follows = (other = entry) =>
-      other.depth <= entry.depth && (other.start > entry.start || other.sectionIndex > entry.sectionIndex)
-    let next = position + 1
-    while (next < entries.length && !follows(entries[next])) next++
-    return { ...entry, end: Math.max(entry.start, entries[next]?.start ?? textLength) }
-  })
+  const followers = new Map<number, number>()
+  return entries
+    .toReversed()
+    .map((entry) => {
+      const follows = (other = entry) =>
+        other.depth <= entry.depth && (other.start > entry.start || other.sectionIndex > entry.sectionIndex)
+      let next = entry.index + 1
+      // What lies between an entry of the same depth and its follower can't follow this one either.
+      while (next < entries.length && !follows(entries[next]))
+        next = entries[next]?.depth === entry.depth ? (followers.get(next) ?? next + 1) : next + 1
+      followers.set(entry.index, next)
+      return { ...entry, end: Math.max(entry.start, entries[next]?.start ?? textLength) }
+    })
+    .toReversed()
 }
 
 /** The entry that begins on a page, else the one under which it stands. A section without text has no span. */

@@ -18,12 +18,17 @@ export function pdfiumBookmarkTocItems(
     const children = bookmarks.flatMap((bookmark) => bookmark.children)
     return pdfiumBookmarkTocItems(children, pageCount, depth + 1)
   }
-  return level.map((item, index) => ({
-    ...item,
-    index,
-    depth,
-    end: level.find(({ start }, other) => other > index && start > item.start)?.start ?? pageCount,
-  }))
+  const later: number[] = []
+  return level
+    .map((item, index) => ({ ...item, index, depth }))
+    .toReversed()
+    .map((item) => {
+      while ((later.at(-1) ?? Infinity) <= item.start) later.pop()
+      const end = later.at(-1) ?? pageCount
+      later.push(item.start)
+      return { ...item, end }
+    })
+    .toReversed()
 }
 
 /** With the text at hand an item starts where its title stands on its page; without, at the page's top. */

@@ -84,6 +84,9 @@ describe('bookmarks', () => {
       { index: 1, text: 'B', depth: 1, start: 0, end: 4 },
       { index: 2, text: 'C', depth: 1, start: 4, end: 9 },
     ])
+    // In no time that grows with the square of their number.
+    const many = Array.from({ length: 200_000 }, () => bookmark('Same', 3))
+    expect(pdfiumBookmarkTocItems(many, 9)[0]?.end).toBe(9)
   })
 
   function sectionsOf(texts: string[], ...outline: PdfBookmark[]) {
