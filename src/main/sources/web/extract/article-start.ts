@@ -106,7 +106,7 @@ export function removeDetails(article: Element, author: string | undefined, open
     if (all(element, '*').some(isBlock) && opening.some((text) => comparable(line).includes(text)))
       return false
     if (sentence.test(line) || isEventDay(element) || validity.test(line)) return false
-    if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
+    if (pictures === 0 && /^[\s/|·•>»,;-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
     const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
     if (isHeading(element) || element.querySelector('pre, math')) return isOnDay && rest === ''

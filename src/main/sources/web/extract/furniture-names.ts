@@ -15,12 +15,12 @@ export const furnitureName = wordsOf(`
   more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta
   paywall-?(?:banner|bar|box|prompt|overlay|message|notice|offer)
   cookies?-?(?:banner|bar|notice|consent|law) consent gdpr modal popup popover tooltip
-  breadcrumbs? nav navbar navigation navbox navheader navfooter menu toolbar pagination pager paginator prev-?next skip
+  breadcrumbs? nav navbar navigation navbox navheader navfooter (?:button|arrow|control)-(?:next|prev) menu toolbar pagination pager paginator prev-?next skip
   sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint expand-?link quote-?expand feedback qr-?code
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   (?:author|creator)-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
-  editsection edit-?(?:link|page|this) headerlink figure-?links cook-?mode republish
+  editsection edit-?(?:link|page|this) headerlink figure-?links links-for-figure cook-?mode republish
   (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body(?!-text)) tts font-?(?:size|resizer)
   (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 

@@ -7,7 +7,7 @@ const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
 const loneMark = /^(?:\((?:[1-9]\d{0,2}|[a-z]|[ivx]{2,5})\)|\[\d{1,3}\]|\d{1,3}[.)])$/
 /** "(", "a" and ")" may each have an element. */
 const MAX_PARTS_OF_MARK = 3
-const paragraphNumbers = '.rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
+const paragraphNumbers = '.num, .rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
 
 const letterings: Record<string, string> = {
   'lower-alpha': 'a',
@@ -60,7 +60,9 @@ export function normalizeListMarks(page: Document): void {
 const isBlank = (node: Node) => !textOf(node) && !(isElement(node) && node.matches('img, :has(img)'))
 
 const holdsLines = (node: Node | null | undefined): node is Element =>
-  node != null && isElement(node) && node.matches(`p, div, section, article, ${HEADINGS}`)
+  node != null &&
+  isElement(node) &&
+  node.matches(`p, div, section, article, span:has(> div, > p), ${HEADINGS}`)
 
 function firstLineOf(box: Element): Element {
   const first = [...box.childNodes].find((node) => !isBlank(node))

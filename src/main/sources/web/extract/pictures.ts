@@ -31,6 +31,7 @@ const WIDTH_THAT_SUFFICES = 1400
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
+  for (const box of all(page, 'figure [style*="background-image"]')) takeBackground(box)
   for (const image of all(page, 'img')) if (isPreview(image) && hasTwin(image)) image.remove()
   const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
@@ -124,6 +125,16 @@ function takeFallbackPicture(fallback: Element): void {
     .find((beside) => beside?.localName === 'img')
   if (twin) twin.remove()
   if (twin || fallback.parentElement?.localName !== 'body') fallback.replaceWith(image)
+}
+
+/** Some galleries show each picture as the background of an empty box. */
+function takeBackground(box: Element): void {
+  const address = /background-image:\s*url\((["']?)(.+?)\1\)/i.exec(box.getAttribute('style') ?? '')?.[2]
+  if (!address || textOf(box) || box.closest('figure')?.querySelector('img, video, iframe')) return
+  const image = box.ownerDocument.createElement('img')
+  image.setAttribute('src', address)
+  image.setAttribute('alt', box.getAttribute('aria-label') ?? '')
+  box.replaceWith(image)
 }
 
 function addressOf(image: Element, baseUrl: string): string | undefined {

@@ -1,4 +1,15 @@
-import { all, classOf, HEADINGS, isInSentence, nameSet, removeWhere, rename, textOf, unwrap } from './dom.ts'
+import {
+  all,
+  classOf,
+  HEADINGS,
+  isInSentence,
+  nameSet,
+  removeAll,
+  removeWhere,
+  rename,
+  textOf,
+  unwrap,
+} from './dom.ts'
 import { measureElements } from './measure.ts'
 import { LINE_MARK } from './recipe.ts'
 
@@ -28,6 +39,8 @@ export function removeUnseen(body: Element): void {
   // Some blogs build their text with a script, and hold it ready for those who run none.
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
+  // Trackers hold each comment folded up, too.
+  removeAll(body, '.verbose + .concise')
   removeSignUps(body)
   showSpoken(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
