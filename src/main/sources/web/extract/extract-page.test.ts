@@ -366,6 +366,18 @@ b</code></pre></table></div></div>`,
     `<figure><div style="background-image: url('/a.png')"></div><figcaption><i>3 / 4</i><p>Low water.</p></figcaption></figure>`,
     figure('a.png', 'Low water.'),
   ],
+  [
+    '<figure><img src="/a.png"><figcaption aria-hidden="true">Low <i aria-hidden="true">water.</i></figcaption></figure>',
+    figure('a.png', 'Low <i>water.</i>'),
+  ],
+  ['<section><i>Lire aussi : </i><a class="read-also" href="/b">La marée</a></section>', ''],
+  ['<p>It ebbs. <a href="https://s.example/">返回海港，查看更多</a></p><p>责任编辑：</p>', '<p>It ebbs.</p>'],
+  ['<ol><li>1. Out</li><li><p>2. In</p></li></ol>', '<ol><li>Out</li><li>In</li></ol>'],
+  ['<ol><li>1. May</li><li>Ebb</li></ol>', '<ol><li>1. May</li><li>Ebb</li></ol>'],
+  [
+    `<ul class="description"><heading>Ebb</heading><li><para-num num="[0001]"> </para-num><div>It goes out.</div></li></ul>`,
+    '<h3>Ebb</h3><p>[0001] It goes out.</p>',
+  ],
   ['<div><span class="num">12</span><p>It ebbs.</p></div>', '<p>12 It ebbs.</p>'],
   [
     '<div><span>[7]</span><span><div>Lee, A.</div><div>The ebb.</div></span></div>',
@@ -480,6 +492,10 @@ test.each([
   ['About Tide_Table', '<title>About Tide_Table</title>'],
   ['东海港口_灯塔下的赏枫', '<title>东海港口_灯塔下的赏枫 - 港口网</title>'],
   ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
+  [
+    'Floating wicks',
+    '<meta name="dc.title" content="Floating wicks"><title>US1B - Floating wicks - Patents</title><h1>US1B - Floating wicks - Patents</h1>',
+  ],
   [
     'REGULATION of 27 April on tides',
     '<title>L_2016.xml</title><p class="doc-ti">REGULATION</p><p class="doc-ti">of 27 April on tides</p>',

@@ -121,7 +121,7 @@ export const furnitureLine = new RegExp(
     '.{0,30}未[经經].{0,12}(?:不得|[请請]勿|禁止|[严嚴]禁).{0,8}(?:转载|轉載).{0,40}',
     '(?:(?:we|i) may (?:earn|receive) .{0,40}commissions? .{0,60}(?:links?|purchases?)|this (?:post|article|page) (?:may )?contains? affiliate links)\\b.{0,120}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
-    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多|いいなと思ったら応援しよう[!！]',
+    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{0,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多|いいなと思ったら応援しよう[!！]',
   ].join('|')})[\\s.:：…]*$`,
   'i',
 )

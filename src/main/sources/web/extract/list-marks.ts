@@ -43,6 +43,10 @@ export function normalizeListMarks(page: Document): void {
   for (const list of all(page, 'ul, ol')) {
     const first = Number(list.getAttribute('start') ?? 1)
     const items = childrenOf(list).filter(({ localName }) => localName === 'li')
+    const areNumbered =
+      list.localName === 'ol' &&
+      items.length > 1 &&
+      items.every((item, at) => /^\(?(\d+)[.)]\s/.exec(textOf(item))?.[1] === String(first + at))
     for (const [at, item] of items.entries()) {
       const texts = page.createTreeWalker(item, SHOW_TEXT)
       let text = texts.nextNode()
@@ -52,6 +56,7 @@ export function normalizeListMarks(page: Document): void {
       const isNumber =
         list.localName === 'ol' && /^\(?(\d+)[.)]?$/.exec(textOf(text))?.[1] === String(first + at)
       if (isNumber && textOf(item) !== textOf(text)) text.data = ''
+      else if (areNumbered) text.data = text.data.replace(/^\s*\(?\d+[.)]\s+/, '')
       else text.data = text.data.replace(bullet, '')
     }
   }

@@ -85,7 +85,9 @@ export function articleTitle(page: Document, sources: TitleSources): string {
   const [longest = ''] = tab.split(separator).toSorted((one, other) => other.length - one.length)
   const isInvitation = !asHeading && titles[0] && !tab.includes(titles[0]) && !tab.endsWith(longest)
   if (isInvitation && isMainHeading(longest)) return longest
-  const isLonger = asHeading && titles[0] && endsOf(asHeading).heads.includes(titles[0])
+  const { heads: beginnings, tails: endings } = endsOf(asHeading ?? '')
+  const pieces = [...beginnings, ...endings.flatMap((ending) => endsOf(ending).heads)]
+  const isLonger = titles[0] && pieces.includes(titles[0])
   const title = isLonger ? titles[0] : (asHeading ?? titles[0])
   if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname
 

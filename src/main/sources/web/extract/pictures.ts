@@ -13,7 +13,8 @@ const placeholderFile =
 const previewAddress =
   /[?&/,:](?:w|h|width|height|max|fit)[=:/_]\d{1,2}(?!\d)|[?&,/](?:e_)?blur[=:_]|[?&]q=[12]?\d(?!\d)/i
 const previewName = /placeholder|\blqip\b|blur-?up|\bblur(?:red)?\b|low-?(?:res|quality)/i
-const formulaClass = /\blatex\b|\bmath\b/i
+/** Formulas, and the letters that no font of its time had. */
+const formulaClass = /\blatex\b|\bmath\b|\bgaiji\b/i
 const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
 const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
 const iconFile = /(?:\b|_)(?:fav)?ico(?:ns?)?(?:\b|_)/i
