@@ -85,6 +85,10 @@ test.each([
     `<h3>Is there an ebb?</h3><p>Yes.</p><h3>When?</h3><p>The ebb comes twice a day.</p><dl><dt>Flood</dt><dd>Yes.</dd></dl>`,
   ],
   [
+    '<h3><button aria-expanded="false">How?</button></h3><div hidden><ol><li>Ask</li><li>Pay</li></ol></div>',
+    '<h3>How?</h3><ol><li>Ask</li><li>Pay</li></ol>',
+  ],
+  [
     '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
   ],
@@ -496,6 +500,7 @@ test.each([
     'Floating wicks',
     '<meta name="dc.title" content="Floating wicks"><title>US1B - Floating wicks - Patents</title><h1>US1B - Floating wicks - Patents</h1>',
   ],
+  ['The ebb', '<title>Sea Notes: The ebb</title><h1><a href="/">Sea Notes</a></h1><h3>The ebb</h3>'],
   [
     'REGULATION of 27 April on tides',
     '<title>L_2016.xml</title><p class="doc-ti">REGULATION</p><p class="doc-ti">of 27 April on tides</p>',

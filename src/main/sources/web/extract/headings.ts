@@ -10,8 +10,9 @@ const lawHeading = /(?:^|\s)(?:oj-)?(?:ti-(section|grseq|art)|(sti-art))\b/
 const titleOfLaw = '.doc-ti, .oj-doc-ti'
 const MAX_TITLE_LENGTH = 290
 
-/** Those laws write their title over several lines, and name their pages after files. */
-export function joinTitleOfLaw(page: Document): void {
+/** French laws only style the names of their articles; European ones write their title over several lines. */
+export function normalizeLaws(page: Document): void {
+  for (const name of all(page, 'article p.name-article')) rename(name, 'h4')
   const [line] = all(page, `p:is(${titleOfLaw})`)
   if (!line) return
   const title = rename(line, 'h1')
@@ -25,7 +26,7 @@ export function joinTitleOfLaw(page: Document): void {
 /** An article may itself be a list, of sections that open on a click. */
 export function unwrapSections(article: Element): void {
   const items = childrenOf(article)
-  if (article.localName !== 'ul' || !items.every((item) => item.querySelector(HEADINGS))) return
+  if (article.localName !== 'ul' || !items.every((item) => item.querySelector(`article, ${HEADINGS}`))) return
   for (const item of items) rename(item, 'div')
 }
 

@@ -91,6 +91,10 @@ export function articleTitle(page: Document, sources: TitleSources): string {
   const title = isLonger ? titles[0] : (asHeading ?? titles[0])
   if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname
 
+  // "Notes from the sea: The lamp", as old blogs name their pages.
+  const [, place = '', own = ''] = /^(.+?):\s+(.+)$/.exec(title) ?? []
+  if (own && isSite(place) && shown.has(comparable(own))) return own
+
   const { heads, tails } = endsOf(title)
   // A site may show its own name as a heading.
   const longTails = tails.filter(
