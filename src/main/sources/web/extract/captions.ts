@@ -1,5 +1,15 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, classOf, comparable, HEADINGS, isBlock, isInSentence, oneLine, textOf } from './dom.ts'
+import {
+  all,
+  classOf,
+  comparable,
+  HEADINGS,
+  isBlock,
+  isInSentence,
+  oneLine,
+  outermostWrapper,
+  textOf,
+} from './dom.ts'
 import { isMostlyLinks, type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -61,6 +71,14 @@ function makeFigures(body: Element): void {
     .forEach(removeTool)
   for (const part of all(body, 'figcaption *'))
     if (counter.test(textOf(part)) && !isInSentence(part)) part.remove()
+  // Beside the figure, in which only the photographer is named.
+  for (const caption of all(body, 'figcaption').filter((one) => !one.closest('figure'))) {
+    const box = caption.previousElementSibling ? caption : outermostWrapper(caption)
+    const own =
+      box.previousElementSibling?.matches('figure') && box.previousElementSibling.querySelector('figcaption')
+    if (own) own.prepend(...caption.childNodes, ' ')
+    if (own) caption.remove()
+  }
   removeRepeats(body)
 }
 

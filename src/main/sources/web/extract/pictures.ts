@@ -9,7 +9,7 @@ const lazyAttributes = nameList(`
   zoomfile file`)
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
-  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]{0,60}|[/_-](?:blank|pixel|clear(?:pixel|dot)?|empty|leer|trans(?:parent)?|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
+  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]{0,60}|[/_-](?:blank|pixel|clear(?:pixel|dot)?|empty|leer|trans(?:parent)?|loading|lazy|grey)(?:[_-]?\d[\dx]*)?|outliningindicators\/\w+)\.(?:gif|png|svg)/i
 const previewAddress =
   /[?&/,:](?:w|h|width|height|max|fit)[=:/_]\d{1,2}(?!\d)|[?&,/](?:e_)?blur[=:_]|[?&]q=[12]?\d(?!\d)/i
 const previewName = /placeholder|\blqip\b|blur-?up|\bblur(?:red)?\b|low-?(?:res|quality)/i
