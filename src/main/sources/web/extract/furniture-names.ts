@@ -59,7 +59,8 @@ export const notesHeading =
 export const bodyName = new RegExp(
   `^(?:${anyOf(`
     (?:entry|post|article|story|blog-?post)[_-]{0,2}(?:content|body|text) markdown-body mw-parser-output e-content gh-content
-    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner notebook-container`)})$`,
+    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown elementor-widget-theme-post-content
+    blog-item-content se-main-container skin-entrybody vp-doc md-content__inner notebook-container`)})$`,
 )
 
 /** The heading over a list of other pages, or over what readers have written. */
