@@ -23,9 +23,9 @@ const authorName =
   /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|comment_user|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
 const profileAddress =
   /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|[Pp]rofile|user)\.(?:php|jspa|aspx)|[?&;](?:uid|u|user)=\w|space-uid/i
-/** A report is often longer than all that is said about it. */
+/** A report or a question to all may be longer than what is said about it. */
 const issueAddress =
-  /\/(?:issues?|\+?bugs?|tickets?)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?/
+  /\/(?:issues?|\+?bugs?|tickets?)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?|^https:\/\/news\.ycombinator\.com\/item\?/
 const isIssue = (page: Document | undefined) => issueAddress.test(page?.URL ?? '')
 
 /** What a member's every post ends with, and who has changed it since. */
