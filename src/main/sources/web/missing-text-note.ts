@@ -12,5 +12,5 @@ export function missingTextNote(
     'zh-CN': `本文可能不完整：网页标注共 ${all} 字，此处仅有 ${here} 字。`,
     ja: `本文がすべてではない可能性があります（ページの記載は ${all} 語、読めたのは ${here} 語）。`,
   }[language]
-  return `<hr><p><em>${note}</em></p>`
+  return `<hr><p><small>${note}</small></p>`
 }

@@ -219,7 +219,7 @@ function boxOfPieces(lead: Element, measure: Measures): Element | undefined {
     (other) =>
       isAlike(other, lead) &&
       measure(other).prose > 0 &&
-      isSameArticle(lead, other) &&
+      (isSameArticle(lead, other) || areArticlesOfLaw(lead, other)) &&
       !other.contains(lead) &&
       !lead.contains(other),
   )
@@ -274,6 +274,13 @@ function markedBody(
 }
 
 const isSameArticle = (one: Element, other: Element) => one.closest('article') === other.closest('article')
+
+/** Codes of law mark each of their articles as one, though none has a headline. */
+function areArticlesOfLaw(one: Element, other: Element): boolean {
+  const [own, next] = [one.closest('article'), other.closest('article')]
+  const isHeadless = (article: Element) => !article.querySelector('h1, h2, h3')
+  return own !== null && next !== null && isAlike(own, next) && isHeadless(own) && isHeadless(next)
+}
 
 /** Whether its text lies in several boxes of one kind, each under a heading of its own. Scoring would pick one. */
 function isMadeOfSections(container: Element, titleHeading: Element | undefined, measure: Measures): boolean {

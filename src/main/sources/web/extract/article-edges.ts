@@ -32,6 +32,8 @@ const MIN_MESSAGES = 4
 export function findTitleHeading(page: Document, title: string): Element | undefined {
   const wanted = comparable(title)
   const isTitle = (element: Element) => comparable(textOf(element)) === wanted
+  // Encyclopedias tell words of several meanings apart: "Mercury (planet)".
+  const withoutExplanation = comparable(title.replace(/\s*[（(][^（）()]+[）)]$/, ''))
   // Papers word a headline one way for the page and another way for those who link to it.
   const sharesWording = (share: number) => (heading: Element) => {
     const shown = comparable(textOf(heading))
@@ -46,6 +48,7 @@ export function findTitleHeading(page: Document, title: string): Element | undef
     mainHeadings.find(isTitle) ??
     mainHeadings.find(sharesWording(0.5)) ??
     headings.find(isTitle) ??
+    mainHeadings.find((heading) => comparable(textOf(heading)) === withoutExplanation) ??
     all(page, '[class*=tit i]:is(h4, div, p), [id*=title i]:is(div, p)').find(isTitle) ??
     mainHeadings.find(sharesWording(0.2))
   )

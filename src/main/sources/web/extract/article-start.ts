@@ -106,9 +106,10 @@ export function removeDetails(article: Element, author: string | undefined, open
     if (all(element, '*').some(isBlock) && opening.some((text) => comparable(line).includes(text)))
       return false
     if (sentence.test(line) || isEventDay(element) || validity.test(line)) return false
-    if (pictures === 0 && /^[\s/|·•>»-]+$/.test(line)) return true
+    if (pictures === 0 && /^[\s/|·•>»,;-]+$/.test(line)) return true
     const rest = comparable(line.replace(dates, '').replace(clockTimes, '')).replace(byline, '')
-    const isOnDay = datePattern.test(line) || element.querySelector('time') !== null
+    const isOnDay =
+      datePattern.test(line) || element.querySelector('time') !== null || /\d min(?:ute)?s? read$/i.test(line)
     if (isHeading(element) || element.querySelector('pre, math')) return isOnDay && rest === ''
     const isShort = rest.length <= MAX_REST_LENGTH
     const namesAuthor = byline !== '' && comparable(line).includes(byline)

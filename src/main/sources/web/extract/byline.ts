@@ -32,7 +32,7 @@ const opener = new RegExp(
     '^(?:',
     '(?!https?|来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
     '(?:本文)?(?:文|作者|著者)\\s?[/|｜丨]\\s?|本[报報刊网網]记者\\s?|',
-    '(?:(?:written|post(?:ed)?|published|edited|reviewed|recipe|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
+    '(?:(?:written|added|submitted|reported|opened|post(?:ed)?|published|edited|reviewed|recipe|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
     '|veröffentlicht|publié|écrit|escrito|publicado)\\s?)?(?:by|von|par|por){1,2}(?:\\s|(?-i:(?<=\\p{Ll})(?=\\p{Lu}))))',
   ].join(''),
   'iu',

@@ -1,5 +1,15 @@
 import { isElement, isText } from '#core/page/nodes.ts'
-import { all, classOf, comparable, HEADINGS, isBlock, oneLine, textOf } from './dom.ts'
+import {
+  all,
+  classOf,
+  comparable,
+  HEADINGS,
+  isBlock,
+  isInSentence,
+  oneLine,
+  outermostWrapper,
+  textOf,
+} from './dom.ts'
 import { isMostlyLinks, type Measures, measureElements } from './measure.ts'
 
 const captionName =
@@ -12,6 +22,8 @@ const captionOpening =
 /** What papers set before a caption, for those who want the picture alone. */
 const pictureTool =
   /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|(?:view )?(?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|high[ -]resolution image|(?:view|download) (?:ms |as )?powerpoint|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
+/** "3 / 12" and "3 of 12", in a gallery. */
+const counter = /^\d{1,3}\s?(?:\/|of|von|sur|de)\s?\d{1,3}$/
 const MAX_TOOL_LENGTH = 60
 const MAX_CAPTION_WEIGHT = 700
 /** Papers explain each part of a figure under it. */
@@ -57,6 +69,16 @@ function makeFigures(body: Element): void {
   all(body, `${figures} a, ${figures} :is(span, p, div):not(figcaption *)`)
     .filter(isPictureTool)
     .forEach(removeTool)
+  for (const part of all(body, 'figcaption *'))
+    if (counter.test(textOf(part)) && !isInSentence(part)) part.remove()
+  // Beside the figure, in which only the photographer is named.
+  for (const caption of all(body, 'figcaption').filter((one) => !one.closest('figure'))) {
+    const box = caption.previousElementSibling ? caption : outermostWrapper(caption)
+    const own =
+      box.previousElementSibling?.matches('figure') && box.previousElementSibling.querySelector('figcaption')
+    if (own) own.prepend(...caption.childNodes, ' ')
+    if (own) caption.remove()
+  }
   removeRepeats(body)
 }
 

@@ -79,6 +79,7 @@ function isWordOfCode(block: Element): boolean {
 
 /** Makes each block of code plain text in `<pre><code>`, without line numbers, buttons and frames. */
 export function normalizeCodeBlocks(page: Document): void {
+  removeAll(page, '.cnblogs_code_collapse')
   for (const word of all(page, 'pre').filter(isWordOfCode))
     if (word.querySelector('code')) unwrap(word)
     else rename(word, 'code')

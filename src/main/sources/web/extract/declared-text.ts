@@ -25,7 +25,13 @@ export const countWords = (text: string): number =>
 /** Copies the text that a page declares, before anything is taken out of the page. */
 export function collectDeclaredText(page: Document, records: LinkedRecord[]): DeclaredText {
   const articles = records.filter((record) => isOfType(record, /Article|Posting|Report/))
-  const wordCount = Math.max(0, ...articles.map((record) => Number(record['wordCount']) || 0))
+  const wordCount = Math.max(
+    0,
+    ...articles.flatMap((record) => [
+      Number(record['wordCount']) || 0,
+      countWords(plainText(stringField(record['articleBody']))),
+    ]),
+  )
   const shown = comparable(textOf(page.body))
   const [pieces = []] = articles
     .map((record) => piecesOf(stringField(record['articleBody'])).filter((piece) => shown.includes(piece)))
@@ -47,9 +53,11 @@ export function collectDeclaredText(page: Document, records: LinkedRecord[]): De
   }
 }
 
+const plainText = (markup: string) => decodeHTML(markup.replace(/<[^<>]*>/g, ' '))
+
 /** Some of the text, from its beginning to its end. */
 function piecesOf(declared: string): string[] {
-  const text = comparable(decodeHTML(declared.replace(/<[^<>]*>/g, ' ')))
+  const text = comparable(plainText(declared))
   const step = Math.max(PIECE_LENGTH, Math.floor(text.length / MAX_PIECES))
   return Array.from({ length: Math.floor(text.length / step) }, (_, at) =>
     text.slice(at * step, at * step + PIECE_LENGTH),

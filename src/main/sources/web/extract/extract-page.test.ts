@@ -85,6 +85,10 @@ test.each([
     `<h3>Is there an ebb?</h3><p>Yes.</p><h3>When?</h3><p>The ebb comes twice a day.</p><dl><dt>Flood</dt><dd>Yes.</dd></dl>`,
   ],
   [
+    '<h3><button aria-expanded="false">How?</button></h3><div hidden><ol><li>Ask</li><li>Pay</li></ol></div>',
+    '<h3>How?</h3><ol><li>Ask</li><li>Pay</li></ol>',
+  ],
+  [
     '<div role="tablist"><h3 role="tab">Ebb</h3><div role="tabpanel" style="display:none"><p>The water goes out twice a day.</p></div></div>',
     '<h3>Ebb</h3><p>The water goes out twice a day.</p>',
   ],
@@ -362,6 +366,36 @@ b</code></pre></table></div></div>`,
     '<table><tr><th>Ebb</th></tr><tr><td>4</td></tr></table><p><a href="/t1">Open in new tab</a></p>',
     '<table><tbody><tr><th>Ebb</th></tr><tr><td>4</td></tr></tbody></table>',
   ],
+  [
+    `<figure><div style="background-image: url('/a.png')"></div><figcaption><i>3 / 4</i><p>Low water.</p></figcaption></figure>`,
+    figure('a.png', 'Low water.'),
+  ],
+  [
+    '<figure><img src="/a.png"><figcaption aria-hidden="true">Low <i aria-hidden="true">water.</i></figcaption></figure>',
+    figure('a.png', 'Low <i>water.</i>'),
+  ],
+  [
+    '<div><figure><img src="/a.png"><span>Ann Lee</span></figure><div><figcaption>Low water.</figcaption></div></div>',
+    figure('a.png', 'Low water. Ann Lee'),
+  ],
+  [
+    '<p>It ebbs.\n \nIt rises.\n\n<b>Then</b> it ebbs.\n\nhttps://a.example</p>',
+    '<p>It ebbs.</p><p>It rises. <b>Then</b> it ebbs. https://a.example</p>',
+  ],
+  ['<h2>Ebb <a href="/edit">[편집]</a></h2><p>It ebbs.</p>', '<h2>Ebb</h2><p>It ebbs.</p>'],
+  ['<section><i>Lire aussi : </i><a class="read-also" href="/b">La marée</a></section>', ''],
+  ['<p>It ebbs. <a href="https://s.example/">返回海港，查看更多</a></p><p>责任编辑：</p>', '<p>It ebbs.</p>'],
+  ['<ol><li>1. Out</li><li><p>2. In</p></li></ol>', '<ol><li>Out</li><li>In</li></ol>'],
+  ['<ol><li>1. May</li><li>Ebb</li></ol>', '<ol><li>1. May</li><li>Ebb</li></ol>'],
+  [
+    `<ul class="description"><heading>Ebb</heading><li><para-num num="[0001]"> </para-num><div>It goes out.</div></li></ul>`,
+    '<h3>Ebb</h3><p>[0001] It goes out.</p>',
+  ],
+  ['<div><span class="num">12</span><p>It ebbs.</p></div>', '<p>12 It ebbs.</p>'],
+  [
+    '<div><span>[7]</span><span><div>Lee, A.</div><div>The ebb.</div></span></div>',
+    '<p>[7] Lee, A.</p><p>The ebb.</p>',
+  ],
   ['<p>«<small>&nbsp;marée<i>&nbsp;</i></small>»</p>', '<p>«<small>&nbsp;marée&nbsp;</small>»</p>'],
   [
     '<h2>Ebb</h2><blockquote><p>Out.</p></blockquote><blockquote><p>In.</p></blockquote>',
@@ -402,6 +436,10 @@ test.each([
   ['<p class="author">Postby harbourmaster » Fri Mar 03, 6:40 am</p>', { byline: 'harbourmaster' }],
   [
     '<div class="submitted">Submitted by <a class="username" href="/u/3">Ann Lee</a> on Fri, 03/04</div>',
+    { byline: 'Ann Lee' },
+  ],
+  [
+    '<p class="author">Added by <a href="/users/1">Ann Lee</a> 9 years ago. Updated <a href="/2">3 months</a> ago.</p>',
     { byline: 'Ann Lee' },
   ],
   ['<span id="author">Autor</span>', { byline: undefined }],
@@ -468,6 +506,15 @@ test.each([
   ['东海港口_灯塔下的赏枫', '<title>东海港口_灯塔下的赏枫 - 港口网</title>'],
   ['走进数据中心', '<title>走进数据中心_港口网</title><h1>走进数据中心</h1>'],
   [
+    'Floating wicks',
+    '<meta name="dc.title" content="Floating wicks"><title>US1B - Floating wicks - Patents</title><h1>US1B - Floating wicks - Patents</h1>',
+  ],
+  ['The ebb', '<title>Sea Notes: The ebb</title><h1><a href="/">Sea Notes</a></h1><h3>The ebb</h3>'],
+  [
+    'REGULATION of 27 April on tides',
+    '<title>L_2016.xml</title><p class="doc-ti">REGULATION</p><p class="doc-ti">of 27 April on tides</p>',
+  ],
+  [
     'Ebb Song',
     '<title>The Quays – Ebb Song Lyrics | Harbour</title><h1>Ebb Song</h1><h2><a href="/the-quays">The Quays</a></h2>',
   ],
@@ -514,6 +561,38 @@ test.each([
   const { contentHtml } = extract(page)
   expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
   expect(contentHtml).toContain('Passage 1.1')
+})
+
+test('a report to a tracker comes with all that is said about it', () => {
+  const comment = (name: string, text: string) => `<div class="comment"><div class="head"><table><tr><td>
+    <a href="/~${name}">${name}</a> (from the harbour) wrote on 3 March:</td></tr></table></div>${text}</div>`
+  const commentsUnder = (path: string, texts: string[]) =>
+    extract(
+      `<h1>Tides</h1><h2>Description</h2><div><div>${proseParagraphs(3)}<ul><li>Wait</li></ul></div></div>
+      <div>${['Ann', 'Bo', 'Cy'].map((name, at) => comment(name, texts[at] ?? '')).join('')}</div>`,
+      path,
+    ).contentHtml.replace(/<(?!pre)[^>]*>/g, ' ')
+  const inBoxes = [1, 2, 3].map(
+    (at) => `<div class="text">${at === 2 ? 'Same here.' : proseParagraphs(1, at + 1)}</div>`,
+  )
+  expect(commentsUnder('/+bug/12', inBoxes)).toMatch(
+    /Passage 1.1.*Wait.*Ann.*Passage 2.1.*Bo.*Same here.*Cy.*Passage 4.1/s,
+  )
+  expect(commentsUnder('/2024/tides', inBoxes)).not.toContain('Same here')
+  const plain = ['one', 'two', 'three'].map(
+    (word) => `<pre class="x">The ebb has come,\n  and it is number ${word}.</pre>`,
+  )
+  expect(commentsUnder('/show_bug.cgi?id=3', plain)).toMatch(
+    /Ann.*<pre>.*one.*Bo.*<pre>.*two.*Cy.*<pre>.*three/s,
+  )
+})
+
+test('text that a page declares and does not show is missed', () => {
+  const declared = { '@type': 'Article', articleBody: proseParagraphs(9) }
+  const { missing } = extract(
+    `<script type="application/ld+json">${JSON.stringify(declared)}</script><h1>Tides</h1>${proseParagraphs(1)}`,
+  )
+  expect(missing?.declared).toBeGreaterThan((missing?.found ?? 0) * 5)
 })
 
 test.each([

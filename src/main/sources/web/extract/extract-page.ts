@@ -29,7 +29,7 @@ import { normalizeDistill } from './distill.ts'
 import { all, oneLine, removeAll, textOf } from './dom.ts'
 import { normalizeFormulas } from './formulas.ts'
 import { removeNamedFurniture } from './furniture.ts'
-import { restoreHeadings, unwrapSections } from './headings.ts'
+import { normalizeLaws, restoreHeadings, unwrapSections } from './headings.ts'
 import { removeImprint } from './imprint.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
@@ -91,6 +91,7 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   normalizeLatexml(page)
   normalizeDistill(page)
   normalizeManuals(page)
+  normalizeLaws(page)
   const part = findAddressedPart(page, url)
   const linkedData = readLinkedData(page)
   const facts = readPageFacts(page, url, linkedData, part)

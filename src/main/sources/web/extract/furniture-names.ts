@@ -15,12 +15,12 @@ export const furnitureName = wordsOf(`
   more-(?:stories|articles|from|on) teasers? ranking newsletters? subscribe subscription sign-?up cta
   paywall-?(?:banner|bar|box|prompt|overlay|message|notice|offer)
   cookies?-?(?:banner|bar|notice|consent|law) consent gdpr modal popup popover tooltip
-  breadcrumbs? nav navbar navigation navbox navheader navfooter menu toolbar pagination pager paginator prev-?next skip
+  breadcrumbs? nav navbar navigation navbox navheader navfooter (?:button|arrow|control)-(?:next|prev) menu toolbar pagination pager paginator prev-?next skip
   sidebar footer masthead copyright disclaimer print-?(?:button|link)s? noprint expand-?link quote-?expand feedback qr-?code
   ambox bio tags tag-?list categories cat-?links byline dateline timestamp reading-?time
   (?:post|entry|article|story|page|content)-?(?:meta|metadata|info|date|tools|actions|author|authors|bio)
   (?:author|creator)-?(?:bio|box|info|card|profile|details) about-?(?:the-)?author
-  editsection edit-?(?:link|page|this) headerlink figure-?links cook-?mode republish
+  editsection edit-?(?:link|page|this) headerlink figure-?links links-for-figure cook-?mode republish
   (?:pop|view|mask|tips?)[_-]?layer layer[_-](?:pop|view|head|body(?!-text)) tts font-?(?:size|resizer)
   (?:comment|reply|review|like)s?-count robots-nocontent speechify-ignore sr-only visually-?hidden screen-?reader(?:-text|-only)? offscreen`)
 
@@ -59,7 +59,8 @@ export const notesHeading =
 export const bodyName = new RegExp(
   `^(?:${anyOf(`
     (?:entry|post|article|story|blog-?post)[_-]{0,2}(?:content|body|text) markdown-body mw-parser-output e-content gh-content
-    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown vp-doc md-content__inner notebook-container`)})$`,
+    js_content post-richtext artibody content_views cnblogs_post_body theme-doc-markdown elementor-widget-theme-post-content
+    blog-item-content se-main-container skin-entrybody vp-doc md-content__inner notebook-container`)})$`,
 )
 
 /** The heading over a list of other pages, or over what readers have written. */
@@ -121,7 +122,7 @@ export const furnitureLine = new RegExp(
     '.{0,30}未[经經].{0,12}(?:不得|[请請]勿|禁止|[严嚴]禁).{0,8}(?:转载|轉載).{0,40}',
     '(?:(?:we|i) may (?:earn|receive) .{0,40}commissions? .{0,60}(?:links?|purchases?)|this (?:post|article|page) (?:may )?contains? affiliate links)\\b.{0,120}',
     '(?:this (?:video|content|page) requires|to view this \\w+,?|please enable) .{0,30}javascript.{0,100}|your browser does(?:n.t| not) support .{0,60}|您的浏览器不支持.{0,30}',
-    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{1,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多|いいなと思ったら応援しよう[!！]',
+    '(?:点击|长按|扫描|扫码).{0,20}关注.{0,15}|[(（【[]?责(?:任编辑|编)[:：][^。，]{0,20}|[上下]一篇[:：].*|(?:返回\\S{2,4}[，,])?查看更多|いいなと思ったら応援しよう[!！]',
   ].join('|')})[\\s.:：…]*$`,
   'i',
 )

@@ -17,6 +17,7 @@ import {
   commentsName,
   contentsName,
   describingClass,
+  furnitureHeading,
   furnitureName,
   noticeName,
   notesName,
@@ -32,6 +33,7 @@ const furnitureRoles = nameSet(`
 const namedByContent = nameSet('h1 h2 h3 h4 h5 h6 dt dd pre code math tr td th figcaption blockquote')
 const MIN_ARTICLE_PROSE = 500
 const MAX_NOTICE_PROSE = 900
+const MAX_LABEL_LENGTH = 40
 const MIN_RUNNING_IDS = 8
 const MAX_RUNNING_ID = 9
 /** More than a standfirst. */
@@ -143,7 +145,13 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
       } else if (titleHeading && element.contains(titleHeading)) {
         // The title stays, for it tells where the text begins.
         element.replaceWith(titleHeading)
-      } else element.remove()
+      } else {
+        const line = element.localName === 'a' && element.closest('p, div, section')
+        element.remove()
+        // "Read also:", without what to read.
+        if (line && textOf(line).length < MAX_LABEL_LENGTH && furnitureHeading.test(textOf(line)))
+          line.remove()
+      }
     }
   }
   takeOut(suspectsIn(body))

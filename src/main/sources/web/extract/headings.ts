@@ -7,10 +7,26 @@ const MAX_STYLED_LENGTH = 60
 /** How the laws of the European Union name the paragraphs over their parts. */
 const lawHeading = /(?:^|\s)(?:oj-)?(?:ti-(section|grseq|art)|(sti-art))\b/
 
+const titleOfLaw = '.doc-ti, .oj-doc-ti'
+const MAX_TITLE_LENGTH = 290
+
+/** French laws only style the names of their articles; European ones write their title over several lines. */
+export function normalizeLaws(page: Document): void {
+  for (const name of all(page, 'article p.name-article')) rename(name, 'h4')
+  const [line] = all(page, `p:is(${titleOfLaw})`)
+  if (!line) return
+  const title = rename(line, 'h1')
+  for (let next = title.nextElementSibling; next?.matches(titleOfLaw); next = title.nextElementSibling) {
+    if (textOf(title).length + textOf(next).length > MAX_TITLE_LENGTH) break
+    title.append(' ', ...next.childNodes)
+    next.remove()
+  }
+}
+
 /** An article may itself be a list, of sections that open on a click. */
 export function unwrapSections(article: Element): void {
   const items = childrenOf(article)
-  if (article.localName !== 'ul' || !items.every((item) => item.querySelector(HEADINGS))) return
+  if (article.localName !== 'ul' || !items.every((item) => item.querySelector(`article, ${HEADINGS}`))) return
   for (const item of items) rename(item, 'div')
 }
 

@@ -3,6 +3,8 @@ import { all, comparable, follows, HEADINGS, isBlock, oneLine, textOf, unwrap } 
 import { isHidden } from './unseen.ts'
 
 const noteLabel = /^[[(（]?(?:\d{1,3}|[*†‡]+|[a-z]|(?:注|※|\*|note )\s?\d+)[\])）]?$/i
+/** Encyclopedias have one at each heading. */
+const editLabel = /^\[(?:edit|편집|編集|编辑|編輯|bearbeiten|modifier|editar|modifica|править)\]$/i
 const MAX_NOTE_LENGTH = 3000
 const NOTE_SAMPLE_LENGTH = 12
 
@@ -18,6 +20,7 @@ function targetIdOf(link: Element): string | null {
 
 /** Makes links absolute, but those within the page fragments, and takes a heading's link to itself away. */
 export function normalizeLinks(page: Document, ownAddresses: string[]): void {
+  for (const link of all(page, 'h1 a, h2 a, h3 a, h4 a')) if (editLabel.test(textOf(link))) link.remove()
   for (const anchor of all(page, 'a[name]:not([id])')) anchor.id = anchor.getAttribute('name') ?? ''
   // Where nobody closed it, such a mark goes around all that follows, again and again.
   for (const mark of all(page, 'a[id]:not([href])')) {
@@ -31,7 +34,8 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   const { baseURI } = page
   for (const link of all(page, 'a[href]')) {
     const href = link.getAttribute('href')?.trim() ?? ''
-    const address = href.startsWith('#') ? href : resolveHttpUrl(href, baseURI)
+    // Without an address it is a button, not a way to the page itself.
+    const address = href.startsWith('#') ? href : href && resolveHttpUrl(href, baseURI)
     const [place = '', fragment] = address?.split('#') ?? []
     if (fragment && ownAddresses.includes(place)) link.setAttribute('href', `#${fragment}`)
     else if (address && address !== '#') link.setAttribute('href', address)

@@ -7,7 +7,7 @@ const bullet = /^\s*[•●○◦▪■‣∙⁃·]\s*/
 const loneMark = /^(?:\((?:[1-9]\d{0,2}|[a-z]|[ivx]{2,5})\)|\[\d{1,3}\]|\d{1,3}[.)])$/
 /** "(", "a" and ")" may each have an element. */
 const MAX_PARTS_OF_MARK = 3
-const paragraphNumbers = '.rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
+const paragraphNumbers = '.num, .rn, .rdnr, .randnr, .randnummer, :has(> .rn)'
 
 const letterings: Record<string, string> = {
   'lower-alpha': 'a',
@@ -43,6 +43,10 @@ export function normalizeListMarks(page: Document): void {
   for (const list of all(page, 'ul, ol')) {
     const first = Number(list.getAttribute('start') ?? 1)
     const items = childrenOf(list).filter(({ localName }) => localName === 'li')
+    const areNumbered =
+      list.localName === 'ol' &&
+      items.length > 1 &&
+      items.every((item, at) => /^\(?(\d+)[.)]\s/.exec(textOf(item))?.[1] === String(first + at))
     for (const [at, item] of items.entries()) {
       const texts = page.createTreeWalker(item, SHOW_TEXT)
       let text = texts.nextNode()
@@ -52,6 +56,7 @@ export function normalizeListMarks(page: Document): void {
       const isNumber =
         list.localName === 'ol' && /^\(?(\d+)[.)]?$/.exec(textOf(text))?.[1] === String(first + at)
       if (isNumber && textOf(item) !== textOf(text)) text.data = ''
+      else if (areNumbered) text.data = text.data.replace(/^\s*\(?\d+[.)]\s+/, '')
       else text.data = text.data.replace(bullet, '')
     }
   }
@@ -60,7 +65,9 @@ export function normalizeListMarks(page: Document): void {
 const isBlank = (node: Node) => !textOf(node) && !(isElement(node) && node.matches('img, :has(img)'))
 
 const holdsLines = (node: Node | null | undefined): node is Element =>
-  node != null && isElement(node) && node.matches(`p, div, section, article, ${HEADINGS}`)
+  node != null &&
+  isElement(node) &&
+  node.matches(`p, div, section, article, span:has(> div, > p), ${HEADINGS}`)
 
 function firstLineOf(box: Element): Element {
   const first = [...box.childNodes].find((node) => !isBlank(node))

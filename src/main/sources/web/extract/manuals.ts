@@ -1,4 +1,4 @@
-import { all, HEADINGS, oneLine, rename, textOf, unwrap } from './dom.ts'
+import { all, childrenOf, HEADINGS, oneLine, rename, textOf, unwrap } from './dom.ts'
 
 /** Gives the manuals that Doxygen and Javadoc write plain tables of members, and signatures that are code. */
 export function normalizeManuals(page: Document): void {
@@ -24,6 +24,14 @@ export function normalizeManuals(page: Document): void {
     }
     for (const part of all(table, 'tbody')) unwrap(part)
     rename(table, 'ul')
+  }
+  // Patents are sent as they are filed, in elements that no browser knows.
+  for (const number of all(page, 'para-num[num]'))
+    number.nextElementSibling?.prepend(`${number.getAttribute('num')} `)
+  for (const heading of all(page, 'heading')) rename(heading, 'h3')
+  for (const list of all(page, 'ul.description:has(> h3, > li > para-num)')) {
+    for (const item of childrenOf(list)) if (item.localName === 'li') rename(item, 'div')
+    rename(list, 'div')
   }
   for (const signature of all(page, 'div:is(.type-signature, .member-signature)')) rename(signature, 'pre')
 }

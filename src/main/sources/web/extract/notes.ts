@@ -4,7 +4,7 @@ import { notesHeading, notesName } from './furniture-names.ts'
 
 const MIN_LENGTH = 20
 const search =
-  'google scholar|view article|web of science.{0,30}|scopus|medline|open ?url|search ads|find it|digital library|download references'
+  'google scholar|view article|web of science.{0,30}|(?:view in )?scopus|medline|open ?url|search ads|find it|digital library|download references'
 const searchLabel = new RegExp(`^(?:${search})$`, 'i')
 const catalogLabel = new RegExp(
   `^(?:${search}|cross ?ref|highwire|pub ?med(?:[ /]\\w+)?|pmc|isi|cas|chem ?port|ads|math(?:scinet)?|zb ?math|article|full text|doi|link)$`,

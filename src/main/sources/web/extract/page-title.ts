@@ -20,7 +20,7 @@ const placeName =
   /(?:[网網]站?|[频頻]道|首[页頁]|中心|[日晚时時周快][报報]|新[闻聞]|资讯|博客|[论論][坛壇]|社区|专栏|百科|门户|在线|之家|政府|\.(?:com|cn|net|org))[)）]?$/i
 /** What a template calls every page. */
 const placeholder =
-  /^(?:(?:文章|新闻|资讯|内容|信息)?(?:详情|正文)页?|无标题(?:文档)?|untitled(?: document| page)?|document|\$?\{.*\})$/i
+  /^(?:(?:文章|新闻|资讯|内容|信息)?(?:详情|正文)页?|无标题(?:文档)?|untitled(?: document| page)?|document|\S+\.(?:xml|html?|docx?|pdf|indd)|\$?\{.*\})$/i
 const institutionName = /(?:大[学學]|[学學医醫]院|公司|集[团團]|委员会|协会|[局厅])$/
 /** Sections and a site, joined as in Chinese titles. The parts of a name from a program look the same. */
 const latinChain = /(?:_[A-Z][^_]*)+$/
@@ -85,9 +85,15 @@ export function articleTitle(page: Document, sources: TitleSources): string {
   const [longest = ''] = tab.split(separator).toSorted((one, other) => other.length - one.length)
   const isInvitation = !asHeading && titles[0] && !tab.includes(titles[0]) && !tab.endsWith(longest)
   if (isInvitation && isMainHeading(longest)) return longest
-  const isLonger = asHeading && titles[0] && endsOf(asHeading).heads.includes(titles[0])
+  const { heads: beginnings, tails: endings } = endsOf(asHeading ?? '')
+  const pieces = [...beginnings, ...endings.flatMap((ending) => endsOf(ending).heads)]
+  const isLonger = titles[0] && pieces.includes(titles[0])
   const title = isLonger ? titles[0] : (asHeading ?? titles[0])
   if (!title) return textOf(headlineAmong(headings, page)) || declared[0] || hostname
+
+  // "Notes from the sea: The lamp", as old blogs name their pages.
+  const [, place = '', own = ''] = /^(.+?):\s+(.+)$/.exec(title) ?? []
+  if (own && isSite(place) && shown.has(comparable(own))) return own
 
   const { heads, tails } = endsOf(title)
   // A site may show its own name as a heading.

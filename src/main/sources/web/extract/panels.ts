@@ -16,7 +16,9 @@ const LABEL_MARK = 'data-panel-label'
 export function openPanels(body: Element): void {
   const measure = measureElements(body)
   const isLong = (element: Element) =>
-    measure(element).prose > 0 || element.matches('dl, table, :has(dl, table)')
+    measure(element).prose > 0 ||
+    element.matches('dl, table, :has(dl, table)') ||
+    (element.querySelector('ol') !== null && !isMostlyLinks(measure(element)))
   const makes = new Set(
     all(body, '[aria-expanded], [aria-controls], button, [role=button]').flatMap((control) => {
       const box = boxBelow(control)

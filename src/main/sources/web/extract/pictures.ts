@@ -9,11 +9,12 @@ const lazyAttributes = nameList(`
   zoomfile file`)
 const lazySetAttributes = ['data-srcset', 'data-lazy-srcset', 'srcset']
 const placeholderFile =
-  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]{0,60}|[/_-](?:blank|pixel|clear(?:pixel|dot)?|empty|leer|trans(?:parent)?|loading|lazy|grey)(?:[_-]?\d[\dx]*)?)\.(?:gif|png|svg)/i
+  /(?:(?:spacer|placeholder|lazy-?load|\b1x1)[\w-]{0,60}|[/_-](?:blank|pixel|clear(?:pixel|dot)?|empty|leer|trans(?:parent)?|loading|lazy|grey)(?:[_-]?\d[\dx]*)?|outliningindicators\/\w+)\.(?:gif|png|svg)/i
 const previewAddress =
   /[?&/,:](?:w|h|width|height|max|fit)[=:/_]\d{1,2}(?!\d)|[?&,/](?:e_)?blur[=:_]|[?&]q=[12]?\d(?!\d)/i
 const previewName = /placeholder|\blqip\b|blur-?up|\bblur(?:red)?\b|low-?(?:res|quality)/i
-const formulaClass = /\blatex\b|\bmath\b/i
+/** Formulas, and the letters that no font of its time had. */
+const formulaClass = /\blatex\b|\bmath\b|\bgaiji\b/i
 const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
 const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
 const iconFile = /(?:\b|_)(?:fav)?ico(?:ns?)?(?:\b|_)/i
@@ -31,6 +32,7 @@ const WIDTH_THAT_SUFFICES = 1400
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
+  for (const box of all(page, 'figure [style*="background-image"]')) takeBackground(box)
   for (const image of all(page, 'img')) if (isPreview(image) && hasTwin(image)) image.remove()
   const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
@@ -124,6 +126,16 @@ function takeFallbackPicture(fallback: Element): void {
     .find((beside) => beside?.localName === 'img')
   if (twin) twin.remove()
   if (twin || fallback.parentElement?.localName !== 'body') fallback.replaceWith(image)
+}
+
+/** Some galleries show each picture as the background of an empty box. */
+function takeBackground(box: Element): void {
+  const address = /background-image:\s*url\((["']?)(.+?)\1\)/i.exec(box.getAttribute('style') ?? '')?.[2]
+  if (!address || textOf(box) || box.closest('figure')?.querySelector('img, video, iframe')) return
+  const image = box.ownerDocument.createElement('img')
+  image.setAttribute('src', address)
+  image.setAttribute('alt', box.getAttribute('aria-label') ?? '')
+  box.replaceWith(image)
 }
 
 function addressOf(image: Element, baseUrl: string): string | undefined {

@@ -20,9 +20,14 @@ import { measureElements, type Measures, proseOf } from './measure.ts'
 const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [class*=author i], [class*=user i],
   [class*=nick i], [class*=creator i], [class*=poster i], [data-testid*=author i], a[href]`
 const authorName =
-  /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
+  /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|comment_user|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
 const profileAddress =
-  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|profile|user)\.php|[?&;](?:uid|u|user)=\w|space-uid/i
+  /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|[Pp]rofile|user)\.(?:php|jspa|aspx)|[?&;](?:uid|u|user)=\w|space-uid/i
+/** A report or a question to all may be longer than what is said about it. */
+const issueAddress =
+  /\/(?:issues?|\+?bugs?|tickets?)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?|^https:\/\/news\.ycombinator\.com\/item\?/
+const isIssue = (page: Document | undefined) => issueAddress.test(page?.URL ?? '')
+
 /** What a member's every post ends with, and who has changed it since. */
 const signatures =
   '[class*=signature i], .sig, .sign, .notice, .modified, [class*=lastedit i], [class*=edited i]'
@@ -41,6 +46,8 @@ const MIN_SHARE_OF_PAGE = 0.3
 const MAX_PROSE_BEFORE = 100
 /** A question is shorter than its answers are together. */
 const MAX_SHARE_OF_QUESTION = 0.25
+
+const paragraphs = 'p, pre, ul, ol, blockquote, table'
 
 interface Post {
   box: Element
@@ -68,7 +75,7 @@ export function findThread(
     page.querySelector('[itemtype$="/QAPage"]') !== null
   const measure = measureElements(page.body)
   const isMajor = (elements: Element[]) =>
-    proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
+    isIssue(page) || proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
   const [posts] = groupsOfPosts(page.body, titleHeading)
     .filter((group) => isMajor(group.map(({ box }) => box)))
     .map((group) => withTexts(group, measure))
@@ -106,7 +113,8 @@ function written(page: Document, posts: { author?: Element; text: Element | Elem
     }
     for (const part of [text].flat()) {
       const copy = page.createElement('div')
-      copy.append(...part.cloneNode(true).childNodes)
+      const own = part.cloneNode(true)
+      copy.append(...(part.localName === 'pre' ? [own] : own.childNodes))
       for (const box of all(copy, 'div')) {
         const isQuote =
           quoteName.test(classOf(box)) && !box.closest('blockquote') && !box.querySelector('blockquote')
@@ -122,7 +130,10 @@ function written(page: Document, posts: { author?: Element; text: Element | Elem
 function innermostText(element: Element, measure: Measures): Element {
   const { prose } = measure(element)
   const inner = childrenOf(element).find((child) => isBlock(child) && measure(child).prose === prose)
-  return inner ? innermostText(inner, measure) : element
+  const hasMore =
+    inner?.matches(paragraphs) &&
+    childrenOf(element).some((child) => child !== inner && child.matches(paragraphs))
+  return inner && !hasMore ? innermostText(inner, measure) : element
 }
 
 /** What stands between a thread's title and its first post. */
@@ -162,7 +173,7 @@ function isConversation(
     ...all(element, `div, section, article, figure, ${HEADINGS}`),
   ])
   if (inner.some(({ localName }) => localName === 'figure')) return false
-  if (prose <= MAX_PROSE_BEFORE) return !inner.some(isMarkedAsBody)
+  if (prose <= MAX_PROSE_BEFORE || isIssue(posts[0]?.box.ownerDocument)) return !inner.some(isMarkedAsBody)
   // Under an article, a heading such as "Comments" stands over what readers wrote.
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
@@ -183,21 +194,30 @@ function withTexts(posts: Post[], measure: Measures): PostWithText[] {
           (sum, signature) => sum - measure(signature).prose,
           measure(element).prose,
         )
+  let plainTexts = 0
   for (const { box, author } of posts) {
+    const isHead = (element: Element) => author !== undefined && element.contains(author)
+    const innerText = (element: Element): Element | undefined => {
+      const parts = childrenOf(element).filter((child) => proseWithin(child) > 0)
+      const prose = parts.reduce((sum, part) => sum + proseWithin(part), 0)
+      // "Ann Lee (ann) wrote on 3 March:" reads like a sentence, too.
+      const texts = parts.filter((part) => !isHead(part) || textOf(part).length > MAX_LINE_LENGTH)
+      const [inner, ...others] = parts.length > 1 ? texts : parts
+      return others.length === 0 && prose === proseWithin(element) ? inner : undefined
+    }
     let text: Element | undefined = box
     while (text) {
-      if (!author || !text.contains(author))
-        for (const kind of kindsOf(text)) counts.set(kind, (counts.get(kind) ?? 0) + 1)
-      const prose = proseWithin(text)
-      const inner: Element | undefined = childrenOf(text).find(
-        (child) => prose > 0 && proseWithin(child) === prose,
-      )
+      if (!isHead(text)) for (const kind of kindsOf(text)) counts.set(kind, (counts.get(kind) ?? 0) + 1)
+      if (text.localName === 'pre') plainTexts++
+      const inner = innerText(text)
       // The others may be too short for a sentence: "Thanks!"
       text = inner && isOneOfLines(inner) ? undefined : inner
     }
   }
   const [kind] = [...counts].reduce((best, next) => (next[1] >= best[1] ? next : best), ['', 0])
-  const isText = (element: Element) => kindsOf(element).includes(kind)
+  const isPlain = counts.size === 0 && plainTexts === posts.length
+  const isText = (element: Element) =>
+    isPlain ? element.localName === 'pre' : kindsOf(element).includes(kind)
   const signed = posts.flatMap((post) => {
     const text = all(post.box, '*').find(isText)
     return text ? [{ ...post, text }] : []

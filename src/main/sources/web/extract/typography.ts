@@ -1,4 +1,4 @@
-import { isElement } from '#core/page/nodes.ts'
+import { isElement, isText, SHOW_TEXT } from '#core/page/nodes.ts'
 import { all, classOf, embolden, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
@@ -12,12 +12,17 @@ const labels =
 const pageNumbers = '.pagenum, .pageno, .page-break, [role=doc-pagebreak]'
 const pageNumber = /^[[{(]?(?:p(?:g|age)?\.?\s?)?(?:\d+|[ivxlc]+)[\]})]?$/i
 
+/** Between two sentences. */
+const blankLine =
+  /(?<=[.!?。！？…]["'”’」』）)]?)[^\S\n]*\n[^\S\n]*\n\s*(?=[\p{Lu}\p{Lo}\d"“„«「『（(¿¡–—-])/u
+
 const MAX_NAME_LENGTH = 60
 /** Of "Part 1" or "Medium:". */
 const MAX_LABEL_LENGTH = 30
 
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
+  partAtBlankLines(page)
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const number of all(page, pageNumbers))
     if (pageNumber.test(textOf(number))) {
@@ -39,6 +44,20 @@ export function normalizeTypography(page: Document): void {
   }
   // A browser sets marks around these.
   for (const quotation of all(page, 'q')) if (hasOwnMarks(quotation)) unwrap(quotation)
+}
+
+/** Where a style sheet shows the lines of the source, the blank ones part its paragraphs. */
+function partAtBlankLines(page: Document): void {
+  const texts = page.createTreeWalker(page.body, SHOW_TEXT)
+  const parted: Text[] = []
+  for (let text = texts.nextNode(); text; text = texts.nextNode())
+    if (isText(text) && blankLine.test(text.data)) parted.push(text)
+  for (const text of parted) {
+    if (text.parentElement?.closest('pre, code, script, style, textarea, math')) continue
+    const [first = '', ...others] = text.data.split(blankLine)
+    text.after(...others.flatMap((other) => [page.createElement('br'), page.createElement('br'), other]))
+    text.data = first
+  }
 }
 
 function touchesUnit(amount: Element): boolean {

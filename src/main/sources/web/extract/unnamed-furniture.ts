@@ -27,6 +27,8 @@ import { findNotes } from './notes.ts'
 import { cardLinks, teaserTests } from './teasers.ts'
 
 const MAX_LABEL_WEIGHT = 100
+/** Hangs on the last sentence of an article. */
+const wayBack = /^返回\S{2,4}[，,]\s?查看更多$/
 
 /** Removes from an article what only its shape or its label gives away: lists of other pages, forms, notices. */
 export function removeUnnamedFurniture(article: Element, titleHeading: Element | undefined): void {
@@ -115,7 +117,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (labelled.has(element) || (!hasTextInCaptions && isOrphanCaption(element))) return true
     const { localName } = element
     const { text, prose, pictures, links } = measure(element)
-    if (!isBlock(element)) return isControl(element)
+    if (!isBlock(element)) return isControl(element) || (localName === 'a' && wayBack.test(textOf(element)))
     const isInStructure = () => element.closest('table, pre, figure, blockquote, li, dl')
     const cards = leadText ? closingCards(element, leadText) : []
     if (cards.length > 0 && !isInStructure()) for (const card of cards) card.remove()

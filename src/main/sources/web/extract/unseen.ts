@@ -1,4 +1,15 @@
-import { all, classOf, HEADINGS, isInSentence, nameSet, removeWhere, rename, textOf, unwrap } from './dom.ts'
+import {
+  all,
+  classOf,
+  HEADINGS,
+  isInSentence,
+  nameSet,
+  removeAll,
+  removeWhere,
+  rename,
+  textOf,
+  unwrap,
+} from './dom.ts'
 import { measureElements } from './measure.ts'
 import { LINE_MARK } from './recipe.ts'
 
@@ -9,6 +20,10 @@ const hidingStyle = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
 const hidingClass = /(?:^|\s)(?:hidden|hide|text-hide|hide-text|d-none|is-hidden)(?:\s|$)/
 /** Shows on wide screens what a hiding class hides on narrow ones. */
 const showingClass = /(?::|\bd-\w+-)(?:block|flex|grid|inline|table|contents)/
+const dialogs = '[role=dialog], [role=alertdialog], [aria-modal=true]'
+const consentTopic = /cookie|tracking|einwilligung|consent|privacy|datenschutz|个人信息|個人情報/i
+const consentAnswer =
+  /^(?:i )?(?:accept|agree|allow|reject|decline|(?:alles? )?(?:akzeptieren|zustimmen|annehmen|ablehnen)|einverstanden|(?:tout )?(?:accepter|refuser)|j.accepte|aceptar|rechazar|aceitar|accett|rifiut|accepteer|akkoord|принять|согла|同意|すべて(?:許可|受け入れ)).{0,30}$/i
 const MIN_ARTICLE_PROSE = 500
 const MAX_SIGN_UP_WEIGHT = 600
 
@@ -28,6 +43,12 @@ export function removeUnseen(body: Element): void {
   // Some blogs build their text with a script, and hold it ready for those who run none.
   for (const fallback of all(body.ownerDocument, 'body noscript'))
     if (all(fallback, 'p').length > 2) unwrap(fallback)
+  // Trackers hold each comment folded up, too.
+  removeAll(body, '.verbose + .concise')
+  // The description of the picture says the same to those who hear the page.
+  for (const caption of all(body, 'figcaption[aria-hidden=true]:only-of-type'))
+    for (const part of [caption, ...all(caption, '[aria-hidden]')]) part.removeAttribute('aria-hidden')
+  for (const dialog of all(body, dialogs)) if (asksForConsent(dialog)) dialog.remove()
   removeSignUps(body)
   showSpoken(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
@@ -51,6 +72,14 @@ export function removeUnseen(body: Element): void {
     return false
   })
 }
+
+/** Whether a site may follow its readers. The question may well be longer than the article. */
+const asksForConsent = (dialog: Element) =>
+  consentTopic.test(textOf(dialog)) &&
+  !dialog.querySelector('h1, article, main') &&
+  all(dialog, 'button, a, [role=button], input').some((button) =>
+    consentAnswer.test(textOf(button) || (button.getAttribute('value') ?? '')),
+  )
 
 /** What a page reads out in one element and shows in the next is no mere ornament there. */
 function showSpoken(body: Element): void {
