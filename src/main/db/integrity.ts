@@ -14,7 +14,7 @@ export function isIntact(file: SqliteConnection, appliedIds: readonly string[] =
     .every((table) => file.value('select * from pragma_quick_check(?)', table) === 'ok')
 }
 
-const plainTables = `select name from pragma_table_list as listed where schema = 'main' and type = 'table'
+const plainTables = `select name from pragma_table_list() as listed where schema = 'main' and type = 'table'
   and not exists (select 1 from pragma_table_xinfo(listed.name) where hidden > 0)`
 
 const schemaOf = (connection: SqliteConnection) =>

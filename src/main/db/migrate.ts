@@ -24,7 +24,7 @@ export function storedColumns(
   table: string,
   schema = 'main',
 ): Map<string, string> {
-  const isStored = `select 1 from pragma_table_list where schema = ? and name = ? and type = 'table'`
+  const isStored = `select 1 from pragma_table_list() where schema = ? and name = ? and type = 'table'`
   const find = 'select name, type from pragma_table_xinfo(?, ?) where hidden = 0'
   if (!connection.get(isStored, schema, table)) return new Map()
   const columns = connection.all<{ name: string; type: string }>(find, table, schema)

@@ -125,6 +125,14 @@ describe('restoring', () => {
       error: 'NOT_VARELITH_BACKUP',
     },
     {
+      name: 'a library that passes a view off as its collections',
+      sql: `pragma foreign_keys = off; drop table collections; create view collections as
+          select 1 rowid, 1 fts_key, 'id' id, '' name, '' "desc", '' created_at, '' updated_at;
+        create view pragma_table_list as select 'source' "schema", name, 'table' type from sqlite_master
+          union all select 'main', 'collections', 'table' where (select count(*) from pragma_database_list) > 1`,
+      error: 'INVALID_SQLITE_DATABASE',
+    },
+    {
       name: 'a library whose many rows all have one long default',
       sql: `pragma foreign_keys = off; drop table collections;
         create table collections (fts_key integer primary key, id, name, "desc", created_at);
@@ -179,7 +187,8 @@ describe('restoring', () => {
        create table extra (id text check (id > 'its condition may take for ever'));
        pragma ignore_check_constraints = on;
        insert into extra values ('');
-       update app_settings set reading_memory_remote_consent = 1;
+       update app_settings set reading_memory_remote_consent = 1, rowid = 2;
+       insert into app_settings (rowid, id, updated_at) values (1, 'read in place of the one that is written', '');
        insert into secret_deletion_tasks values ('app-lock:default:pin', '');
        insert into article_source_cleanup_tasks values ('a', 'pdf', '')`,
     )
