@@ -186,12 +186,16 @@ describe('restoring', () => {
        create view window as select 1;
        create table extra (id text check (id > 'its condition may take for ever'));
        pragma ignore_check_constraints = on;
-       insert into extra values ('');
+       insert into extra values ('damaged');
        update app_settings set reading_memory_remote_consent = 1, rowid = 2;
        insert into app_settings (rowid, id, updated_at) values (1, 'read in place of the one that is written', '');
        insert into secret_deletion_tasks values ('app-lock:default:pin', '');
        insert into article_source_cleanup_tasks values ('a', 'pdf', '')`,
     )
+    const file = readFileSync(backup)
+    const page = 4096
+    const damaged = Math.floor(file.indexOf('damaged') / page) * page
+    writeFileSync(backup, file.fill(0, damaged, damaged + page))
     await replaceDatabaseFile(backup)
     expect(library()).toEqual(before)
   })
