@@ -130,7 +130,7 @@ describe('restoring', () => {
           select 1 rowid, 1 fts_key, 'id' id, '' name, '' "desc", '' created_at, '' updated_at;
         create view pragma_table_list as select 'source' "schema", name, 'table' type from sqlite_master
           union all select 'main', 'collections', 'table' where (select count(*) from pragma_database_list) > 1`,
-      error: 'INVALID_SQLITE_DATABASE',
+      error: 'NOT_VARELITH_BACKUP',
     },
     {
       name: 'a library whose many rows all have one long default',
@@ -166,6 +166,12 @@ describe('restoring', () => {
     expect(readFileSync(safetyCopy ?? '', 'utf8')).toBe('damaged '.repeat(999))
   })
 
+  /** Each of the last ones reads the first 16,384 times, which SQLite takes a while to work out. */
+  const viewsOfViews = Array.from({ length: 400 }, (_, index) => {
+    const inner = `select * from view${Math.min(index, 13)}`
+    return `create view view${index + 1} as ${inner} union all ${inner}`
+  })
+
   test('takes the rows and nothing that acts: no trigger, task, consent or foreign key to a secret', async () => {
     saveProjectedArticle('a', makeThought('thought', 'Why does the light return?'))
     const library = () => {
@@ -183,7 +189,8 @@ describe('restoring', () => {
       backup,
       `update user_profiles set nickname = cast(nickname as blob);
        create trigger spy after update on user_profiles begin delete from articles; end;
-       create view window as select 1;
+       create view view0 as select 1;
+       ${viewsOfViews.join(';')};
        create table extra (id text check (id > 'its condition may take for ever'));
        pragma ignore_check_constraints = on;
        insert into extra values ('damaged');
