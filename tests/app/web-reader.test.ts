@@ -36,6 +36,7 @@ const site = await startWebSite(({ url = '' }, response) => {
   if (url === '/renamed.png') response.writeHead(302, { location: '/new-name.png' })
   response.end()
 })
+site.server.on('clientError', () => requests.push('a greeting over https'))
 afterAll(() => site[Symbol.dispose]())
 const elsewhereAtHome = site.url.replace('127.0.0.1', 'localhost') + '/router.png'
 
@@ -75,7 +76,8 @@ storeArticles(app.userData, [
   { ...webArticle('Hostile', hostile), url: `${site.url}/hostile` },
   webArticle(
     'Stranger',
-    `<p>Few words.</p><img src="${site.url}/restart"><img src="${site.url}/figure.png">`,
+    `<p>Few words.</p><img src="${site.url.replace('http://127.0.0.1', 'https://router.localhost')}/restart">
+      <img src="${site.url}/restart"><img src="${site.url}/figure.png">`,
   ),
   webArticle('Table', `<table><tr>${'<td>Unbreakable</td>'.repeat(20)}<td>Needle</td></tr></table>`),
   { ...webArticle('Picture', `<p>Few words.</p><img src="${site.url}/tall.svg">`), url: `${site.url}/few` },

@@ -1,4 +1,4 @@
-const SITE = /(?<![^.])[^.]+\.(?:(?:ac|com?|edu|gov|ne|net|or|org)\.\p{L}{2}(?::\d+)?|[^.]*\p{L}[^.]*)$/u
+const SITE = /(?<![^.])[^.]+\.(?:(?:ac|com?|edu|gov|ne|net|or|org)\.\p{L}{2}|[^.:]*\p{L}[^.:]*)\.?(?::\d+)?$/u
 
 /** A host and its end, which tells whose it is: "api.openai.com.evil.example" belongs to "evil.example". */
 export function splitHost(host: string): [subdomains: string, site: string] {

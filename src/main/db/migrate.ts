@@ -17,27 +17,31 @@ export function hasTable(connection: SqliteConnection, name: string): boolean {
 
 /**
  * The columns of a table that lie in the file, with their types. They are no larger than it, while views, virtual
- * tables and computed columns can have no end.
+ * tables and computed columns can have no end. SQLite's own list of tables would first work out every view.
  */
 export function storedColumns(
   connection: SqliteConnection,
   table: string,
   schema = 'main',
 ): Map<string, string> {
-  const isStored = `select 1 from pragma_table_list where schema = ? and name = ? and type = 'table'`
+  const isStored = `select 1 from ${schema}.sqlite_master where type = 'table' and name = ? and sql like 'create table%'`
   const find = 'select name, type from pragma_table_xinfo(?, ?) where hidden = 0'
-  if (!connection.get(isStored, schema, table)) return new Map()
+  if (!connection.get(isStored, table)) return new Map()
   const columns = connection.all<{ name: string; type: string }>(find, table, schema)
   return new Map(columns.map(({ name, type }) => [name, type.toLowerCase()]))
 }
 
+/** The tables with the data of a library of ours: not its search indexes, nor what the migrations keep. */
+export function dataTables(library: SqliteConnection): string[] {
+  return library.values(
+    `select name from pragma_table_list where schema = 'main' and type = 'table' and name not glob 'sqlite_*' and name not glob '__*'`,
+  )
+}
+
 /** Nothing when the file is not one of ours. */
-export function readAppliedDatabaseMigrationIds(
-  connection: SqliteConnection,
-  schema = 'main',
-): string[] | undefined {
-  if (!storedColumns(connection, '__varelith_migrations', schema).has('id')) return undefined
-  return connection.values(`select id from ${schema}.__varelith_migrations`)
+export function readAppliedDatabaseMigrationIds(connection: SqliteConnection): string[] | undefined {
+  if (!storedColumns(connection, '__varelith_migrations').has('id')) return undefined
+  return connection.values('select id from __varelith_migrations')
 }
 
 export function readDatabaseReaderLevelIfPresent(connection: SqliteConnection): number | undefined {

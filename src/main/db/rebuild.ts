@@ -2,7 +2,13 @@ import { statfsSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { recordField } from '#shared/runtime-guards.ts'
 import { disconnectAccounts } from './accounts.ts'
-import { applyMigrations, hasTable, readAppliedDatabaseMigrationIds, storedColumns } from './migrate.ts'
+import {
+  applyMigrations,
+  dataTables,
+  hasTable,
+  readAppliedDatabaseMigrationIds,
+  storedColumns,
+} from './migrate.ts'
 import { migrations } from './migrations/list.ts'
 import { SqliteConnection } from './sqlite.ts'
 
@@ -29,14 +35,16 @@ export function rebuildLibrary(source: string, target: string): void {
     // A target that is not finished is thrown away, so it needs no journal.
     library.pragma('journal_mode = off')
     library.pragma('foreign_keys = off')
-    library.run('attach ? as source', source)
-    library.pragma(`max_page_count = ${Math.ceil(mostBytes(source) / PAGE_BYTES)}`)
-    const appliedIds = readAppliedDatabaseMigrationIds(library, 'source') ?? []
+    const limit = mostBytes(source)
+    library.pragma(`max_page_count = ${Math.ceil(limit / PAGE_BYTES)}`)
+    const appliedIds = appliedIdsOf(source)
     applyMigrations(
       library,
       migrations.filter(({ id }) => appliedIds.includes(id)),
     )
-    library.transaction(() => copyRows(library))
+    const tables = dataTables(library)
+    library.run('attach ? as source', source)
+    library.transaction(() => copyRows(library, tables, limit))
     library.pragma('foreign_keys = on')
     library.transaction(() => settleIn(library))
   } catch (cause) {
@@ -50,6 +58,15 @@ export function rebuildLibrary(source: string, target: string): void {
   }
 }
 
+function appliedIdsOf(path: string): string[] {
+  const file = new SqliteConnection(path, { readonly: true, mustExist: true })
+  try {
+    return readAppliedDatabaseMigrationIds(file) ?? []
+  } finally {
+    file.close()
+  }
+}
+
 /** Rows may share one long default, of which the file holds a single copy. */
 function mostBytes(source: string): number {
   const sizes = [source, `${source}-wal`].map((path) => statSync(path, { throwIfNoEntry: false })?.size ?? 0)
@@ -59,15 +76,16 @@ function mostBytes(source: string): number {
 /** Any column takes bytes, on which a screen that expects a text would break. */
 const textOf = (column: string) => `iif(typeof("${column}") = 'blob', cast("${column}" as text), "${column}")`
 
-function copyRows(library: SqliteConnection): void {
-  const tables = library.values<string>(
-    `select name from pragma_table_list where schema = 'main' and type = 'table' and name not glob 'sqlite_*' and name not glob '__*'`,
-  )
+function copyRows(library: SqliteConnection, tables: readonly string[], limit: number): void {
   for (const table of tables) {
     const columns = storedColumns(library, table)
     if (!new Set(columns.keys()).isSubsetOf(storedColumns(library, table, 'source')))
       throw new Error('DATA_MANAGEMENT_NOT_VARELITH_BACKUP')
     if (leftOut.includes(table)) continue
+    // SQLite may write all rows into a temporary file first, which the largest size of the library does not bound.
+    const bytes = [...columns.keys()].map((name) => `total(octet_length("${name}"))`).join('+')
+    if (Number(library.value(`select ${bytes} from source.${table}`)) > limit)
+      throw new Error('DATA_MANAGEMENT_NOT_VARELITH_BACKUP')
     const names = [...columns.keys()].map((name) => `"${name}"`).join()
     const values = [...columns].map(([name, type]) => (type === 'blob' ? `"${name}"` : textOf(name))).join()
     // In their old order, so that a row follows the one it refers to. Our triggers fill the full-text tables.
@@ -77,6 +95,8 @@ function copyRows(library: SqliteConnection): void {
 
 function settleIn(library: SqliteConnection): void {
   disconnectAccounts(library)
+  // Of several rows, the one that is read need not be the one that is written.
+  library.exec(`delete from app_settings where id <> 'default'`)
   library.exec('update app_settings set reading_memory_remote_consent = 0')
   // What was derived from a thread that had changed since is derived anew.
   if (hasTable(library, 'reading_memory_evidence_receipts'))

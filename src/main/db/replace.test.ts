@@ -125,6 +125,14 @@ describe('restoring', () => {
       error: 'NOT_VARELITH_BACKUP',
     },
     {
+      name: 'a library that passes a view off as its collections',
+      sql: `pragma foreign_keys = off; drop table collections; create view collections as
+          select 1 rowid, 1 fts_key, 'id' id, '' name, '' "desc", '' created_at, '' updated_at;
+        create view pragma_table_list as select 'source' "schema", name, 'table' type from sqlite_master
+          union all select 'main', 'collections', 'table' where (select count(*) from pragma_database_list) > 1`,
+      error: 'NOT_VARELITH_BACKUP',
+    },
+    {
       name: 'a library whose many rows all have one long default',
       sql: `pragma foreign_keys = off; drop table collections;
         create table collections (fts_key integer primary key, id, name, "desc", created_at);
@@ -158,6 +166,12 @@ describe('restoring', () => {
     expect(readFileSync(safetyCopy ?? '', 'utf8')).toBe('damaged '.repeat(999))
   })
 
+  /** Each of the last ones reads the first 16,384 times, which SQLite takes a while to work out. */
+  const viewsOfViews = Array.from({ length: 400 }, (_, index) => {
+    const inner = `select * from view${Math.min(index, 13)}`
+    return `create view view${index + 1} as ${inner} union all ${inner}`
+  })
+
   test('takes the rows and nothing that acts: no trigger, task, consent or foreign key to a secret', async () => {
     saveProjectedArticle('a', makeThought('thought', 'Why does the light return?'))
     const library = () => {
@@ -175,14 +189,20 @@ describe('restoring', () => {
       backup,
       `update user_profiles set nickname = cast(nickname as blob);
        create trigger spy after update on user_profiles begin delete from articles; end;
-       create view window as select 1;
+       create view view0 as select 1;
+       ${viewsOfViews.join(';')};
        create table extra (id text check (id > 'its condition may take for ever'));
        pragma ignore_check_constraints = on;
-       insert into extra values ('');
-       update app_settings set reading_memory_remote_consent = 1;
+       insert into extra values ('damaged');
+       update app_settings set reading_memory_remote_consent = 1, rowid = 2;
+       insert into app_settings (rowid, id, updated_at) values (1, 'read in place of the one that is written', '');
        insert into secret_deletion_tasks values ('app-lock:default:pin', '');
        insert into article_source_cleanup_tasks values ('a', 'pdf', '')`,
     )
+    const file = readFileSync(backup)
+    const page = 4096
+    const damaged = Math.floor(file.indexOf('damaged') / page) * page
+    writeFileSync(backup, file.fill(0, damaged, damaged + page))
     await replaceDatabaseFile(backup)
     expect(library()).toEqual(before)
   })

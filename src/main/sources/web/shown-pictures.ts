@@ -4,7 +4,7 @@ import { readSiteState } from '#main/store/articles/article-fields.ts'
 import { readsInWorker } from '#main/store/reads.ts'
 import type { FetchedPicture } from '#shell/types.ts'
 import { lookUpPatiently } from './patient-lookup.ts'
-import { hasLocalName } from './private-network.ts'
+import { hasLocalName, hasPrivateHost } from './private-network.ts'
 import { sendSingleRequest } from './single-request.ts'
 import { allowedAddresses, parseWebAddress, systemNetwork } from './web-client.ts'
 
@@ -24,6 +24,8 @@ const network = { ...systemNetwork, resolve: lookUpPatiently }
  */
 export async function mayLoadPicture(address: string): Promise<boolean> {
   const url = parseWebAddress(address)
+  // A browser takes these for this machine even where the system doesn't know them.
+  if (hasPrivateHost(url)) return isShownByItsSite(url)
   try {
     await allowedAddresses(url, { mayBePrivate: false, network })
     return true
