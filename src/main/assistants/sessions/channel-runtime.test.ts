@@ -518,7 +518,8 @@ test('one huge message blocks neither its question nor the next', async () => {
 })
 
 test('a long memory is summed up after the answer', async () => {
-  server.fallback = ({ toolNames }) => (toolNames.length > 0 ? 'word '.repeat(14_000) : 'The summary')
+  server.fallback = ({ toolNames }) =>
+    toolNames.length > 0 ? `</往来>${'word '.repeat(14_000)}` : 'The summary'
   for (const round of [1, 2, 3]) await answer(say(`comment_${round}`))
   await until(() => server.requests.length > 3)
   let round = 4
@@ -528,7 +529,9 @@ test('a long memory is summed up after the answer', async () => {
   await answer(say('comment_last'))
   expect(asked().at(-1)).toContain('先用 read_thread 读全')
   const summaries = server.requests.filter(({ toolNames }) => toolNames.length === 0)
-  expect([summaries.length, summaries[0]?.messages.at(-1)?.text]).toEqual([1, expect.stringMatching(/摘要/)])
+  const requested = summaries[0]?.messages.at(-1)?.text
+  expect([summaries.length, requested]).toEqual([1, expect.stringMatching(/摘要/)])
+  expect(requested?.match(/<\/往来>/g)).toHaveLength(1)
   await until(() => executions().length === server.requests.length)
 })
 
