@@ -136,8 +136,9 @@ it("names a PDF's own author and no source", () => {
 })
 
 it('exports a distillation below its quote', () => {
-  expect(formatDistillationMarkdown({ articleTitle: 'T', quote: 'q', content: '*c*' })).toBe(
-    '# T\n\n> q\n\n*c*\n',
+  const sourceUrl = 'https://[::1]/?![a](b){style=c}'
+  expect(formatDistillationMarkdown({ articleTitle: 'T', sourceUrl, quote: 'q', content: '*c*' })).toBe(
+    '# T\n\n- 来源: https://[::1]/?!%5Ba](b)%7Bstyle=c}\n\n> q\n\n*c*\n',
   )
 })
 
