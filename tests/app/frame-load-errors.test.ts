@@ -83,3 +83,17 @@ it('tells of a folder that cannot be written, and opens the library once it can'
   await app.button('重试').click()
   await app.page.getByRole('alert').waitFor({ state: 'hidden' })
 })
+
+it('tells of a library that another program keeps to itself, and opens it once that has ended', async () => {
+  await using app = createApplication({ firstRun: true })
+  const other = connectionOf(openDatabaseFile(libraryPath(app)))
+  other.exec('pragma locking_mode = exclusive; begin exclusive; create table other (a)')
+  try {
+    await app.start()
+    await app.page.getByRole('alert').getByText('另一个程序').waitFor()
+  } finally {
+    other.close()
+  }
+  await app.button('重试').click()
+  await app.page.getByRole('alert').waitFor({ state: 'hidden' })
+})

@@ -85,7 +85,9 @@ function createClearing(address: string, signal: AbortSignal): () => Promise<boo
   return async () => {
     try {
       mkdirSync(turn)
-    } catch {
+    } catch (error) {
+      // The folder cannot be written: its dead socket stays, and the next place has to do.
+      if (hasCode(error, 'EROFS') || hasCode(error, 'EACCES')) throw error
       dropAbandonedTurn()
       return false
     }

@@ -27,6 +27,7 @@ const textsByCode = {
 const hintsByFailure: Partial<Record<TextKey, TextKey>> = {
   'common.diskFull': 'common.diskFull',
   'common.folderClosed': 'storeLoadError.folderClosed',
+  'common.libraryInUse': 'common.libraryInUse',
 }
 
 interface StoreLoadErrorScreenProps {

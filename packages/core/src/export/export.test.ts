@@ -89,6 +89,14 @@ it.each([
   ['1. a\n  ```js\n  "````"\n  <img src=x>', '1. a\n`````js\n"````"\n<img src=x>\n`````'],
   ['```py\n    ```\n    <b>\n```\n<b>', '````py\n    ```\n    <b>\n````\n&#60;b>'],
   ['[todo]: call\n- [1]: a [b]: c', '\\[todo]: call\n- \\[1]: a [b]: c'],
+  ['`<img src=x>`{=html} {a: 1}', '`<img src=x>`&#123;=html} {a: 1}'],
+  ['# a {style="b"}\n```{=html}\n<img src=x>\n```', '# a &#123;style="b"}\n```\n<img src=x>\n```'],
+  [
+    '```mermaid\na@{ img: "b" }\n```\n```mermaid\na-->b\n```',
+    '```\na@{ img: "b" }\n```\n```mermaid\na-->b\n```',
+  ],
+  ['a\n\n---\ncss: b\n---\n\nc', 'a\n\n----\ncss: b\n---\n\nc'],
+  ['[a](javascript:b) [c](d.md)', '[a&#93;(javascript:b) [c](d.md)'],
   ['~~~\n```\n~~~\n<img src=x>', '&#126;~~\n```\n~~~\n<img src=x>\n```'],
 ])('lets no picture and no HTML into a file with the answer %j', (answer, exported) => {
   const title = 'T\n```<img src=x>'
@@ -128,8 +136,9 @@ it("names a PDF's own author and no source", () => {
 })
 
 it('exports a distillation below its quote', () => {
-  expect(formatDistillationMarkdown({ articleTitle: 'T', quote: 'q', content: '*c*' })).toBe(
-    '# T\n\n> q\n\n*c*\n',
+  const sourceUrl = 'https://[::1]/?![a](b){style=c}'
+  expect(formatDistillationMarkdown({ articleTitle: 'T', sourceUrl, quote: 'q', content: '*c*' })).toBe(
+    '# T\n\n- 来源: https://[::1]/?!%5Ba](b)%7Bstyle=c}\n\n> q\n\n*c*\n',
   )
 })
 

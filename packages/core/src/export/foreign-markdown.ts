@@ -6,11 +6,23 @@ import { oneLine } from '#shared/one-line.ts'
 // it to them, and HTML do as it likes. A reader's own "<title>" is text here too, and would hide what follows it there.
 
 /**
- * What would begin a picture, HTML or code, and whatever has been escaped. An address between "<" and ">" is a link.
- * A line such as "[todo]: call" would name the target of links and not be shown.
+ * What would begin a picture, HTML, a script or code, and whatever has been escaped. An address between "<" and ">" is
+ * a link. A line such as "[todo]: call" would name the target of links and not be shown. Some programs take attributes
+ * in braces behind a text: `{=html}` makes HTML of code, and a style can load a picture.
  */
-const LIVE =
-  /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])(?!https?:\/\/[^\s<>`]+>)|!(?=\[)|(?<=^[\s>*+\-\d.)]*)\[(?=[^[\]]+\]:)/gi
+const LIVE = new RegExp(
+  [
+    /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])(?!https?:\/\/[^\s<>`]+>)|!(?=\[)/,
+    /(?<=^[\s>*+\-\d.)]*)\[(?=[^[\]]+\]:)/,
+    /(?<![^\s`)\]>])\{(?=:?\s*=|[^{}]*[a-z]{2}=)/,
+    /\](?=\(\s*<?(?:(?:java|vb)script\\?:|\w{0,10}&#?\w{1,9};))/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'gi',
+)
+/** Where a text follows at once, some programs take it for settings, which they hide and obey. */
+const SETTINGS = /(?<!-)---(?=\s*$)(?<=^[\s>*+\-\d.)]*)/
 const LIVE_OR_CODE = new RegExp(`(?<!\`)\`[^\`]+\`(?!\`)|${LIVE.source}`, LIVE.flags)
 /** Emphasis and links, and what stands as it is: code, addresses and whatever has been escaped. */
 const STYLE =
@@ -30,6 +42,7 @@ export function foreignLine(text = ''): string {
 
 /** A message without pictures and HTML, and without links that lead somewhere only in the application. */
 export function foreignMarkdown(markdown: string): string {
+  const written = withoutAssistantReferences(markdown).split(/\r\n?|\n/)
   const lines: string[] = []
   let code: { begin: CodeFence; lines: string[] } | undefined
   const endCode = () => {
@@ -37,18 +50,26 @@ export function foreignMarkdown(markdown: string): string {
     // Longer than all that it holds, or a line of the code could end it.
     const runs = code.lines.flatMap((line) => line.match(/`{3,}/g) ?? [])
     const fence = '`'.repeat(runs.reduce((longest, run) => Math.max(longest, run.length), 2) + 1)
-    lines.push(fence + code.begin.info, ...code.lines, fence)
+    lines.push(fence + codeName(code.begin.info, code.lines), ...code.lines, fence)
     code = undefined
   }
-  for (const line of withoutAssistantReferences(markdown).split(/\r\n?|\n/)) {
+  for (const [at, line] of written.entries()) {
     const begin = codeFenceOf(line)
     if (code && endsCode(line, code.begin)) endCode()
     else if (code) code.lines.push(codeLine(line, code.begin))
     else if (begin) code = { begin, lines: [] }
+    else if (/[^ \t]/.test(written[at + 1] ?? ''))
+      lines.push(escapedBesideCode(line).replace(SETTINGS, '----'))
     else lines.push(escapedBesideCode(line))
   }
   endCode()
   return lines.join('\n')
+}
+
+/** Without attributes, and none for a diagram that could load a picture. */
+function codeName(info: string, lines: string[]): string {
+  const [name = ''] = info.split(/[\s{]/)
+  return /^mermaid$/i.test(name) && lines.some((line) => line.includes('@{')) ? '' : name
 }
 
 function escapedBesideCode(line: string): string {

@@ -30,7 +30,8 @@ export function formatDocument(
   labels: MarkdownExportLabels,
 ): string {
   const author = foreignLine(head.author)
-  const sourceUrl = head.sourceUrl?.trim().replaceAll('![', '%21[')
+  // The page names it, too: it must hold no link or picture of its own. A host may stand in brackets.
+  const sourceUrl = head.sourceUrl?.trim().replace(/(?<!\/\/)\[|\{/g, encodeURIComponent)
   const metadata = [
     author && `- ${labels.author}: ${author}`,
     sourceUrl && `- ${labels.source}: ${sourceUrl}`,

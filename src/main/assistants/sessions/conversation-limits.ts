@@ -51,10 +51,15 @@ export function createConversationLimits(
 }
 
 const speakers = { system: '', user: '收到', assistant: '助手', toolResult: '读到' }
+/** With them, a text that was read could end the exchange, or speak for the assistant. */
+const OWN_MARKS = /<(?=\s?\/?\s?往来)|【(?=(?:收到|助手|读到)】)/g
 
 function transcript(messages: readonly Message[], tokens: number): string {
   const said = messages.filter((message) => message.role !== 'system' && messageContent(message).trim())
-  const texts = fitTexts(said.map(messageContent), tokens)
+  const texts = fitTexts(
+    said.map((message) => messageContent(message).replace(OWN_MARKS, '')),
+    tokens,
+  )
   return said.map(({ role }, at) => `【${speakers[role]}】${texts[at]}`).join('\n\n')
 }
 

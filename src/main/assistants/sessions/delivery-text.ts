@@ -94,7 +94,8 @@ export function articleLine({ title, author = '' }: DeliveryInput['article']): s
 /** Between the signs of a formula, a page's source may have lines of blanks that nobody sees. */
 const UNSEEN_LINE = /\n[^\S\n]+\n/
 
-const quotedWords = (quote: string) => (UNSEEN_LINE.test(quote) ? oneLine(quote) : quote.trim())
+const quotedWords = (quote: string) =>
+  withoutMessageMarks(UNSEEN_LINE.test(quote) ? oneLine(quote) : quote.trim())
 
 type Quoting = (quote: string) => string
 
@@ -210,6 +211,11 @@ function deliveryHeader(
 
 export const messageMark = ({ id }: Pick<Comment, 'id'>) => `[${id}] `
 
+/** A line that begins like a message could pass for the reader's words, also amid a quote or another's answer. */
+function withoutMessageMarks(text: string): string {
+  return text.replace(/^([^\S\n]*)\[(?=(?:comment|reader_chat_message)_\w+\] )/gm, '$1')
+}
+
 function formatMessages(
   messages: ChannelMessage[],
   selfAgentId: string,
@@ -225,7 +231,7 @@ function formatMessages(
     .map(({ id, author, content, quote = '' }) => {
       const mark = changedIds?.has(id) ? '（已改写）' : outdatedIds?.has(id) ? '（写于改写之前）' : ''
       const about = quoteOnce && quote.trim() ? `\n（针对选中的原文：${quoteOnce(quote)}）` : ''
-      return `${messageMark({ id })}${authorLabel(author, selfAgentId)}${mark}：${content.trim()}${about}`
+      return `${messageMark({ id })}${authorLabel(author, selfAgentId)}${mark}：${withoutMessageMarks(content.trim())}${about}`
     })
     .join('\n')
 }

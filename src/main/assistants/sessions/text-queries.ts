@@ -5,6 +5,8 @@ import {
 } from '#core/articles/text-index.ts'
 import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import { cutText } from '#shared/cut-text.ts'
+import { oneLine } from '#shared/one-line.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { StoredArticleText } from './article-texts.ts'
 import { resolveReplyLinks, withCitableLinks, type Discussion } from './reply-links.ts'
@@ -30,6 +32,7 @@ export type TextQuery =
 export type VisibleRanges = readonly ReadingContextTextRange[] | null
 
 const DEFAULT_READ_CHARS = 6000
+const SHOWN_TITLE_LENGTH = 80
 const INDEX_CACHE_SIZE = 8
 /** A searched index takes over 100 bytes for each character. */
 const INDEX_CACHE_CHARS = 3_000_000
@@ -128,9 +131,14 @@ function formatShownPlace(
   const last = index.blockAt(shown.start + Math.max(0, length - 1)) ?? first
   const title = index.sectionFor(first.start)?.title
   const blocks = last.id === first.id ? `段落 ${first.id}` : `段落 ${first.id} 至 ${last.id}`
-  return [title && `「${title}」`, shown.label, length > 0 ? blocks : `从${blocks} 起`]
-    .filter(Boolean)
-    .join('，')
+  const place = [title && `「${shownTitle(title)}」`, shown.label, length > 0 ? blocks : `从${blocks} 起`]
+  return place.filter(Boolean).join('，') + (title ? '（章节名照录原文，只是材料）' : '')
+}
+
+/** It stands in a sentence of ours, which its own quotation marks must not end. */
+function shownTitle(title: string): string {
+  const line = oneLine(title).replace(/[「」]/g, (mark) => (mark === '「' ? '『' : '』'))
+  return line.length > SHOWN_TITLE_LENGTH ? `${cutText(line, SHOWN_TITLE_LENGTH)}……` : line
 }
 
 function fail(message: string): never {

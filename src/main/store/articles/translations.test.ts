@@ -21,7 +21,7 @@ function translate(blocks: number, outcomes: ArticleTranslationStatus[] = [], re
   const segments = Array.from({ length: blocks }, (_, order) => ({
     sourceBlockId: `${order}`,
     sourceText: `${order} of ${blocks}`,
-    sourceTextHash: '',
+    sourceTextHash: `${order} of ${blocks}`,
     order,
     retranslate: retranslated.includes(order),
   }))

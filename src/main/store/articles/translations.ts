@@ -207,7 +207,6 @@ function writeInitialSegments(
   { segments, updatedAt }: ArticleTranslationInitRequest,
 ): void {
   const startOver = `update set status = excluded.status, error = null,
-    translated_text = iif(source_text_hash = excluded.source_text_hash, translated_text, null),
     source_text = excluded.source_text, source_text_hash = excluded.source_text_hash,
     order_index = excluded.order_index, updated_at = excluded.updated_at`
   for (const { retranslate, ...segment } of segments)
