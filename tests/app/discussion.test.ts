@@ -199,6 +199,7 @@ test('several companions write thoughts; the dialog stays until the one that fai
   await page.getByRole('listbox').waitFor({ state: 'detached' })
   await box.press('Backspace')
   expect(await button('Add').isDisabled()).toBe(true)
+  await page.getByText('choose who writes it').waitFor()
   for (const name of ['@Maya Brooks', '@Iris Chen'])
     await page.getByRole('dialog').getByRole('button', { name }).click()
   await box.press('Enter')

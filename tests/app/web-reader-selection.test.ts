@@ -169,3 +169,12 @@ it('keeps its menu and the composer beside the button of the chat', async () => 
   await app.page.locator('.reader-composer').waitFor()
   expect(await rightOf('.reader-composer')).toBeLessThan(button?.x ?? 0)
 })
+
+it('shows its whole menu in a window at triple size', async () => {
+  await app.page.keyboard.press('Escape')
+  await app.resize(393, 700)
+  await settled(app.page)
+  await selectText(body(), 'patient critic')
+  const last = await selectionMenu(app.page).getByRole('button').last().boundingBox()
+  expect((last?.x ?? 0) + (last?.width ?? Infinity)).toBeLessThan(393)
+})

@@ -122,10 +122,10 @@ export function buildDistillationReviewInstructions(
   ].join('')
 }
 
-/** The message of one round. `anchorBlockId` is the block of the article's text that holds the highlight. */
+/** The message of one round. `anchorPlace` tells which block of the article's text holds the highlight. */
 export function buildDistillationReviewInput(
   payload: DistillationReviewPayload,
-  { quote, anchorBlockId }: { quote: string; anchorBlockId?: string },
+  { quote, anchorPlace }: { quote: string; anchorPlace?: string },
 ): string {
   const { annotation, userComment } = payload
   const mode = modes[payload.distillationReviewMode ?? 'review']
@@ -136,7 +136,7 @@ export function buildDistillationReviewInput(
   return [
     `【${mode.title}】`,
     intent && `本轮阅读动作：${intent.label}\n动作说明：${intent.description}`,
-    `用户的划线（批注 ${annotation.id}）：\n${quote}${anchorBlockId ? `（段落 ${anchorBlockId}）` : ''}`,
+    `用户的划线（批注 ${annotation.id}）：\n${quote}${anchorPlace ? `（${anchorPlace}）` : ''}`,
     `${mode.draftLabel}：\n${draft.trim() ? draft : '用户还没有写草稿。'}`,
     formatDiscussion(annotation),
     earlierRounds && `此前的审阅讨论：\n${earlierRounds}`,

@@ -76,13 +76,13 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       }
     },
 
-    async anchorBlockId(articleId: string, anchor: TextAnchor | undefined): Promise<string | undefined> {
+    /** In words for a model: the block that holds a highlight, or whose translation does. */
+    async anchorPlace(articleId: string, anchor: TextAnchor | undefined): Promise<string | undefined> {
       const stored = anchor && (await loadText(articleId))
       if (!stored) return undefined
       const source = await sourceOf(articleId, anchor)
-      return (
-        (source && (await queryText(stored, null, { kind: 'anchor-block', anchor: source }))) || undefined
-      )
+      const blockId = source && (await queryText(stored, null, { kind: 'anchor-block', anchor: source }))
+      return blockId ? `段落 ${blockId}${source === anchor ? '' : ' 的译文'}` : undefined
     },
 
     /** What the reader sees just now, in words for a model. */

@@ -481,7 +481,7 @@ test('a highlight on a translation is placed at the block that was translated', 
   })
   library.saveAnnotation(getDatabase(), { articleId, annotation })
   await answer()
-  expect(asked()[0]).toContain('「ferry」（段落 b5）')
+  expect(asked()[0]).toContain('「ferry」（段落 b5 的译文）')
 })
 
 test('an answer that is too long to be saved again is cut, and says so', async () => {

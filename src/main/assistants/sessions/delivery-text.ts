@@ -24,8 +24,8 @@ export interface DeliveryInput {
   isSummedUp: boolean
   article: { title: string; author?: string }
   quote?: string
-  /** The block of the article's text that holds the quote. */
-  anchorBlockId?: string
+  /** The block of the article's text that holds the quote, in words. */
+  anchorPlace?: string
   /** Of a PDF file whose text has yet to be read: the page of the quote, from 1. */
   pageNumber?: number
   /** Of a question without a quote: what the reader has on screen. */
@@ -193,11 +193,11 @@ export function threadComments(comments: Comment[], threadId: string): Comment[]
 }
 
 function deliveryHeader(
-  { channel, quote = '', anchorBlockId, pageNumber }: DeliveryInput,
+  { channel, quote = '', anchorPlace, pageNumber }: DeliveryInput,
   quoteOnce: Quoting,
 ): string {
   const page = pageNumber ? `（第 ${pageNumber} 页）` : ''
-  const place = anchorBlockId ? `（段落 ${anchorBlockId}）` : page
+  const place = anchorPlace ? `（${anchorPlace}）` : page
   const quoted = quote.trim() && `划线原文：${quoteOnce(quote)}${place}`
   switch (channel.kind) {
     case 'thread':

@@ -140,7 +140,7 @@ export async function runDistillationReview(
     ...(await reading.scopeOf(articleId, anchor)),
   }
   const article = articleLine({ title: context.articleTitle, author: context.articleAuthor })
-  const anchorBlockId = await reading.anchorBlockId(articleId, anchor)
+  const anchorPlace = await reading.anchorPlace(articleId, anchor)
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
     const round = await withCitableLinks(payload, await findChangedWords(store, payload.annotation.comments))
     const memory = await recall(store, resolved.agent.id, (ids) => sources.messageWords(articleId, ids))
@@ -148,7 +148,7 @@ export async function runDistillationReview(
     const quote = createQuoting(known)(anchor.exact)
     const input = [
       !known.includes(article) && article,
-      buildDistillationReviewInput(round, { quote, anchorBlockId }),
+      buildDistillationReviewInput(round, { quote, anchorPlace }),
     ]
     const review = await forkForRun(memory, resolved, context, {
       instructions: buildDistillationReviewInstructions(resolved.agent, payload),

@@ -42,9 +42,9 @@ export async function startDelivery(
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
   const { anchor, isFreeQuestion } = snapshot
-  const [scope, anchorBlockId, shownPlace, agents, memoryText] = await Promise.all([
+  const [scope, anchorPlace, shownPlace, agents, memoryText] = await Promise.all([
     reading.scopeOf(articleId, anchor),
-    snapshot.quote ? reading.anchorBlockId(articleId, anchor) : undefined,
+    snapshot.quote ? reading.anchorPlace(articleId, anchor) : undefined,
     isFreeQuestion ? reading.shownPlace(articleId) : undefined,
     sources.agentNames(),
     memory.text(),
@@ -63,7 +63,7 @@ export async function startDelivery(
     article: { title: scope.articleTitle, author: scope.articleAuthor },
     quote: snapshot.quote,
     pageNumber: anchor && isPdfTextAnchor(anchor) ? anchor.pageIndex + 1 : undefined,
-    anchorBlockId,
+    anchorPlace,
     shownPlace,
     agents,
     messages,

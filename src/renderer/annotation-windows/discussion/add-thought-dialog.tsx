@@ -97,6 +97,7 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
                   />
                 ))
               }
+              hint={hasAudience ? undefined : t('discussion.addThought.chooseAssistant')}
               callable={agents.answering}
               calledBy={(text) => invitedAgents(text, agents.answering)}
               submitDisabled={submitting || !draft.trim() || !hasAudience || isTooLong}

@@ -32,6 +32,8 @@ interface MentionComposerProps extends Omit<
   callable: readonly AgentPublicIdentity[]
   /** Who will answer a text. */
   calledBy: (text: string) => readonly AgentPublicIdentity[]
+  /** Shown while there is nothing else to say. */
+  hint?: string
   /** Before the agents' pictures. */
   accessory?: ReactNode
   draft: string
@@ -53,6 +55,7 @@ export function MentionComposer(props: MentionComposerProps) {
     agentsLabel,
     callable,
     calledBy,
+    hint,
     accessory,
     draft,
     label,
@@ -116,7 +119,7 @@ export function MentionComposer(props: MentionComposerProps) {
   return (
     <FloatingComposer
       {...composer}
-      status={composer.status || (!hasMenu && deadMention)}
+      status={composer.status || (!hasMenu && deadMention) || hint}
       onSubmit={submit}
       className={classNames('mention-composer', composer.className)}
       textarea={{

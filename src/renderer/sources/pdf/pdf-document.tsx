@@ -94,6 +94,7 @@ export function PdfDocument({
     viewport,
     layout,
     texts,
+    selectable: translation.selectable,
     onCrossPageSelection: () => showNotice(t('pdfReader.crossPageSelectionUnsupported')),
   })
   useEffect(() => {

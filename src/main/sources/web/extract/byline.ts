@@ -31,18 +31,21 @@ const opener = new RegExp(
   [
     '^(?:',
     '(?!https?|来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?|',
-    '(?:本文)?(?:文|作者|著者)\\s?[/|｜丨]\\s?|本[报報刊网網]记者\\s?|',
+    '(?:本文)?(?:文字?|[图圖]文|作者|著者|撰[文稿]|采[写寫访訪])\\s?[/／|｜丨]\\s?|本[报報刊网網]记者\\s?|',
     '(?:(?:written|added|submitted|reported|opened|post(?:ed)?|published|edited|reviewed|recipe|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt',
     '|veröffentlicht|publié|écrit|escrito|publicado)\\s?)?(?:by|von|par|por){1,2}(?:\\s|(?-i:(?<=\\p{Ll})(?=\\p{Lu}))))',
   ].join(''),
   'iu',
 )
 const closer = /\s?のすべての投稿を表示$|\s[-–|]\shttps?:\S*$|\s(?:on|am|le|el)$/i
+/** "图/王五" or "编辑 | 王五" behind the writer's name. */
+const nextRole =
+  /(?<![\s,，、/／|｜丨])[\s,，、/／|｜丨]+(?:[图圖][片文]?|[摄攝]影|(?:[责責]任)?[编編][辑輯译譯]|[责責][编編]|[翻编編]?[译譯]者?|校[对對]|[设設][计計]|排版|[审審]核|[来來]源)\s?[/／|｜丨:：].*/
 const nextField =
   /(?<!\s)\s*(?:[|｜»]|(?:来源|來源|(?:责任)?编辑|责编|(?:发布)?(?:时间|日期)|浏览|阅读|点击)\s?[:：]).*/
 const authorLabel =
   /(?:^|[^\p{L}]|(?<=\p{Script=Han}))(?:作者|著者|글쓴이|작성자|автор|بقلم)\s?[:：]\s?(\S.*)/iu
-const nextLabel = /\s+\p{L}+\s?[:：].*|\s*(?:[|｜/»]|[·•]\s|\s[·•]|\d{2,}).*|\s{2,}.*/u
+const nextLabel = /\s+\p{L}+\s?[:：].*|\s*(?:[|｜/／»]|[·•]\s|\s[·•]|\d{2,}).*|\s{2,}.*/u
 /** Of a picture, or of a book that the text is about. */
 const otherAuthor = /(?:[图圖]片?|照片|封面|插[画畫])作者|[书書]名|出版社/
 const credential = /^(?:(?:ph\.?|m\.?|b\.?|r\.?|j\.?)\s?\w\.?|esq\.?|jr\.?|sr\.?|[iv]+)$/i
@@ -79,7 +82,7 @@ export const inSpokenOrder = (name: string): string =>
 /** The first name that is one. No byline is better than a wrong one. */
 export function firstName(candidates: string[]): string | undefined {
   return candidates
-    .map((text) => text.replace(opener, '').replace(nextField, '').replace(closer, ''))
+    .map((text) => text.replace(opener, '').replace(nextRole, '').replace(nextField, '').replace(closer, ''))
     .find((text) => !notAName.test(text))
 }
 

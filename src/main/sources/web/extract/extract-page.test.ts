@@ -474,6 +474,8 @@ test.each([
     { byline: 'Ann Lee' },
   ],
   ['<meta name="author" content="选稿：李安">', { byline: '李安' }],
+  ['<p class="author">文／李安　摄影／王五</p>', { byline: '李安' }],
+  ['<p class="author">撰文 | 李安 编辑 | 王五</p>', { byline: '李安' }],
   ['<meta name="author" content="Ludwig von Sand">', { byline: 'Ludwig von Sand' }],
   ['<link rel="canonical" href="/tides#top">', { canonicalUrl: `${SITE}/tides` }],
   ['<link rel="canonical" href="/">', { canonicalUrl: `${SITE}/2024/tides` }],

@@ -85,6 +85,7 @@ export const discussion = {
     assistantTextarea: 'Instructions for assistants',
     selfPlaceholder: 'Add a thought under this highlight...',
     assistantPlaceholder: 'Tell assistants what thought to write...',
+    chooseAssistant: 'Type @ or press a picture to choose who writes it.',
     progress: 'Assistant thought progress',
     runSummary: '{{done}} assistant done, {{failed}} failed',
     runSummary_other: '{{done}} assistants done, {{failed}} failed',

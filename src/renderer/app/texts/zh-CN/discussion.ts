@@ -80,6 +80,7 @@ export const discussion = {
     assistantTextarea: '给助手的要求',
     selfPlaceholder: '在这条划线下写一条想法…',
     assistantPlaceholder: '告诉助手该写什么想法…',
+    chooseAssistant: '输入 @ 或点头像，选择请谁来写。',
     progress: '助手添加想法的进度',
     runSummary: '{{done}} 位助手已完成，{{failed}} 位助手失败',
     runSummary_other: '{{done}} 位助手已完成，{{failed}} 位助手失败',

@@ -5,6 +5,7 @@ import {
   type Point,
 } from '#renderer/sources/pdf/text/page-geometry.ts'
 import { slotsInView } from '#renderer/sources/pdf/viewer/page-column.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
 
 export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
 
@@ -12,6 +13,9 @@ export type ClientPoint = Pick<MouseEvent, 'clientX' | 'clientY'>
 export type PageSpot = Point
 
 export type PagePointer = ReturnType<typeof pagePointer>
+
+/** Widens a range of a page's text to what can be selected of it. */
+export type SelectableRange = (pageIndex: number, range: TextSpan) => Promise<TextSpan>
 
 /** Tells where on the pages a point of the window lies. */
 export function pagePointer(canvas: HTMLElement | null, { locatePage, position }: PdfReaderLayout) {

@@ -8,13 +8,20 @@ import {
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { clampNumber } from '#shared/clamp.ts'
 import type { PdfTextAnchor } from '#shared/text-anchor.ts'
-import { offsetAt, type ClientPoint, type PagePointer, type PageSpot } from './page-pointer.ts'
+import {
+  offsetAt,
+  type ClientPoint,
+  type PagePointer,
+  type PageSpot,
+  type SelectableRange,
+} from './page-pointer.ts'
 
 interface DragSelectionInput {
   canvas: HTMLElement | null
   viewport: HTMLElement | null
   pointer: PagePointer
   texts: PdfPageTexts
+  selectable: SelectableRange
   onSelection: (anchor: PdfTextAnchor) => void
   onCrossPageSelection: () => void
 }
@@ -46,7 +53,8 @@ export function useDragSelection(input: DragSelectionInput): PdfTextAnchor | nul
     const start = page && offsetAt(page, from)
     if (!page || !to || start === null) return null
     const end = to.y < 0 ? 0 : to.y > 1 ? page.text.length : (offsetAt(page, to) ?? start)
-    return pdfiumSelectionAnchorForOffsets(page, { start: Math.min(start, end), end: Math.max(start, end) })
+    const range = { start: Math.min(start, end), end: Math.max(start, end) }
+    return pdfiumSelectionAnchorForOffsets(page, await input.selectable(pageIndex, range))
   }
 
   const follow = useStableCallback(async (current: Drag) => {

@@ -7,7 +7,7 @@ import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-re
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { boxesInView } from '#renderer/sources/pdf/viewer/page-metrics.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
-import { pagePointer } from './page-pointer.ts'
+import { pagePointer, type SelectableRange } from './page-pointer.ts'
 import { useDragSelection } from './use-drag-selection.ts'
 import { usePdfiumSelectionAdjustment } from './use-pdfium-selection-adjustment.ts'
 
@@ -16,6 +16,7 @@ interface PdfSelectionInput {
   viewport: HTMLElement | null
   layout: PdfReaderLayout
   texts: PdfPageTexts
+  selectable: SelectableRange
   onCrossPageSelection: () => void
 }
 
@@ -36,7 +37,7 @@ export function usePdfSelection({ layout, ...input }: PdfSelectionInput): Source
     userId: state.user.id,
   }))
   const pointer = pagePointer(input.canvas, layout)
-  const handles = usePdfiumSelectionAdjustment(pointer, input.texts)
+  const handles = usePdfiumSelectionAdjustment(pointer, input)
   const dragged = useDragSelection({
     ...input,
     pointer,

@@ -10,7 +10,7 @@ import type { SourceSelection } from '#renderer/reader/source.ts'
 import { pdfiumSelectionAnchorForOffsets } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
-import { isOnPage, offsetAt, type PagePointer } from './page-pointer.ts'
+import { isOnPage, offsetAt, type PagePointer, type SelectableRange } from './page-pointer.ts'
 
 interface HandleDrag extends SelectionAdjustment {
   pageIndex: number
@@ -19,7 +19,10 @@ interface HandleDrag extends SelectionAdjustment {
 }
 
 /** Moves an end of the open selection with its handle. */
-export function usePdfiumSelectionAdjustment(pointer: PagePointer, texts: PdfPageTexts): SourceSelection {
+export function usePdfiumSelectionAdjustment(
+  pointer: PagePointer,
+  { texts, selectable }: { texts: PdfPageTexts; selectable: SelectableRange },
+): SourceSelection {
   const { changeSelection, getState } = useReader()
   const running = useRef<HandleDrag>(null)
 
@@ -42,9 +45,11 @@ export function usePdfiumSelectionAdjustment(pointer: PagePointer, texts: PdfPag
     const source = await texts.source(drag.pageIndex).catch(() => null)
     const offset = source && offsetAt(source, { x: spot.x, y: spot.y + drag.lift })
     if (!source || offset === null || running.current !== drag) return
-    const range = selectionAdjustmentAdjustedOffsets(drag, offset)
-    const anchor =
-      range && pdfiumSelectionAnchorForOffsets(source, { start: range.startOffset, end: range.endOffset })
+    const moved = selectionAdjustmentAdjustedOffsets(drag, offset)
+    const range =
+      moved && (await selectable(drag.pageIndex, { start: moved.startOffset, end: moved.endOffset }))
+    const anchor = range && pdfiumSelectionAnchorForOffsets(source, range)
+    if (running.current !== drag) return
     const draggingHandle = selectionAdjustmentDraggingHandle(drag, offset)
     if (anchor) changeSelection((action) => ({ ...action, anchor, draggingHandle }))
   }

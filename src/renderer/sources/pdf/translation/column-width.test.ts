@@ -11,6 +11,7 @@ it('gives a short paragraph the width of its column, unless something stands bes
     place(5, 9, 3),
     place(5, 12, 1),
   ]
-  const blocks = places.map((bounds, index) => ({ id: `${index}`, text: '', fontSize: 10, bounds }))
+  const block = { text: '', span: { start: 0, end: 0 }, fontSize: 10 }
+  const blocks = places.map((bounds, index) => ({ ...block, id: `${index}`, bounds }))
   expect(widenToColumn(blocks).map(({ bounds }) => bounds?.width)).toEqual([4, 4, 4, 1, 3, 3])
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
-import { pdfPageTranslationBlocks, withStoredIds } from './page-blocks.ts'
+import { pdfPageTranslationBlocks, withStoredIds, withTranslatedParagraphs } from './page-blocks.ts'
 
 function blocksOf(...paragraphs: string[]) {
   const text = paragraphs.join('\n')
@@ -24,4 +24,20 @@ it('finds the stored translation of a paragraph that has another place on its pa
       .sort(),
   ).toEqual(segments.slice(0, 2).map((one) => one.sourceBlockId))
   expect(blocks.map(({ id }) => id)).not.toContain(heading?.id)
+})
+
+it('selects a paragraph whole where its translation hides its words, and others by their letters', () => {
+  const blocks = blocksOf('first', 'second', 'third')
+  const segments = blocks.map(({ id, text }, at) => ({
+    sourceBlockId: id,
+    sourceText: text,
+    translatedText: at === 1 ? '第二' : undefined,
+  }))
+  const selected = (start: number, end: number) =>
+    withTranslatedParagraphs({ start, end }, blocks, { segments } as ArticleTranslation)
+  expect([selected(8, 10), selected(2, 8), selected(1, 4)]).toEqual([
+    { start: 6, end: 12 },
+    { start: 2, end: 12 },
+    { start: 1, end: 4 },
+  ])
 })

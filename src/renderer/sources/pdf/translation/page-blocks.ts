@@ -12,6 +12,8 @@ import { normalizeAnchorQuote, type PdfRect, type TextSpan } from '#shared/text-
 export interface PdfTranslationBlock {
   id: string
   text: string
+  /** In the page's text. */
+  span: TextSpan
   /** In fractions of the page; null when none of it lies on the page. */
   bounds: PdfRect | null
   /** Of most of its text, in points. */
@@ -35,6 +37,7 @@ export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlo
       return {
         id: `pdf-p${page.pageIndex}-b${index}-${hashText(text)}`,
         text,
+        span,
         bounds: unitedRect(rects),
         fontSize: run?.fontSize ?? (rects[0]?.height ?? 0) * page.size.height,
       }
@@ -73,5 +76,25 @@ function unitedRect(rects: PdfRect[]): PdfRect | null {
     y,
     width: Math.max(...rects.map((rect) => rect.x + rect.width)) - x,
     height: Math.max(...rects.map((rect) => rect.y + rect.height)) - y,
+  }
+}
+
+/** A range with all of each paragraph under whose translation it begins, ends or passes: nobody sees its words. */
+export function withTranslatedParagraphs(
+  range: TextSpan,
+  blocks: readonly PdfTranslationBlock[],
+  translation: ArticleTranslation,
+): TextSpan {
+  const covered = new Set(
+    translation.segments.flatMap(({ sourceBlockId, translatedText }) =>
+      translatedText ? sourceBlockId : [],
+    ),
+  )
+  const met = withStoredIds(blocks, translation).filter(
+    ({ id, span }) => covered.has(id) && span.start < range.end && range.start < span.end,
+  )
+  return {
+    start: Math.min(range.start, ...met.map(({ span }) => span.start)),
+    end: Math.max(range.end, ...met.map(({ span }) => span.end)),
   }
 }

@@ -11,7 +11,13 @@ import {
   pdfPageSourceId,
   type ArticleTranslation,
 } from '#shared/sources/translation.ts'
-import { pdfPageTranslationBlocks, withStoredIds, type PdfTranslationBlock } from './page-blocks.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
+import {
+  pdfPageTranslationBlocks,
+  withStoredIds,
+  withTranslatedParagraphs,
+  type PdfTranslationBlock,
+} from './page-blocks.ts'
 import { PdfiumPageTranslationOverlay } from './page-overlay.tsx'
 
 export interface PdfTranslationInput {
@@ -60,11 +66,18 @@ export function usePdfiumBilingualTranslation({ pageIndex, texts }: PdfTranslati
     }))
   })
 
+  const shownOn = useCallback(
+    (index: number) => {
+      const shown = isShown ? bySource[pdfPageSourceId(index)] : null
+      return shown?.targetLanguage === targetLanguage ? shown : null
+    },
+    [bySource, isShown, targetLanguage],
+  )
   const renderPageOverlay = useCallback(
     (index: number, pageWidth: number) => {
-      const shown = isShown ? bySource[pdfPageSourceId(index)] : null
+      const shown = shownOn(index)
       return (
-        shown?.targetLanguage === targetLanguage && (
+        shown && (
           <PdfiumPageTranslationOverlay
             blocksOf={blocksOf}
             pageIndex={index}
@@ -75,9 +88,15 @@ export function usePdfiumBilingualTranslation({ pageIndex, texts }: PdfTranslati
         )
       )
     },
-    [blocksOf, bySource, isShown, pageIndex, retryBlock, targetLanguage],
+    [blocksOf, pageIndex, retryBlock, shownOn],
   )
-  return { control, renderPageOverlay }
+
+  /** What a reader means who selects this on the page as it is shown. */
+  async function selectable(index: number, range: TextSpan): Promise<TextSpan> {
+    const shown = shownOn(index)
+    return shown ? withTranslatedParagraphs(range, await blocksOf(index), shown) : range
+  }
+  return { control, renderPageOverlay, selectable }
 }
 
 /** Cuts each page once. One that could not be read is tried again. */
