@@ -180,7 +180,10 @@ it('in a book, reads up to the selection and leads back to the words in an earli
 
 it('in a PDF file, leads to a page that was never shown', async () => {
   const pages = Array.from({ length: 12 }, (_, index) => ({
-    lines: [{ text: index === 9 ? 'The keeper was the thief.' : 'Nothing happens here.' }],
+    lines: [
+      { text: index === 9 ? 'The keeper was the thief of 10' : 'Nothing happens here.' },
+      ...(index === 9 ? [{ text: '6', size: 7, x: 232, y: 725 }] : []),
+    ],
   }))
   await importPdf(app, makePdf({ title: 'Report', pages }))
   await app.page.reload()
@@ -191,6 +194,7 @@ it('in a PDF file, leads to a page that was never shown', async () => {
 
   await followCitation()
   await expect.poll(() => pageCounter(app.page).textContent()).toMatch(/^(9|10) /)
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain('thief of 10⁶')
   await goBack()
   await expect.poll(() => pageCounter(app.page).textContent()).toMatch(/^1 /)
 })
