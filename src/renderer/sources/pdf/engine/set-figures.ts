@@ -16,7 +16,7 @@ interface Setting {
 const FIGURE = /(?<=\S)[+−–-]?\d/g
 /** In sizes of the sign beside them. A large initial is larger still, and scans are uneven. */
 const SIZE = { least: 0.45, most: 0.87 }
-const SHIFT = { raised: 0.2, lowered: 0.07, most: 0.8 }
+const SHIFT = { raised: 0.2, lowered: 0.1, most: 0.8 }
 /** In their own size. */
 const SAME = 0.05
 
