@@ -142,11 +142,12 @@ export async function runDistillationReview(
   }
   const article = articleLine({ title: context.articleTitle, author: context.articleAuthor })
   const anchorBlockId = await reading.anchorBlockId(articleId, anchor)
+  const written = await reading.writtenQuote(articleId, anchor, anchor.exact)
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
     const round = await withCitableLinks(payload, await findChangedWords(store, payload.annotation.comments))
     const memory = await recall(store, resolved.agent.id, (ids) => sources.messageWords(articleId, ids))
     const known = await memory.text()
-    const quote = createQuoting(known)(anchor.exact)
+    const quote = createQuoting(known)(written)
     const input = [
       !known.includes(article) && article,
       buildDistillationReviewInput(round, { quote, anchorBlockId }),

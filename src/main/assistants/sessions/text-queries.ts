@@ -8,7 +8,7 @@ import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { StoredArticleText } from './article-texts.ts'
 import { resolveReplyLinks, withCitableLinks, type Discussion } from './reply-links.ts'
-import { quoteOffset, shownSpan, type Quote } from './text-places.ts'
+import { quoteOffset, shownSpan, writtenQuote, type Quote } from './text-places.ts'
 
 export interface ReadRequest {
   sectionId?: string
@@ -23,6 +23,7 @@ export type TextQuery =
   | { kind: 'read'; request: ReadRequest }
   | { kind: 'search'; query: string; limit: number }
   | { kind: 'anchor-block'; anchor: Quote }
+  | { kind: 'written-quote'; anchor: Quote; quote: string }
   | { kind: 'shown-place'; progress: ArticleReadingProgress | undefined }
   | { kind: 'citable-links'; text: string }
   | { kind: 'reply-links'; text: string; discussions: Map<string, Discussion | undefined> }
@@ -47,6 +48,8 @@ export function answerTextQuery(stored: StoredArticleText, visible: VisibleRange
       return searchArticle(index(), query.query, query.limit)
     case 'anchor-block':
       return anchorBlockId(stored.snapshot.text, index(), query.anchor)
+    case 'written-quote':
+      return writtenQuote(stored.snapshot, query.anchor, query.quote)
     case 'shown-place':
       return formatShownPlace(stored.snapshot, index(), query.progress)
     case 'citable-links':
