@@ -64,7 +64,7 @@ export async function generateVarelithText(
     throw new GenerationProviderError(answer.errorMessage || finishReason)
 
   const text = spokenText(answer.content)
-  if (!text) throw new GenerationEmptyResponseError(finishReason)
+  if (!text) throw new GenerationEmptyResponseError(answer)
   if (failOnMaxTokens && finishReason === 'length') throw new GenerationMaxTokensError()
 
   const usage = tokenUsageOf(answer.usage)
@@ -84,7 +84,7 @@ export async function testProvider(provider: Provider): Promise<ProviderTestResu
     return { ok: true, message: withoutKey(text, provider.apiKey) }
   } catch (error) {
     // A model that thinks unasked spends the small limit before its first word, but it was reached.
-    if (error instanceof GenerationEmptyResponseError && error.finishReason === 'length')
+    if (error instanceof GenerationEmptyResponseError && error.failure.kind === 'thinking_cut')
       return { ok: true, message: 'OK' }
     return { ok: false, message: errorMessageOrFallback(error, 'Provider test failed') }
   }

@@ -1,5 +1,7 @@
 import { readModelFailure, writeModelFailure, type ModelFailure } from '#shared/model-failure.ts'
 import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
+import type { AssistantMessage } from './model-layer.ts'
+import { silenceOf } from './spoken-text.ts'
 
 // None of these keeps a `cause`: the log would print it, and it may quote an address that holds the key.
 abstract class AiError extends Error {
@@ -55,10 +57,8 @@ export class GenerationProviderError extends Error {
 
 export class GenerationEmptyResponseError extends AiError {
   readonly _tag = 'GenerationEmptyResponseError'
-  readonly finishReason: string
-  constructor(finishReason: string) {
-    super({ kind: finishReason === 'length' ? 'thinking_cut' : 'empty_answer' })
-    this.finishReason = finishReason
+  constructor(answer: AssistantMessage) {
+    super({ kind: silenceOf(answer) })
   }
 }
 

@@ -1,3 +1,4 @@
+import type { ModelFailureKind } from '#shared/model-failure.ts'
 import type { AssistantMessage } from './model-layer.ts'
 
 const THOUGHTS = '<thinking>'
@@ -18,6 +19,19 @@ export function spokenText(content: AssistantMessage['content']): string {
   // The tag itself may still be arriving.
   if (THOUGHTS.startsWith(text)) return ''
   return withoutMarkdownFence(withoutThoughts(text))
+}
+
+/** Why an answer without words has none. */
+export function silenceOf({
+  stopReason,
+  content,
+}: Pick<AssistantMessage, 'stopReason' | 'content'>): ModelFailureKind {
+  if (stopReason === 'length') return 'thinking_cut'
+  const hasThought = content.some(
+    (part) =>
+      part.type === 'thinking' || (part.type === 'text' && part.text.trimStart().startsWith('<think')),
+  )
+  return hasThought ? 'only_thoughts' : 'empty_answer'
 }
 
 /** Where a model's template has opened them in the question, they only end in the answer. */

@@ -61,6 +61,15 @@ test.for([
   expect(found).toEqual(source ? [{ start: 3, end: expect.any(Number), shown: source }] : [])
 })
 
+test('exponents are written out, and ordinals and the marks of notes in brackets are not', () => {
+  const article = articleOf(
+    '<p>Of 10<sup> 6</sup> in CO<sub>2</sub> the 3<sup>rd</sup> fell<sup>[4]</sup></p><p><sup>1</sup> So</p>',
+  )
+  const text = article.textContent
+  const shown = visibleBlocks(text, null, pageOverlays(article, text)).map((block) => block.text)
+  expect(shown).toEqual(['Of 10 ⁶ in CO₂ the 3rd fell[4]\n¹ So'])
+})
+
 test('a formula is one word of its line, however its source is laid out', () => {
   const formula = (rows: string) => `<math>\n\n  <mrow>${rows}</mrow>\n\n</math>`
   const sum = Array.from({ length: 99 }, (_, at) => `\n\n      <mo>+</mo>\n      <mn>${at}</mn>`).join('')

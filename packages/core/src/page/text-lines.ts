@@ -4,6 +4,7 @@ import type { TextSpan } from '#shared/text-anchor.ts'
 import { formulaText } from './formula-text.ts'
 import { textNodes } from './nodes.ts'
 import { acceptsTextOutside } from './text-offsets.ts'
+import { writtenFigures } from './written-figures.ts'
 
 const MATHML = 'http://www.w3.org/1998/Math/MathML'
 
@@ -12,7 +13,7 @@ export const lineSelector =
 
 /**
  * What a page shows beyond its `text`, a mere row of text nodes: where lines and the cells of tables begin, for between
- * `<p>One.</p><p>Two.</p>` stands no character, how code is indented, and what formulas say.
+ * `<p>One.</p><p>Two.</p>` stands no character, how code is indented, and what exponents and formulas say.
  */
 export function pageOverlays(root: ParentNode & Node, text: string, ignoredSelector?: string): TextOverlay[] {
   const breaks = breaksBefore(root, ignoredSelector)
@@ -37,7 +38,19 @@ export function pageOverlays(root: ParentNode & Node, text: string, ignoredSelec
       { start: from + words.length, end, shown: '' },
     ]
   })
-  return inTextOrder([...Array.from(breaks, ([start, shown]) => ({ start, end: start, shown })), ...formulas])
+  const gaps = Array.from(breaks, ([start, shown]) => ({ start, end: start, shown }))
+  return inTextOrder([...gaps, ...formulas, ...figureOverlays(root, text, ignoredSelector)])
+}
+
+function figureOverlays(root: ParentNode & Node, text: string, ignoredSelector?: string): TextOverlay[] {
+  if (!root.querySelector('sup, sub')) return []
+  return elementSpans(root, 'sup, sub', ignoredSelector).flatMap(({ element, start, end }) => {
+    const source = text.slice(start, end)
+    const words = source.trim()
+    const shown = writtenFigures(words, element.matches('sup') ? 'raised' : 'lowered')
+    const from = start + source.indexOf(words)
+    return shown && !words.includes('\n') ? { start: from, end: from + words.length, shown } : []
+  })
 }
 
 /** By the offset of the words that follow: line breaks that the text lacks, and a bar for each cell of a row. */

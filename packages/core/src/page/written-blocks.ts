@@ -1,24 +1,19 @@
 import { formulaText } from './formula-text.ts'
 import { translationBlockEntries, type BilingualTranslationBlock } from './translation-blocks.ts'
+import { writtenFigures } from './written-figures.ts'
 
 export interface WrittenBlock extends BilingualTranslationBlock {
   /** What a model is to translate, where the page's layout says more than its text: 10⁶ is no 106, nor M/s Ms. */
   written?: string
 }
 
-const FIGURES = '0123456789+=()−ijknx'
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁼⁽⁾⁻ⁱʲᵏⁿˣ'
-const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₌₍₎₋ᵢⱼₖₙₓ'
-/** Pages also write a minus so. */
-const DASHES = /[-‐‑–]/g
-
 /** Changes the tree. Ids and texts of the blocks are as the windows derive them. */
 export function writtenBlocks(tree: Element): WrittenBlock[] {
   const entries = translationBlockEntries(tree)
   if (!tree.querySelector('math, sup, sub')) return entries.map(({ block }) => block)
   for (const formula of tree.querySelectorAll('math')) formula.textContent = formulaText(formula)
-  for (const raised of tree.querySelectorAll('sup')) setFigures(raised, RAISED)
-  for (const lowered of tree.querySelectorAll('sub')) setFigures(lowered, LOWERED)
+  for (const raised of tree.querySelectorAll('sup')) setFigures(raised, 'raised')
+  for (const lowered of tree.querySelectorAll('sub')) setFigures(lowered, 'lowered')
 
   const changed = new Map(translationBlockEntries(tree).map((entry) => [entry.block.order, entry]))
   return entries.map(({ block, element, last }) => {
@@ -29,8 +24,7 @@ export function writtenBlocks(tree: Element): WrittenBlock[] {
   })
 }
 
-function setFigures(element: Element, signs: string): void {
-  const text = element.textContent.trim().replace(DASHES, '−')
-  if (!/^[\d+=()−i-knx,\s]+$/.test(text)) return
-  element.textContent = text.replace(/./gsu, (sign) => signs[FIGURES.indexOf(sign)] ?? sign)
+function setFigures(element: Element, place: 'raised' | 'lowered'): void {
+  const written = writtenFigures(element.textContent.trim(), place)
+  if (written) element.textContent = written
 }

@@ -4,7 +4,7 @@ import {
   readArticleMeta,
   readTranslatedBlock,
 } from '#main/store/articles/assistant-channels.ts'
-import type { TextAnchor } from '#shared/text-anchor.ts'
+import type { AnnotationAnchor, TextAnchor } from '#shared/text-anchor.ts'
 import type { ArticleTexts, StoredArticleText } from './article-texts.ts'
 import { bookReads } from './book-reads.ts'
 import type { DatabaseRunner } from './pinned-database.ts'
@@ -83,6 +83,13 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       const source = await sourceOf(articleId, anchor)
       const blockId = source && (await queryText(stored, null, { kind: 'anchor-block', anchor: source }))
       return blockId ? `段落 ${blockId}${source === anchor ? '' : ' 的译文'}` : undefined
+    },
+
+    /** The words of an anchor as the agents read them in the text. */
+    async writtenQuote(articleId: string, anchor: AnnotationAnchor, quote: string): Promise<string> {
+      const stored = await loadText(articleId)
+      if (!stored?.snapshot.overlays?.length) return quote
+      return queryText(stored, null, { kind: 'written-quote', anchor, quote })
     },
 
     /** What the reader sees just now, in words for a model. */

@@ -132,6 +132,9 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
       [refusal(400, 'Content policy'), 'content_filtered'],
       [{ thinking: 'Endless', atTokenLimit: true }, 'thinking_cut'],
       [{ text: '<think>Endless', atTokenLimit: true }, 'thinking_cut'],
+      [{ thinking: 'Hm' }, 'only_thoughts'],
+      [{ text: '<think>Hm</think>' }, 'only_thoughts'],
+      [{ text: ' ' }, 'empty_answer'],
     ]
     const kinds = []
     for (const [reply] of failures) {

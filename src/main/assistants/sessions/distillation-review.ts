@@ -13,6 +13,7 @@ import {
   type DistillationReviewPayload,
 } from '#ai/distillation-review.ts'
 import type { Message } from '#ai/model-layer.ts'
+import { silenceOf } from '#ai/spoken-text.ts'
 import {
   planDistillationProposalChangeSet,
   type ProposalFailureReason,
@@ -141,11 +142,12 @@ export async function runDistillationReview(
   }
   const article = articleLine({ title: context.articleTitle, author: context.articleAuthor })
   const anchorPlace = await reading.anchorPlace(articleId, anchor)
+  const written = await reading.writtenQuote(articleId, anchor, anchor.exact)
   const { outcome, entries, words } = await sessions.use(articleId, async ({ store }) => {
     const round = await withCitableLinks(payload, await findChangedWords(store, payload.annotation.comments))
     const memory = await recall(store, resolved.agent.id, (ids) => sources.messageWords(articleId, ids))
     const known = await memory.text()
-    const quote = createQuoting(known)(anchor.exact)
+    const quote = createQuoting(known)(written)
     const input = [
       !known.includes(article) && article,
       buildDistillationReviewInput(round, { quote, anchorPlace }),
@@ -207,9 +209,10 @@ function failureOf(
     return (outcome.reason === 'model_error' && outcome.detail) || outcome.reason
   if (outcome?.status !== 'done') return 'unanswered'
   if (items.length > 0) return undefined
-  const wroteNothing = !words && !messages.findLast(isSpoken)?.content.some(({ type }) => type === 'toolCall')
+  const last = messages.findLast(isSpoken)
+  const wroteNothing = !words && !last?.content.some(({ type }) => type === 'toolCall')
   if (isCutAnswer(messages)) return writeModelFailure({ kind: wroteNothing ? 'thinking_cut' : 'answer_cut' })
-  return words ? undefined : writeModelFailure({ kind: 'empty_answer' })
+  return words ? undefined : writeModelFailure({ kind: last ? silenceOf(last) : 'empty_answer' })
 }
 
 /** Tells the model what the reader could not preview, so that it can mend it. */

@@ -185,6 +185,7 @@ test('the reviewer reads the stored discussion, of which the oldest gives way', 
 test.for<[ModelReply, string]>([
   [{ text: 'Looks f', atTokenLimit: true }, 'MODEL_FAILURE answer_cut'],
   [{ thinking: 'Hm', atTokenLimit: true }, 'MODEL_FAILURE thinking_cut'],
+  [{ thinking: 'Hm' }, 'MODEL_FAILURE only_thoughts'],
   [submits(overview), 'turn_limit'],
   [{ raw: { status: 401, body: {} } }, 'MODEL_FAILURE auth_failed: HTTP 401'],
 ])('a review that does not come to an end with items fails', async ([reply, message]) => {

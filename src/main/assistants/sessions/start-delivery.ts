@@ -42,9 +42,10 @@ export async function startDelivery(
   if (messages.length === 0 && !instruction && !reviewTargetCommentId) return live
 
   const { anchor, isFreeQuestion } = snapshot
-  const [scope, anchorPlace, shownPlace, agents, memoryText] = await Promise.all([
+  const [scope, anchorPlace, quote, shownPlace, agents, memoryText] = await Promise.all([
     reading.scopeOf(articleId, anchor),
     snapshot.quote ? reading.anchorPlace(articleId, anchor) : undefined,
+    anchor && snapshot.quote ? reading.writtenQuote(articleId, anchor, snapshot.quote) : snapshot.quote,
     isFreeQuestion ? reading.shownPlace(articleId) : undefined,
     sources.agentNames(),
     memory.text(),
@@ -61,7 +62,7 @@ export async function startDelivery(
       (message) => message.id in told && !isOwn(message) && !known.includes(messageMark(message)),
     ),
     article: { title: scope.articleTitle, author: scope.articleAuthor },
-    quote: snapshot.quote,
+    quote,
     pageNumber: anchor && isPdfTextAnchor(anchor) ? anchor.pageIndex + 1 : undefined,
     anchorPlace,
     shownPlace,

@@ -65,6 +65,26 @@ export function quoteOffset(text: string, anchor: Quote): number | undefined {
     ?.start
 }
 
+/** With exponents and formulas as they are shown in the text around it. */
+export function writtenQuote(
+  { text, overlays = [] }: Pick<ArticleTextSnapshot, 'text' | 'overlays'>,
+  anchor: Quote,
+  quote: string,
+): string {
+  const start = quoteOffset(text, anchor)
+  if (start === undefined || !text.startsWith(quote, start)) return quote
+  const end = start + quote.length
+  let written = ''
+  let at = start
+  for (const overlay of overlays) {
+    const isWithin = overlay.start >= at && overlay.end <= end
+    if (!isWithin || !text.slice(overlay.start, overlay.end).trim()) continue
+    written += text.slice(at, overlay.start) + overlay.shown
+    at = overlay.end
+  }
+  return written + text.slice(at, end)
+}
+
 /** What of the text the reader has on screen. Of an article only its beginning is known. */
 export function shownSpan(
   { text, sections }: ArticleTextSnapshot,

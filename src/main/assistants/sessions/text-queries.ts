@@ -10,7 +10,7 @@ import { oneLine } from '#shared/one-line.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import type { StoredArticleText } from './article-texts.ts'
 import { resolveReplyLinks, withCitableLinks, type Discussion } from './reply-links.ts'
-import { quoteOffset, shownSpan, type Quote } from './text-places.ts'
+import { quoteOffset, shownSpan, writtenQuote, type Quote } from './text-places.ts'
 
 export interface ReadRequest {
   sectionId?: string
@@ -25,6 +25,7 @@ export type TextQuery =
   | { kind: 'read'; request: ReadRequest }
   | { kind: 'search'; query: string; limit: number }
   | { kind: 'anchor-block'; anchor: Quote }
+  | { kind: 'written-quote'; anchor: Quote; quote: string }
   | { kind: 'shown-place'; progress: ArticleReadingProgress | undefined }
   | { kind: 'citable-links'; text: string }
   | { kind: 'reply-links'; text: string; discussions: Map<string, Discussion | undefined> }
@@ -50,6 +51,8 @@ export function answerTextQuery(stored: StoredArticleText, visible: VisibleRange
       return searchArticle(index(), query.query, query.limit)
     case 'anchor-block':
       return anchorBlockId(stored.snapshot.text, index(), query.anchor)
+    case 'written-quote':
+      return writtenQuote(stored.snapshot, query.anchor, query.quote)
     case 'shown-place':
       return formatShownPlace(stored.snapshot, index(), query.progress)
     case 'citable-links':

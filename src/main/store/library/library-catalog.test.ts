@@ -293,9 +293,20 @@ test.for([
   "d'O’B",
 ])('%s is found however it was typed', (query) => {
   add.article('hit', { title: "École в Москве, İzmir, чёрный кот на елке, d'O’Brien’s Rock ‘n’ Roll" })
-  add.article('other', { title: 'Ecole' })
+  add.article('other', { title: 'Ecume' })
   expect(listed({ query })).toEqual(['hit'])
 })
+
+test.for(['cafe mull', 'Café Mull', 'café müll'.normalize('NFD'), 'tieng viet'])(
+  '%s is found with accents and without',
+  (query) => {
+    add.article('with', { title: 'Café Müller, Tiếng Việt' })
+    add.book('without', { title: 'Cafe Muller, Tieng Viet' })
+    add.article('other', { title: 'ガラス' })
+    expect(listed({ query }).toSorted()).toEqual(['with', 'without'])
+    expect(listed({ query: 'カラス' })).toEqual([])
+  },
+)
 
 test('each kind of position counts for the status', () => {
   const pdf = (id: string, readingProgress: object) =>

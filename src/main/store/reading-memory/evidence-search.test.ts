@@ -109,10 +109,15 @@ test("notes are found by their item's title, author and summary, in any scope", 
         annotations: notes.map((note, index) => makeThought(`${id}${index}`, note)),
       }),
     )
-  save('a', 'The Price of a Ride', 'Dana Whitlow', 'On surge pricing.', 'Robbery', 'Always tip in cash')
+  save('a', 'The Price of a Ride', 'Dana Whitlow Võ', 'On surge pricing.', 'Robbery', 'Always tip in cash')
   save('b', '慢慢老去', '林秋', '照顾失智的母亲', '别纠正她')
   projectEvidence()
-  for (const query of ['Was I for or against surge pricing?', 'Whitlow', 'my notes on The Price of a Ride'])
+  for (const query of [
+    'Was I for or against surge pricing?',
+    'Whitlow',
+    'Võ',
+    'my notes on The Price of a Ride',
+  ])
     expect((await find(query)).toSorted()).toEqual(['Always tip in cash', 'Robbery'])
   expect(await find('What does Whitlow say about tips?')).toEqual(['Always tip in cash'])
   expect(await find('林秋那本书里我写了什么？')).toEqual(['别纠正她'])

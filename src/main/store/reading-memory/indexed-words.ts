@@ -6,13 +6,19 @@ interface WordIndex {
   fts: string
   /** Its trigrams, each with the rows that hold it. */
   trigrams: string
+  /** It leaves the accents of Latin letters out. */
+  isPlain?: boolean
 }
 
 const ofEntries: WordIndex = {
   fts: 'reading_memory_evidence_fts',
   trigrams: 'reading_memory_evidence_trigrams',
 }
-const ofCatalog: WordIndex = { fts: 'library_catalog_fts', trigrams: 'library_catalog_trigrams' }
+const ofCatalog: WordIndex = {
+  fts: 'library_catalog_fts',
+  trigrams: 'library_catalog_trigrams',
+  isPlain: true,
+}
 
 const trigramLength = 3
 /** Each trigram of a phrase costs the index a cursor. */
@@ -43,11 +49,15 @@ export function selectItemsWith(db: ReadableDatabase, word: QueryWord): number[]
     .map((rowid) => rowid / 4)
 }
 
-function selectRowsWith(db: ReadableDatabase, { fts, trigrams }: WordIndex, word: QueryWord): number[] {
+function selectRowsWith(
+  db: ReadableDatabase,
+  { fts, trigrams, isPlain }: WordIndex,
+  word: QueryWord,
+): number[] {
   const { forms, isShort } = formsOf(word)
   if (isShort)
     return forms
-      .flatMap(beginnings)
+      .flatMap((form) => beginnings(isPlain ? withoutAccents(form) : form))
       .flatMap((range) =>
         db.values<number>(`select doc from ${trigrams} where term >= ? and term < ?`, ...range),
       )
@@ -67,6 +77,12 @@ function formsOf({ text, stem }: QueryWord) {
   ])
   return { forms: [...forms], isShort: Array.from(beginning).length < trigramLength }
 }
+
+const withoutAccents = (text: string) =>
+  text
+    .normalize('NFD')
+    .replaceAll(/(?<=\p{sc=Latin})\p{M}+/gu, '')
+    .normalize()
 
 /** Where the trigrams stand that begin with it. A short word of an alphabet is no beginning of a longer one. */
 function beginnings(text: string): [from: string, to: string][] {

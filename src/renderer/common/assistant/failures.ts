@@ -46,6 +46,7 @@ const textOfKind: Record<KnownKind, TextKey> = {
   network_error: 'assistantErrors.networkError',
   no_model_service: 'assistantErrors.noModelService',
   not_found: 'assistantErrors.notFound',
+  only_thoughts: 'assistantErrors.onlyThoughts',
   overloaded: 'assistantErrors.overloaded',
   provider_unconfigured: 'assistantErrors.providerUnconfigured',
   rate_limited: 'assistantErrors.rateLimited',
@@ -61,6 +62,7 @@ const mendedInSettings = new Set<KnownKind>([
   'invalid_key',
   'no_model_service',
   'not_found',
+  'only_thoughts',
   'provider_unconfigured',
   'thinking_cut',
 ])

@@ -15,6 +15,8 @@ export const assistantErrors = {
   emptyAnswer: 'The model returned nothing. Try again.',
   noModelService: 'This address does not answer like a model service. Check the Base URL and any proxy.',
   notFound: 'The service has no such address or model. Check the Base URL and the model name.',
+  onlyThoughts:
+    'The model sent only its thoughts, and no answer. Try again, or change the thinking level in the model settings.',
   overloaded: 'The model service is overloaded or down. Try again in a moment.',
   refused: 'The model service refused this request.',
   silentHost: 'Nothing answers at {{host}}. Is the Base URL typed correctly?',

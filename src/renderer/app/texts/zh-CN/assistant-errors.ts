@@ -12,6 +12,7 @@ export const assistantErrors = {
   emptyAnswer: '模型没有给出任何内容，请重试。',
   noModelService: '这个地址没有像模型服务那样应答，请检查 Base URL 和代理。',
   notFound: '模型服务没有这个地址或模型，请检查 Base URL 和模型名称。',
+  onlyThoughts: '模型只给出了思考过程，没有写出回答。请重试，或在模型设置里换一档思考强度。',
   overloaded: '模型服务过载或暂时不可用，请稍后重试。',
   refused: '模型服务拒绝了这次请求。',
   silentHost: '{{host}} 没有应答，Base URL 写对了吗？',

@@ -1,11 +1,11 @@
-import type { PageImageOptions, PdfBookmark, PdfPageTextGeometry, Size } from './pdf-file.ts'
+import type { PageImageOptions, PdfBookmark, PdfPageText, PdfPageTextGeometry, Size } from './pdf-file.ts'
 
 /** What the worker does: for each operation, what it is given and what it answers. */
 interface Operations {
   start: [{ wasmUrl: string }, null]
   open: [ArrayBuffer, Size[]]
   bookmarks: [null, PdfBookmark[]]
-  pageText: [number, string]
+  pageText: [number, PdfPageText]
   pageGeometry: [number, PdfPageTextGeometry]
   pageImage: [PageImageOptions, ImageBitmap]
 }

@@ -23,8 +23,10 @@ it.each(['before', 'after'])(
     }))
     const all = when === 'before' ? [initial, ...text] : [...text, initial]
     const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages: [{ lines: all }] }))
-    expect(file.pageText(0)).toBe(`A${lines.join(' ')}`)
-    expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).length)
+    expect(file.pageText(0).text).toBe(`A${lines.join(' ')}`)
+    expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(
+      file.pageText(0).text.length,
+    )
   },
 )
 
@@ -35,7 +37,7 @@ it.each([
   const text = answer.map((line, row) => ({ text: line, size: 12, x, y: 689 - 14 * row }))
   const lines = [{ text: 'B', size: 36, x: 72, y: 672 }, ...text]
   const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages: [{ lines }] }))
-  expect(file.pageText(0)).toMatch(/^B\s+the keeper/)
+  expect(file.pageText(0).text).toMatch(/^B\s+the keeper/)
 })
 
 it.each([
@@ -47,5 +49,5 @@ it.each([
   const lines = text.map((line, row) => ({ text: line, size: 12, x: 104, y: 700 - 14 * row }))
   const pages = [{ lines: [{ text: initial, size: 46, x, y: 672 }, ...lines] }]
   const file = openPdfiumFile(await startPdfium(pdfiumWasmPath()), makePdf({ pages }))
-  expect(file.pageText(0)).toMatch(new RegExp(`^${start}`))
+  expect(file.pageText(0).text).toMatch(new RegExp(`^${start}`))
 })

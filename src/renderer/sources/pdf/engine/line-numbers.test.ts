@@ -25,7 +25,7 @@ function pageOf(lines: string[], { gap = 11, heading = 72 } = {}): string {
     { text, size: 12, x: 61 + gap, y: 700 - 14 * row },
   ])
   const all = [{ text: 'Lights', size: 16, x: heading, y: 740 }, ...numbered]
-  return openPdfiumFile(pdfium, makePdf({ pages: [{ lines: all }] })).pageText(0)
+  return openPdfiumFile(pdfium, makePdf({ pages: [{ lines: all }] })).pageText(0).text
 }
 
 it('leaves out the numbers of a manuscript’s lines', () => {

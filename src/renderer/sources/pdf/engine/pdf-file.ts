@@ -1,3 +1,5 @@
+import type { TextOverlay } from '#shared/agents/assistant-runtime-types.ts'
+
 export interface Size {
   width: number
   height: number
@@ -22,6 +24,13 @@ export interface PdfTextRun {
   slanted: boolean
   /** One for each character; null for those that take no room, such as the end of a line. */
   glyphs: (PdfGlyph | null)[]
+}
+
+export interface PdfPageText {
+  /** Its offsets are indexes of the geometry. */
+  text: string
+  /** What the text leaves to the layout: 10⁶, where it has 106. Each takes as many signs as it covers. */
+  figures: TextOverlay[]
 }
 
 export interface PdfPageTextGeometry {
@@ -53,7 +62,7 @@ export interface PageImageRequest extends PageImageOptions {
 export interface PdfFile {
   pages: readonly Size[]
   bookmarks: () => Promise<PdfBookmark[]>
-  pageText: (pageIndex: number) => Promise<string>
+  pageText: (pageIndex: number) => Promise<PdfPageText>
   pageGeometry: (pageIndex: number) => Promise<PdfPageTextGeometry>
   pageImage: (request: PageImageRequest) => Promise<ImageBitmap>
 }

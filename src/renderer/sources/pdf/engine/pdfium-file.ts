@@ -37,7 +37,8 @@ export function openPdfiumFile(pdfium: WrappedPdfiumModule, bytes: Uint8Array) {
   return {
     pages,
     bookmarks: () => readBookmarks(pdfium, file),
-    pageText: (pageIndex: number) => withPage(pageIndex, (page) => readPageText(pdfium, page)) ?? '',
+    pageText: (pageIndex: number) =>
+      withPage(pageIndex, (page) => readPageText(pdfium, page)) ?? { text: '', figures: [] },
     pageGeometry: (pageIndex: number) =>
       withPage(pageIndex, (page) => readPageGeometry(pdfium, page)) ?? { runs: [] },
     pagePixels: (pageIndex: number, size: Size) =>

@@ -3,9 +3,10 @@ import { memory, withMemory } from '#core/pdf/pdfium-memory.ts'
 import { withScratch } from './character-calls.ts'
 import { type FlowedText, flowPrintedText, flowRuns } from './flowed-text.ts'
 import { withLinePlaces } from './line-places.ts'
-import type { PdfGlyph, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
+import type { PdfGlyph, PdfPageText, PdfPageTextGeometry, PdfTextRun } from './pdf-file.ts'
 import { EAST_ASIAN, UNSPACED } from './printed-rows.ts'
 import { type PrintedText, readPrintedText } from './printed-text.ts'
+import { readSetFigures } from './set-figures.ts'
 import {
   isOversized,
   isThinFor,
@@ -25,13 +26,16 @@ const isSquare = (code: number) =>
 const UNSPACED_PAIR = new RegExp(`${UNSPACED.source}{2}`, 'gu')
 const SAMPLED_PAIRS = 24
 
-/** Offsets into it are indexes of the geometry. */
-export function readPageText(pdfium: WrappedPdfiumModule, page: number): string {
+export function readPageText(pdfium: WrappedPdfiumModule, page: number): PdfPageText {
   return withTextPage(pdfium, page, (text, count) => {
     const printed = readPrintedText(pdfium, page, text, count)
-    return isWrittenDown(pdfium, page, text, printed)
-      ? arrangeColumns(printed.printed, readRuns(pdfium, page, text, printed)).text
-      : flowLines(pdfium, text, printed).text
+    if (isWrittenDown(pdfium, page, text, printed))
+      return {
+        text: arrangeColumns(printed.printed, readRuns(pdfium, page, text, printed)).text,
+        figures: [],
+      }
+    const flowed = flowLines(pdfium, text, printed)
+    return { text: flowed.text, figures: readSetFigures(pdfium, text, printed, flowed) }
   })
 }
 

@@ -23,6 +23,6 @@ it('reads the recognized words of a crooked scan in their order', async () => {
     await startPdfium(pdfiumWasmPath()),
     makePdf({ pages: [{ draw: words.join(' ') }] }),
   )
-  expect(file.pageText(0)).toBe(lines.join(' '))
-  expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).length)
+  expect(file.pageText(0).text).toBe(lines.join(' '))
+  expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).text.length)
 })

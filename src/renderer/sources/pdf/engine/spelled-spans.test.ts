@@ -21,6 +21,6 @@ it.each([
   ['words that stand apart', [syllable('पा', 72, 80), syllable('ठ', 95)], 'पा ठ'],
 ])('reads text as a browser spells it out in print: %s', (_, spans, text) => {
   const file = openPdfiumFile(pdfium, makePdf({ pages: [{ draw: spans.join(' ') }] }))
-  expect(file.pageText(0)).toBe(text)
+  expect(file.pageText(0).text).toBe(text)
   expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(text.length)
 })

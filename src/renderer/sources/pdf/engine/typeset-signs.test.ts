@@ -18,7 +18,9 @@ it.each([
       pdfium,
       makePdf({ pages: [{ lines: [{ text: before + code, font: 'drawn' }] }] }),
     )
-    expect(file.pageText(0).trim()).toBe(before + text)
-    expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(file.pageText(0).length)
+    expect(file.pageText(0).text.trim()).toBe(before + text)
+    expect(file.pageGeometry(0).runs.flatMap(({ glyphs }) => glyphs)).toHaveLength(
+      file.pageText(0).text.length,
+    )
   },
 )

@@ -61,7 +61,7 @@ it.each<[string, PdfLine[], string]>([
   ],
 ])('reads the columns of a page from the right: %s', (_, lines, text) => {
   const file = openPdfiumFile(pdfium, makePdf({ pages: [{ width: 400, height: 400, lines }] }))
-  expect(file.pageText(0)).toBe(text)
+  expect(file.pageText(0).text).toBe(text)
   const { runs } = file.pageGeometry(0)
   const placed = runs.flatMap(({ charStart, glyphs }) =>
     glyphs.flatMap((glyph, index) => (glyph ? text.charAt(charStart + index) : [])),

@@ -11,7 +11,7 @@ const size = { width: 400, height: 400 }
 /** Points count from the top left corner; rectangles come back as left, top, right and bottom. */
 function select(lines: PdfLine[], ...points: [x: number, y: number][]) {
   const file = openPdfiumFile(pdfium, makePdf({ pages: [{ ...size, lines }] }))
-  const source = { pageIndex: 0, size, text: file.pageText(0), geometry: file.pageGeometry(0) }
+  const source = { pageIndex: 0, size, ...file.pageText(0), geometry: file.pageGeometry(0) }
   const [start = 0, end = 0] = points.map(
     ([x, y]) => pdfiumSelectionOffsetAtPagePoint(source.geometry, { x, y }) ?? 0,
   )

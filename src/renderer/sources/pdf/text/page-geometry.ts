@@ -1,5 +1,6 @@
 import type {
   PdfGlyph,
+  PdfPageText,
   PdfPageTextGeometry,
   PdfTextRun,
   Size,
@@ -9,10 +10,9 @@ import { clampRatio } from '#shared/clamp.ts'
 import { createPdfTextAnchor, type PdfRect, type PdfTextAnchor, type TextSpan } from '#shared/text-anchor.ts'
 
 /** All that is needed to select on one page. */
-export interface PdfPageSource {
+export interface PdfPageSource extends PdfPageText {
   pageIndex: number
   size: Size
-  text: string
   geometry: PdfPageTextGeometry
 }
 

@@ -1,4 +1,4 @@
-import type { PdfFile } from '#renderer/sources/pdf/engine/pdf-file.ts'
+import type { PdfFile, PdfPageText } from '#renderer/sources/pdf/engine/pdf-file.ts'
 import type { PdfPageSource } from './page-geometry.ts'
 
 export type PdfPageTexts = ReturnType<typeof createPageTexts>
@@ -10,12 +10,13 @@ const KEPT_GEOMETRIES = 12
 
 /** Reads the text of each page once, whoever asks. A read that failed is tried again. */
 export function createPageTexts(file: Pick<PdfFile, 'pages' | 'pageText' | 'pageGeometry'>) {
-  const known = new Map<number, string>()
-  const text = remembered(async (pageIndex) => {
+  const known = new Map<number, PdfPageText>()
+  const written = remembered(async (pageIndex) => {
     const read = await file.pageText(pageIndex)
     known.set(pageIndex, read)
     return read
   }, Infinity)
+  const text = async (pageIndex: number) => (await written(pageIndex)).text
   const geometry = remembered(file.pageGeometry, KEPT_GEOMETRIES)
 
   return {
@@ -27,8 +28,8 @@ export function createPageTexts(file: Pick<PdfFile, 'pages' | 'pageText' | 'page
     async source(pageIndex: number): Promise<PdfPageSource> {
       const size = file.pages[pageIndex]
       if (!size) throw new RangeError(`The file has no page ${pageIndex + 1}`)
-      const [pageText, pageGeometry] = await Promise.all([text(pageIndex), geometry(pageIndex)])
-      return { pageIndex, size, text: pageText, geometry: pageGeometry }
+      const [pageText, pageGeometry] = await Promise.all([written(pageIndex), geometry(pageIndex)])
+      return { pageIndex, size, ...pageText, geometry: pageGeometry }
     },
 
     async all(signal: AbortSignal): Promise<string[]> {

@@ -143,7 +143,7 @@ it.each([
 
 describe('page texts', () => {
   function openFile() {
-    const pageText = vi.fn((pageIndex: number) => Promise.resolve(`text ${pageIndex}`))
+    const pageText = vi.fn(async (pageIndex: number) => ({ text: `text ${pageIndex}`, figures: [] }))
     const pages = Array.from({ length: 4 }, () => ({ width: 1, height: 1 }))
     return { pageText, texts: createPageTexts({ pages, pageText, pageGeometry: async () => ({ runs: [] }) }) }
   }

@@ -45,10 +45,17 @@ export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPa
     if (!textDocument) return ensureTextDocument()
     saveAssistantArticleText(articleId, {
       text: textDocument.text,
+      overlays: textDocument.pages.flatMap(({ pageIndex, bodyStart }) =>
+        (texts.known(pageIndex)?.figures ?? []).map(({ start, end, shown }) => ({
+          start: bodyStart + start,
+          end: bodyStart + end,
+          shown,
+        })),
+      ),
       sections: pdfReaderReadingSections(textDocument, tocItems, t),
     })
     noteGivenText(articleId)
-  }, [articleId, ensureTextDocument, owesText, textDocument, tocItems])
+  }, [articleId, ensureTextDocument, owesText, textDocument, texts, tocItems])
 
   const reveal = useRevealSearchMatch(texts, textDocument, layout, passageOnPage)
 
@@ -62,7 +69,7 @@ export function usePdfPassages({ firstPageReady, layout, text, tocItems }: PdfPa
       contextOf(anchor) {
         const page = isPdfTextAnchor(anchor) && {
           locationLabel: t('pdfReader.pageLabel', { page: anchor.pageIndex + 1 }),
-          nearbyText: texts.known(anchor.pageIndex),
+          nearbyText: texts.known(anchor.pageIndex)?.text,
         }
         return { sourceType: 'pdf', quote: anchor.exact, title, anchor, ...page }
       },

@@ -1,14 +1,16 @@
 import { expect, it } from 'vitest'
+import type { PdfPageSource } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
 import { pdfPageTranslationBlocks, withStoredIds, withTranslatedParagraphs } from './page-blocks.ts'
 
-function blocksOf(...paragraphs: string[]) {
-  const text = paragraphs.join('\n')
+function pageOf(text: string): PdfPageSource {
   const glyphs = Array.from(text, (_, at) => ({ x: at, y: 0, width: 1, height: 1 }))
-  const page = { pageIndex: 0, size: { width: 600, height: 600 }, text }
+  const page = { pageIndex: 0, size: { width: 600, height: 600 }, text, figures: [] }
   const run = { charStart: 0, flow: 'right' as const, fontSize: 10, slanted: false, glyphs }
-  return pdfPageTranslationBlocks({ ...page, geometry: { runs: [run] } })
+  return { ...page, geometry: { runs: [run] } }
 }
+
+const blocksOf = (...paragraphs: string[]) => pdfPageTranslationBlocks(pageOf(paragraphs.join('\n')))
 
 it('finds the stored translation of a paragraph that has another place on its page now', () => {
   const [heading, ...stored] = blocksOf('Heading', 'the same', 'the same', 'first half')
@@ -40,4 +42,9 @@ it('selects a paragraph whole where its translation hides its words, and others 
     { start: 2, end: 12 },
     { start: 1, end: 4 },
   ])
+})
+
+it('has exponents translated as the page shows them, and keeps the text for its notes', () => {
+  const page = { ...pageOf('One\nOf 106 cells'), figures: [{ start: 9, end: 10, shown: '⁶' }] }
+  expect(pdfPageTranslationBlocks(page)[1]).toMatchObject({ text: 'Of 106 cells', written: 'Of 10⁶ cells' })
 })

@@ -14,6 +14,8 @@ export interface PdfTranslationBlock {
   text: string
   /** In the page's text. */
   span: TextSpan
+  /** What to translate, where the page's layout says more than the text. */
+  written?: string
   /** In fractions of the page; null when none of it lies on the page. */
   bounds: PdfRect | null
   /** Of most of its text, in points. */
@@ -24,11 +26,16 @@ const MIN_TRANSLATION_BLOCK_CHARS = 2
 
 /** The page's text has a line for each paragraph. Watermarks are left out. */
 export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlock[] {
+  const textOf = (text: string, { start, end }: TextSpan) => normalizeAnchorQuote(text.slice(start, end))
+  const written = page.figures.reduce(
+    (text, { start, end, shown }) => text.slice(0, start) + shown + text.slice(end),
+    page.text,
+  )
   return [...page.text.matchAll(/[^\n]+/g)]
     .flatMap(({ 0: line, index }) => columnsOfTextRange(page, { start: index, end: index + line.length }))
     .map((span) => ({
       span,
-      text: normalizeAnchorQuote(page.text.slice(span.start, span.end)),
+      text: textOf(page.text, span),
       run: mainRunOf(page, span),
     }))
     .filter(({ text, run }) => text.length >= MIN_TRANSLATION_BLOCK_CHARS && run?.slanted !== true)
@@ -38,6 +45,7 @@ export function pdfPageTranslationBlocks(page: PdfPageSource): PdfTranslationBlo
         id: `pdf-p${page.pageIndex}-b${index}-${hashText(text)}`,
         text,
         span,
+        written: page.figures.length > 0 ? textOf(written, span) : undefined,
         bounds: unitedRect(rects),
         fontSize: run?.fontSize ?? (rects[0]?.height ?? 0) * page.size.height,
       }
