@@ -84,7 +84,7 @@ async function measureOpening(): Promise<void> {
   const floors = []
   const longestTasks = []
   const slowestAnswers = []
-  for (let run = 0; run < 5; run++) {
+  for (let run = 0; run < 15; run++) {
     floors.push(await time(() => unzipAndParse(large), 1))
     times.push(await open(LARGE))
     const { longestTask, slowestAnswer } = await leafWhileTextFollows()

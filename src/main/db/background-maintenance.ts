@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { elapsedMs } from '#main/app/timing.ts'
 import { writeInBulk } from './checkpoint.ts'
 import { getDatabase, readDatabaseLifecycle, withDatabaseLease } from './connection.ts'
@@ -11,6 +12,8 @@ interface BackgroundMaintenanceOptions {
 }
 
 const fullTextTables = ['library_catalog_fts', 'distillation_library_fts', 'reading_memory_evidence_fts']
+/** So many pages are merged in one turn of the event loop, and so often. */
+const MERGE = { pages: 20, turns: 10 }
 
 /** Tidies the indexes and the log once, a while after the start. Gives the function that calls it off. */
 export function scheduleBackgroundSqliteMaintenance({
@@ -40,8 +43,13 @@ export function scheduleBackgroundSqliteMaintenance({
 async function tidy(): Promise<{ durationMs: number }> {
   const startedAt = performance.now()
   const connection = connectionOf(getDatabase())
-  for (const table of fullTextTables)
-    await writeInBulk(() => connection.exec(`insert into ${table} (${table}, rank) values ('merge', 200)`))
+  for (const table of fullTextTables) {
+    const merge = `insert into ${table} (${table}, rank) values ('merge', ${MERGE.pages})`
+    for (let turn = 0; turn < MERGE.turns; turn++) {
+      await writeInBulk(() => connection.exec(merge))
+      await nextTurn()
+    }
+  }
   // Another lease may be a read in another thread, for which this would hold the event loop.
   if (readDatabaseLifecycle().leases === 1) connection.pragma('wal_checkpoint(truncate)')
   return { durationMs: elapsedMs(startedAt) }

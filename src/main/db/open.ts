@@ -16,7 +16,8 @@ const pragmas = [
   'journal_mode = wal',
   'foreign_keys = on',
   'synchronous = normal',
-  'cache_size = -65536',
+  // In KB. A larger cache is no quicker, and one of 64 MB holds the event loop for 0.1 s when it last doubles its table.
+  'cache_size = -16384',
   // What a reader deletes must not stay in the file.
   'secure_delete = on',
 ]

@@ -299,7 +299,7 @@ test('the background run empties the log, unless it was called off', async () =>
   scheduleBackgroundSqliteMaintenance(log)
   await vi.advanceTimersByTimeAsync(30_000)
 
+  await vi.waitFor(() => expect(log.logInfo).toHaveBeenCalledOnce())
   expect(log.logError).not.toHaveBeenCalled()
-  expect(log.logInfo).toHaveBeenCalledOnce()
   expect(readFileSync(`${getDatabasePath()}-wal`)).toHaveLength(0)
 })
