@@ -33,7 +33,7 @@ export function findTitleHeading(page: Document, title: string): Element | undef
   const wanted = comparable(title)
   const isTitle = (element: Element) => comparable(textOf(element)) === wanted
   // Encyclopedias tell words of several meanings apart: "Mercury (planet)".
-  const withoutExplanation = comparable(title.replace(/\s*[（(][^（）()]+[）)]$/, ''))
+  const withoutExplanation = comparable(title.replace(/[（(][^（）()]+[）)]$/, ''))
   // Papers word a headline one way for the page and another way for those who link to it.
   const sharesWording = (share: number) => (heading: Element) => {
     const shown = comparable(textOf(heading))

@@ -22,6 +22,7 @@ const emojiText = /^(?:\p{RGI_Emoji}|:[\w+\-]+:|[:;]-?[\(\)DP]|\[\p{Script=Han}{
 const memberPicture = /avatar|user-?(?:icon|pic)(?![a-z])|message_user_photo/i
 /** Where sites keep what their members upload. */
 const membersFolder = /[/.](?:gravatar\.com|[\w-]*avatars)\//i
+const backgroundAddress = /background-image:\s*url\((?:"([^"]*)"|'([^']*)'|([^"'()]*))\)/i
 const MIN_EMBEDDED_LENGTH = 400
 const MAX_PREVIEW_LENGTH = 6000
 const MAX_INLINE_SIZE = 40
@@ -130,7 +131,8 @@ function takeFallbackPicture(fallback: Element): void {
 
 /** Some galleries show each picture as the background of an empty box. */
 function takeBackground(box: Element): void {
-  const address = /background-image:\s*url\((["']?)(.+?)\1\)/i.exec(box.getAttribute('style') ?? '')?.[2]
+  const [, quoted, single, plain] = backgroundAddress.exec(box.getAttribute('style') ?? '') ?? []
+  const address = quoted ?? single ?? plain
   if (!address || textOf(box) || box.closest('figure')?.querySelector('img, video, iframe')) return
   const image = box.ownerDocument.createElement('img')
   image.setAttribute('src', address)
