@@ -18,6 +18,8 @@ test.skipIf(process.platform === 'win32')(
   'of several starts after a kill amid a start one gets the folder, also where the clock was set back',
   async () => {
     using folder = mkdtempDisposableSync(join(tmpdir(), 'varelith-instance-'))
+    vi.stubEnv('XDG_RUNTIME_DIR', join(folder.path, 'missing'))
+    onTestFinished(() => void vi.unstubAllEnvs())
     leaveDeadSocket(folder.path)
     const turn = join(folder.path, 'instance.sock.clearing')
     mkdirSync(turn)
@@ -29,13 +31,13 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(process.platform === 'win32')(
-  'a folder that cannot be written since a kill does not pass for one in use',
-  async () => {
+test.skipIf(process.platform === 'win32').each(['EROFS', 'ENOSPC'])(
+  'a folder that cannot be written since a kill (%s) does not pass for one in use, nor for a free one later',
+  async (code) => {
     using folder = mkdtempDisposableSync(join(tmpdir(), 'varelith-instance-'))
     leaveDeadSocket(folder.path)
     const mkdir = vi.spyOn(fs, 'mkdirSync').mockImplementation(() => {
-      throw Object.assign(new Error('Read-only file system'), { code: 'EROFS' })
+      throw Object.assign(new Error(code), { code })
     })
     syncBuiltinESMExports()
     vi.stubEnv('XDG_RUNTIME_DIR', folder.path)
@@ -45,6 +47,9 @@ test.skipIf(process.platform === 'win32')(
       syncBuiltinESMExports()
     })
     expect(await claimInstance(folder.path, () => true)).toBe('ours')
+    expect(await claimInstance(folder.path, () => true)).toBe('taken')
+    mkdir.mockRestore()
+    syncBuiltinESMExports()
     expect(await claimInstance(folder.path, () => true)).toBe('taken')
   },
 )

@@ -20,9 +20,11 @@ export type Claim = 'ours' | 'taken' | 'unanswered'
  * when it answers false, because it is quitting, this process waits to take its place.
  */
 export async function claimInstance(userData: string, onSecondStart: () => boolean): Promise<Claim> {
+  // Each place that can hold a socket: one that is closed now may be open to the next start.
   for (const address of addressesFor(resolve(userData)))
     try {
-      return await claim(address, onSecondStart)
+      const claimed = await claim(address, onSecondStart)
+      if (claimed !== 'ours') return claimed
     } catch {
       // The next place may hold a socket where this one cannot.
     }
@@ -86,8 +88,8 @@ function createClearing(address: string, signal: AbortSignal): () => Promise<boo
     try {
       mkdirSync(turn)
     } catch (error) {
-      // The folder cannot be written: its dead socket stays, and the next place has to do.
-      if (hasCode(error, 'EROFS') || hasCode(error, 'EACCES')) throw error
+      // Read-only or full, the folder keeps its dead socket, and the next place has to do.
+      if (!hasCode(error, 'EEXIST')) throw error
       dropAbandonedTurn()
       return false
     }
