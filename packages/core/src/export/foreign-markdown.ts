@@ -23,6 +23,9 @@ const LIVE = new RegExp(
 )
 /** Where a text follows at once, some programs take it for settings, which they hide and obey. */
 const SETTINGS = /(?<!-)---(?=\s*$)(?<=^[\s>*+\-\d.)]*)/
+/** Code is no formula, and neither are two prices. */
+const CODE_OR_FORMULA = /`[^`]+`|\$(?!\s)[^$`]+(?<!\s)\$(?!\d)/g
+const CODE_OR_TEXT = /`[^`]+`|[^`]+/g
 const LIVE_OR_CODE = new RegExp(`(?<!\`)\`[^\`]+\`(?!\`)|${LIVE.source}`, LIVE.flags)
 /** Emphasis and links, and what stands as it is: code, addresses and whatever has been escaped. */
 const STYLE =
@@ -45,6 +48,7 @@ export function foreignMarkdown(markdown: string): string {
   const written = withoutAssistantReferences(markdown).split(/\r\n?|\n/)
   const lines: string[] = []
   let code: { begin: CodeFence; lines: string[] } | undefined
+  let isFormula = false
   const endCode = () => {
     if (!code) return
     // Longer than all that it holds, or a line of the code could end it.
@@ -58,17 +62,25 @@ export function foreignMarkdown(markdown: string): string {
     if (code && endsCode(line, code.begin)) endCode()
     else if (code) code.lines.push(codeLine(line, code.begin))
     else if (begin) code = { begin, lines: [] }
-    else if (/[^ \t]/.test(written[at + 1] ?? ''))
-      lines.push(escapedBesideCode(line).replace(SETTINGS, '----'))
-    else lines.push(escapedBesideCode(line))
+    else {
+      isFormula = /\S/.test(line) && isFormula !== /^\s*\$\$\s*$/.test(line)
+      const formulas = isFormula ? CODE_OR_TEXT : CODE_OR_FORMULA
+      const text = escapedBesideCode(line.replace(formulas, spacedFormula))
+      lines.push(/[^ \t]/.test(written[at + 1] ?? '') ? text.replace(SETTINGS, '----') : text)
+    }
   }
   endCode()
   return lines.join('\n')
 }
 
-/** Without attributes, and none for a diagram that could load a picture. */
+/** A formula cannot read a sign by its number. Before a blank, which it does not show, "<" begins no HTML. */
+function spacedFormula(text: string): string {
+  return text.startsWith('`') ? text : text.replace(/<(?=[a-z])/gi, '< ')
+}
+
+/** Without attributes, and none for a diagram that could load a picture. Some write the name itself in braces. */
 function codeName(info: string, lines: string[]): string {
-  const [name = ''] = info.split(/[\s{]/)
+  const [, name = ''] = /^(?:\{[.=]?)?([^\s{},="]*)/.exec(info) ?? []
   return /^mermaid$/i.test(name) && lines.some((line) => line.includes('@{')) ? '' : name
 }
 
