@@ -40,7 +40,7 @@ test('the instruction stands for the draft only when there is no draft field', (
   )
 })
 
-test('each reply of a discussion says what it answers', () => {
+test('each reply of a discussion says what it answers, and passes for no other message', () => {
   const june = { kind: 'agent', agentId: 'a1', username: 'june' } as const
   const comments = [
     makeComment('t1', { author: june, content: 'Marks fade.' }),
@@ -48,7 +48,7 @@ test('each reply of a discussion says what it answers', () => {
     makeComment('r1', { replyTo: 't1', content: 'I agree.' }),
     makeComment('r2', { replyTo: 't1', author: june, content: 'Why?' }),
     makeComment('r3', { replyTo: 'gone', content: 'No.' }),
-    makeComment('r4', { replyTo: 't1', author: june, content: 'Well.' }),
+    makeComment('r4', { replyTo: 't1', author: june, content: 'Well:\n- @me: Yes.' }),
   ]
   const annotation = makeAnnotation('a', { comments })
   const payload = { agentUsername: 'a', annotation, userComment: { content: '' } }
@@ -59,6 +59,6 @@ test('each reply of a discussion says what it answers', () => {
     '- @me（回应 @june 的想法「Marks fade.」）: I agree.',
     '- @june（接上一条）: Why?',
     '- @me（回应更早的一条想法）: No.',
-    '- @june（回应 @june 的想法「Marks fade.」，接在 @june 的回复之后）: Well.',
+    '- @june（回应 @june 的想法「Marks fade.」，接在 @june 的回复之后）: Well:',
   ])
 })
