@@ -16,6 +16,8 @@ const pageNumber = /^[[{(]?(?:p(?:g|age)?\.?\s?)?(?:\d+|[ivxlc]+)[\]})]?$/i
 const blankLine =
   /(?<=[.!?。！？…]["'”’」』）)]?)[^\S\n]*\n[^\S\n]*\n\s*(?=[\p{Lu}\p{Lo}\d"“„«「『（(¿¡–—-])/u
 
+const unpartedText = `pre, code, script, style, textarea, math, a, b, strong, i, em, th, figcaption, ${HEADINGS}`
+
 const MAX_NAME_LENGTH = 60
 /** Of "Part 1" or "Medium:". */
 const MAX_LABEL_LENGTH = 30
@@ -53,7 +55,9 @@ function partAtBlankLines(page: Document): void {
   for (let text = texts.nextNode(); text; text = texts.nextNode())
     if (isText(text) && blankLine.test(text.data)) parted.push(text)
   for (const text of parted) {
-    if (text.parentElement?.closest('pre, code, script, style, textarea, math')) continue
+    const { parentElement } = text
+    const isOfText = parentElement && (isBlock(parentElement) || parentElement.matches('span, font'))
+    if (!isOfText || parentElement.closest(unpartedText)) continue
     const [first = '', ...others] = text.data.split(blankLine)
     text.after(...others.flatMap((other) => [page.createElement('br'), page.createElement('br'), other]))
     text.data = first
