@@ -586,6 +586,13 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+test('underlined words stay in their paragraphs, which only line breaks part', () => {
+  const line =
+    'The <u>ebb</u> falls <s>once</s> twice a day, and <a href="#"><u>nobody</u></a> asks where it goes.'
+  const { contentHtml } = extract(`<title>Tides</title><h1>Tides</h1><div>${line}<br><br>${line}</div>`)
+  expect(contentHtml.match(/<p>The <u>ebb<\/u> falls <s>once<\/s> twice .*goes\.<\/p>/g)).toHaveLength(2)
+})
+
 test('a report to a tracker comes with all that is said about it', () => {
   const comment = (name: string, text: string) => `<div class="comment"><div class="head"><table><tr><td>
     <a href="/~${name}">${name}</a> (from the harbour) wrote on 3 March:</td></tr></table></div>${text}</div>`
