@@ -11,8 +11,10 @@ import {
   follows,
   HEADINGS,
   isAlike,
+  isBlock,
   isHeading,
   outermostWrapper,
+  rename,
   textOf,
 } from './dom.ts'
 import { isFactBox, isMarkedAsBody, sectionsNamedByHeading } from './furniture.ts'
@@ -32,6 +34,8 @@ const MAX_DEPTH_OF_PIECES = 4
 const MAX_BOXES_BETWEEN = 20
 /** More than a script leaves while it builds a page. */
 const MIN_TEXT_OF_PAGE = 200
+/** Amid the text of a box, the scorer would make each a paragraph of its own. */
+const unknownToScorer = ['tt', 'u', 's', 'strike', 'big', 'bdi', 'acronym', 'nobr']
 const boxes = 'div, section, article, main, center, form, td'
 const pictureFile = /\.(?:jpe?g|png|webp|gif|avif)(?:\?.*)?$/i
 const continuationName = /body|content|text|paywall|premium|more|rest/i
@@ -372,6 +376,9 @@ function scoredBody(page: Document): Element | null {
     element.removeAttribute('class')
   }
   for (const title of all(page, 'title, meta')) title.remove()
+  for (const name of unknownToScorer)
+    for (const word of all(page.body, name))
+      if (!childrenOf(word).some(isBlock)) rename(word, 'span').setAttribute('data-own-name', name)
 
   const sample = textOf(page.body).slice(0, 5000)
   const content = new Readability(page, {
@@ -382,5 +389,7 @@ function scoredBody(page: Document): Element | null {
   }).parse()?.content
   if (!content || !isElement(content)) return null
   for (const element of all(content, '[data-own-id]')) element.id = element.getAttribute('data-own-id') ?? ''
+  for (const name of unknownToScorer)
+    for (const word of all(content, `span[data-own-name=${name}]`)) rename(word, name)
   return withoutSurroundings(content, measureElements(content))
 }

@@ -22,7 +22,7 @@ const captionOpening =
 /** What papers set before a caption, for those who want the picture alone. */
 const pictureTool =
   /^(?:download (?:figure|powerpoint|slide|image|asset|ppt|high-res)|open in (?:a )?new tab|(?:view )?(?:large|full)(?:r?[ -](?:size|image|figure|version|resolution).*)?$|high[ -]resolution image|(?:view|download) (?:ms |as )?powerpoint|enlarge\b|click here to (?:display|enlarge)|press enter or click to view)/i
-/** "3 / 12" and "3 of 12", in a gallery. */
+/** "3 / 12" and "3 of 12", which open the captions of a gallery. */
 const counter = /^\d{1,3}\s?(?:\/|of|von|sur|de)\s?\d{1,3}$/
 const MAX_TOOL_LENGTH = 60
 const MAX_CAPTION_WEIGHT = 700
@@ -69,15 +69,19 @@ function makeFigures(body: Element): void {
   all(body, `${figures} a, ${figures} :is(span, p, div):not(figcaption *)`)
     .filter(isPictureTool)
     .forEach(removeTool)
-  for (const part of all(body, 'figcaption *'))
-    if (counter.test(textOf(part)) && !isInSentence(part)) part.remove()
+  for (const caption of all(body, 'figcaption')) {
+    const number = all(caption, '*').find((part) => counter.test(textOf(part)) && !isInSentence(part))
+    if (number && textOf(caption).startsWith(textOf(number))) number.remove()
+  }
   // Beside the figure, in which only the photographer is named.
   for (const caption of all(body, 'figcaption').filter((one) => !one.closest('figure'))) {
     const box = caption.previousElementSibling ? caption : outermostWrapper(caption)
     const own =
       box.previousElementSibling?.matches('figure') && box.previousElementSibling.querySelector('figcaption')
-    if (own) own.prepend(...caption.childNodes, ' ')
-    if (own) caption.remove()
+    if (!own) continue
+    if (!comparable(textOf(own)).includes(comparable(textOf(caption))))
+      own.prepend(...caption.childNodes, ' ')
+    caption.remove()
   }
   removeRepeats(body)
 }

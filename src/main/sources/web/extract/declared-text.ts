@@ -25,17 +25,14 @@ export const countWords = (text: string): number =>
 /** Copies the text that a page declares, before anything is taken out of the page. */
 export function collectDeclaredText(page: Document, records: LinkedRecord[]): DeclaredText {
   const articles = records.filter((record) => isOfType(record, /Article|Posting|Report/))
-  const wordCount = Math.max(
-    0,
-    ...articles.flatMap((record) => [
-      Number(record['wordCount']) || 0,
-      countWords(plainText(stringField(record['articleBody']))),
-    ]),
-  )
   const shown = comparable(textOf(page.body))
-  const [pieces = []] = articles
-    .map((record) => piecesOf(stringField(record['articleBody'])).filter((piece) => shown.includes(piece)))
-    .toSorted((one, other) => other.length - one.length)
+  // A page may declare the texts of other articles, too.
+  const [{ text, pieces } = { text: '', pieces: [] }] = articles
+    .map((record) => plainText(stringField(record['articleBody'])))
+    .filter(Boolean)
+    .map((text) => ({ text, pieces: piecesOf(text).filter((piece) => shown.includes(piece)) }))
+    .toSorted((one, other) => other.pieces.length - one.pieces.length)
+  const wordCount = Math.max(countWords(text), ...articles.map((record) => Number(record['wordCount']) || 0))
   if (pieces.length < MIN_PIECES) return { wordCount, lostBy: () => undefined }
 
   const countIn = (element: Element) => {
@@ -53,11 +50,13 @@ export function collectDeclaredText(page: Document, records: LinkedRecord[]): De
   }
 }
 
-const plainText = (markup: string) => decodeHTML(markup.replace(/<[^<>]*>/g, ' '))
+const withoutTags = (markup: string) => markup.replace(/<[^<>]*>/g, ' ')
+/** Some sites escape the markup of their texts. */
+const plainText = (markup: string) => withoutTags(decodeHTML(withoutTags(markup)))
 
 /** Some of the text, from its beginning to its end. */
 function piecesOf(declared: string): string[] {
-  const text = comparable(plainText(declared))
+  const text = comparable(declared)
   const step = Math.max(PIECE_LENGTH, Math.floor(text.length / MAX_PIECES))
   return Array.from({ length: Math.floor(text.length / step) }, (_, at) =>
     text.slice(at * step, at * step + PIECE_LENGTH),

@@ -379,8 +379,29 @@ b</code></pre></table></div></div>`,
     figure('a.png', 'Low water. Ann Lee'),
   ],
   [
+    '<figure><img src="/a.png"><figcaption>Low water.</figcaption></figure><figcaption>Low water.</figcaption>',
+    figure('a.png', 'Low water.'),
+  ],
+  [
+    '<figure><img src="/a.png"><figcaption><i>Ebb</i> <i>1/125</i> <i>f/8</i></figcaption></figure>',
+    figure('a.png', '<i>Ebb</i> <i>1/125</i> <i>f/8</i>'),
+  ],
+  [
+    `<figure><b style="background-image:url(/a.png)"></b><b style="background-image:url(/b.png)"></b></figure>`,
+    `<figure><p><img src="${SITE}/a.png" alt=""><img src="${SITE}/b.png" alt=""></p></figure>`,
+  ],
+  [
+    '<figure><b style="background-image:url(/a.png)"></b><blockquote>It ebbs.</blockquote></figure>',
+    '<figure><blockquote><p>It ebbs.</p></blockquote></figure>',
+  ],
+  [
     '<p>It ebbs.\n \nIt rises.\n\n<b>Then</b> it ebbs.\n\nhttps://a.example</p>',
     '<p>It ebbs.</p><p>It rises. <b>Then</b> it ebbs. https://a.example</p>',
+  ],
+  ['<p>See <a href="/b">Ebb.\n\nFlood</a> now.</p>', `<p>See <a href="${SITE}/b">Ebb. Flood</a> now.</p>`],
+  [
+    '<div style="white-space: pre-wrap">\nOut it goes,\nin it comes.\n\nnobody asks\n<p class="whitespace-normal">It\nebbs.</p></div>',
+    '<p>Out it goes,<br>in it comes.</p><p>nobody asks</p><p>It ebbs.</p>',
   ],
   ['<h2>Ebb <a href="/edit">[편집]</a></h2><p>It ebbs.</p>', '<h2>Ebb</h2><p>It ebbs.</p>'],
   ['<section><i>Lire aussi : </i><a class="read-also" href="/b">La marée</a></section>', ''],
@@ -565,12 +586,19 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+test('underlined words stay in their paragraphs, which only line breaks part', () => {
+  const line =
+    'The <u>ebb</u> falls <s>once</s> twice a day, and <a href="#"><u>nobody</u></a> asks where it goes.'
+  const { contentHtml } = extract(`<title>Tides</title><h1>Tides</h1><div>${line}<br><br>${line}</div>`)
+  expect(contentHtml.match(/<p>The <u>ebb<\/u> falls <s>once<\/s> twice .*goes\.<\/p>/g)).toHaveLength(2)
+})
+
 test('a report to a tracker comes with all that is said about it', () => {
   const comment = (name: string, text: string) => `<div class="comment"><div class="head"><table><tr><td>
     <a href="/~${name}">${name}</a> (from the harbour) wrote on 3 March:</td></tr></table></div>${text}</div>`
-  const commentsUnder = (path: string, texts: string[]) =>
+  const commentsUnder = (path: string, texts: string[], fields = '') =>
     extract(
-      `<h1>Tides</h1><h2>Description</h2><div><div>${proseParagraphs(3)}<ul><li>Wait</li></ul></div></div>
+      `<h1>Tides</h1>${fields}<h2>Description</h2><div><div>${proseParagraphs(3)}<ul><li>Wait</li></ul></div></div>
       <div>${['Ann', 'Bo', 'Cy'].map((name, at) => comment(name, texts[at] ?? '')).join('')}</div>`,
       path,
     ).contentHtml.replace(/<(?!pre)[^>]*>/g, ' ')
@@ -580,7 +608,11 @@ test('a report to a tracker comes with all that is said about it', () => {
   expect(commentsUnder('/+bug/12', inBoxes)).toMatch(
     /Passage 1.1.*Wait.*Ann.*Passage 2.1.*Bo.*Same here.*Cy.*Passage 4.1/s,
   )
-  expect(commentsUnder('/2024/tides', inBoxes)).not.toContain('Same here')
+  expect(commentsUnder('/issues/7', inBoxes, '<table><th>Status:</th><td>New</td></table>')).toContain(
+    'Same here',
+  )
+  for (const path of ['/2024/tides', '/issues/7'])
+    expect(commentsUnder(path, inBoxes, '<a href="/status">Status</a>')).not.toContain('Same here')
   const plain = ['one', 'two', 'three'].map(
     (word) => `<pre class="x">The ebb has come,\n  and it is number ${word}.</pre>`,
   )
@@ -589,12 +621,18 @@ test('a report to a tracker comes with all that is said about it', () => {
   )
 })
 
-test('text that a page declares and does not show is missed', () => {
-  const declared = { '@type': 'Article', articleBody: proseParagraphs(9) }
-  const { missing } = extract(
-    `<script type="application/ld+json">${JSON.stringify(declared)}</script><h1>Tides</h1>${proseParagraphs(1)}`,
-  )
+test('text that a page declares and does not show is missed, but not that of other articles', () => {
+  const missingWith = (...bodies: string[]) => {
+    const declared = bodies.map((articleBody) => ({ '@type': 'Article', articleBody }))
+    return extract(
+      `<script type="application/ld+json">${JSON.stringify(declared)}</script><h1>Tides</h1>${proseParagraphs(1)}`,
+    ).missing
+  }
+  const missing = missingWith(proseParagraphs(9))
   expect(missing?.declared).toBeGreaterThan((missing?.found ?? 0) * 5)
+  expect(missingWith('Gulls nest inland. '.repeat(99), proseParagraphs(1))).toBeUndefined()
+  const escaped = `&lt;p${' data-tide=&quot;ebb&quot;'.repeat(99)}&gt;`
+  expect(missingWith(escaped + proseParagraphs(1))).toBeUndefined()
 })
 
 test.each([

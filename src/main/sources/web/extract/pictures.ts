@@ -33,7 +33,7 @@ const WIDTH_THAT_SUFFICES = 1400
 /** Gives each picture one real, absolute address, and removes counters and placeholders. */
 export function normalizePictures(page: Document, mayBePrivate: boolean): void {
   for (const fallback of all(page, 'noscript')) takeFallbackPicture(fallback)
-  for (const box of all(page, 'figure [style*="background-image"]')) takeBackground(box)
+  for (const figure of all(page, 'figure')) takeBackgrounds(figure)
   for (const image of all(page, 'img')) if (isPreview(image) && hasTwin(image)) image.remove()
   const { baseURI } = page
   for (const image of all(page, 'img, amp-img')) {
@@ -129,15 +129,18 @@ function takeFallbackPicture(fallback: Element): void {
   if (twin || fallback.parentElement?.localName !== 'body') fallback.replaceWith(image)
 }
 
-/** Some galleries show each picture as the background of an empty box. */
-function takeBackground(box: Element): void {
-  const [, quoted, single, plain] = backgroundAddress.exec(box.getAttribute('style') ?? '') ?? []
-  const address = quoted ?? single ?? plain
-  if (!address || textOf(box) || box.closest('figure')?.querySelector('img, video, iframe')) return
-  const image = box.ownerDocument.createElement('img')
-  image.setAttribute('src', address)
-  image.setAttribute('alt', box.getAttribute('aria-label') ?? '')
-  box.replaceWith(image)
+/** Some galleries show each picture as the background of an empty box. Beside a quotation or a table it is an ornament. */
+function takeBackgrounds(figure: Element): void {
+  if (figure.querySelector('img, video, iframe, table, pre, blockquote')) return
+  for (const box of all(figure, '[style*="background-image"]:not(figcaption *)')) {
+    const [, quoted, single, plain] = backgroundAddress.exec(box.getAttribute('style') ?? '') ?? []
+    const address = quoted ?? single ?? plain
+    if (!address || textOf(box)) continue
+    const image = box.ownerDocument.createElement('img')
+    image.setAttribute('src', address)
+    image.setAttribute('alt', box.getAttribute('aria-label') ?? '')
+    box.replaceWith(image)
+  }
 }
 
 function addressOf(image: Element, baseUrl: string): string | undefined {

@@ -23,10 +23,12 @@ const authorName =
   /(?:^|[\s_-])(?:author(?:-?(?:name|link|login))?|(?:big)?user-?name|comment_user|userlink|hnuser|creator|poster|nick-?name)(?:$|[\s_-])/i
 const profileAddress =
   /\/(?:users?|members?|profiles?|people|u|space)(?:[/.?=]|\d)|\/[~@][\w.-]{1,40}\/?$|(?:member|[Pp]rofile|user)\.(?:php|jspa|aspx)|[?&;](?:uid|u|user)=\w|space-uid/i
-/** A report or a question to all may be longer than what is said about it. */
 const issueAddress =
-  /\/(?:issues?|\+?bugs?|tickets?)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?|^https:\/\/news\.ycombinator\.com\/item\?/
-const isIssue = (page: Document | undefined) => issueAddress.test(page?.URL ?? '')
+  /\/(?:\+bug|-\/issues)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?|^https:\/\/news\.ycombinator\.com\/item\?/
+/** Newsletters and magazines have such addresses, too. */
+const numberedAddress = /\/(?:issues?|bugs?|tickets?)\/\d+\/?(?:[?#]|$)/
+const issueLabel =
+  /^(?:status|statut|estado|статус|ステータス|状[态態]|狀態|priorit(?:y|ät|é)|приоритет|優先度|优先级|assignees?|assigned to|milestone)\s?[:：]?$/i
 
 /** What a member's every post ends with, and who has changed it since. */
 const signatures =
@@ -74,8 +76,9 @@ export function findThread(
     records.some((record) => isOfType(record, /^QAPage$/)) ||
     page.querySelector('[itemtype$="/QAPage"]') !== null
   const measure = measureElements(page.body)
+  const isReport = isIssue(page)
   const isMajor = (elements: Element[]) =>
-    isIssue(page) || proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
+    isReport || proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
   const [posts] = groupsOfPosts(page.body, titleHeading)
     .filter((group) => isMajor(group.map(({ box }) => box)))
     .map((group) => withTexts(group, measure))
@@ -84,7 +87,7 @@ export function findThread(
         isMajor(textsOf(group)) &&
         new Set(group.flatMap(({ author }) => (author ? textOf(author) : []))).size > 1 &&
         group.filter(({ text }) => measure(text).prose > 0).length > 1 &&
-        (isDeclared || isConversation(group, titleHeading, measure)),
+        (isDeclared || isConversation(group, titleHeading, measure, isReport)),
     )
     .toSorted((one, other) => proseOf(textsOf(other), measure) - proseOf(textsOf(one), measure))
   if (!posts) return undefined
@@ -98,6 +101,14 @@ export function findThread(
   const author = opening.flatMap((element) => [element, ...all(element, authorMarks)]).find(isAuthor)
   const texts = question.map((element) => innermostText(element, measure))
   return written(page, [{ author: author && nameIn(author), text: texts }, ...posts])
+}
+
+/** A report or a question to all may be longer than what is said about it. */
+function isIssue(page: Document): boolean {
+  // Many sites link to their own status.
+  const isLabel = (element: Element) =>
+    !element.firstElementChild && issueLabel.test(textOf(element)) && !element.closest('a, nav, footer')
+  return issueAddress.test(page.URL) || (numberedAddress.test(page.URL) && all(page.body, '*').some(isLabel))
 }
 
 function written(page: Document, posts: { author?: Element; text: Element | Element[] }[]): Element {
@@ -155,6 +166,7 @@ function isConversation(
   posts: PostWithText[],
   titleHeading: Element | undefined,
   measure: Measures,
+  isReport: boolean,
 ): boolean {
   const title = comparable(textOf(titleHeading))
   const isStory = ({ box, author, text }: PostWithText) =>
@@ -173,7 +185,7 @@ function isConversation(
     ...all(element, `div, section, article, figure, ${HEADINGS}`),
   ])
   if (inner.some(({ localName }) => localName === 'figure')) return false
-  if (prose <= MAX_PROSE_BEFORE || isIssue(posts[0]?.box.ownerDocument)) return !inner.some(isMarkedAsBody)
+  if (prose <= MAX_PROSE_BEFORE || isReport) return !inner.some(isMarkedAsBody)
   // Under an article, a heading such as "Comments" stands over what readers wrote.
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }

@@ -16,12 +16,17 @@ const pageNumber = /^[[{(]?(?:p(?:g|age)?\.?\s?)?(?:\d+|[ivxlc]+)[\]})]?$/i
 const blankLine =
   /(?<=[.!?。！？…]["'”’」』）)]?)[^\S\n]*\n[^\S\n]*\n\s*(?=[\p{Lu}\p{Lo}\d"“„«「『（(¿¡–—-])/u
 
+const ownSpacing = '[style*=white-space i], [class*=whitespace-]'
+const shownLines = /white-space:\s*(?:pre|break-spaces)|(?:^|\s)whitespace-(?:pre|break-spaces)/i
+const unpartedText = `pre, code, script, style, textarea, math, a, b, strong, i, em, th, figcaption, ${HEADINGS}`
+
 const MAX_NAME_LENGTH = 60
 /** Of "Part 1" or "Medium:". */
 const MAX_LABEL_LENGTH = 30
 
 /** Lets lines read well without the style sheet that they were written for. */
 export function normalizeTypography(page: Document): void {
+  keepShownLines(page)
   partAtBlankLines(page)
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const number of all(page, pageNumbers))
@@ -46,18 +51,41 @@ export function normalizeTypography(page: Document): void {
   for (const quotation of all(page, 'q')) if (hasOwnMarks(quotation)) unwrap(quotation)
 }
 
+/** Some show a poem, or what a member wrote, as it stands in the source. */
+function keepShownLines(page: Document): void {
+  const boxes = all(page.body, ownSpacing)
+  if (!boxes.some(showsLines)) return
+  const texts = textsWhere(page, (data) => data.includes('\n') && data.trim() !== '')
+  for (const text of texts) {
+    const box = text.parentElement?.closest(ownSpacing)
+    if (box && showsLines(box) && !text.parentElement?.closest(unpartedText)) partAt(text, '\n', 1)
+  }
+}
+
+const showsLines = (box: Element) => shownLines.test(`${box.getAttribute('style')} ${classOf(box)}`)
+
 /** Where a style sheet shows the lines of the source, the blank ones part its paragraphs. */
 function partAtBlankLines(page: Document): void {
-  const texts = page.createTreeWalker(page.body, SHOW_TEXT)
-  const parted: Text[] = []
-  for (let text = texts.nextNode(); text; text = texts.nextNode())
-    if (isText(text) && blankLine.test(text.data)) parted.push(text)
-  for (const text of parted) {
-    if (text.parentElement?.closest('pre, code, script, style, textarea, math')) continue
-    const [first = '', ...others] = text.data.split(blankLine)
-    text.after(...others.flatMap((other) => [page.createElement('br'), page.createElement('br'), other]))
-    text.data = first
+  for (const text of textsWhere(page, (data) => blankLine.test(data))) {
+    const { parentElement } = text
+    const isOfText = parentElement && (isBlock(parentElement) || parentElement.matches('span, font'))
+    if (isOfText && !parentElement.closest(unpartedText)) partAt(text, blankLine, 2)
   }
+}
+
+function textsWhere(page: Document, test: (data: string) => boolean): Text[] {
+  const walker = page.createTreeWalker(page.body, SHOW_TEXT)
+  const texts: Text[] = []
+  for (let text = walker.nextNode(); text; text = walker.nextNode())
+    if (isText(text) && test(text.data)) texts.push(text)
+  return texts
+}
+
+function partAt(text: Text, mark: string | RegExp, breaks: number): void {
+  const [first = '', ...others] = text.data.split(mark)
+  const lineBreaks = () => Array.from({ length: breaks }, () => text.ownerDocument.createElement('br'))
+  text.after(...others.flatMap((other) => [...lineBreaks(), other]))
+  text.data = first
 }
 
 function touchesUnit(amount: Element): boolean {

@@ -24,6 +24,7 @@ const dialogs = '[role=dialog], [role=alertdialog], [aria-modal=true]'
 const consentTopic = /cookie|tracking|einwilligung|consent|privacy|datenschutz|个人信息|個人情報/i
 const consentAnswer =
   /^(?:i )?(?:accept|agree|allow|reject|decline|(?:alles? )?(?:akzeptieren|zustimmen|annehmen|ablehnen)|einverstanden|(?:tout )?(?:accepter|refuser)|j.accepte|aceptar|rechazar|aceitar|accett|rifiut|accepteer|akkoord|принять|согла|同意|すべて(?:許可|受け入れ)).{0,30}$/i
+const MAX_TOPIC_DISTANCE = 500
 const MIN_ARTICLE_PROSE = 500
 const MAX_SIGN_UP_WEIGHT = 600
 
@@ -75,7 +76,7 @@ export function removeUnseen(body: Element): void {
 
 /** Whether a site may follow its readers. The question may well be longer than the article. */
 const asksForConsent = (dialog: Element) =>
-  consentTopic.test(textOf(dialog)) &&
+  consentTopic.test(textOf(dialog).slice(0, MAX_TOPIC_DISTANCE)) &&
   !dialog.querySelector('h1, article, main') &&
   all(dialog, 'button, a, [role=button], input').some((button) =>
     consentAnswer.test(textOf(button) || (button.getAttribute('value') ?? '')),
