@@ -1,21 +1,25 @@
 import { writtenLanguage } from '#core/page/written-language.ts'
 import { currentAppI18nLanguage, t } from '#renderer/app/texts/i18n.ts'
+import { cutText } from '#shared/cut-text.ts'
 import type { ArticleBase } from '#shared/sources/article-types.ts'
 import { cleanEpubDisplayTitle } from '#shared/sources/ebook-title.ts'
+
+/** As long as an import leaves it. A restored library may hold a longer one, which can take a minute to wrap. */
+export const shownName = (name: string) => cutText(name, 1000)
 
 export function articleDisplayTitle(
   article: Pick<ArticleBase, 'sourceType' | 'title' | 'byline' | 'ebook'>,
 ): string {
-  if (article.sourceType !== 'ebook') return article.title
+  if (article.sourceType !== 'ebook') return shownName(article.title)
   const metadata = article.ebook?.metadata
-  return (
+  return shownName(
     metadata?.displayTitle ||
-    cleanEpubDisplayTitle(metadata?.originalTitle || article.title, metadata?.fileName, article.byline)
+      cleanEpubDisplayTitle(metadata?.originalTitle || article.title, metadata?.fileName, article.byline),
   )
 }
 
 export function weReadBookTitle({ title }: { title: string }): string {
-  return title.trim() || t('readingStats.weread.untitledBook')
+  return shownName(title.trim()) || t('readingStats.weread.untitledBook')
 }
 
 /** For the source of a piece of evidence. */

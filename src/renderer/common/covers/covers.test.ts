@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { articleDisplayTitle, weReadBookTitle } from '#renderer/common/item-display.ts'
 import { formatPdfAuthors } from '#renderer/common/pdf-authors.ts'
 import { summary, TIME } from '#tests/fixtures/window-state.ts'
 import { pdfPageIndicator, safeHttpUrl, webCoverSite, weReadCoverTitle } from './cover-rules.ts'
@@ -47,6 +48,14 @@ it.each([
   ['The Patient Garden', 'The Patient Garden'],
 ])('a WeRead book "%s" without a picture says "%s"', (title, printed) => {
   expect(weReadCoverTitle(title).title).toBe(printed)
+})
+
+it('shows no more of an endless title than a browser can wrap at once', () => {
+  const title = 'W'.repeat(30_000)
+  const titles = (['web', 'ebook'] as const).map((sourceType) =>
+    articleDisplayTitle(summary('a', { sourceType, title })),
+  )
+  for (const shown of [...titles, weReadBookTitle({ title })]) expect(shown.length).toBeLessThan(2000)
 })
 
 it('asks once for an image, also for a missing one, until it is the longest unused of a full cache', async () => {
