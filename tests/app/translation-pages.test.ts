@@ -15,7 +15,7 @@ import {
 } from './support/ebook.ts'
 import { connectModelServer } from './support/models.ts'
 import { goToPage, importPdf, openPdfItem, pdfPage } from './support/pdf-reader.ts'
-import { closeReader, highlightSelection, settled, showLibraryInEnglish } from './support/reader.ts'
+import { closeReader, drag, highlightSelection, settled, showLibraryInEnglish } from './support/reader.ts'
 import {
   askedPassage,
   chooseInTranslationMenu,
@@ -33,6 +33,7 @@ const app = useApplication()
 const server = await startModelServer()
 const asked = () => server.requests.map((request) => askedPassage(request).text)
 let bookId = ''
+let paperId = ''
 
 /** Paragraphs as a paper sets them: no gap, and the first line indented. */
 function column(x: number, paragraphs: string[][]): PdfLine[] {
@@ -76,7 +77,7 @@ beforeAll(async () => {
     { text: 'DRAFT COPY', size: 40, slanted: true, x: 200, y: 300 },
     { text: '1', size: 10, x: 300, y: 40 },
   ]
-  await importPdf(
+  paperId = await importPdf(
     app,
     makePdf({ title: 'Paper', pages: [{ lines }, { draw: '0.8 g 50 50 200 100 re f' }, {}] }),
   )
@@ -242,6 +243,14 @@ it('cuts the paragraphs of a page in two columns, and lays each translation over
   expect(await blocks.first().textContent()).toBe('<i>译</i>19')
   const [, ...sizes] = await blocks.evaluateAll((all) => all.map((block) => getComputedStyle(block).fontSize))
   expect(new Set(sizes).size).toBe(1)
+
+  // No words of its source stand there.
+  const { x = 0, y = 0, width = 0, height = 0 } = (await blocks.first().boundingBox()) ?? {}
+  const at = (share: number) => ({ x: x + width * share, y: y + height / 2 })
+  await drag(page, at(0.9), at(0.99))
+  await highlightSelection(page)
+  const [annotation] = (await app.desktop.article.get(paperId))?.annotations ?? []
+  expect(annotation?.anchor.exact).toBe('Notes in the Margin')
 
   const texts = await blocks.allTextContents()
   server.fallback = REFUSAL

@@ -28,8 +28,7 @@ export function silenceOf({
 }: Pick<AssistantMessage, 'stopReason' | 'content'>): ModelFailureKind {
   if (stopReason === 'length') return 'thinking_cut'
   const hasThought = content.some(
-    (part) =>
-      part.type === 'thinking' || (part.type === 'text' && part.text.trimStart().startsWith('<think')),
+    (part) => part.type === 'thinking' || (part.type === 'text' && part.text.trim() !== ''),
   )
   return hasThought ? 'only_thoughts' : 'empty_answer'
 }

@@ -12,3 +12,12 @@ export function writtenFigures(text: string, place: keyof typeof SIGNS): string 
   if (!/^[\d+=()−i-knx,\s]+$/.test(plain)) return undefined
   return plain.replace(/./gsu, (sign) => SIGNS[place][FIGURES.indexOf(sign)] ?? sign)
 }
+
+/** The ways in which a text that leaves it to the layout has a raised or lowered figure; none for other signs. */
+export function plainFigures(sign: string): string {
+  const at = Object.values(SIGNS)
+    .find((signs) => signs.includes(sign))
+    ?.indexOf(sign)
+  const plain = at === undefined ? '' : FIGURES.charAt(at)
+  return plain === '−' ? '−‐‑–-' : plain
+}

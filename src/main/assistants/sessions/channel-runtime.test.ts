@@ -134,6 +134,7 @@ describe.for(providerTypes)('on the wire %s', (wire) => {
       [{ text: '<think>Endless', atTokenLimit: true }, 'thinking_cut'],
       [{ thinking: 'Hm' }, 'only_thoughts'],
       [{ text: '<think>Hm</think>' }, 'only_thoughts'],
+      [{ text: 'Hm\n</think>' }, 'only_thoughts'],
       [{ text: ' ' }, 'empty_answer'],
     ]
     const kinds = []

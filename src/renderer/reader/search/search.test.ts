@@ -10,6 +10,7 @@ it.each([
   ['𠮷野家\u3000の𠮷', '家 の𠮷', ['家\u3000の𠮷']],
   ['a b', ' ', []],
   ['“It’s” "it\'s"', `"it's”`, ['“It’s”', `"it's"`]],
+  ['10-6 m2, 10⁻⁶', '10⁻⁶', ['10-6', '10⁻⁶']],
   ['an opin\u00adion', 'opinion', ['opin\u00adion']],
   [`${'filler '.repeat(14_285)}Two  needles`, 'two needles', ['Two  needles']],
   [`${'aa'.repeat(50_000)}b`, 'ab', ['ab']],

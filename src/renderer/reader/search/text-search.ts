@@ -1,3 +1,4 @@
+import { plainFigures } from '#core/page/written-figures.ts'
 import type { SlicedText } from '#shared/text-anchor.ts'
 
 export interface ReaderSearchMatch {
@@ -97,6 +98,8 @@ function lengthOfRest(text: string, start: number, patterns: RegExp[]): number |
 }
 
 export function signPattern(sign: string): string {
-  const family = QUOTE_FAMILIES.find((quotes) => quotes.includes(sign))
+  // Copied from an answer, which writes 10⁶ where the text has 106.
+  const figures = plainFigures(sign)
+  const family = figures ? sign + figures : QUOTE_FAMILIES.find((quotes) => quotes.includes(sign))
   return family ? `[${family}]` : sign.replace(/[$()*+.?[-^{-}]/, '\\$&')
 }

@@ -14,8 +14,13 @@ export type PageSpot = Point
 
 export type PagePointer = ReturnType<typeof pagePointer>
 
-/** Widens a range of a page's text to what can be selected of it. */
-export type SelectableRange = (pageIndex: number, range: TextSpan) => Promise<TextSpan>
+/** What can be selected of a page whose translation hides its words. */
+export interface SelectableText {
+  /** Widens a range of the page's text. */
+  rangeOf: (pageIndex: number, range: TextSpan) => Promise<TextSpan>
+  /** All that is shown at a place, if it is one whole. */
+  wholeAt: (pageIndex: number, spot: PageSpot) => Promise<TextSpan | undefined>
+}
 
 /** Tells where on the pages a point of the window lies. */
 export function pagePointer(canvas: HTMLElement | null, { locatePage, position }: PdfReaderLayout) {

@@ -13,7 +13,7 @@ import {
   type ClientPoint,
   type PagePointer,
   type PageSpot,
-  type SelectableRange,
+  type SelectableText,
 } from './page-pointer.ts'
 
 interface DragSelectionInput {
@@ -21,7 +21,7 @@ interface DragSelectionInput {
   viewport: HTMLElement | null
   pointer: PagePointer
   texts: PdfPageTexts
-  selectable: SelectableRange
+  selectable: SelectableText
   onSelection: (anchor: PdfTextAnchor) => void
   onCrossPageSelection: () => void
 }
@@ -53,8 +53,13 @@ export function useDragSelection(input: DragSelectionInput): PdfTextAnchor | nul
     const start = page && offsetAt(page, from)
     if (!page || !to || start === null) return null
     const end = to.y < 0 ? 0 : to.y > 1 ? page.text.length : (offsetAt(page, to) ?? start)
-    const range = { start: Math.min(start, end), end: Math.max(start, end) }
-    return pdfiumSelectionAnchorForOffsets(page, await input.selectable(pageIndex, range))
+    const { rangeOf, wholeAt } = input.selectable
+    const [first = { start, end: start }, last = { start: end, end }] = await Promise.all([
+      wholeAt(pageIndex, from),
+      wholeAt(pageIndex, to),
+    ])
+    const range = { start: Math.min(first.start, last.start), end: Math.max(first.end, last.end) }
+    return pdfiumSelectionAnchorForOffsets(page, await rangeOf(pageIndex, range))
   }
 
   const follow = useStableCallback(async (current: Drag) => {

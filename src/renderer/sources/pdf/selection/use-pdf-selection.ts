@@ -7,7 +7,7 @@ import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-re
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { boxesInView } from '#renderer/sources/pdf/viewer/page-metrics.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
-import { pagePointer, type SelectableRange } from './page-pointer.ts'
+import { pagePointer, type SelectableText } from './page-pointer.ts'
 import { useDragSelection } from './use-drag-selection.ts'
 import { usePdfiumSelectionAdjustment } from './use-pdfium-selection-adjustment.ts'
 
@@ -16,7 +16,7 @@ interface PdfSelectionInput {
   viewport: HTMLElement | null
   layout: PdfReaderLayout
   texts: PdfPageTexts
-  selectable: SelectableRange
+  selectable: SelectableText
   onCrossPageSelection: () => void
 }
 

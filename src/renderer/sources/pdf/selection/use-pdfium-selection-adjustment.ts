@@ -10,7 +10,7 @@ import type { SourceSelection } from '#renderer/reader/source.ts'
 import { pdfiumSelectionAnchorForOffsets } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import { isPdfTextAnchor } from '#shared/text-anchor.ts'
-import { isOnPage, offsetAt, type PagePointer, type SelectableRange } from './page-pointer.ts'
+import { isOnPage, offsetAt, type PagePointer, type SelectableText } from './page-pointer.ts'
 
 interface HandleDrag extends SelectionAdjustment {
   pageIndex: number
@@ -21,7 +21,7 @@ interface HandleDrag extends SelectionAdjustment {
 /** Moves an end of the open selection with its handle. */
 export function usePdfiumSelectionAdjustment(
   pointer: PagePointer,
-  { texts, selectable }: { texts: PdfPageTexts; selectable: SelectableRange },
+  { texts, selectable }: { texts: PdfPageTexts; selectable: SelectableText },
 ): SourceSelection {
   const { changeSelection, getState } = useReader()
   const running = useRef<HandleDrag>(null)
@@ -47,7 +47,7 @@ export function usePdfiumSelectionAdjustment(
     if (!source || offset === null || running.current !== drag) return
     const moved = selectionAdjustmentAdjustedOffsets(drag, offset)
     const range =
-      moved && (await selectable(drag.pageIndex, { start: moved.startOffset, end: moved.endOffset }))
+      moved && (await selectable.rangeOf(drag.pageIndex, { start: moved.startOffset, end: moved.endOffset }))
     const anchor = range && pdfiumSelectionAnchorForOffsets(source, range)
     if (running.current !== drag) return
     const draggingHandle = selectionAdjustmentDraggingHandle(drag, offset)

@@ -4,6 +4,7 @@ import { useDesktopEvent } from '#renderer/app/kit/use-desktop-event.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { translationUpdateMatches } from '#renderer/reader/translation/translation-session.ts'
 import { useSourceBilingualTranslation } from '#renderer/reader/translation/use-source-bilingual-translation.tsx'
+import type { SelectableText } from '#renderer/sources/pdf/selection/page-pointer.ts'
 import type { PdfPageTexts } from '#renderer/sources/pdf/text/page-texts.ts'
 import {
   applyArticleTranslationUpdate,
@@ -11,7 +12,6 @@ import {
   pdfPageSourceId,
   type ArticleTranslation,
 } from '#shared/sources/translation.ts'
-import type { TextSpan } from '#shared/text-anchor.ts'
 import {
   pdfPageTranslationBlocks,
   withStoredIds,
@@ -19,6 +19,7 @@ import {
   type PdfTranslationBlock,
 } from './page-blocks.ts'
 import { PdfiumPageTranslationOverlay } from './page-overlay.tsx'
+import { translatedBlockAt } from './translated-block-at.ts'
 
 export interface PdfTranslationInput {
   pageIndex: number
@@ -91,10 +92,19 @@ export function usePdfiumBilingualTranslation({ pageIndex, texts }: PdfTranslati
     [blocksOf, pageIndex, retryBlock, shownOn],
   )
 
-  /** What a reader means who selects this on the page as it is shown. */
-  async function selectable(index: number, range: TextSpan): Promise<TextSpan> {
-    const shown = shownOn(index)
-    return shown ? withTranslatedParagraphs(range, await blocksOf(index), shown) : range
+  /** What a reader means who selects on the page as it is shown. */
+  const selectable: SelectableText = {
+    async rangeOf(index, range) {
+      const shown = shownOn(index)
+      return shown ? withTranslatedParagraphs(range, await blocksOf(index), shown) : range
+    },
+    async wholeAt(index, spot) {
+      const shown = shownOn(index)
+      const id = shown && translatedBlockAt(index, spot)
+      return id
+        ? withStoredIds(await blocksOf(index), shown).find((block) => block.id === id)?.span
+        : undefined
+    },
   }
   return { control, renderPageOverlay, selectable }
 }
