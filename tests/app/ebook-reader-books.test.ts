@@ -370,14 +370,17 @@ test('no page is blank, and no picture leaves its page', async () => {
   ])
 })
 
-test('a section that may not be broken begins on the page before it, if it is longer than one', async () => {
-  const section = `<div class="whole">${proseParagraphs(9)}</div>`
-  await read({
-    css: '.whole { break-inside: avoid }',
-    chapters: [{ body: `<div class="whole"><p>A motto.</p>${section}</div>` }],
-  })
-  expect(await pageText(app.page)).toMatch(/A motto\.\s*Passage 1\.1/)
-})
+test.each(['div', 'span'])(
+  'a %s that may not be broken begins on the page before it, if it is longer than one',
+  async (name) => {
+    const section = `<${name} class="whole">${proseParagraphs(9)}</${name}>`
+    await read({
+      css: '.whole { display: block; break-inside: avoid }',
+      chapters: [{ body: `<div class="whole"><p>A motto.</p>${section}</div>` }],
+    })
+    expect(await pageText(app.page)).toMatch(/A motto\.\s*Passage 1\.1/)
+  },
+)
 
 test('no half of a page stays empty where a book clips a passage or lets a heading span its columns', async () => {
   const css =

@@ -60,7 +60,8 @@ test.each([
 test.each([
   ['a long text', 100_000, 20],
   ['a short one', 1000, 60],
-])('of sixty elements around %s of %i words, %i stay', (_, words, kept) => {
-  part(`<p>${'<b>'.repeat(60)}${'a '.repeat(words)}${'</b>'.repeat(60)}</p>`)
-  expect(pageDocument.querySelectorAll('b')).toHaveLength(kept)
+])('of sixty elements around %s of %i words, %i stay around it, and no picture is lost', (_, words, kept) => {
+  part(`<p>${'<b>'.repeat(60)}${'a '.repeat(words)}<img>${'</b>'.repeat(60)}</p>`)
+  expect(pageDocument.querySelectorAll('b:not(:empty)')).toHaveLength(kept)
+  expect(pageDocument.querySelectorAll('b, img')).toHaveLength(61)
 })

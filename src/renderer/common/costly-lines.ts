@@ -111,6 +111,7 @@ export function partCostlyLines(root: Element): void {
   }
 }
 
+/** The elements stay where they begin: some are pictures, and links lead to others. */
 function flattenNested(root: Element): void {
   const levels = new Map<Element, number>()
   const nested: Element[] = []
@@ -123,7 +124,8 @@ function flattenNested(root: Element): void {
     nested.push(element)
     letters += element.textContent.length
   }
-  if (letters > MOST_NESTED_LETTERS) for (const element of nested) element.replaceWith(...element.childNodes)
+  if (letters <= MOST_NESTED_LETTERS) return
+  for (const element of nested) while (element.lastChild) element.after(element.lastChild)
 }
 
 const isEndless = (ruby: Element) =>

@@ -21,7 +21,7 @@ const REFERENCE = /kindle:(embed|flow):([\da-v]+)(\?mime=[\w.+/-]*)?/gi
 const FLOW_PICTURE = /<img\b(?=[^<>]*>)[^<>]*?kindle:flow:([\da-v]+)[^<>]*>(\s*<\/img>)?/gi
 const DRAWING_START = /<svg[\s>]/i
 
-/** Of all drawings that one document repeats: a few kilobytes could become gigabytes. */
+/** Of all that are set into one document, unless the book holds more: a few kilobytes could become gigabytes. */
 const MAX_FRAMES_LENGTH = 1_000_000
 
 const base32 = (digits = '') => Number.parseInt(digits, 32)
@@ -99,13 +99,20 @@ export function readKf8(header: KindleHeader, text: Bytes, resourcePath: Resourc
     }
   })
 
+  function frameIn(flow: number): string {
+    const drawing = flows[flow - 1]?.read() ?? ''
+    return drawing.includes('<image') ? drawing.slice(drawing.search(DRAWING_START)) : ''
+  }
+
   // A drawing shown by `img` may load nothing, and most of them only frame a picture, such as the cover.
   function withFramedPictures(source: string): string {
-    let room = MAX_FRAMES_LENGTH
+    const frames = new Map<number, string>()
+    let room = Math.max(MAX_FRAMES_LENGTH, text.length)
     return source.replace(FLOW_PICTURE, (all, number: string) => {
-      const drawing = (room > 0 && flows[base32(number) - 1]?.read()) || ''
-      room -= drawing.length
-      return drawing.includes('<image') ? drawing.slice(drawing.search(DRAWING_START)) : all
+      const frame = room > 0 && frames.getOrInsertComputed(base32(number), frameIn)
+      if (!frame) return all
+      room -= frame.length
+      return frame
     })
   }
 

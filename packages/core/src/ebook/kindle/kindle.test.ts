@@ -104,23 +104,33 @@ test('the ground of white words in a MOBI is drawn', async () => {
   expect(page).toContain('<span bgcolor="#00539b" style="background-color: #00539b">')
 })
 
-test('a framed picture stands in its page, but a few kilobytes of them do not become gigabytes', async () => {
-  const page = `<body><p>One</p>${'<img src="kindle:flow:0001?mime=image/svg+xml"/>'.repeat(20_000)}</body>`
-  const drawing = `<svg><image/>${'<g/>'.repeat(50_000)}</svg>`
-  const file = changeKindleRecords(readKindleFile('book.azw3'), (header, records) => {
+/** An AZW3 file of one page. The drawings have the numbers from 1. */
+function withDrawings(page: string, drawings: string[]) {
+  return changeKindleRecords(readKindleFile('book.azw3'), (header, records) => {
     records.fill(Buffer.alloc(0), 1, header.readUInt16BE(8) + 1)
-    records[1] = Buffer.from(page + drawing)
-    const ends = [0, page.length, page.length, page.length + drawing.length]
-    records[header.readUInt32BE(192)] = Buffer.from(Uint32Array.of(0, 12, 2, ...ends).buffer).swap32()
-    records[header.readUInt32BE(192)]?.write('FDST')
+    records[1] = Buffer.from([page, ...drawings].join(''))
+    let next = 0
+    const flows = [page, ...drawings].flatMap(({ length }) => [next, (next += length)])
+    const table = Buffer.from(Uint32Array.of(0, 12, flows.length / 2, ...flows).buffer).swap32()
+    table.write('FDST')
+    records[header.readUInt32BE(192)] = table
     header.writeUInt16BE(1, 0)
     header.writeUInt16BE(0, 242)
     // Without an index of contents, fragments or skeletons.
     for (const at of [244, 248, 252]) header.writeUInt32BE(0xffffffff, at)
   })
-  const [text = ''] = await pagesOf(openKindle(file))
+}
+
+test('framed pictures stand in their page, but a few kilobytes of them do not become gigabytes', async () => {
+  const shown = (flow: number) => `<img src="kindle:flow:000${flow}?mime=image/svg+xml"/>`
+  const shapes = '<g/>'.repeat(50_000)
+  const [figure, photo] = [`<svg>${shapes}</svg>`, `<svg><image/>${shapes}</svg>`]
+
+  const textbook = withDrawings(`<p>One</p>${shown(1).repeat(9)}${shown(2)}`, [figure, photo])
+  expect((await pagesOf(openKindle(textbook)))[0]).toContain('/><svg><image/>')
+  const [text = ''] = await pagesOf(openKindle(withDrawings(`<p>One</p>${shown(1).repeat(20_000)}`, [photo])))
   expect(text).toContain('<p>One</p><svg><image/>')
-  expect(text.length).toBeLessThan(2_000_000)
+  expect(text.length).toBeLessThan(3_000_000)
 })
 
 test('a compressed and obfuscated font is restored', async () => {

@@ -139,12 +139,18 @@ test('contents entries span their sub-entries, and begin at their headings insid
   ])
 })
 
-test('ten thousands of entries that find no heading hold nobody up', () => {
-  const book = storeBook(['<p>Entry</p>'.repeat(15_000)])
-  const toc = Array.from({ length: 15_000 }, () => ({ label: 'Word', href: '0.xhtml#a', subitems: [] }))
+test.each([
+  ['find their headings', (part: number) => `Day ${part}`, 'Part 4999: Day 4999'],
+  ['that have none hold nobody up', () => 'Day', 'Part 0: Day 0'],
+])('thousands of entries in one chapter %s', (_, labelOf, last) => {
+  const parts = Array.from({ length: 5000 }, (_one, part) => part)
+  const book = storeBook([
+    parts.map((part) => `<h2>Part ${part}: Day ${part}</h2><p>Entry</p><p>Entry</p>`).join(''),
+  ])
+  const toc = parts.map((part) => ({ label: labelOf(part), href: '0.xhtml#a', subitems: [] }))
   const locate = createLocator([['0.xhtml', 0]])
   const items = ebookTocItemsForReader({ toc, locate }, createChapterMap(book, book.stored), book.index)
-  expect(items.at(-1)).toMatchObject({ start: 0, end: book.text.length })
+  expect(book.text.slice(items.at(-1)?.start).split('\n')[0]).toBe(last)
 })
 
 test('a chapter that was stored with its readings and soft hyphens is still read with them', () => {

@@ -2,7 +2,7 @@ import type { BookSource, TocNode } from '#core/ebook/book-source.ts'
 import type { BookOutline } from '#core/epub/packed-book.ts'
 import { firstIndexWhere } from '#core/reader/bisect.ts'
 import { activeTocIndexForOffset, type TocItem } from '#core/reader/toc.ts'
-import type { EpubChapterIndex, EpubParagraphIndex } from '#shared/sources/epub-index.ts'
+import type { EpubChapterIndex } from '#shared/sources/epub-index.ts'
 import type { TextSpan } from '#shared/text-anchor.ts'
 import type { ChapterMap } from './chapter-map.ts'
 
@@ -31,29 +31,34 @@ const unnumbered = (text: string) => text.replace(/^\d+/, '')
 
 /** The stored text keeps no ids, so an entry inside a chapter is recognised by its heading. */
 function createHeadingSearch(index: BookOutline) {
-  const headings = new Map<EpubParagraphIndex, { heading: string; name: string }>()
-  function headingIn(paragraph: EpubParagraphIndex) {
-    const heading = letters(paragraph.previewEnd)
-    return { heading, name: unnumbered(heading) }
-  }
+  /** Two that are alike end alike: most of a long chapter's paragraphs need no comparison. */
+  const headingsByEnd = (chapter: EpubChapterIndex) =>
+    Map.groupBy(
+      index.of(chapter).paragraphs.map(({ previewEnd, textLength, textStart }) => {
+        const heading = letters(previewEnd)
+        return { heading, name: unnumbered(heading), textLength, textStart }
+      }),
+      ({ heading }) => heading.at(-1),
+    )
+  const chapters = new Map<EpubChapterIndex, ReturnType<typeof headingsByEnd>>()
   let comparisonsLeft = MAX_COMPARISONS
 
   return (chapter: EpubChapterIndex, label: string, from: number): number | null => {
-    const { paragraphs } = index.of(chapter)
     const wanted = letters(label)
+    if (!wanted) return null
     const wantedName = unnumbered(wanted) || wanted
+    const headings = chapters.getOrInsertComputed(chapter, headingsByEnd).get(wanted.at(-1)) ?? []
     let firstAlike: number | null = null
-    for (let at = firstIndexWhere(paragraphs, ({ textStart }) => textStart >= from); wanted; at++) {
-      const paragraph = paragraphs[at]
-      if (paragraph?.chapterId !== chapter.id || comparisonsLeft-- <= 0) break
-      if (paragraph.textLength > label.length + MAX_NUMBERING_LENGTH) continue
-      const { heading, name } = headings.getOrInsertComputed(paragraph, headingIn)
-      if (name === wantedName) return paragraph.textStart
+    for (let at = firstIndexWhere(headings, ({ textStart }) => textStart >= from); ; at++) {
+      const candidate = headings[at]
+      if (!candidate || comparisonsLeft-- <= 0) return firstAlike
+      const { heading, name, textLength, textStart } = candidate
+      if (textLength > label.length + MAX_NUMBERING_LENGTH) continue
+      if (name === wantedName) return textStart
       const isAlike =
         heading.endsWith(wanted) || (wanted.endsWith(heading) && 2 * heading.length > wanted.length)
-      if (isAlike) firstAlike ??= paragraph.textStart
+      if (isAlike) firstAlike ??= textStart
     }
-    return firstAlike
   }
 }
 

@@ -1,4 +1,4 @@
-const INLINE =
+export const INLINE =
   'a, abbr, b, br, cite, code, em, font, i, img, q, rp, rt, ruby, s, small, span, strong, sub, sup, u, video, svg, svg *, math, math *'
 
 /**

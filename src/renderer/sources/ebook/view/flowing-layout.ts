@@ -193,7 +193,7 @@ export function createFlowingLayout(section: SectionFrame, options: FlowingOptio
       const kinds = boxesByKind(body)
       freeConfinedText(kinds, area, vertical)
       makeRoomForLines(body, kinds, geometry, vertical)
-      breakLongBlocks(kinds)
+      breakLongBlocks(body, kinds)
       fitLargePictures(body, area, vertical)
       fitWideContent(body, area, vertical)
       const count = countPages()
