@@ -1,5 +1,6 @@
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { logInfo } from '#main/app/logger.ts'
+import { moveFile } from '#main/app/move-file.ts'
 import type { ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts'
 import { downloadModelFile } from './download-file.ts'
 import { integrityError } from './failures.ts'
@@ -37,7 +38,7 @@ export async function installModel(site: ModelSite, download: Download): Promise
 
   signal.throwIfAborted()
   await removeEntry(site.installation)
-  await rename(site.partial, site.installation)
+  await moveFile(site.partial, site.installation)
   logInfo('reading_memory.model_downloaded', { internalId, downloadSizeBytes, source })
   return manifest
 }
