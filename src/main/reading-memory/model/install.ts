@@ -5,7 +5,7 @@ import type { ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts
 import { downloadModelFile } from './download-file.ts'
 import { integrityError } from './failures.ts'
 import { ensureDirectory, entryAt, hasContent, hasModelRoot, pathForWriting, removeEntry } from './files.ts'
-import type { ModelSite } from './model-site.ts'
+import { assertRuntime, type ModelSite } from './model-site.ts'
 import {
   describeFile,
   manifestFileName,
@@ -23,6 +23,7 @@ export interface Download {
 
 /** Completes the partial directory, from wherever it stands, and makes it the installation with one rename. */
 export async function installModel(site: ModelSite, download: Download): Promise<ReadingMemoryModelManifest> {
+  assertRuntime(site)
   const { internalId, manifestText, manifestSizeBytes, manifestSha256, downloadSizeBytes } = site.release
   const { source, signal } = download
   if (!isText(manifestText, { path: manifestFileName, sizeBytes: manifestSizeBytes, sha256: manifestSha256 }))
