@@ -21,7 +21,7 @@ const sourcesStayInPlace: Plugin = {
 export default defineConfig({
   plugins: [sourcesStayInPlace],
   // All but what brings a native library, and the server of `npm run dev`.
-  ssr: { noExternal: true, external: ['better-sqlite3', '@napi-rs/keyring', 'vite'] },
+  ssr: { noExternal: true, external: ['better-sqlite3', '@github/keytar', '@napi-rs/keyring', 'vite'] },
   build: {
     ssr: 'src/main/index.ts',
     outDir: 'dist/main',

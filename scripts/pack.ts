@@ -39,10 +39,11 @@ root=$(dirname "$(readlink -f "$0")")
 version="$root/versions/$(cat "$root/current")"
 VARELITH_PACKAGED=1 exec "$version/node" "$version/dist/main/index.js"
 `,
+  // Minimised, for Node brings a console window, and closing that quits.
   'Varelith.cmd': `@echo off\r
 set /p VERSION=<"%~dp0current"\r
 set VARELITH_PACKAGED=1\r
-"%~dp0versions\\%VERSION%\\node.exe" "%~dp0versions\\%VERSION%\\dist\\main\\index.js"\r
+start "Varelith" /min "%~dp0versions\\%VERSION%\\node.exe" "%~dp0versions\\%VERSION%\\dist\\main\\index.js"\r
 `,
 }
 
@@ -93,9 +94,9 @@ function installPackages() {
   const spare = [
     // Types and source maps, and what has been compiled already.
     ...globSync('**/*.{ts,cts,mts,map}', { cwd: modules }),
-    ...globSync('better-sqlite3/{deps,src}', { cwd: modules }),
-    ...globSync('better-sqlite3/prebuilds/*', { cwd: modules }).filter(
-      (path) => !path.endsWith(`${platform}.node`),
+    ...globSync('{better-sqlite3,@github/keytar}/{deps,src}', { cwd: modules }),
+    ...globSync('{better-sqlite3,@github/keytar}/prebuilds/*', { cwd: modules }).filter(
+      (path) => !basename(path).startsWith(platform),
     ),
     ...globSync('onnxruntime-node/bin/*/*/*', { cwd: modules }).filter(
       (path) => !path.endsWith(join(os, cpu)),
@@ -150,6 +151,7 @@ copySources()
 installPackages()
 const launcher = os === 'win32' ? 'Varelith.cmd' : 'varelith'
 writeFileSync(join(root, launcher), launchers[launcher], { mode: 0o755 })
-writeFileSync(join(root, 'current'), version)
+// Where a line end is missing, `set /p` may read nothing.
+writeFileSync(join(root, 'current'), os === 'win32' ? `${version}\r\n` : `${version}\n`)
 if (key) writeRelease(key)
 console.log(`Packed ${root}`)

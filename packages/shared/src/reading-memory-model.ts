@@ -4,7 +4,7 @@ import type { ReadingMemoryIndexStatus } from './reading-memory-search.ts'
 export const readingMemoryModelSourceIds = ['modelscope', 'huggingface'] as const
 export type ReadingMemoryModelSourceId = (typeof readingMemoryModelSourceIds)[number]
 
-export type ReadingMemoryModelFailure = 'integrity' | 'storage' | 'network' | 'timeout'
+export type ReadingMemoryModelFailure = 'integrity' | 'storage' | 'network' | 'timeout' | 'runtime'
 
 export interface ReadingMemoryModelStatus {
   status: 'unsupported' | 'checking' | 'not-installed' | 'downloading' | 'available' | 'failed'

@@ -1,5 +1,6 @@
 import type { Desktop, Shell } from '#shell/types.ts'
 import { assertAppUnlocked } from './lock-state.ts'
+import { logError } from './logger.ts'
 
 interface Host {
   shell: Shell
@@ -23,7 +24,10 @@ export function setHost({ shell, desktop }: Host): void {
 
 /** The windows stay usable beside a dialog, so the application may have been locked when the answer comes. */
 async function unlessLocked(answer: Promise<string | null>): Promise<string | null> {
-  const path = await answer
+  const path = await answer.catch((error: unknown) => {
+    logError('desktop.dialog_failed', error)
+    throw error
+  })
   if (path) assertAppUnlocked()
   return path
 }

@@ -24,6 +24,16 @@ describe('secrets are stored, replaced and deleted', () => {
     30_000,
   )
 
+  test.runIf(process.platform === 'win32')('where an earlier version has left them on Windows', async () => {
+    const { AsyncEntry } = await import('@napi-rs/keyring')
+    const account = randomUUID()
+    await new AsyncEntry('app.varelith.test', account).setPassword('old 密钥')
+    const keychain = openKeychain('app.varelith.test')
+    expect(await keychain.read(account)).toBe('old 密钥')
+    await keychain.delete(account)
+    expect(await keychain.read(account)).toBe('')
+  })
+
   test('in parts, of which none is too long or left behind', async () => {
     const entries = new Map<string, string>()
     const store = inParts(memorySecretStore(entries), 1200)

@@ -9,7 +9,8 @@ export interface SecretStore {
   delete(account: string): Promise<void>
 }
 
-const WINDOWS_SECRET_LENGTH = 1200
+/** An entry on Windows holds 2560 bytes, and each character takes up to three. */
+const WINDOWS_SECRET_LENGTH = 800
 
 // A call that waits for the user's password holds a thread of Node's pool; four of them would stop all
 // file access. So the process makes one call at a time.
@@ -28,23 +29,51 @@ export function isKeychainBusy(): boolean {
 
 /** The entries of one service in the system's keychain. */
 export function openKeychain(service: string): SecretStore {
-  async function entry(account: string) {
-    const { AsyncEntry } = await import('@napi-rs/keyring')
-    // Unless named, the library falls back on the kernel's key store, which forgets all at a reboot.
-    return new AsyncEntry(service, account, { linux: { store: 'secret-service' } })
-  }
-  const entries: SecretStore = {
-    read: async (account) => (await (await entry(account)).getPassword()) ?? '',
-    write: async (account, secret) => (await entry(account)).setPassword(secret),
-    async delete(account) {
-      await (await entry(account)).deletePassword()
-    },
-  }
-  const store = process.platform === 'win32' ? inParts(entries, WINDOWS_SECRET_LENGTH) : entries
+  const store =
+    process.platform === 'win32'
+      ? inParts(windowsEntries(service), WINDOWS_SECRET_LENGTH)
+      : systemEntries(service)
   return {
     read: (account) => inTurn(() => store.read(account)),
     write: (account, secret) => inTurn(() => store.write(account, secret)),
     delete: (account) => inTurn(() => store.delete(account)),
+  }
+}
+
+async function keyringEntry(service: string, account: string) {
+  const { AsyncEntry } = await import('@napi-rs/keyring')
+  // Unless named, the library falls back on the kernel's key store, which forgets all at a reboot.
+  return new AsyncEntry(service, account, { linux: { store: 'secret-service' } })
+}
+
+const systemEntries = (service: string): SecretStore => ({
+  read: async (account) => (await (await keyringEntry(service, account)).getPassword()) ?? '',
+  write: async (account, secret) => (await keyringEntry(service, account)).setPassword(secret),
+  async delete(account) {
+    await (await keyringEntry(service, account)).deletePassword()
+  },
+})
+
+/**
+ * The other library loads only on a Windows that has the Visual C++ runtime. There it may have stored secrets for
+ * earlier versions, under names of its own.
+ */
+function windowsEntries(service: string): SecretStore {
+  const library = async () => (await import('@github/keytar')).default
+  const earlierEntry = (account: string) => keyringEntry(service, account).catch(() => undefined)
+  return {
+    read: async (account) =>
+      (await (await library()).getPassword(service, account)) ??
+      (await (await earlierEntry(account))?.getPassword()) ??
+      '',
+    async write(account, secret) {
+      await (await library()).setPassword(service, account, secret)
+      await (await earlierEntry(account))?.deletePassword()
+    },
+    async delete(account) {
+      await (await earlierEntry(account))?.deletePassword()
+      await (await library()).deletePassword(service, account)
+    },
   }
 }
 

@@ -1,10 +1,11 @@
 import { constants } from 'node:fs'
-import { appendFile, copyFile, mkdir, open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { appendFile, copyFile, mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setImmediate as breathe } from 'node:timers/promises'
 import { parseJson } from '#shared/json.ts'
 import { oneAtATime } from '#shared/queues.ts'
 import { recordField, stringField } from '#shared/runtime-guards.ts'
+import { moveFile } from './move-file.ts'
 
 /** A capped file of lines. Its operations run one after another, in the order of the calls. */
 export interface LogFile {
@@ -55,7 +56,7 @@ export function createLogFile(path: string, legacyPath: string): LogFile {
   async function rewrite(content: string): Promise<void> {
     try {
       await writeFile(`${path}.tmp`, content)
-      await rename(`${path}.tmp`, path)
+      await moveFile(`${path}.tmp`, path)
     } catch (error) {
       // On a full disk it would hold the last room that the library needs.
       await rm(`${path}.tmp`, { force: true })

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rename } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { assertReplaceable } from '#main/app/chosen-file.ts'
+import { moveFile } from '#main/app/move-file.ts'
 import { getDatabase, getDatabasePath, readDatabaseLifecycle } from './connection.ts'
 import { writeOnlineCopy, writePortableCopy } from './file-tasks.ts'
 import { isSameFile, removeDatabaseFiles, removeSidecars } from './files.ts'
@@ -20,7 +21,7 @@ export async function backupDatabaseFile(targetPath: string): Promise<string> {
   await mkdir(dirname(target), { recursive: true })
   try {
     await writeOnlineCopy(source, temporary)
-    await rename(temporary, target)
+    await moveFile(temporary, target)
     // The log of the file that lay here would be replayed into the copy.
     removeSidecars(target)
     return target

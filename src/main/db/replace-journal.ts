@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { onceReleased } from '#main/app/move-file.ts'
 import { removeSidecars } from './files.ts'
 
 // A database and its folders cannot be replaced in one step. So all that is replaced first moves into the folder
@@ -9,11 +10,11 @@ import { removeSidecars } from './files.ts'
 
 export interface Replacement {
   /** Moves an entry of the data folder out of the way, if it is there. */
-  setAside(name: string): void
+  setAside(name: string): Promise<void>
   /** The one step that makes the new library the library. Gives the folder that can now be removed. */
-  commit(): string
+  commit(): Promise<string>
   /** Gives the entries that can now be removed. */
-  undo(): string[]
+  undo(): Promise<string[]>
 }
 
 let isUnderWay = false
@@ -26,19 +27,19 @@ export function beginReplacement(databasePath: string): Replacement {
   mkdirSync(folder)
   isUnderWay = true
   return {
-    setAside(name) {
+    async setAside(name) {
       const live = join(dirname(databasePath), name)
-      if (existsSync(live)) renameSync(live, join(folder, encodeURIComponent(name)))
+      if (existsSync(live)) await onceReleased(() => renameSync(live, join(folder, encodeURIComponent(name))))
     },
-    commit() {
+    async commit() {
       const discarded = discardPath(databasePath)
-      renameSync(folder, discarded)
+      await onceReleased(() => renameSync(folder, discarded))
       isUnderWay = false
       return discarded
     },
     undo() {
       isUnderWay = false
-      return undoInterruptedReplacement(databasePath)
+      return onceReleased(() => undoInterruptedReplacement(databasePath))
     },
   }
 }

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { chmod, copyFile, mkdir, open, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { logError } from '#main/app/logger.ts'
+import { onceReleased } from '#main/app/move-file.ts'
 import { type Accounts, connectAccounts, readAccounts } from './accounts.ts'
 import { backupDatabaseFile } from './backup.ts'
 import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
@@ -51,7 +52,7 @@ export async function replaceDatabaseFile(
       const safetyCopy = existsSync(live) ? await writeSafetyCopy(live) : undefined
       await stageCandidate(source, candidate)
       await prepare?.(safetyCopy)
-      swap(live, candidate, others, discarded)
+      await swap(live, candidate, others, discarded)
       return safetyCopy
     })
   } finally {
@@ -116,13 +117,16 @@ async function stageCandidate(source: string, candidate: string): Promise<void> 
   await file.sync()
 }
 
-/** All in one turn of the event loop, so that nothing else in this process meets half of it. */
-function swap(
+/**
+ * All in one turn of the event loop, so that nothing else in this process meets half of it; but where Windows refuses a
+ * step for a while, the others wait for it.
+ */
+async function swap(
   live: string,
   candidate: string,
   { keepsAccounts, folders, obsolete = [], settle }: ReplacementOptions,
   discarded: string[],
-): void {
+): Promise<void> {
   const wasOpen = opens()
   const accounts = keepsAccounts && wasOpen ? readAccountsOfLibrary() : undefined
   if (wasOpen) emptyWriteAheadLog(connectionOf(getDatabase()))
@@ -130,21 +134,21 @@ function swap(
   try {
     setDatabaseState('replacing')
     closeDatabase()
-    if (folders) moveFoldersIn(folders, dirname(live), replacement)
-    for (const name of obsolete) replacement.setAside(name)
+    if (folders) await moveFoldersIn(folders, dirname(live), replacement)
+    for (const name of obsolete) await replacement.setAside(name)
     // The log first: while the database lies aside, any log at its place counts as the new one's.
-    replacement.setAside(`${basename(live)}-wal`)
-    replacement.setAside(basename(live))
+    await replacement.setAside(`${basename(live)}-wal`)
+    await replacement.setAside(basename(live))
     removeSidecars(live)
-    renameSync(candidate, live)
+    await onceReleased(() => renameSync(candidate, live))
     reopen()
     if (accounts) connectAccounts(getDatabase(), accounts)
     settle?.(getDatabase())
-    discarded.push(replacement.commit())
+    discarded.push(await replacement.commit())
   } catch (cause) {
     try {
       closeDatabase()
-      discarded.push(...replacement.undo())
+      discarded.push(...(await replacement.undo()))
       if (wasOpen) reopen()
     } catch (error) {
       throw new AggregateError([cause, error], 'DATA_MANAGEMENT_RESTORE_ROLLBACK_FAILED', { cause })
@@ -162,16 +166,16 @@ function readAccountsOfLibrary(): Accounts | undefined {
   }
 }
 
-function moveFoldersIn(
+async function moveFoldersIn(
   { root, names }: { root: string; names: string[] },
   data: string,
   replacement: Replacement,
-): void {
+): Promise<void> {
   for (const name of names) {
     // Made when missing, so that the way back has something to put in the new folder's place.
     mkdirSync(join(data, name), { recursive: true })
-    replacement.setAside(name)
-    renameSync(join(root, name), join(data, name))
+    await replacement.setAside(name)
+    await onceReleased(() => renameSync(join(root, name), join(data, name)))
   }
 }
 

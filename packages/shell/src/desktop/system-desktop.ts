@@ -39,8 +39,9 @@ function showDialog({ program, args, env }: Command): Promise<string> {
     const options = { env: { ...process.env, ...unicodeLocale(process.env), ...env }, windowsHide: true }
     const dialog = execFile(program, args, options, (error, output) => {
       process.off('exit', dismiss)
-      // 1 is how they all say "cancelled".
-      if (error && error.code !== 1) fail(error)
+      // Only the programs on Linux say "cancelled" by their exit code.
+      const isCancelled = process.platform === 'linux' && error?.code === 1
+      if (error && !isCancelled) fail(new Error('The system’s dialog failed', { cause: error }))
       else answer(output.replace(/\r?\n$/, ''))
     })
     const dismiss = () => dialog.kill()

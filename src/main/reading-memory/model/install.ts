@@ -1,10 +1,11 @@
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { logInfo } from '#main/app/logger.ts'
+import { moveFile } from '#main/app/move-file.ts'
 import type { ReadingMemoryModelSourceId } from '#shared/reading-memory-model.ts'
 import { downloadModelFile } from './download-file.ts'
 import { integrityError } from './failures.ts'
 import { ensureDirectory, entryAt, hasContent, hasModelRoot, pathForWriting, removeEntry } from './files.ts'
-import type { ModelSite } from './model-site.ts'
+import { assertRuntime, type ModelSite } from './model-site.ts'
 import {
   describeFile,
   manifestFileName,
@@ -22,6 +23,7 @@ export interface Download {
 
 /** Completes the partial directory, from wherever it stands, and makes it the installation with one rename. */
 export async function installModel(site: ModelSite, download: Download): Promise<ReadingMemoryModelManifest> {
+  assertRuntime(site)
   const { internalId, manifestText, manifestSizeBytes, manifestSha256, downloadSizeBytes } = site.release
   const { source, signal } = download
   if (!isText(manifestText, { path: manifestFileName, sizeBytes: manifestSizeBytes, sha256: manifestSha256 }))
@@ -37,7 +39,7 @@ export async function installModel(site: ModelSite, download: Download): Promise
 
   signal.throwIfAborted()
   await removeEntry(site.installation)
-  await rename(site.partial, site.installation)
+  await moveFile(site.partial, site.installation)
   logInfo('reading_memory.model_downloaded', { internalId, downloadSizeBytes, source })
   return manifest
 }

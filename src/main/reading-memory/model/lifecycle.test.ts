@@ -177,6 +177,19 @@ describe('downloading', () => {
     expect([hub.requests, readdirSync(userDataPath)]).toEqual([[], []])
   })
 
+  it('asks for the runtime that Windows lacks, and downloads nothing before', async () => {
+    vi.stubEnv('SystemRoot', userDataPath)
+    const lifecycle = makeLifecycle({ platform: 'win32-x64' })
+    expect(await lifecycle.download()).toMatchObject({ failure: 'runtime' })
+    expect(hub.requests).toEqual([])
+
+    mkdirSync(join(userDataPath, 'System32'))
+    for (const name of ['msvcp140.dll', 'msvcp140_1.dll', 'vcruntime140.dll', 'vcruntime140_1.dll'])
+      writeFileSync(join(userDataPath, 'System32', name), '')
+    expect(await lifecycle.download()).toMatchObject({ status: 'available' })
+    vi.unstubAllEnvs()
+  })
+
   it('is ended by a removal, which leaves nothing', async () => {
     const { lifecycle } = await stalledDownload()
     expect(await lifecycle.remove()).toMatchObject({ status: 'not-installed', resumeBytes: 0 })

@@ -22,7 +22,7 @@ const attempts = createAppLockAttemptPolicy(verifyAppLockPin)
 export async function readAppLockStatus(): Promise<AppLockStatus> {
   const configured = await hasAppLockPin()
   const locked = isAppLocked()
-  const { appLockEnabled, appLockShortcut: shortcut } = withDatabaseAtOnce(readAppLockSettings)
+  const { appLockEnabled, appLockShortcut: shortcut } = await asSoonAsPossible(readAppLockSettings)
   return { configured, enabled: locked || appLockEnabled, locked, ...(shortcut && { shortcut }) }
 }
 
@@ -55,7 +55,7 @@ export async function setLocked(locked: boolean, publish: Publish): Promise<Desk
   await assertLockUsable()
   setAppLocked(true)
   void rememberLock()
-  return publish({ ...emptyDesktopStore, settings: withDatabaseAtOnce(readSettings) })
+  return publish({ ...emptyDesktopStore, settings: await asSoonAsPossible(readSettings) })
 }
 
 export async function enable(publish: Publish): Promise<DesktopStore> {

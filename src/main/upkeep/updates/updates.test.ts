@@ -88,7 +88,7 @@ describe.skipIf(process.platform === 'win32')('from a feed', () => {
       ...updaterWith({ createSource }),
       root,
       relaunch,
-      current: () => readFileSync(join(root, 'current'), 'utf8'),
+      current: () => readFileSync(join(root, 'current'), 'utf8').trim(),
       versions: () => readdirSync(join(root, 'versions')).toSorted(),
       [Symbol.dispose]: host[Symbol.dispose],
     }

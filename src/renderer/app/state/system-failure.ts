@@ -3,6 +3,7 @@ import { errorMessageOrFallback, recordField } from '#shared/runtime-guards.ts'
 
 const causes: [RegExp, TextKey][] = [
   [/need zenity/, 'common.dialogProgramMissing'],
+  [/system’s dialog failed/, 'common.dialogFailed'],
   [/ENOSPC|EDQUOT|disk is full/, 'common.diskFull'],
   [/EACCES|EPERM|EROFS|readonly database|unable to open database file/, 'common.folderClosed'],
   [/database is locked/, 'common.libraryInUse'],

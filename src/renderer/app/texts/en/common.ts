@@ -20,6 +20,7 @@ export const common = {
   save: 'Save',
   saveFailed: 'Save failed.',
   tooLong: 'This is too long. Shorten it and try again.',
+  dialogFailed: 'The system’s file dialog failed. Try again.',
   dialogProgramMissing: 'File dialogs need zenity or kdialog. Install one of them and try again.',
   diskFull: 'The disk is full. Free some space and try again.',
   folderClosed: 'This folder is read-only or closed to you. Choose another one, or change its permissions.',

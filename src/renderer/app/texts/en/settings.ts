@@ -567,6 +567,8 @@ export const settings = {
       failure: {
         integrity: 'Model verification failed. Please download it again.',
         network: 'The download failed. Check your connection and retry.',
+        runtime:
+          'Search by meaning needs the Microsoft Visual C++ Redistributable, which this PC lacks. Install it from https://aka.ms/vs/17/release/vc_redist.x64.exe and try again.',
         storage: 'Unable to save model files. Check free space and folder permissions.',
         timeout: 'The model download timed out. Please retry.',
       },

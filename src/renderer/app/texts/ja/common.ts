@@ -20,6 +20,7 @@ export const common = {
   save: '保存',
   saveFailed: '保存に失敗しました。',
   tooLong: '長すぎます。短くして、もう一度お試しください。',
+  dialogFailed: 'システムのファイルダイアログでエラーが発生しました。もう一度お試しください。',
   dialogProgramMissing:
     'ファイルダイアログには zenity または kdialog が必要です。どちらかをインストールして、もう一度お試しください。',
   diskFull: 'ディスクの空き容量がありません。空きを増やして、もう一度お試しください。',

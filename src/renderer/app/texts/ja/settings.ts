@@ -567,6 +567,8 @@ export const settings = {
       failure: {
         integrity: 'モデルの検証に失敗しました。再ダウンロードしてください。',
         network: 'ダウンロードに失敗しました。接続を確認して再試行してください。',
+        runtime:
+          '意味検索には Microsoft Visual C++ 再頒布可能パッケージが必要ですが、この PC にはありません。https://aka.ms/vs/17/release/vc_redist.x64.exe からインストールして、もう一度お試しください。',
         storage: 'モデルを保存できません。空き容量とフォルダーの権限を確認してください。',
         timeout: 'モデルのダウンロードがタイムアウトしました。再試行してください。',
       },

@@ -17,6 +17,7 @@ export const common = {
   save: '保存',
   saveFailed: '保存失败。',
   tooLong: '内容过长，请缩短后重试。',
+  dialogFailed: '系统的文件对话框出错，请重试。',
   dialogProgramMissing: '文件对话框需要 zenity 或 kdialog，请安装其中之一后重试。',
   diskFull: '磁盘已满，请腾出空间后重试。',
   folderClosed: '此文件夹只读或无权访问，请选择其他文件夹或修改其权限。',

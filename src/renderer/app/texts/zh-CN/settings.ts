@@ -542,6 +542,8 @@ export const settings = {
       failure: {
         integrity: '模型文件校验失败，请重新下载。',
         network: '模型下载失败，请检查网络后重试。',
+        runtime:
+          '语义检索需要 Microsoft Visual C++ 运行库，而这台电脑没有安装。请从 https://aka.ms/vs/17/release/vc_redist.x64.exe 安装后重试。',
         storage: '无法保存模型文件，请检查可用空间和目录权限。',
         timeout: '模型下载超时，请重试。',
       },
