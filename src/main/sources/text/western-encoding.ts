@@ -11,7 +11,7 @@ const centralEuropean = [
  */
 const readings: [encoding: string, letters: RegExp][] = [
   ['windows-1252', /[àáâãäåæçèéêëíîïñóôöøùúûüœß£½¡¿©®™·]|(?<!\p{L})[¼¾](?!\p{L})/giu],
-  // Italian, whose accents are Czech ones in the next, but end a word.
+  // Italian. The next ones read its accents as Czech letters, which seldom end a word.
   ['windows-1252', /[àèéìòù](?!\p{L})/giu],
   ['windows-1250', /[áéíóöőúüű]/gi],
   ...['windows-1250', 'iso-8859-2'].flatMap((encoding) =>
