@@ -370,6 +370,25 @@ test('no page is blank, and no picture leaves its page', async () => {
   ])
 })
 
+test('a title page that is one drawing keeps its proportions, and a stretched rule stays stretched', async () => {
+  const drawing = (height: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="100%" height="${height}" viewBox="0 0 500 900" preserveAspectRatio="none"><rect width="500" height="900"/></svg>`
+  await read({
+    chapters: [{ body: `<div>${drawing('100%')}</div>` }, { body: `<p>Text.</p>${drawing('9')}` }],
+  })
+  const isStretched = () =>
+    bookBody(app.page)
+      .locator('rect')
+      .evaluate((rect: SVGRectElement) => {
+        const { a = 0, d = 0 } = rect.getScreenCTM() ?? {}
+        return Math.abs(a / d - 1) > 0.01
+      })
+  expect(await isStretched()).toBe(false)
+  await app.page.keyboard.press('ArrowRight')
+  await expectOnPage('Text.')
+  expect(await isStretched()).toBe(true)
+})
+
 test.each(['div', 'span'])(
   'a %s that may not be broken begins on the page before it, if it is longer than one',
   async (name) => {

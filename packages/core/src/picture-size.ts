@@ -46,16 +46,21 @@ const formats: [signature: RegExp, size: (view: DataView) => Size][] = [
 ]
 
 /** By the file's head, whatever type it claims; 0 for a drawing, and for what is no picture. */
-export function picturePixelCount(bytes: Uint8Array): number {
+export function pictureSize(bytes: Uint8Array): Size {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   try {
     const head = ascii(view, 0, 12)
     const [width, height] = formats.find(([signature]) => signature.test(head))?.[1](view) ?? [0, 0]
-    return Math.abs(width * height)
+    return [Math.abs(width), Math.abs(height)]
   } catch {
     // Cut off before it names its size.
-    return 0
+    return [0, 0]
   }
+}
+
+export function picturePixelCount(bytes: Uint8Array): number {
+  const [width, height] = pictureSize(bytes)
+  return width * height
 }
 
 /** More than any camera's or scanner's page; drawn, it takes 256 MB. */

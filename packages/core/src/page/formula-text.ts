@@ -1,5 +1,14 @@
 type Attributes = (name: string) => string | null | undefined
 
+/** Stands before a letter that is a factor by itself: ab is a product, kg a word. */
+const FACTOR = '\u2062'
+/** Stands for room that only words need, or they would run together. */
+const ROOM = '\u2064'
+const ROOM_AT_WORDS = new RegExp(
+  String.raw`(?<=(?<!${FACTOR})\p{L})${ROOM}+(?=${FACTOR}?[\p{L}\p{N}])|(?<=[\p{L}\p{N})])${ROOM}+(?=\p{L})`,
+  'gu',
+)
+
 /** A formula in one line, as one would type it: F=m/r^3. */
 export function formulaText(element: Element): string {
   const attribute = (name: string) => element.getAttribute(name)
@@ -27,9 +36,9 @@ export function formulaPart(
     case 'mfrac':
       // Without a line it is no fraction, but one above the other, as in a binomial coefficient.
       if (Number.parseFloat(attribute('linethickness') ?? '') === 0) return `${base}; ${second}`
-      return `${grouped(base)}/${grouped(second)}`
+      return `${grouped(base)}/${grouped(second, isFactor)}`
     case 'msup':
-      return `${grouped(base)}${raised(second)}`
+      return `${isUnit(base) ? base : grouped(base)}${raised(second)}`
     case 'msub':
     case 'munder':
       return `${grouped(base)}${lowered(second)}`
@@ -39,9 +48,9 @@ export function formulaPart(
     case 'munderover':
       return `${grouped(base)}${lowered(second)}${raised(third)}`
     case 'msqrt':
-      return `√${grouped(parts.join(''))}`
+      return `√${grouped(parts.join(''), isFactor)}`
     case 'mroot':
-      return `${grouped(base)}^(1/${grouped(second)})`
+      return `${grouped(base, isFactor)}^(1/${grouped(second, isFactor)})`
     case 'mtable':
       return parts.join('; ')
     case 'mtr':
@@ -50,6 +59,17 @@ export function formulaPart(
     case 'annotation-xml':
     case 'mphantom':
       return ''
+    case 'mspace':
+      return /^[^-]*[1-9]/.test(attribute('width') ?? '') ? ROOM : ''
+    case 'mi':
+      return attribute('mathvariant') !== 'normal' && /^\s*[\p{Lu}\p{Ll}]\s*$/u.test(text)
+        ? FACTOR + text.trim()
+        : wordsOf(name, text)
+    case 'math':
+      return parts
+        .join('')
+        .replace(ROOM_AT_WORDS, ' ')
+        .replace(/[\u2062\u2064]/g, '')
     default:
       return parts.length > 0 ? parts.join('') : wordsOf(name, text)
   }
@@ -62,12 +82,25 @@ export function fenceSigns(attribute: Attributes, terms: number): string[] {
   return [attribute('open') ?? '(', ...between, attribute('close') ?? ')']
 }
 
-const isLetters = (text: string) => /^[\p{L}\p{M}\p{N}.]+$/u.test(text)
-const isSign = (text: string) => Array.from(text).length < 2
-const grouped = (text: string) => (isLetters(text) || isSign(text) ? text : `(${text})`)
+const isLetters = (text: string) => /^[\p{L}\p{M}\p{N}.\u2062]+$/u.test(text)
+const factors = [
+  String.raw`\p{L}[\p{L}\p{M}\p{N}.]*|[\p{N}.]+`,
+  // A word that was typed like a product, dx, Δt, and the end of 5th.
+  String.raw`\p{L}(?:\u2062\p{Ll}){3,}|[dΔδ]\u2062\p{L}|t\u2062h|s\u2062t|[nr]\u2062d`,
+]
+const oneFactor = new RegExp(`^\u2062?(?:${factors.join('|')})$`, 'u')
+const isFactor = (text: string) => oneFactor.test(text)
+/** What is raised behind upright words belongs to the last one alone. */
+const isUnit = (text: string) => /^[\s\u2064]*\p{L}[\p{L}\s\u2064/·⋅]*$/u.test(text)
+
+function grouped(text: string, isOne = isLetters): string {
+  const inner = text.replace(/^[\s\u2064]+|[\s\u2064]+$/g, '')
+  return isOne(inner) || Array.from(inner).length < 2 ? inner : `(${inner})`
+}
+
 const lowered = (text: string) => (text ? `_${grouped(text)}` : '')
 /** Primes stand above the line by themselves. */
-const raised = (text: string) => (/^[′″‴'*]*$/.test(text) ? text : `^${grouped(text)}`)
+const raised = (text: string) => (/^[′″‴'*]*$/.test(text) ? text : `^${grouped(text, isFactor)}`)
 
 /** Without the operators that are there to be heard only. */
 function wordsOf(name: string, text: string): string {

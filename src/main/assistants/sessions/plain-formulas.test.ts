@@ -10,6 +10,11 @@ test.for([
   ],
   ['$\\overline{A+B} = \\hat{Y}$, $$\\sum_{i=1}^n i$$', '(A+B)‾ = Ŷ, ∑(i = 1…n) i'],
   ['$2\\frac{1}{2}$ and $\\frac12x^2y$, Na$^+$, $\\int x^2dx$', '2 1/2 and 1/2 x^2 y, Na^+, ∫x^2 dx'],
+  ['$9.8\\,\\text{m/s}^2$, $5\\mathrm{~m}\\mathrm{~s}^{-2}$, $(a/b)^2$', '9.8 m/s^2, 5 m s^(−2), (a/b)^2'],
+  [
+    '$\\sqrt{2gh}$, $\\sqrt{2}gh$, $e^{2x}$, $\\frac{a}{2b}$, $\\frac{dy}{dx}$, $x^{10}$, $n^{th}$',
+    '√(2gh), √2gh, e^(2x), a/(2b), dy/dx, x^10, n^th',
+  ],
   ['$$\\begin{aligned}a &= b\\\\ &= c\\end{aligned}$$', 'a = b; = c'],
   ['Is it $5 or ($), C$ (say $c=5$)?', 'Is it $5 or ($), C$ (say c = 5)?'],
   ['From \\$5 to $$c = \\$10$$, not `\\$5`', 'From $5 to c = $10, not `\\$5`'],

@@ -39,7 +39,10 @@ function written(node: MarkupNode): string {
   if (name === 'mo' && RELATION.test(text)) return ` ${text} `
 
   const inner = children.filter(({ type }) => type !== 'text').map(written)
-  const parts = WITH_ROOM_WITHIN.test(name) ? inner : inner.map((part) => part.trim())
+  // A blank before a unit stays before its exponent.
+  const parts = WITH_ROOM_WITHIN.test(name)
+    ? inner
+    : inner.map((part, at) => (name === 'msup' && at === 0 ? part.trimEnd() : part.trim()))
   const [base = '', ...others] = parts
   if (/^m(?:sub|under)/.test(name) && WITH_LIMITS.test(base)) return `${base}(${others.join('…')}) `
   if (name === 'mover') return accented(base, others.join(''))
@@ -55,6 +58,6 @@ function written(node: MarkupNode): string {
 
 function accented(base: string, accent: string): string {
   const mark = ACCENTS[accent]
-  if (mark && /^\p{L}$/u.test(base)) return (base + mark).normalize()
+  if (mark && /^\u2062?\p{L}$/u.test(base)) return (base + mark).normalize()
   return formulaPart('mover', [base, accent], '', () => '')
 }

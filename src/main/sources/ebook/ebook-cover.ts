@@ -1,8 +1,10 @@
 import type { Sharp } from 'sharp'
 import { endsBlank, lacksPictureEnding, PICTURE_EDGE_BYTES } from '#core/cut-off-picture.ts'
 import type { BookSource } from '#core/ebook/book-source.ts'
-import { MAX_PICTURE_PIXELS, picturePixelCount } from '#core/picture-size.ts'
+import { MAX_PICTURE_PIXELS, pictureSize } from '#core/picture-size.ts'
 
+/** Smaller ones are icons. */
+const LEAST_EDGE = 50
 const MAX_UNCHANGED_BYTES = 400 * 1024
 const MAX_UNCHANGED_PIXELS = 5_000_000
 const REDUCED = { width: 480, height: 1440, fit: 'inside', withoutEnlargement: true } as const
@@ -17,7 +19,9 @@ export async function readCoverDataUrl(book: BookSource): Promise<string | undef
   const blob = book.cover && /^image\/[\w.+-]+$/.test(type) ? await book.loadBlob(book.cover, type) : null
   if (!blob?.size) return undefined
   const bytes = Buffer.from(await blob.arrayBuffer())
-  const pixels = picturePixelCount(bytes)
+  const [width, height] = pictureSize(bytes)
+  const pixels = width * height
+  if (pixels > 0 && Math.min(width, height) < LEAST_EDGE) return undefined
   if (pixels > MAX_PICTURE_PIXELS) throw new Error('The cover is too large to be drawn')
   const unchanged = bytes.length <= MAX_UNCHANGED_BYTES && pixels <= MAX_UNCHANGED_PIXELS
   const [head, tail] = [bytes.subarray(0, PICTURE_EDGE_BYTES), bytes.subarray(-PICTURE_EDGE_BYTES)]

@@ -7,7 +7,7 @@ import { getDatabase } from '#main/db/connection.ts'
 import { saveArticle } from '#main/store/store-articles.ts'
 import { awkwardChapters, makeAwkwardEpub } from '#tests/fixtures/awkward-epub.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
-import { type EpubOptions, makeEpub } from '#tests/fixtures/epub.ts'
+import { type EpubOptions, makeEpub, makePng } from '#tests/fixtures/epub.ts'
 import { hugePicture } from '#tests/fixtures/huge-picture.ts'
 import { changeKindleRecords, readKindleFile, withHuffCdic } from '#tests/fixtures/kindle.ts'
 import { zipBomb } from '#tests/fixtures/zip.ts'
@@ -52,6 +52,9 @@ test('a large cover is reduced, and a broken one does not cost the book', async 
   )
   expect((await read(makeEpub({ cover: drawing }))).leadImageUrl).toBeUndefined()
   expect((await read(makeEpub({ cover: await hugePicture() }))).leadImageUrl).toBeUndefined()
+
+  expect((await read(makeEpub({ cover: makePng(49, 80) }))).leadImageUrl).toBeUndefined()
+  expect((await read(makeEpub({ cover: makePng(50, 80) }))).leadImageUrl).toMatch(/^data:image\/png/)
 
   const photo = await sharp(noise).jpeg({ quality: 30 }).toBuffer()
   const small = await sharp(noise).resize(200).png().toBuffer()

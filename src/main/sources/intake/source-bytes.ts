@@ -16,7 +16,10 @@ export function asBytes(data: SourceBytes): Uint8Array {
   return data instanceof Uint8Array ? data : new Uint8Array(data)
 }
 
-async function inTurns(data: SourceBytes, take: (slice: Uint8Array, offset: number) => void): Promise<void> {
+export async function inTurns(
+  data: SourceBytes,
+  take: (slice: Uint8Array, offset: number) => void,
+): Promise<void> {
   const bytes = asBytes(data)
   for (let offset = 0; offset < bytes.length; offset += BYTES_PER_TURN) {
     if (offset > 0) await nextTurn()
@@ -37,18 +40,6 @@ export async function sha256InTurns(data: SourceBytes): Promise<string> {
   const hash = createHash('sha256')
   await inTurns(data, (slice) => hash.update(slice))
   return hash.digest('hex')
-}
-
-/** Decodes without holding the event loop; null when the bytes are not text of this encoding. */
-export async function decodeInTurns(data: SourceBytes, encoding: string): Promise<string | null> {
-  const decoder = new TextDecoder(encoding, { fatal: true })
-  let text = ''
-  try {
-    await inTurns(data, (slice) => (text += decoder.decode(slice, { stream: true })))
-    return text + decoder.decode()
-  } catch {
-    return null
-  }
 }
 
 /** A file name from outside is only ever shown, and without its folders. */

@@ -27,6 +27,12 @@ test.each([
     Buffer.from('b5eeb4ebb4c220b9d9b4d9bfa1bcad20b8d6b4d92e', 'hex'),
     { body: '등대는 바다에서 멀다.' },
   ],
+  [
+    'a.txt',
+    Buffer.from('9ec42120b5eeb4ebb4c220b9d9b4d9bfa1bcad20b8d6b4d92e20b0a1b8e920bec889e7b4d92e', 'hex'),
+    { body: '왘! 등대는 바다에서 멀다. 가면 안됬다.' },
+  ],
+  ['a.txt', Buffer.from('9df8a4489df6fac0c2d7aaf9a466b5a5a143', 'hex'), { body: '啲人喺滙豐門口等。' }],
   ['a.txt', Buffer.from('d3a2bfa1', 'hex'), { body: '英俊' }],
   [
     'a.txt',
@@ -53,6 +59,11 @@ test.each([
     'a.txt',
     Buffer.from('Star\xfd str\xe1\xbece se d\xedval na mo\xf8e.', 'latin1'),
     { body: 'Starý strážce se díval na moře.' },
+  ],
+  [
+    'a.txt',
+    Buffer.from('Il mare è «più calmo», però non può durare.', 'latin1'),
+    { body: 'Il mare è «più calmo», però non può durare.' },
   ],
   [
     'a.txt',

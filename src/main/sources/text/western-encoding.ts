@@ -1,6 +1,6 @@
 const centralEuropean = [
   /[áčďéěíňóřšťúůýž]/gi,
-  /[áäčďéíĺľňóôŕšťúýž]/gi,
+  /[áäčďéíĺľňóôšťúýž]/gi,
   /[ąćęłńóśźż]/gi,
   /[čćđšž]/gi,
   /[ăâîşţ]/gi,
@@ -10,13 +10,16 @@ const centralEuropean = [
  * other reading shows odd ones. Of equals, the first counts.
  */
 const readings: [encoding: string, letters: RegExp][] = [
-  ['windows-1252', /[àáâãäåæçèéêëíîïñóôöøùúûüœß£½¡¿©®™·]/gi],
+  ['windows-1252', /[àáâãäåæçèéêëíîïñóôöøùúûüœß£½¡¿©®™·]|(?<!\p{L})[¼¾](?!\p{L})/giu],
+  // Italian. The next ones read its accents as Czech letters, which seldom end a word.
+  ['windows-1252', /[àèéìòù](?!\p{L})/giu],
   ['windows-1250', /[áéíóöőúüű]/gi],
   ...['windows-1250', 'iso-8859-2'].flatMap((encoding) =>
     centralEuropean.map((letters): [string, RegExp] => [encoding, letters]),
   ),
   ['windows-1254', /[âçğıîöşûü]/gi],
   ['windows-1252', /[áæéíðóöþúý]/gi],
+  ['windows-1252', /[àçèéíïòóúü·]/gi],
 ]
 /** Their quotation marks, dashes and the like. */
 const SIGNS = /[\x80\x82\x84\x85\x91-\x97\xa0\xa7\xab\xb0\xbb]/g
@@ -37,16 +40,19 @@ export function westernEncodingOf(bytes: Uint8Array): string | undefined {
   const text = Buffer.from(bytes).toString('latin1')
   const { length } = text.replace(/\s+/g, '')
   const all = runsOf(text)
-  const runs = runsOf(text.replace(SIGNS, ' '))
+  const letters = text.replace(SIGNS, ' ')
+  const runs = runsOf(letters)
   const accents = runs.join('').length
   const isPlain = all.join('').length <= HARDLY_ACCENTED * length && countLone(all) >= all.length / 2
   const isAccented =
     accents <= MOST_ACCENTED * length && countLone(runs) >= Math.max(FEWEST_ACCENTS, runs.length / 2)
   if (!isPlain && !isAccented) return undefined
+  // Quotation marks are letters in another encoding, where none opens.
+  const unquoted = Buffer.from(text.includes('«') ? letters : text, 'latin1')
   const [best] = readings
-    .map(([encoding, letters]) => ({
+    .map(([encoding, usual]) => ({
       encoding,
-      found: new TextDecoder(encoding).decode(bytes).match(letters)?.length ?? 0,
+      found: new TextDecoder(encoding).decode(unquoted).match(usual)?.length ?? 0,
     }))
     .toSorted((one, other) => other.found - one.found)
   return best && best.found >= CLEAR_SHARE * accents ? best.encoding : undefined

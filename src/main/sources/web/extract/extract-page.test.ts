@@ -800,6 +800,7 @@ test.each([
   ['潮汐是一天', 'b3b1cfabcac7d2bbccec', '', 'utf-8'],
   ['潮汐是一天', 'b3b1cfabcac7d2bbccec', '', undefined],
   ['一天的是', 'a440a4d1aabaac4f', '', undefined],
+  ['滙豐', 'fac0c2d7', '<meta charset="big5">', undefined],
   ['港の朝は', '8d6082cc92a982cd', '', undefined],
   ['港の朝は', 'b9c1a4cec4aba4cf', '', 'euc-jp'],
   ['marée été', '6d6172e96520e974e9', '', undefined],

@@ -122,8 +122,17 @@ function adaptToColumns(page: Document): void {
     details.removeAttribute('name')
     details.setAttribute('open', '')
   }
+  unstretchTitleDrawing(page)
   hideNotes(page)
   partBrokenLines(page)
+}
+
+/** Converters let the picture of a title page fill a page of any shape. */
+function unstretchTitleDrawing({ body }: Document): void {
+  const [drawing, another] = body.querySelectorAll('img, video, svg:not(svg *)')
+  const isAlone = !another && body.textContent.trim() === drawing?.textContent.trim()
+  if (isAlone && drawing?.matches('[preserveAspectRatio="none"]'))
+    drawing.removeAttribute('preserveAspectRatio')
 }
 
 const fragmentsAt = (element: Element) => [element.id, element.getAttribute('name') ?? ''].filter(Boolean)
