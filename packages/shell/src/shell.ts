@@ -63,6 +63,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
   function receiveStray(url: string): void {
     const isAddress = /^(https?|file):/.test(url)
     if (!isAddress && !windows().some(({ visible }) => visible)) return void events.emit('activate')
+    // Other pages of the browser, such as its settings, would show those of our profile.
+    if (!isAddress && !url.includes('newtab')) return
     // Without our profile the same program is the reader's own.
     spawn(program, isAddress ? [url] : [], { detached: true, stdio: 'ignore' })
       .on('error', onError)
