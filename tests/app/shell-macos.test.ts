@@ -16,9 +16,10 @@ const handedOver = join(folder, 'handed-over')
 const { platform } = process
 let bare: BareShell
 
-const askedOfProxy: unknown[] = []
+const asked: unknown[] = []
+/** A web site, and the proxy that the system's settings name. */
 const proxy = await startWebSite(({ url }, response) => {
-  askedOfProxy.push(url)
+  asked.push(url)
   response.end(articlePage('By proxy'))
 })
 const settings = `<dictionary> {
@@ -80,24 +81,26 @@ test('what nobody here has opened goes to the reader’s browser, and nothing th
   await bare.page.evaluate(() => {
     document.body.innerHTML = `<iframe srcdoc="<a href='https://example.com/'>A link</a>">`
   })
-  const link = bare.page.frameLocator('iframe').getByText('A link')
-  await link.click({ modifiers: ['Control'] })
-  await link.click({ button: 'middle' })
-  await link.evaluate(() => void open('https://example.com/'))
+  const inFrame = bare.page.frameLocator('iframe').getByText('A link')
+  await inFrame.click({ modifiers: ['Control'] })
+  await inFrame.click({ button: 'middle' })
+  await inFrame.evaluate(() => void open('https://example.com/'))
   await expect.poll(() => closed, patiently).toHaveLength(3)
 
-  await openFromOutside(browser, 'https://example.com/a?b=c#d')
-  await waitForHandedOver('[https://example.com/a?b=c#d]')
+  const link = `${proxy.url}/works-once?b=c#d`
+  await openFromOutside(browser, link)
+  await waitForHandedOver(`[${link}]`)
   await openFromOutside(browser, 'file:///tmp/page.html')
-  await waitForHandedOver('[https://example.com/a?b=c#d]', '[file:///tmp/page.html]')
+  await waitForHandedOver(`[${link}]`, '[file:///tmp/page.html]')
   await openFromOutside(browser, 'chrome://newtab/')
-  await waitForHandedOver('[https://example.com/a?b=c#d]', '[file:///tmp/page.html]', '[]')
+  await waitForHandedOver(`[${link}]`, '[file:///tmp/page.html]', '[]')
+  expect(asked).not.toContain('/works-once?b=c')
 })
 
 test('imports and other requests go through the proxy of the system’s settings', async () => {
   const url = 'http://harbour.invalid/tides'
   expect(await app.desktop.article.importUrl({ url })).toMatchObject({ article: { title: 'By proxy' } })
-  await expect.poll(() => askedOfProxy, patiently).toContain('http://prices.invalid/api.json')
+  await expect.poll(() => asked, patiently).toContain('http://prices.invalid/api.json')
 })
 
 test('without a window it runs on, a click on the icon brings one, and quitting the browser quits it', async () => {
