@@ -147,6 +147,10 @@ export interface RenderedPage {
 
 export interface ShellEvents {
   'all-closed': []
+  /** On macOS, a click on the browser's icon while no window is to be seen. */
+  activate: []
+  /** Its user has quit the browser, which macOS leaves running without windows. */
+  'browser-ended': []
   /** A page wants to leave for this address; nothing has been opened. */
   link: [url: string]
   /** The machine woke up. */

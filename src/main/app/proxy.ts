@@ -1,4 +1,6 @@
+import type { Dispatcher } from 'undici'
 import { logError } from './logger.ts'
+import { systemProxyFor } from './system-proxy.ts'
 
 type Environment = Record<string, string | undefined>
 
@@ -34,10 +36,19 @@ export function proxyFor(url: URL, env: Environment = process.env): string | und
   return isExempt ? undefined : proxyOf(env, url.protocol)
 }
 
-/** Sends this thread's `fetch` and HTTP requests through the proxy that the environment names. */
+const isAskedOfSystem = (env: Environment) =>
+  !['http_proxy', 'https_proxy', 'all_proxy'].some((name) => variable(env, name)) &&
+  !exemptions(env).includes('*')
+
+/** What the system's own settings say, as the browser follows them. Variables go first. */
+export const proxyOfSystemFor = async (url: URL): Promise<string | undefined> =>
+  isAskedOfSystem(process.env) ? systemProxyFor(url) : undefined
+
+/** Sends this thread's `fetch` and HTTP requests through the proxy that the environment or the system names. */
 export function installProxy(env: Environment = process.env): void {
   const [http_proxy, https_proxy] = [proxyOf(env, 'http:'), proxyOf(env, 'https:')]
   const exempt = exemptions(env)
+  if (isAskedOfSystem(env) && process.platform !== 'linux') followSystem()
   if ((!http_proxy && !https_proxy) || exempt.includes('*')) return
   try {
     // An import would load Node's whole fetch client at every start, before the browser is launched.
@@ -48,4 +59,23 @@ export function installProxy(env: Environment = process.env): void {
     // Not its message, which quotes the address with its password.
     logError('app.proxy_refused', new Error('The proxy variables name no usable address'))
   }
+}
+
+/** Chooses the way of each request anew, for the settings may change while the application runs. */
+function followSystem(): void {
+  const ways = new Map<string | undefined, Dispatcher>()
+
+  async function wayTo(url: URL): Promise<Dispatcher> {
+    const [{ Agent, ProxyAgent }, proxy] = await Promise.all([import('undici'), systemProxyFor(url)])
+    const way = ways.get(proxy) ?? (proxy ? new ProxyAgent({ uri: proxy, proxyTunnel: false }) : new Agent())
+    ways.set(proxy, way)
+    return way
+  }
+
+  const dispatch: Dispatcher['dispatch'] = (options, handler) => {
+    void wayTo(new URL(options.origin ?? '')).then((way) => way.dispatch(options, handler))
+    return true
+  }
+  // Here every fetch looks for its dispatcher. To set it by `undici` would load that at each start.
+  Object.assign(globalThis, { [Symbol.for('undici.globalDispatcher.2')]: { dispatch } })
 }

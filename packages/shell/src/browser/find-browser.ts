@@ -11,7 +11,8 @@ export function findBrowser(): string | undefined {
 
 function usualBrowsers(): string[] {
   if (process.platform === 'darwin')
-    return ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
+    // Chrome last: it is most readers' own browser, and macOS can't tell the two apart.
+    return ['Chromium', 'Microsoft Edge', 'Google Chrome'].flatMap((name) =>
       ['/', homedir()].map((root) => join(root, `Applications/${name}.app/Contents/MacOS/${name}`)),
     )
   if (process.platform === 'win32') {

@@ -10,17 +10,18 @@ const edit =
   ({ page }: PageTarget) =>
     page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
 
-/** The browser's zoom can be reached only through its shortcuts. */
+/** The browser's zoom can be reached only through its shortcuts. macOS knows them by the text and its own key codes. */
 const pressWithModifier =
-  (key: string, code: string, keyCode: number) =>
+  (key: string, code: string, keyCode: number, macKeyCode: number) =>
   ({ page }: PageTarget) =>
     page.send('Input.dispatchKeyEvent', {
       type: 'rawKeyDown',
-      modifiers: process.platform === 'darwin' ? META : CTRL,
       key,
       code,
       windowsVirtualKeyCode: keyCode,
-      nativeVirtualKeyCode: keyCode,
+      ...(process.platform === 'darwin'
+        ? { modifiers: META, nativeVirtualKeyCode: macKeyCode, text: key, unmodifiedText: key }
+        : { modifiers: CTRL, nativeVirtualKeyCode: keyCode }),
     })
 
 const toggleState =
@@ -45,9 +46,9 @@ const commands: Record<WindowCommand, (target: PageTarget) => Promise<unknown>> 
   reload: ({ page }) => page.send('Page.reload', {}),
   forceReload: ({ page }) => page.send('Page.reload', { ignoreCache: true }),
   devTools: ({ browser, id }) => browser.send('Target.openDevTools', { targetId: id }),
-  resetZoom: pressWithModifier('0', 'Digit0', 48),
-  zoomIn: pressWithModifier('=', 'Equal', 187),
-  zoomOut: pressWithModifier('-', 'Minus', 189),
+  resetZoom: pressWithModifier('0', 'Digit0', 48, 29),
+  zoomIn: pressWithModifier('=', 'Equal', 187, 24),
+  zoomOut: pressWithModifier('-', 'Minus', 189, 27),
   fullScreen: toggleState('fullscreen'),
   maximize: toggleState('maximized'),
   close: ({ browser, id }) => browser.send('Target.closeTarget', { targetId: id }),

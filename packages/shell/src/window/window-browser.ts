@@ -1,6 +1,6 @@
 import { ignoreIfGone } from '#shell/browser/devtools.ts'
 import { launchBrowser } from '#shell/browser/launch.ts'
-import { HOST, ORIGIN, PICTURE_HOST } from '#shell/origin.ts'
+import { HOST, isOwnAddress, ORIGIN, PICTURE_HOST } from '#shell/origin.ts'
 import type { Size } from '#shell/types.ts'
 import type { PageTarget } from './page-target.ts'
 
@@ -15,6 +15,10 @@ export interface WindowBrowserOptions {
   /** What the pages show. Under Linux the system's theme fills a window before the browser does. */
   dark: boolean
   onError: (error: unknown) => void
+  /** Hears of each page that no page has opened, but the system or the browser's own menu. */
+  onStray?: ((url: string) => void) | undefined
+  /** It had shown a window, and has ended without being stopped. */
+  onEnd: () => void
 }
 
 /** The browser that shows the windows. Pages that nobody expects are closed at once. */
@@ -36,6 +40,8 @@ export function launchWindowBrowser({
   headless,
   dark,
   onError,
+  onStray,
+  onEnd,
 }: WindowBrowserOptions): WindowBrowser {
   const flags = [
     `--app=${ORIGIN}/`,
@@ -60,17 +66,27 @@ export function launchWindowBrowser({
   const first = Promise.withResolvers<PageTarget>()
   const endings = new Map<string, () => void>()
   let expected: typeof first | undefined = first
+  const strays = new Set<string>()
+  let hasShown = false
   let stopping = false
 
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger: paused }) => {
-    const { targetId, url } = targetInfo
+    const { targetId, type, url, openerId } = targetInfo
+    if (type !== 'page') return
     const page = devtools.attached(sessionId)
     const isDevTools = url.startsWith('devtools:')
-    if (expected && !isDevTools) {
+    // What a page opens, by a script or a click, has no address yet.
+    const isStray = !isDevTools && !openerId && url !== '' && !isOwnAddress(url)
+    if (expected && !isDevTools && !isStray) {
       const gone = new Promise<void>((resolve) => endings.set(sessionId, resolve))
       expected.resolve({ id: targetId, browser: devtools, page, paused, gone })
       expected = undefined
+      hasShown = true
       return
+    }
+    if (isStray && onStray) {
+      strays.add(targetId)
+      onStray(url)
     }
     if (!isDevTools) ignoreIfGone(devtools.send('Target.closeTarget', { targetId }))
     // Its opener stands still for as long as it is paused.
@@ -86,7 +102,23 @@ export function launchWindowBrowser({
     if (endings.size > 0 && !stopping)
       onError(new Error(`The browser ended with its windows open. ${lastWords}`.trim()))
     for (const end of endings.values()) end()
+    if (hasShown && !stopping) onEnd()
   })
+
+  /** Even a page that is closed at once would ask for its address, and some links, as those that sign in, work only once. */
+  async function keepStraysFromLoading(): Promise<void> {
+    const { sessionId } = await devtools.send('Target.attachToBrowserTarget')
+    const session = devtools.attached(sessionId)
+    session.on('Fetch.requestPaused', ({ requestId, frameId }) =>
+      ignoreIfGone(
+        strays.has(frameId)
+          ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+          : session.send('Fetch.continueRequest', { requestId }),
+      ),
+    )
+    await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+  }
+  if (onStray) ignoreIfGone(keepStraysFromLoading())
   ignoreIfGone(first.promise)
   ignoreIfGone(
     devtools.send('Target.setAutoAttach', {

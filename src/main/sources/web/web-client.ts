@@ -1,7 +1,7 @@
 import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
 import { SourceImportError } from '#ipc/article-import-boundary.ts'
-import { proxyFor } from '#main/app/proxy.ts'
+import { proxyFor, proxyOfSystemFor } from '#main/app/proxy.ts'
 import { untilAborted } from '#shared/waiting.ts'
 import { hasPrivateHost, isPrivateAddress, literalAddressOf } from './private-network.ts'
 import type { SingleAnswer, SingleRequest } from './request-worker.ts'
@@ -12,6 +12,7 @@ export interface Network {
   resolve(hostname: string): Promise<LookupAddress[]>
   isPrivate(address: string): boolean
   proxyFor?(url: URL): string | undefined
+  proxyOfSystemFor?(url: URL): Promise<string | undefined>
 }
 
 /** On whose behalf a request is made. */
@@ -41,6 +42,7 @@ export const systemNetwork: Network = {
   resolve: (hostname) => lookup(hostname, { all: true }),
   isPrivate: isPrivateAddress,
   proxyFor,
+  proxyOfSystemFor,
 }
 
 const REDIRECT_STATUSES = new Set([301, 302, 303, 307, 308])
@@ -68,9 +70,17 @@ export async function allowedAddresses(
     return { addresses: [], isPrivate, proxy }
   }
   const literal = literalAddressOf(url)
-  const all = literal ? [{ address: literal, family: 0 }] : await network.resolve(url.hostname)
+  const proxyOfSystem = await network.proxyOfSystemFor?.(url)
+  const all = literal
+    ? [{ address: literal, family: 0 }]
+    : await network.resolve(url.hostname).catch((error: unknown) => {
+        // Some names are known to the proxy alone.
+        if (proxyOfSystem) return []
+        throw error
+      })
   const open = all.filter(({ address }) => !network.isPrivate(address))
-  if (open.length > 0) return { addresses: open, isPrivate: false }
+  if (open.length > 0 || (proxyOfSystem && all.length === 0))
+    return { addresses: open, isPrivate: false, ...(proxyOfSystem && { proxy: proxyOfSystem }) }
   if (!mayBePrivate) throw requestFailed('The address lies in the private network')
   return { addresses: all, isPrivate: true }
 }

@@ -18,6 +18,10 @@ test.each([
   )
 })
 
+const swipe = [4, 25, 56, ...Array.from({ length: 60 }, (_, at) => Math.ceil(56 * 0.93 ** at))]
+const swelling = (top: number, length: number) =>
+  Array.from({ length: 200 }, (_, at) => Math.ceil(top * Math.sin((at + 1) / length) ** 2))
+
 test.each([
   [
     'a swipe with its dying tail',
@@ -28,6 +32,9 @@ test.each([
   ['a brush', 16, [3, 6, 2], 0],
   ['single notches', 200, [100, 100, 100], 3],
   ['a wheel that keeps turning', 50, Array.from({ length: 12 }, () => 100), 3],
+  ['a second swipe while the first still rolls on', 16, [...swipe.slice(0, 28), ...swipe], 2],
+  ['a wheel that speeds up and slows down', 40, swelling(220, 3), 1],
+  ['slow fingers', 8, swelling(16, 12), 1],
 ])('%s turns as many pages as it means', (_, interval, deltas, turns) => {
   const page = createWheelPager()
   expect(
