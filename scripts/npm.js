@@ -15,6 +15,8 @@ function npmCommand() {
   return ['npx', '--yes', '--prefer-offline', '--loglevel=error', ...packages, '--', 'npm']
 }
 
-const [command, ...args] = [...npmCommand(), ...process.argv.slice(2)]
-const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
+const line = [...npmCommand(), ...process.argv.slice(2)]
+const onWindows = process.platform === 'win32'
+const [command, ...args] = onWindows ? [line.join(' ')] : line
+const { status } = spawnSync(command, args, { stdio: 'inherit', shell: onWindows })
 process.exit(status ?? 1)

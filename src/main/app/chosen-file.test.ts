@@ -19,11 +19,20 @@ test('a chosen file is replaced under the longest name, and a folder by nothing'
   await writeChosenFile(path, 'newer')
   expect(readFileSync(path, 'utf8')).toBe('newer')
 
-  symlinkSync(path, join(folder.path, 'link'))
-  await writeChosenFile(join(folder.path, 'link'), 'by a link')
-  expect(readFileSync(path, 'utf8')).toBe('by a link')
-
   mkdirSync(join(folder.path, 'notes'))
   await expect(writeChosenFile(join(folder.path, 'notes'), '')).rejects.toThrow('CHOSEN_NAME_IS_NO_FILE')
-  expect(readdirSync(folder.path).toSorted()).toEqual(['link', 'notes', name])
+  expect(readdirSync(folder.path).toSorted()).toEqual(['notes', name])
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a file chosen by a link is written, and the link stays',
+  async () => {
+    using folder = mkdtempDisposableSync(join(tmpdir(), 'varelith-chosen-'))
+    const [path, link] = [join(folder.path, 'notes.md'), join(folder.path, 'link')]
+    writeFileSync(path, 'older')
+    symlinkSync(path, link)
+    await writeChosenFile(link, 'by a link')
+    expect(readFileSync(path, 'utf8')).toBe('by a link')
+    expect(readdirSync(folder.path).toSorted()).toEqual(['link', 'notes.md'])
+  },
+)

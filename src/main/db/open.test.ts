@@ -72,18 +72,22 @@ describe('a library that cannot be used is refused and left as it is', () => {
     expect(readDatabaseLifecycle().generation).toBe(generation)
   })
 
-  test('a folder without write permission, until the permission is back', () => {
-    closeDatabase()
-    const before = filesOnDisk()
-    const restorePermission = withoutWritePermission(getDataDirectoryPath())
-    try {
-      expect(getDatabase).toThrow(/EACCES|readonly|unable to open/)
-    } finally {
-      restorePermission()
-    }
-    expect(filesOnDisk()).toEqual(before)
-    expect(getDatabase).not.toThrow()
-  })
+  // Windows lets files be made in a folder that is marked so.
+  test.skipIf(process.platform === 'win32')(
+    'a folder without write permission, until the permission is back',
+    () => {
+      closeDatabase()
+      const before = filesOnDisk()
+      const restorePermission = withoutWritePermission(getDataDirectoryPath())
+      try {
+        expect(getDatabase).toThrow(/EACCES|readonly|unable to open/)
+      } finally {
+        restorePermission()
+      }
+      expect(filesOnDisk()).toEqual(before)
+      expect(getDatabase).not.toThrow()
+    },
+  )
 })
 
 test('a newer version that kept the reader level is opened', () => {

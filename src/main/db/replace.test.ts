@@ -299,8 +299,9 @@ describe('restoring', () => {
 })
 
 test('the live file is neither a source nor a target, under any name', async () => {
-  const alias = inDataFolder('alias.sqlite')
-  symlinkSync(getDatabasePath(), alias)
+  const onWindows = process.platform === 'win32'
+  const alias = onWindows ? getDatabasePath().toUpperCase() : inDataFolder('alias.sqlite')
+  if (!onWindows) symlinkSync(getDatabasePath(), alias)
   await expect(replaceDatabaseFile(alias)).rejects.toThrow('RESTORE_SOURCE_IS_CURRENT_DATABASE')
   await expect(backupDatabaseFile(alias)).rejects.toThrow('BACKUP_TARGET_IS_CURRENT_DATABASE')
 })

@@ -24,12 +24,15 @@ export interface MainProcess {
 const serviceOrigins = ({ VARELITH_SERVICE_ORIGINS: own = '{}' }: NodeJS.ProcessEnv) =>
   JSON.stringify({ prices: 'http://127.0.0.1:9', ...JSON.parse(own) })
 
+const onWindows = process.env['VARELITH_TEST_ON_WINDOWS'] === '1'
+const start = onWindows ? (await import('#tests/windows/main-process.ts')).forkOnWindows : fork
+
 /** Starts the real main process with a headless browser. It quits by itself when this process ends. */
 export function forkMainProcess(
   { userData, env = {}, entry = appPath('dist/main/index.js') }: MainProcessOptions,
   onMessage?: (message: MessageToDriver) => void,
 ): MainProcess {
-  const child = fork(entry, {
+  const child = start(entry, {
     execArgv: [],
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {

@@ -32,6 +32,8 @@ afterAll(() => hub.close())
 const weights = 'onnx/model_q4.onnx_data'
 const weightBytes = testModelFiles.get(weights) ?? Buffer.alloc(0)
 const beforeWeights = testRelease.downloadSizeBytes - weightBytes.length
+/** Where links are made only for those who have the right to. */
+const onWindows = process.platform === 'win32'
 let userDataPath: string
 
 beforeEach(() => {
@@ -131,7 +133,7 @@ describe('downloading', () => {
     const outside = join(userDataPath, 'outside')
     mkdirSync(outside)
     rmSync(partial('onnx'), { recursive: true })
-    symlinkSync(outside, partial('onnx'))
+    if (!onWindows) symlinkSync(outside, partial('onnx'))
     writeFileSync(partial('config.json'), ' '.repeat(statSync(partial('config.json')).size))
     writeFileSync(partial('tokenizer.json'), 'x')
 
@@ -203,22 +205,26 @@ describe('an installation', () => {
     symlinkSync(join(userDataPath, 'moved'), installed(path))
   }
 
-  it.each([
+  it.for<[string, () => void]>([
     ['an altered byte', () => writeFileSync(installed(weights), weightBytes.with(7, 1))],
     ['a missing file', () => rmSync(installed('tokenizer.json'))],
     ['another manifest', () => appendFileSync(installed('manifest.json'), ' ')],
     ['a link for a file', replaceByLink(weights)],
     ['a link for a folder', replaceByLink('onnx')],
-  ])('is refused with %s, though it was verified before, and a download replaces it', async (_, damage) => {
-    installTestModel(userDataPath)
-    await expectInstalled()
-    expect(existsSync(installed('.verified'))).toBe(true)
-    damage()
-    const lifecycle = makeLifecycle()
-    expect(await lifecycle.reconcile()).toMatchObject({ status: 'failed', failure: 'integrity' })
-    await lifecycle.download()
-    await expectInstalled()
-  })
+  ])(
+    'is refused with %s, though it was verified before, and a download replaces it',
+    async ([name, damage], { skip }) => {
+      skip(onWindows && name.startsWith('a link'))
+      installTestModel(userDataPath)
+      await expectInstalled()
+      expect(existsSync(installed('.verified'))).toBe(true)
+      damage()
+      const lifecycle = makeLifecycle()
+      expect(await lifecycle.reconcile()).toMatchObject({ status: 'failed', failure: 'integrity' })
+      await lifecycle.download()
+      await expectInstalled()
+    },
+  )
 
   it('stays in use when a needless download is cancelled', async () => {
     installTestModel(userDataPath)

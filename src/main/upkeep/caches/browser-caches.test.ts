@@ -25,15 +25,19 @@ it('clears caches that have reached the threshold at the next start, and nothing
   expect(await runPendingChromiumCacheCleanup(folder.path)).toBe('skipped')
 })
 
-it('gives up after three failed attempts, and on a marker that is no JSON', async () => {
-  using folder = makeProfile()
-  await inspectChromiumCache(folder.path, 1)
-  rmSync(join(folder.path, 'browser'), { recursive: true })
-  writeFileSync(join(folder.path, 'browser'), 'a file, where a folder should be')
-  for (const status of ['failed', 'failed', 'failed', 'skipped'])
-    expect(await runPendingChromiumCacheCleanup(folder.path)).toBe(status)
+// Windows finds nothing below a file, and nothing to fail on.
+it.skipIf(process.platform === 'win32')(
+  'gives up after three failed attempts, and on a marker that is no JSON',
+  async () => {
+    using folder = makeProfile()
+    await inspectChromiumCache(folder.path, 1)
+    rmSync(join(folder.path, 'browser'), { recursive: true })
+    writeFileSync(join(folder.path, 'browser'), 'a file, where a folder should be')
+    for (const status of ['failed', 'failed', 'failed', 'skipped'])
+      expect(await runPendingChromiumCacheCleanup(folder.path)).toBe(status)
 
-  const marker = chromiumCacheMaintenanceMarkerPath(folder.path)
-  writeFileSync(marker, '{')
-  expect([await runPendingChromiumCacheCleanup(folder.path), existsSync(marker)]).toEqual(['failed', false])
-})
+    const marker = chromiumCacheMaintenanceMarkerPath(folder.path)
+    writeFileSync(marker, '{')
+    expect([await runPendingChromiumCacheCleanup(folder.path), existsSync(marker)]).toEqual(['failed', false])
+  },
+)
