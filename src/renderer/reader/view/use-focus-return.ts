@@ -1,16 +1,21 @@
 import { useRef } from 'react'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import type { ElementRef } from './element-ref.ts'
+import { isReaderKey } from './reader-keys.ts'
 
 const READING_BUTTONS = `:is(.reader-toolbar, .reader-floating-toolbar:not(.is-searching), .reader-toc,
   .reader-footnotes) :is(button, a), button.reader-highlight`
+
+/** What keeps the focus of whoever goes on by keyboard, and has nothing open that Escape would close. */
+const IDLE_CONTROLS = `.reader-app :is(button, a, [type="range"]):not(.reader-article *, .floating-composer *,
+  .reader-chat-panel *, [aria-haspopup][aria-expanded="true"])`
 
 const LAYERS = '.ui-dialog, .ui-popup'
 
 /**
  * Keys scroll the text only while it has the focus. A button that is pressed by pointer gives the focus back: at
  * once, or when the popup that it opened has closed. So does a press that leaves it nowhere, as on a title or a
- * disabled button. Whoever goes on by keyboard keeps it.
+ * disabled button. Whoever goes on by keyboard keeps it until Escape, if that has nothing else to close.
  */
 export function useFocusReturn(textRef: ElementRef): void {
   const clicked = useRef<Element>(null)
@@ -35,6 +40,16 @@ export function useFocusReturn(textRef: ElementRef): void {
     giveBack()
   }
 
+  function leaveControl(event: KeyboardEvent) {
+    const { target } = event
+    if (!isReaderKey(event) || !(target instanceof Element) || !target.matches(IDLE_CONTROLS)) return
+    // The button's tooltip takes the key too.
+    const hasTooltip = document.querySelector('.ui-tooltip') !== null
+    requestAnimationFrame(() => {
+      if (hasTooltip || !event.defaultPrevented) textRef.current?.focus({ preventScroll: true })
+    })
+  }
+
   // A disabled button has no click.
   function onPointerUp({ target }: PointerEvent) {
     requestAnimationFrame(() => {
@@ -55,9 +70,15 @@ export function useFocusReturn(textRef: ElementRef): void {
     },
     { capture: true },
   )
-  useEventListener(window, 'keydown', ({ key }) => key === 'Escape' || (clicked.current = null), {
-    capture: true,
-  })
+  useEventListener(
+    window,
+    'keydown',
+    (event) => {
+      if (event.key === 'Escape') leaveControl(event)
+      else clicked.current = null
+    },
+    { capture: true },
+  )
 }
 
 /** In a panel of its own the browser gives the keys to what was pressed last. */
