@@ -113,8 +113,12 @@ export const articleChannels = {
   'article:save-comment': {
     method: 'article.saveComment',
     roles: annotationAndMain,
-    args: ({ annotationIdsSchema, commentSchema, timestampSchema }) => [
-      annotationIdsSchema.extend({ comment: commentSchema, updatedAt: timestampSchema.optional() }),
+    args: ({ annotationIdsSchema, boundedStringSchema, commentSchema, timestampSchema }) => [
+      annotationIdsSchema.extend({
+        comment: commentSchema,
+        expectedContent: boundedStringSchema.optional(),
+        updatedAt: timestampSchema.optional(),
+      }),
     ],
     reply: reply<ArticleUpsertPatch | null>(),
   },

@@ -153,16 +153,16 @@ test.each([
   }),
 )
 
-test('an edit outlasts Escape, a failed save and a look at another thought', async () => {
+test('an edit outlasts a failed save and a look at another thought, but not Escape', async () => {
   const editor = page.getByRole('textbox', { name: 'Edit this message' })
   const edit = () => bubble('words of reply_39').getByRole('button', { name: 'Edit this message' }).click()
   await edit()
   await editor.fill('Second thoughts, @GideonFrost')
   await page.getByText('@GideonFrost isn’t asked here.').waitFor()
-  await editor.fill('Second thoughts')
   await editor.press('Escape')
   await edit()
-  expect(await editor.inputValue()).toBe('Second thoughts')
+  expect(await editor.inputValue()).toContain('words of reply_39')
+  await editor.fill('Second thoughts')
   await whileSavesFail('error', async () => {
     await button('Save').click()
     await page.getByText('The disk is full').last().waitFor()

@@ -550,7 +550,7 @@ test('code is copied with its lines, which a highlight folds', async () => {
   await expect.poll(copied).toBe(code)
 })
 
-test('a search moves the page only when asked, and Escape leads back to where it began', async () => {
+test('a search moves the page only when asked, and Escape leaves the reader at what was found', async () => {
   await read({ chapters: [{ body: proseParagraphs(30) }] })
   const { keyboard } = app.page
   const search = () => keyboard.press('Control+f')
@@ -567,8 +567,10 @@ test('a search moves the page only when asked, and Escape leads back to where it
   expect(await pageText(app.page)).toBe(place)
   await keyboard.press('Enter')
   await expectOnPage('Passage 1.20')
+  const found = await pageText(app.page)
   await keyboard.press('Escape')
-  await expect.poll(() => pageText(app.page)).toBe(place)
+  await app.page.locator('.reader-canvas:focus').waitFor()
+  expect(await pageText(app.page)).toBe(found)
 })
 
 test('a footnote stays hidden until its link is followed, from where a button leads back', async () => {

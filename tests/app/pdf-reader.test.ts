@@ -141,7 +141,7 @@ it('zooms with the window until the user zooms, and stays on its page', async ()
   expect(await width()).toBe(Math.round(612 * 1.97))
 })
 
-it('opens again at the line where it was left, at the automatic zoom, and a search leads back there', async () => {
+it('opens again at the line where it was left, at the automatic zoom, and stays at what a search has found', async () => {
   await leaveAt(290)
   await open()
   await setZoom(app.page, 130)
@@ -159,9 +159,11 @@ it('opens again at the line where it was left, at the automatic zoom, and a sear
   await app.page.keyboard.press('Control+f')
   await app.page.keyboard.type('sheet 7')
   await pdfPage(app.page, 7).waitFor()
+  await pagesDrawn(app.page)
+  const found = await sheetBox(7)
   await app.page.keyboard.press('Escape')
   await pagesDrawn(app.page)
-  expect(await sheetBox(290)).toEqual(left)
+  expect(await sheetBox(7)).toEqual(found)
 })
 
 it('draws every pixel of a screen of any density', async () => {

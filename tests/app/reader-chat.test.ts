@@ -7,7 +7,7 @@ import { readerUi } from '#renderer/app/texts/en/reader-ui.ts'
 import { makeEpub } from '#tests/fixtures/epub.ts'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
-import { longText, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
+import { longText, paragraphOpening, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
 import { addBook, openBook, pageText, selectInBook } from './support/ebook.ts'
 import { connectModelServer } from './support/models.ts'
 import { importPdf, openPdfItem, pageCounter } from './support/pdf-reader.ts'
@@ -81,6 +81,14 @@ it('answers about a selection, and leads to a passage far down the article', asy
   await flash().waitFor({ state: 'detached' })
   await goBack()
   await expect.poll(() => isInView(app.page.getByText('The ferry left at dawn.'))).toBe(true)
+
+  await followCitation()
+  await flash().waitFor({ state: 'detached' })
+  const readOnTo = app.page.getByText(paragraphOpening(100))
+  await readOnTo.scrollIntoViewIfNeeded()
+  await followCitation()
+  await goBack()
+  await expect.poll(() => isInView(readOnTo)).toBe(true)
 })
 
 it('stops an answer, tells of a refused key, and asks again without a second question', async () => {

@@ -12,6 +12,7 @@ import {
 } from '#tests/fixtures/web-articles.ts'
 import { useArrangedApplication } from './support/arrangements.ts'
 import { addBook, openBook, pageText, selectInBook } from './support/ebook.ts'
+import { reach } from './support/hands.ts'
 import { importPdf, openPdfItem, pagesDrawn, pdfPage, redInk } from './support/pdf-reader.ts'
 import {
   closeReader,
@@ -303,9 +304,17 @@ describe.each<ReaderCase>([
     await selectionMenu(app.page).waitFor({ state: 'detached' })
   })
 
-  it('gives the keys back to the text after a click in the toolbar', async () => {
-    await button('Reading appearance').click()
+  it('gives the keys back to the text after a click in the toolbar, and from a button by Escape', async () => {
+    const appearance = button('Reading appearance')
+    await appearance.click()
     await settled(app.page)
+    await app.page.keyboard.press('Escape')
+    await app.page.locator('.reader-canvas:focus').waitFor()
+    await reach(appearance)
+    await app.page.keyboard.press('Enter')
+    await appearance.and(app.page.locator('[aria-expanded="true"]')).waitFor()
+    await settled(app.page)
+    await press('Escape', 'Reading appearance')
     await app.page.keyboard.press('Escape')
     await app.page.locator('.reader-canvas:focus').waitFor()
     await goAway()

@@ -11,6 +11,7 @@ import {
 import {
   closeReader,
   drag,
+  highlightSelection,
   isHighlighted,
   locateText,
   openItem,
@@ -278,11 +279,9 @@ it('follows the table of contents, which knows the chapter being read', async ()
   await app.page.keyboard.press('Escape')
 })
 
-it('finds words and marks them, does not go back to them with a new layout, and leads back to where it began', async () => {
+it('finds words and marks them, and leaves the reader where they stand: at a new layout, and when it closes', async () => {
   const scrollTop = () => app.page.locator('.reader-surface').evaluate((surface) => surface.scrollTop)
   await openItem(app.page, 'Search')
-  await showParagraph(120)
-  const before = await scrollTop()
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('paragraph 251 OPENS')
   await expectInView('Paragraph 251 opens')
@@ -296,8 +295,29 @@ it('finds words and marks them, does not go back to them with a new layout, and 
   expect(await topOf('Paragraph 251 opens')).toBeGreaterThan(5000)
   await app.resize(1180, 820)
   await settled(app.page)
+  const place = await scrollTop()
   await app.page.keyboard.press('Escape')
-  await expect.poll(async () => Math.abs((await scrollTop()) - before)).toBeLessThan(2)
+  await app.page.locator('.reader-canvas:focus').waitFor()
+  await settled(app.page)
+  expect(await scrollTop()).toBe(place)
+})
+
+it('stands still while its top line, close under the toolbar, is selected', async () => {
+  await openItem(app.page, 'Search')
+  await showParagraph(120)
+  const opening = paragraphOpening(114)
+  await app.page
+    .locator('.reader-surface')
+    .evaluate(
+      (surface, y) => surface.scrollBy(0, y - surface.getBoundingClientRect().top - 80),
+      await topOf(opening),
+    )
+  await settled(app.page)
+  const top = await topOf(opening)
+  await selectText(body(), opening)
+  expect(await topOf(opening)).toBe(top)
+  await highlightSelection(app.page)
+  expect(await storedNotes('Search')).toMatchObject([{ anchor: { exact: opening } }])
 })
 
 it('keeps the composer and then the thought beside their passage, in every size and width, until it is deleted', async () => {

@@ -158,5 +158,7 @@ export interface AnnotationDistillationInput extends AnnotationIds {
 
 export interface CommentSaveInput extends AnnotationIds {
   comment: Comment
+  /** Given with an edit: the stored text that its writer knows of. */
+  expectedContent?: string
   updatedAt?: string
 }

@@ -143,6 +143,21 @@ describe('a stale window', () => {
     expect(() => distil(distillation)).toThrow('ANNOTATION_DISTILLATION_CONFLICT')
   })
 
+  test('is told that a thought has changed before its own edit replaces it', async () => {
+    const edit = (content: string, expectedContent: string) =>
+      store.saveComment(getDatabase(), {
+        ...ids,
+        comment: makeComment('aside', { content }),
+        expectedContent,
+      })
+    const { content = '' } = comments.at(-1) ?? {}
+    edit('First', content)
+    expect(() => edit('Second', content)).toThrow('COMMENT_CONFLICT')
+    expect((await threads())?.[0]?.comments.at(-1)).toMatchObject({ content: 'First' })
+    edit('Second', 'First')
+    expect((await threads())?.[0]?.comments.at(-1)).toMatchObject({ content: 'Second' })
+  })
+
   test('leaves a reply that was written meanwhile', async () => {
     const meanwhile = makeComment('meanwhile', { replyTo: 'thought', createdAt: minute(6) })
     saveComment(meanwhile)

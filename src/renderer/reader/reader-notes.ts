@@ -8,11 +8,11 @@ import {
 } from '#core/reader/annotations.ts'
 import { dataManagementErrorMessage } from '#renderer/app/state/data-errors.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
-import type { OpenArticle } from '#renderer/app/state/open-article.ts'
+import { isCommentConflict, type OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
-import type { ReaderState } from './reader-state.ts'
+import type { ReaderState, ThoughtEdit } from './reader-state.ts'
 import type { ComposerRequest } from './selection/selection-state.ts'
 
 interface SavedThought {
@@ -43,9 +43,9 @@ export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'get
     }
   }
 
-  async function editComment(annotationId: string, comment: Comment, content: string) {
+  async function editComment(annotationId: string, comment: Comment, content: string, seen?: string) {
     const edited = isEditableUserComment(comment, getState().user) && editUserComment(comment, content)
-    if (edited) stored(await open.saveComment(annotationId, edited))
+    if (edited) stored(await open.saveComment(annotationId, edited, seen))
   }
 
   async function writeOn(annotation: Annotation, content: string) {
@@ -78,14 +78,22 @@ export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'get
       )
       return told(saving)
     },
-    /** False when it could not be saved. */
-    editThought: async (annotationId: string, commentId: string, content: string): Promise<boolean> => {
-      const comment = find(annotationId)?.comments.find(({ id }) => id === commentId)
-      return (
-        (await told(
-          (comment ? editComment(annotationId, comment, content) : Promise.resolve()).then(() => true),
-        )) ?? false
-      )
+    /** Gives what is left to be saved: nothing, or the same edit when the save failed. */
+    editThought: async (
+      annotationId: string,
+      commentId: string,
+      edit: ThoughtEdit,
+    ): Promise<ThoughtEdit | null> => {
+      const known = () => find(annotationId)?.comments.find(({ id }) => id === commentId)
+      const comment = known()
+      if (!comment) return null
+      const saving = editComment(annotationId, comment, edit.draft, edit.seen).then(() => null)
+      await told(saving)
+      return saving.catch((error: unknown) => ({
+        ...edit,
+        // The reader was told of it.
+        seen: isCommentConflict(error) ? known()?.content : edit.seen,
+      }))
     },
     deleteAnnotation: async (annotationId: string): Promise<void> => {
       await told(open.deleteAnnotation(annotationId))

@@ -1,4 +1,5 @@
 import { publicAnnotationAgents, publicPersonaAgents } from '#renderer/app/state/agents/public-agents.ts'
+import type { TextEdit } from '#renderer/common/text-edit.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import type { DesktopStore } from '#shared/library.ts'
@@ -44,8 +45,7 @@ export interface ReaderPeople {
   authors: readonly AgentPublicIdentity[]
 }
 
-export interface ThoughtEdit {
-  draft: string
+export interface ThoughtEdit extends TextEdit {
   saving: boolean
 }
 

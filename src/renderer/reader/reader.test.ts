@@ -53,6 +53,7 @@ async function openReader(distillation?: AnnotationDistillation) {
 }
 
 const selection = { x: 0, y: 0, anchor: quoteAt(0) }
+const edited = (draft: string) => ({ draft, seen: 'mine', saving: false })
 
 it('saves a thought once however often it is sent, with its last words, in the order of the text', async () => {
   const { reader, state } = await openReader()
@@ -73,13 +74,13 @@ it('keeps what is typed while a save waits, and gives it to the next reader of t
   reader.writeThought('Why? And')
   await saved
   expect(state()).toMatchObject({ composer: { anchor: selection.anchor }, thought: 'Why? And' })
-  reader.setEdit('mine', { draft: 'better', saving: true })
+  reader.setEdit('mine', { ...edited('better'), saving: true })
   reader.writeQuestion({ draft: 'Who is it?' })
   reader.dispose()
   expect((await open()).getState()).toMatchObject({
     composer: { anchor: selection.anchor },
     thought: 'Why? And',
-    edits: { mine: { draft: 'better', saving: false } },
+    edits: { mine: edited('better') },
     chat: { open: false, draft: 'Who is it?' },
   })
 })
@@ -106,16 +107,16 @@ it('says why a note could not be saved, and shows nothing of it', async () => {
   reader.writeThought('Why?')
   await reader.submitThought()
   library.isGone = true
-  expect(await reader.editThought('old', 'mine', 'better')).toBe(false)
+  expect(await reader.editThought('old', 'mine', edited('better'))).toEqual(edited('better'))
   expect(state()).toMatchObject({ annotations: [{ id: 'old', comments }], thought: 'Why?' })
   expect(notice).toHaveBeenCalledTimes(2)
 })
 
 it('sends no request for an edit that changes nothing or is not the reader’s to make', async () => {
   const { reader, requests } = await openReader()
-  await reader.editThought('old', 'theirs', 'text')
-  await reader.editThought('old', 'mine', ' mine ')
-  await reader.editThought('gone', 'mine', 'text')
+  await reader.editThought('old', 'theirs', edited('text'))
+  await reader.editThought('old', 'mine', edited(' mine '))
+  await reader.editThought('gone', 'mine', edited('text'))
   await reader.changeColor('gone', '#123456')
   expect(requests.flatMap(({ mock }) => mock.calls)).toEqual([])
 })

@@ -31,6 +31,8 @@ export interface ReaderSource {
   }
   /** Notes where the reader stands, and gives the way back there. */
   keepPlace: () => () => void
+  /** How far the reader has come, in screens: from where does not matter. */
+  screensRead: () => number
   questions: {
     /** What goes with a question about a selection. */
     contextOf: (anchor: AnnotationAnchor) => ReaderQuestionContext

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand'
 import { draftAt, keepDrafts } from '#renderer/app/state/drafts.ts'
+import type { TextEdit } from '#renderer/common/text-edit.ts'
 import { parseJson } from '#shared/json.ts'
 import type { UnsentQuestion } from './chat/chat-presence.ts'
 import type { ReaderState } from './reader-state.ts'
@@ -16,11 +17,17 @@ type UnsentTexts = Pick<ReaderState, 'chat' | 'edits' | 'thoughtsLaidAside'> & P
 export function unsentTexts(articleId: string): UnsentTexts {
   const read = <Stored>(name: string) =>
     parseJson(draftAt({ articleId }, name).read() ?? '') as Stored | undefined
-  const edits = Object.entries(read<Record<string, string>>('card-edits') ?? {})
+  // Earlier versions kept only the draft.
+  const edits = Object.entries(read<Record<string, TextEdit | string>>('card-edits') ?? {})
   return {
     ...read<UnsentThought>('thought'),
     thoughtsLaidAside: read<ThoughtLaidAside[]>('thoughts-laid-aside') ?? [],
-    edits: Object.fromEntries(edits.map(([id, draft]) => [id, { draft, saving: false }])),
+    edits: Object.fromEntries(
+      edits.map(([id, edit]) => [
+        id,
+        { ...(typeof edit === 'string' ? { draft: edit } : edit), saving: false },
+      ]),
+    ),
     chat: { open: false, draft: '', ...read<UnsentQuestion>('question') },
   }
 }
@@ -34,6 +41,6 @@ export function keepUnsentTexts(store: Pick<StoreApi<ReaderState>, 'subscribe'>,
   }))
 }
 
-function editedTexts(edits: ReaderState['edits']): Record<string, string> {
-  return Object.fromEntries(Object.entries(edits).map(([id, { draft }]) => [id, draft]))
+function editedTexts(edits: ReaderState['edits']): Record<string, TextEdit> {
+  return Object.fromEntries(Object.entries(edits).map(([id, { draft, seen }]) => [id, { draft, seen }]))
 }

@@ -55,8 +55,9 @@ export function saveAnnotation(db: WritableDatabase, input: AnnotationSaveInput)
   })
 }
 
+/** An edit is refused with a conflict unless its writer has seen the stored text. */
 export function saveComment(db: WritableDatabase, input: CommentSaveInput): ArticleUpsertPatch | null {
-  const { articleId, annotationId, comment } = input
+  const { articleId, annotationId, comment, expectedContent } = input
   return db.transaction(() => {
     if (readAnnotationRow(db, annotationId)?.article_id !== articleId) return null
     if (comment.replyTo && readCommentRow(db, comment.replyTo)?.annotation_id !== annotationId) {
@@ -64,6 +65,9 @@ export function saveComment(db: WritableDatabase, input: CommentSaveInput): Arti
     }
     const stored = readCommentRow(db, comment.id)
     if (stored && stored.annotation_id !== annotationId) throw new DesktopIpcError('IPC_INVALID_ARGS')
+    if (stored && stored.content !== (expectedContent ?? stored.content)) {
+      throw new DesktopIpcError('COMMENT_CONFLICT', undefined, { detail: { commentId: comment.id } })
+    }
 
     const row = commentToRow(annotationId, comment, stored)
     if (stored) updateRow(db, 'comments', comment.id, row)

@@ -1,8 +1,8 @@
 import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { editUserComment, isEditableUserComment } from '#core/reader/annotations.ts'
-import type { OpenArticle } from '#renderer/app/state/open-article.ts'
+import { isCommentConflict, type OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
+import type { TextEdit } from '#renderer/common/text-edit.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { announceFailure, explainFailure } from './failures.ts'
 import { discussionThreads } from './threads.ts'
@@ -14,24 +14,24 @@ export function createCommentOperations(store: DiscussionWindowStore, open: Open
   const { ids, events } = store
   const { annotationId } = ids
 
-  async function saveComment(comment: Comment): Promise<void> {
-    if (!(await open.saveComment(annotationId, comment))) throw new Error(t('common.saveFailed'))
+  async function saveComment(comment: Comment, seen?: string): Promise<void> {
+    if (!(await open.saveComment(annotationId, comment, seen))) throw new Error(t('common.saveFailed'))
   }
 
   /** After a failure the editor stays open with its text. */
-  async function editComment(commentId: string, text: string): Promise<void> {
-    const discussion = store.ready()
-    const comment = discussion?.annotation.comments.find(({ id }) => id === commentId)
+  async function editComment(commentId: string, { draft, seen }: TextEdit): Promise<void> {
+    const known = () => store.ready()?.annotation.comments.find(({ id }) => id === commentId)
+    const [discussion, comment] = [store.ready(), known()]
     const edited =
       discussion &&
       comment &&
       isEditableUserComment(comment, discussion.userProfile) &&
-      editUserComment(comment, text)
+      editUserComment(comment, draft)
     try {
-      if (edited) await saveComment(edited)
-      if (comment) editLaidAside(ids, comment).remove()
+      if (edited) await saveComment(edited, seen)
       events.editEnded(commentId)
     } catch (error) {
+      if (isCommentConflict(error)) events.editChanged(commentId, { draft, seen: known()?.content })
       announceFailure('comment edit failed', { ...ids, commentId, error }, 'discussion.editFailed')
     }
   }

@@ -4,7 +4,7 @@ import { Button } from '#renderer/app/kit/button.tsx'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
-import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
+import type { TextEdit } from '#renderer/common/text-edit.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { useDiscussion } from './discussion-context.ts'
@@ -12,7 +12,7 @@ import { useDiscussion } from './discussion-context.ts'
 interface InlineEditorProps {
   agents: readonly AgentPublicIdentity[]
   message: Comment
-  draft: string
+  edit: TextEdit
   /** Is there again once the editor has closed. */
   returnFocus: RefObject<HTMLElement | null>
 }
@@ -22,11 +22,11 @@ function focusAtEnd(box: HTMLTextAreaElement | null) {
   box?.setSelectionRange(box.value.length, box.value.length)
 }
 
-export function InlineEditor({ agents, message, draft, returnFocus }: InlineEditorProps) {
+export function InlineEditor({ agents, message, edit, returnFocus }: InlineEditorProps) {
   const { t } = useTexts()
-  const { ids, events, editComment } = useDiscussion()
+  const { events, editComment } = useDiscussion()
   const [saving, setSaving] = useState(false)
-  const laidAside = editLaidAside(ids, message)
+  const { draft } = edit
   const canSave = !saving && draft.trim() !== '' && draft.trim() !== message.content
   // Those whom the message has named were asked when it was sent.
   const asked = findMentionedAgents(message.content, agents)
@@ -39,19 +39,14 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
 
   async function save() {
     setSaving(true)
-    await editComment(message.id, draft)
+    await editComment(message.id, edit)
     setSaving(false)
     giveFocusBack()
   }
 
-  function close() {
+  function cancel() {
     events.editEnded(message.id)
     giveFocusBack()
-  }
-
-  function cancel() {
-    laidAside.remove()
-    close()
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -59,7 +54,7 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
     if (!cancels && !isMessageSendShortcutEvent(event, 'mod-enter')) return
     event.preventDefault()
     if (!cancels && canSave) void save()
-    if (cancels && !saving && laidAside.keep(draft)) close()
+    if (cancels && !saving) cancel()
   }
 
   return (
@@ -72,7 +67,9 @@ export function InlineEditor({ agents, message, draft, returnFocus }: InlineEdit
         rows={3}
         readOnly={saving}
         value={draft}
-        onChange={({ currentTarget }) => events.editDraftChanged(message.id, currentTarget.value)}
+        onChange={({ currentTarget }) =>
+          events.editChanged(message.id, { ...edit, draft: currentTarget.value })
+        }
         onKeyDown={onKeyDown}
       />
       <p role="status">{notice}</p>

@@ -12,7 +12,7 @@ import { wordRevealAccent } from '#renderer/app/kit/word-reveal.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
-import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
+import { followStored } from '#renderer/common/text-edit.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
@@ -36,9 +36,9 @@ interface DiscussionMessageProps {
 export const DiscussionMessage = memo(function DiscussionMessage(props: DiscussionMessageProps) {
   const { agents, canDelete, groupPosition, message, showIdentity, userProfile } = props
   const { t } = useTexts()
-  const { ids, events, deleteComment } = useDiscussion()
+  const { events, deleteComment } = useDiscussion()
   const isDeleting = useDiscussionWindow((state) => state.deletingCommentId === message.id)
-  const editDraft = useDiscussionWindow((state) => state.editDrafts[message.id])
+  const edit = useDiscussionWindow((state) => state.edits[message.id])
   const editButton = useRef<HTMLButtonElement>(null)
   const isUser = message.author.kind === 'user'
   const [isEntering] = useState(() => isUser && Date.now() - Date.parse(message.createdAt) < FRESH_MESSAGE_MS)
@@ -67,7 +67,7 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
         isUser ? 'is-user' : 'is-assistant',
         `is-${groupPosition}`,
         message.pending && 'is-pending',
-        editDraft !== undefined && 'is-editing',
+        edit && 'is-editing',
         isEntering && 'is-entering',
         removal === 'leaving' && 'is-leaving',
         isDeleting && 'is-deleting',
@@ -86,11 +86,16 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
           </header>
         )}
         <AssistantRuntimeProgressList progress={message.assistantProgress} />
-        {editDraft !== undefined && (
-          <InlineEditor agents={agents} message={message} draft={editDraft} returnFocus={editButton} />
+        {edit && (
+          <InlineEditor
+            agents={agents}
+            message={message}
+            edit={followStored(edit, message.content)}
+            returnFocus={editButton}
+          />
         )}
         {streaming && !message.content && <ReplyDots nickname={persona.nickname} />}
-        {editDraft === undefined && (message.content || !streaming) && (
+        {!edit && (message.content || !streaming) && (
           <div className="annotation-discussion-bubble">
             <MessageMarkdown message={message} agents={agents} streaming={streaming} />
             <div className="annotation-discussion-message-actions">
@@ -100,7 +105,9 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
                   className="annotation-discussion-message-action"
                   aria-label={t('discussion.editMessageAria')}
                   disabled={isGoing}
-                  onClick={() => events.editDraftChanged(message.id, editLaidAside(ids, message).text())}
+                  onClick={() =>
+                    events.editChanged(message.id, { draft: message.content, seen: message.content })
+                  }
                 >
                   <Pencil size={14} strokeWidth={1.8} />
                 </IconButton>

@@ -1,4 +1,5 @@
 import type { AssistantFailure } from '#renderer/common/assistant/failures.ts'
+import type { TextEdit } from '#renderer/common/text-edit.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 
 export type MessageLayout = 'split' | 'left'
@@ -33,8 +34,8 @@ export interface DiscussionShellState {
   pinnedThoughtIds: string[]
   layoutMode: MessageLayout
   deletingCommentId: string | null
-  /** The text of each open inline editor, by comment. */
-  editDrafts: Record<string, string>
+  /** What stands in each open inline editor, by comment. */
+  edits: Record<string, TextEdit>
 
   /** There is one for all threads. */
   replyDraft: string
@@ -77,7 +78,7 @@ export const initialDiscussionShellState: DiscussionShellState = {
   pinnedThoughtIds: [],
   layoutMode: 'split',
   deletingCommentId: null,
-  editDrafts: {},
+  edits: {},
   replyDraft: '',
   replyBeingSaved: '',
   sendingReply: false,
@@ -123,9 +124,8 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
       })),
     layoutModeChanged: (layoutMode: MessageLayout) => set({ layoutMode }),
 
-    editDraftChanged: (id: string, draft: string) =>
-      update(({ editDrafts }) => ({ editDrafts: { ...editDrafts, [id]: draft } })),
-    editEnded: (id: string) => update(({ editDrafts: { [id]: _ended, ...editDrafts } }) => ({ editDrafts })),
+    editChanged: (id: string, edit: TextEdit) => update(({ edits }) => ({ edits: { ...edits, [id]: edit } })),
+    editEnded: (id: string) => update(({ edits: { [id]: _ended, ...edits } }) => ({ edits })),
 
     commentDeleteStarted: (deletingCommentId: string) => set({ deletingCommentId, replyError: null }),
     commentDeleted: (id: string) =>

@@ -7,7 +7,10 @@ import type { DiscussionWindowStore } from './window-store.ts'
 export function bindUnsentDrafts(store: DiscussionWindowStore, comments: Comment[]) {
   const { ids, events } = store
   const read = (name: string) => draftAt(ids, `discussion-${name}`).read() ?? ''
-  for (const { id } of comments) if (read(`edit-${id}`)) events.editDraftChanged(id, read(`edit-${id}`))
+  for (const { id } of comments) {
+    const draft = read(`edit-${id}`)
+    if (draft) events.editChanged(id, { draft, seen: read(`edit-of-${id}`) || undefined })
+  }
   if (read('thread')) events.thoughtSelected(read('thread'))
   events.replyDraftChanged(read('reply'))
   events.newThoughtDraftChanged(read('thought'))
@@ -23,7 +26,10 @@ function unsentTexts(state: DiscussionShellState): Record<string, string> {
   // Agents go on writing without the window.
   const isDelivered = runs.length > 0 && runs.every(({ status }) => status !== 'failed')
   const thought = isDelivered ? '' : unsentThought(state)
-  const edits = Object.entries(state.editDrafts).map(([id, text]) => [`discussion-edit-${id}`, text] as const)
+  const edits = Object.entries(state.edits).flatMap(([id, { draft, seen = '' }]) => [
+    [`discussion-edit-${id}`, draft] as const,
+    [`discussion-edit-of-${id}`, seen] as const,
+  ])
   return {
     ...Object.fromEntries(edits),
     'discussion-reply': reply,

@@ -5,8 +5,13 @@ import { useDiscussionWindow } from './discussion-context.ts'
 /** What the reader was writing when its place was deleted, so that it can be copied. */
 export function UnsentText({ otherwise = null }: { otherwise?: ReactNode }) {
   const { t } = useTexts()
-  const text = useDiscussionWindow(({ status, replyDraft, newThoughtDraft, editDrafts }) =>
-    [replyDraft, ...(status.type === 'ready' ? [] : [newThoughtDraft, ...Object.values(editDrafts)])]
+  const text = useDiscussionWindow(({ status, replyDraft, newThoughtDraft, edits }) =>
+    [
+      replyDraft,
+      ...(status.type === 'ready'
+        ? []
+        : [newThoughtDraft, ...Object.values(edits).map(({ draft }) => draft)]),
+    ]
       .filter(Boolean)
       .join('\n\n'),
   )

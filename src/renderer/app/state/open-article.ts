@@ -1,5 +1,6 @@
 import { createStore } from 'zustand'
 import { patchArticle, rereadArticle } from '#core/reader/article-changes.ts'
+import { isDesktopIpcErrorLike } from '#ipc/errors/desktop-ipc-error.ts'
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import type { Annotation, AnnotationDistillationInput, Comment } from '#shared/annotations.ts'
 import { createLatest } from '#shared/latest.ts'
@@ -34,6 +35,11 @@ export interface ArticleBridge {
 export type OpenArticle = ReturnType<typeof followArticle>
 
 const now = () => new Date().toISOString()
+
+/** The comment was changed elsewhere since its writer has seen it. */
+export function isCommentConflict(error: unknown): boolean {
+  return isDesktopIpcErrorLike(error) && error.code === 'COMMENT_CONFLICT'
+}
 
 /**
  * The window's one copy of an article, and the ways to change its notes. It follows the patches of the library, those
@@ -115,8 +121,14 @@ export function followArticle(
       save(bridge.saveAnnotation({ articleId, annotation, updatedAt: now() })),
     saveColor: (annotationId: string, color: string) =>
       save(bridge.saveAnnotationColor({ articleId, annotationId, color, updatedAt: now() })),
-    saveComment: (annotationId: string, comment: Comment) =>
-      save(bridge.saveComment({ articleId, annotationId, comment, updatedAt: now() })),
+    /** After a conflict the window has the newer text. */
+    saveComment: (annotationId: string, comment: Comment, expectedContent?: string) =>
+      save(bridge.saveComment({ articleId, annotationId, comment, expectedContent, updatedAt: now() })).catch(
+        async (error: unknown) => {
+          if (isCommentConflict(error)) await read().catch(() => null)
+          throw error
+        },
+      ),
     saveDistillation: (input: Omit<AnnotationDistillationInput, 'articleId'>) =>
       save(bridge.saveAnnotationDistillation({ ...input, articleId })),
     deleteComment: (annotationId: string, commentId: string) =>

@@ -11,6 +11,7 @@ const causes: [RegExp, TextKey][] = [
   [/ENOENT|directory could not be found/, 'common.fileMissing'],
   [/\b(EIO|ENODEV|ENOTCONN|ESTALE)\b|disk I\/O error/, 'common.driveLost'],
   [/requested file could not be read/, 'common.fileUnreadable'],
+  [/^COMMENT_CONFLICT$/, 'common.changedElsewhere'],
   [/main process did not answer/, 'common.connectionLost'],
   [/platform storage|Platform failure|Secret Service/, 'common.keychainMissing'],
 ]

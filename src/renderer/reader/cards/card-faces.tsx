@@ -4,8 +4,8 @@ import { isEditableUserComment } from '#core/reader/annotations.ts'
 import type { AuthorAgent } from '#core/reader/authors.ts'
 import { markdownLines } from '#core/reader/markdown.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
-import { editLaidAside } from '#renderer/common/edit-laid-aside.ts'
 import { textLanguage } from '#renderer/common/item-display.ts'
+import { followStored } from '#renderer/common/text-edit.ts'
 import type { DistillationAnimation } from '#renderer/reader/distillation-turn.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -32,22 +32,19 @@ interface AnnotationFaceProps extends FaceProps {
 /** The reader's thought, or the quote when there is none, and who takes part in the discussion. */
 export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFaceProps) {
   const { annotation, authors, ordinal, user } = props
-  const { articleId, editThought, openNote, setEdit } = useReader()
+  const { editThought, openNote, setEdit } = useReader()
   const labels = useReaderLabels()
   const faceRef = useRef<HTMLDivElement>(null)
   const { comments } = annotation
   const discussion = useMemo(() => cardDiscussion(comments, user, authors), [comments, user, authors])
   const thought = discussion.firstThought
   const editable = thought && isEditableUserComment(thought, user) ? thought : null
-  const edit = useReaderState(({ edits }) => (editable ? edits[editable.id] : undefined))
+  const begun = useReaderState(({ edits }) => (editable ? edits[editable.id] : undefined))
   // An edit that comes back with its page must not take the keys that turn pages.
   const [startedHere, setStartedHere] = useState(false)
 
-  const laidAside = (comment: Comment) => editLaidAside({ articleId, annotationId: annotation.id }, comment)
-
-  function startEdit(comment: Comment) {
-    const { id } = comment
-    setEdit(id, edit ?? { draft: laidAside(comment).text(), saving: false })
+  function startEdit({ content, id }: Comment) {
+    setEdit(id, begun ?? { draft: content, seen: content, saving: false })
     setStartedHere(true)
     // A card that grows can join a stack, and only the active one is sure to stay in front there.
     if (!props.active) openNote(annotation.id)
@@ -75,18 +72,14 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
           onEdit={editable ? () => startEdit(editable) : undefined}
         />
       </header>
-      {editable && edit ? (
+      {editable && begun ? (
         <ThoughtEditor
           content={editable.content}
-          edit={edit}
+          edit={followStored(begun, editable.content)}
           takesFocus={startedHere}
           onChange={(next) => setEdit(editable.id, next)}
-          onClose={() => {
-            laidAside(editable).remove()
-            endEdit(editable)
-          }}
-          onEscape={() => laidAside(editable).keep(edit.draft) && endEdit(editable)}
-          onSave={(content) => editThought(annotation.id, editable.id, content)}
+          onClose={() => endEdit(editable)}
+          onSave={(edit) => editThought(annotation.id, editable.id, edit)}
         />
       ) : (
         <CardText quote={!thought} text={thought?.content ?? annotation.anchor.exact} />

@@ -11,23 +11,22 @@ interface ThoughtEditorProps {
   takesFocus: boolean
   onChange: (edit: ThoughtEdit) => void
   onClose: () => void
-  /** Closes too, and the text is there when the editor opens again. */
-  onEscape: () => void
-  /** False when the save failed, which the reader has been told. */
-  onSave: (content: string) => Promise<boolean>
+  /** Gives what is left to be saved. */
+  onSave: (edit: ThoughtEdit) => Promise<ThoughtEdit | null>
 }
 
 export function ThoughtEditor(props: ThoughtEditorProps) {
-  const { content, edit, takesFocus, onChange, onClose, onEscape, onSave } = props
+  const { content, edit, takesFocus, onChange, onClose, onSave } = props
   const labels = useReaderLabels()
   const agents = useReaderState(({ personas }) => personas)
   const { draft, saving } = edit
   const trimmed = draft.trim()
 
   async function save() {
-    onChange({ draft, saving: true })
-    if (await onSave(trimmed)) onClose()
-    else onChange({ draft, saving: false })
+    onChange({ ...edit, saving: true })
+    const left = await onSave(edit)
+    if (left) onChange(left)
+    else onClose()
   }
 
   return (
@@ -40,7 +39,7 @@ export function ThoughtEditor(props: ThoughtEditorProps) {
         ref: takesFocus ? focusAtEnd : undefined,
         'aria-label': labels.thoughtContent,
         value: draft,
-        onChange: (event) => onChange({ draft: event.target.value, saving }),
+        onChange: (event) => onChange({ ...edit, draft: event.target.value }),
       }}
       // Those whom the thought has named were asked when it was sent.
       status={deadMentionNotice(draft, agents, {
@@ -48,7 +47,6 @@ export function ThoughtEditor(props: ThoughtEditorProps) {
         namesCall: false,
       })}
       onCancel={onClose}
-      onEscape={onEscape}
       onSubmit={() => void save()}
     />
   )

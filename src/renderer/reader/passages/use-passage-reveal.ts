@@ -7,6 +7,8 @@ import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import type { ReaderSource } from '#renderer/reader/source.ts'
 
 const PASSAGE_FLASH_DURATION_MS = 1650
+/** Whoever has gone so far from a passage reads on, and no longer looks something up. */
+const READ_ON_SCREENS = 3
 
 const noBoxes: readonly HighlightBox[] = []
 const withoutSession = () => () => {}
@@ -18,13 +20,14 @@ const flashMark = {
 
 /**
  * Brings a passage that an answer cites into view, and gives the boxes that flash over it and the way back to where
- * the first of several such ways began.
+ * the first of several such ways began, unless the reader has read on since.
  */
 export function useAssistantPassageReveal({
   keepPlace,
   passages: { ready, prepare, reveal },
+  screensRead,
   text: { text },
-}: Pick<ReaderSource, 'keepPlace' | 'passages' | 'text'>) {
+}: Pick<ReaderSource, 'keepPlace' | 'passages' | 'screensRead' | 'text'>) {
   const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(
@@ -37,6 +40,8 @@ export function useAssistantPassageReveal({
 
   const leftPlace = useRef<() => void>(undefined)
   const [wayBack, setWayBack] = useState<{ go: () => void }>()
+  /** Where the last way has led, once the reader stands there. */
+  const landedAt = useRef(NaN)
   const [taken, setTaken] = useState<typeof request>(null)
   if (request && ready && request !== taken) {
     setTaken(request)
@@ -48,6 +53,8 @@ export function useAssistantPassageReveal({
     if (!request) return
     if (!ready) return prepare?.()
     leftPlace.current = keepPlace()
+    if (Math.abs(screensRead() - landedAt.current) >= READ_ON_SCREENS) setWayBack(undefined)
+    landedAt.current = NaN
     session?.getState().actions.consumePendingRevealPassage(request.token)
   })
   useEffect(() => take(), [request, ready])
@@ -71,9 +78,13 @@ export function useAssistantPassageReveal({
   }, [passage, reveal])
 
   const flashing = flash?.of
+  const land = useEffectEvent(() => {
+    landedAt.current = screensRead()
+  })
   useEffect(() => {
     if (!flashing) return undefined
     const timer = setTimeout(() => {
+      land()
       setPassage((current) => (current === flashing ? undefined : current))
       setFlash(undefined)
     }, PASSAGE_FLASH_DURATION_MS)

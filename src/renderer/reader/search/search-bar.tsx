@@ -35,10 +35,8 @@ export function ReaderSearchBar({
     event.stopPropagation()
     // Enter also ends an input method's composition, and presses the bar's buttons.
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') {
-      close()
-      search.goBack()
-    } else if (event.key !== 'Enter' || event.target !== inputRef.current) return
+    if (event.key === 'Escape') close()
+    else if (event.key !== 'Enter' || event.target !== inputRef.current) return
     else step(event.shiftKey ? 'previous' : 'next')
     event.preventDefault()
   }

@@ -1,7 +1,7 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
-import type { ReaderSource, SourceText } from '#renderer/reader/source.ts'
+import type { SourceText } from '#renderer/reader/source.ts'
 import { searchText, type ReaderSearchResult, type ReaderSearchRun } from './text-search.ts'
 import { useSearchReveal } from './use-search-reveal.ts'
 
@@ -10,8 +10,6 @@ export interface ReaderSearch extends ReaderSearchResult {
   /** Over the active match, once it is in view. */
   boxes: readonly HighlightBox[]
   preparing: boolean
-  /** To where the search was opened, if the text has moved for it. */
-  goBack: () => void
 }
 
 const TYPING_PAUSE_MS = 220
@@ -36,10 +34,13 @@ function useSearchRun(run: ReaderSearchRun): ReaderSearchResult | null {
 }
 
 /** What the open search has found in the text. */
-export function useReaderSearch(
-  { marks, pattern, preparing = false, reveal, text }: SourceText,
-  keepPlace: ReaderSource['keepPlace'],
-): ReaderSearch {
+export function useReaderSearch({
+  marks,
+  pattern,
+  preparing = false,
+  reveal,
+  text,
+}: SourceText): ReaderSearch {
   const reader = useReader()
   const { activeMatchIndex, leads, matchedQuery, open, query } = useReaderState(({ search }) => search)
   useEffect(() => {
@@ -54,16 +55,8 @@ export function useReaderSearch(
   const isPreparing = query.trim() !== '' && (preparing || !found || matchedQuery !== query)
   const active = result.matches[Math.min(activeMatchIndex, result.matches.length - 1)] ?? null
   const boxes = useSearchReveal(open && leads && !isPreparing ? active : null, reveal)
-  const wayBack = useRef(() => {})
-  const begin = useEffectEvent(() => {
-    wayBack.current = keepPlace()
-  })
-  useLayoutEffect(() => {
-    if (open) begin()
-  }, [open])
   return {
     ...result,
-    goBack: () => leads && wayBack.current(),
     activeMatchIndex,
     preparing: isPreparing,
     boxes: boxes.length > 0 ? (marks ?? boxes) : boxes,

@@ -44,7 +44,7 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
     panelOpen: Boolean(state.composer || state.highlightChoice || state.search.open),
   }))
   const relationsOpen = useStore(reader.relations, (state) => state !== null)
-  const search = useReaderSearch(source.text, source.keepPlace)
+  const search = useReaderSearch(source.text)
   const passages = useAssistantPassageReveal(source)
 
   const mainRef = useRef<HTMLDivElement>(null)

@@ -49,7 +49,6 @@ export function useReaderShellInteractions(
       return target instanceof Element && target.closest(CLOSE_THEMSELVES) ? null : reader.layThoughtAside
     // Without a rail the active note covers a corner of the text.
     if (activeId && !view.hasRail) return reader.closeNote
-    // Whoever has gone on from a match to the text stays there; from its field the search leads back.
     return search.open ? () => reader.dispatchSearch({ type: 'searchClosed' }) : null
   }
 

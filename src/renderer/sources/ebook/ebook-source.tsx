@@ -1,4 +1,4 @@
-import { useMemo, useState, type ReactNode } from 'react'
+import { useMemo, useRef, useState, type ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
@@ -51,11 +51,14 @@ export function EbookSource({ children }: { children?: ReactNode }) {
     [columns, readerTheme, settings],
   )
   const linkReturn = useLinkReturn()
+  const screensRead = useRef(0)
   const { page, reload, state, tracer, turn } = useEbookView({
     host,
     setup,
     onBeforePageTurn(reason) {
       linkReturn.move(page, reason)
+      // Whoever does not turn the page goes farther.
+      screensRead.current += reason === 'page' ? 1 : 10
       reader.clearPopups()
       // Many notes make the desk scroll.
       surface.viewport.current?.scrollTo(0, 0)
@@ -150,6 +153,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
           },
           passages: { ready: openSettled && bookText.ready !== null, reveal: ways.revealPassage },
           keepPlace: () => wayBackTo(page),
+          screensRead: () => screensRead.current,
           questions: {
             contextOf: (anchor) => ebookQuestionContext(anchor, { ...text, title }),
             reveal: ({ anchor }) => void ways.goTo(anchor),

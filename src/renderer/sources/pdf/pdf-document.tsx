@@ -181,6 +181,7 @@ export function PdfDocument({
             const place = position && placeOf(position)
             return () => place && layout.scrollTo(place, 'instant')
           },
+          screensRead: () => (position ? position.top / position.column.viewport.height : 0),
           ...passages,
           railLayout: layout.railLayout,
         }}

@@ -123,5 +123,10 @@ export function useWebNavigation({
     }
   }
 
-  return { goToHeading, keepPlace, position, reveal, scrollToAnnotation, show }
+  function screensRead() {
+    const { clientHeight = 1, scrollTop = 0 } = surface.viewport.current ?? {}
+    return scrollTop / clientHeight
+  }
+
+  return { goToHeading, keepPlace, position, reveal, screensRead, scrollToAnnotation, show }
 }

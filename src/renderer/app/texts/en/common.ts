@@ -31,6 +31,8 @@ export const common = {
   driveLost:
     'The drive stopped answering. Check that it is connected and its folder still there, and try again.',
   nameTaken: 'Something that is not a file has this name. Choose another one.',
+  changedElsewhere:
+    'This text was changed elsewhere, so your version was not saved. Save again to replace the newer one, or copy yours and cancel to see it.',
   connectionLost: 'The connection was interrupted. What you started may still finish.',
   keychainMissing:
     'The system keychain is not available. Install or start one, such as GNOME Keyring or KWallet, and try again.',
