@@ -21,6 +21,15 @@ export const assistantChannels = {
     args: ({ idSchema }) => [idSchema],
     reply: reply<boolean>(),
   },
+  /** Of a PDF file only its text can tell, which the library does not hold. */
+  'assistant:prints-address': {
+    method: 'assistant.printsAddress',
+    ...anyWindow,
+    args: ({ boundedStringSchema, idSchema, z }) => [
+      z.object({ articleId: idSchema, address: boundedStringSchema }),
+    ],
+    reply: reply<boolean>(),
+  },
   'assistant:deliver': {
     method: 'assistant.deliver',
     ...anyWindow,

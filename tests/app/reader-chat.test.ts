@@ -196,11 +196,13 @@ it('in a book, reads up to the selection and leads back to the words in an earli
   await expect.poll(() => pageText(app.page)).toContain('lamp')
 })
 
-it('in a PDF file, leads to a page that was never shown', async () => {
+it('in a PDF file, leads to a page that was never shown, and to an address that one prints', async () => {
   const pages = Array.from({ length: 12 }, (_, index) => ({
     lines: [
       { text: index === 9 ? 'The keeper was the thief of 10' : 'Nothing happens here.' },
       ...(index === 9 ? [{ text: '6', size: 7, x: 232, y: 725 }] : []),
+      { text: 'Its log is kept at https://ferry.example/log?', y: 600 },
+      { text: 'day=1 and read by nobody.', y: 586 },
     ],
   }))
   await importPdf(app, makePdf({ title: 'Report', pages }))
@@ -215,4 +217,11 @@ it('in a PDF file, leads to a page that was never shown', async () => {
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain('thief of 10⁶')
   await goBack()
   await expect.poll(() => pageCounter(app.page).textContent()).toMatch(/^1 /)
+
+  server.queue('[the log](https://ferry.example/log?day=1) or [mine](https://ferry.example/log?day=2)')
+  await ask('Where is its log?')
+  await panel().getByRole('link', { name: 'the log' }).click()
+  await expect.poll(() => app.links.at(-1)).toBe('https://ferry.example/log?day=1')
+  await panel().getByRole('link', { name: 'mine' }).click()
+  await app.page.getByRole('dialog', { name: common.openWebPageTitle }).getByText('day=2').waitFor()
 })

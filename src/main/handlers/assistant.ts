@@ -4,6 +4,7 @@ import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'
 import { showMainWindow } from '#main/windows/main-window.ts'
+import { isPrintedAddress } from '#shared/web-addresses.ts'
 
 export function assistantHandlers(
   { sendRevealPassage }: DesktopIpcHandlerContext,
@@ -13,6 +14,10 @@ export function assistantHandlers(
     'assistant:save-article-text': (_request, { articleId, snapshot }) =>
       assistants.texts.save(articleId, snapshot),
     'assistant:has-article-text': (_request, articleId) => assistants.texts.has(articleId),
+    'assistant:prints-address': async (_request, { articleId, address }) => {
+      const stored = await assistants.texts.load(articleId)
+      return stored !== undefined && isPrintedAddress(stored.snapshot.text, address)
+    },
     'assistant:deliver': (_request, request) => assistants.deliver(request),
     'assistant:cancel': (_request, request) => assistants.cancel(request),
     'assistant:runs': (_request, articleId) => [

@@ -39,10 +39,12 @@ export function useMessageLinks(articleId: string): {
   const [asked, setAsked] = useState<string | null>(null)
 
   async function openWebPage(address: string): Promise<void> {
-    const article = await getDesktopApi()
-      .article.get(articleId)
-      .catch(() => null)
-    if (article && isNamedAddress(article, address)) await openInBrowser(address)
+    const routes = getDesktopApi()
+    const article = await routes.article.get(articleId).catch(() => null)
+    const isPrinted = () => routes.assistant.printsAddress({ articleId, address }).catch(() => false)
+    const isNamed =
+      article && (isNamedAddress(article, address) || (article.sourceType === 'pdf' && (await isPrinted())))
+    if (isNamed) await openInBrowser(address)
     else setAsked(address)
   }
 

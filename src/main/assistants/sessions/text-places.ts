@@ -61,9 +61,28 @@ export function quoteOffset(text: string, anchor: Quote): number | undefined {
   const stated = page && page.start + anchor.start
   if (stated && text.startsWith(anchor.exact, stated)) return stated
   const within = page && { textStart: page.start, textEnd: page.end }
-  return (findEpubQuote(text, anchor.exact, anchor, within) ?? findEpubQuote(text, anchor.exact, anchor))
-    ?.start
+  const found = findEpubQuote(text, anchor.exact, anchor, within) ?? findEpubQuote(text, anchor.exact, anchor)
+  return found?.start ?? (page ? offsetByLetters(text, page, anchor.exact) : undefined)
 }
+
+/** Older quotes have accents beside their letters. */
+function offsetByLetters(text: string, { start, end }: TextSpan, quote: string): number | undefined {
+  let letters = ''
+  const offsets: number[] = []
+  for (let at = start; at < end; at++)
+    for (const letter of bareLetters(text.charAt(at))) {
+      letters += letter
+      offsets.push(at)
+    }
+  const wanted = bareLetters(quote)
+  return wanted ? offsets[letters.indexOf(wanted)] : undefined
+}
+
+const bareLetters = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/[^\p{L}\p{N}]|[ˆˇ]/gu, '')
+    .replaceAll('ı', 'i')
 
 /** With exponents and formulas as they are shown in the text around it. */
 export function writtenQuote(

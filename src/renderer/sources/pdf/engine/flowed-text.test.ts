@@ -58,6 +58,11 @@ it.each([
     'Notes from the harbour and from the islands beyond it, 12\r\n\r\nThe ferry left the old harbour\r\nin the morning and came back a\r\nlittle late, because the storm\r\nhad taken its flag and a chair\r\nthat nobody had tied down, and\r\nthen the crew went home for an\r\nearly supper of bread and fish',
     'Notes from the harbour and from the islands beyond it, 12\nThe ferry left the old harbour in the morning and came back a little late, because the storm had taken its flag and a chair that nobody had tied down, and then the crew went home for an early supper of bread and fish',
   ],
+  [
+    'double-spaced text above a table that is set closer',
+    'The ferry left the old harbour\r\n\r\nin the morning and came back a\r\n\r\nlittle late, because the storm\r\n\r\nhad taken its flag and a chair\r\n\r\nthat nobody had tied down.\r\n\r\n\r\noil 1\r\ntar 2\r\nrum 3\r\ntea 4',
+    'The ferry left the old harbour in the morning and came back a little late, because the storm had taken its flag and a chair that nobody had tied down.\noil 1\ntar 2\nrum 3\ntea 4',
+  ],
   ['Chinese', '第一章\r\n划线是一种很便宜的\r\n努力。', '第一章\n划线是一种很便宜的努力。'],
   ['Thai', 'ผู้อ่านที่ดีย่อมตั้ง\r\nคำถามกับสิ่งที่อ่าน', 'ผู้อ่านที่ดีย่อมตั้งคำถามกับสิ่งที่อ่าน'],
   [

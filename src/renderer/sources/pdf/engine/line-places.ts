@@ -11,7 +11,7 @@ type PlaceOf = (line: TextSpan) => LinePlace | null
 export function withLinePlaces<T>(
   pdfium: WrappedPdfiumModule,
   text: number,
-  { printed, indexAt }: PrintedText,
+  { printed, indexAt }: Pick<PrintedText, 'printed' | 'indexAt'>,
   work: (placeOf: PlaceOf) => T,
 ): T {
   return withScratch(pdfium, ({ address, floats, doubles }) => {

@@ -20,7 +20,10 @@ export function printedTextPattern(query: string): RegExp {
   return new RegExp(pattern.join(''), 'giu')
 }
 
-/** Older quotes hold the numbers and ends of printed lines, lack ligatures, and have some letters the wrong way round. */
+/**
+ * Older quotes hold the numbers and ends of printed lines, lack ligatures, and have some letters the wrong way round and
+ * some accents beside theirs.
+ */
 export function pageHoldsQuote(pageText: string, quote: string): boolean {
   const [page, wanted] = [comparable(pageText), comparable(quote)]
   if (!wanted) return pageText.includes(quote.trim())
@@ -37,8 +40,10 @@ export function isSameText(one: string, other: string): boolean {
 
 function comparable(text: string): string {
   return text
-    .replace(/\p{M}/gu, '')
-    .replace(/ل([آأإا])/g, '$1ل')
+    .normalize('NFD')
+    .replace(/[\p{M}ˆˇ]/gu, '')
+    .replaceAll('ı', 'i')
+    .replaceAll('لا', 'ال')
     .replace(/[^\p{L}\p{N}]/gu, '')
     .replace(/f(?:f[il]?|[il])/g, '')
 }

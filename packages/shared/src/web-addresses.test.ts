@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { isPrintedAddress } from './web-addresses.ts'
+
+const page = 'See https://ferry.example/times?day=1&\nnote=2 (or http://harbour.example). Then rest.'
+
+it.each([
+  ['https://ferry.example/times?day=1&note=2', true],
+  ['http://harbour.example/', true],
+  ['https://ferry.example/times', false],
+  ['https://ferry.example/times?day=1&note=2(or', false],
+  ['https://ferry.example/times?day=1&note=secret', false],
+  ['http://harbour.example/Then', false],
+])('knows of %s whether a page prints it', (address, isPrinted) => {
+  expect(isPrintedAddress(page, address)).toBe(isPrinted)
+})
