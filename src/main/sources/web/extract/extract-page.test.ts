@@ -586,6 +586,27 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+const newsRecord = '<script type="application/ld+json">{"@type":"NewsArticle"}</script>'
+
+test.each([
+  ['a picture', '<h1>Gulls</h1><img src="/gulls.jpg" alt="Gulls">', 'comment', []],
+  ['a line', '<h1>Gulls</h1><p>Gulls wait for every ferry.</p>', 'comment', []],
+  ['the page that the title links to', '<h1><a href="/gulls">Gulls</a></h1>', 'comment', ['Bo', 'Cy', 'Di']],
+  ['nothing', '<h1>Gulls</h1><img class="avatar" src="/ann.png">', 'comment', ['Bo', 'Cy', 'Di']],
+  ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'message', ['Bo', 'Cy', 'Di']],
+  ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
+])('readers write about %s', (_name, subject, box, names) => {
+  const posts = ['Bo', 'Cy', 'Di'].map(
+    (
+      name,
+      at,
+    ) => `<div class="${box}"><h3><a href="/user/${name}">${name}</a></h3><aside><h3><a href="/user/${name}">${name}</a>
+      </h3></aside><div class="said">${proseParagraphs(2, at + 2)}</div></div>`,
+  )
+  const { contentHtml } = extract(`<title>Gulls</title><main>${subject}${posts.join('')}</main>`)
+  expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
+})
+
 test('underlined words stay in their paragraphs, which only line breaks part', () => {
   const line =
     'The <u>ebb</u> falls <s>once</s> twice a day, and <a href="#"><u>nobody</u></a> asks where it goes.'

@@ -142,7 +142,8 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (furnitureHeading.test(label)) {
       if (isMostlyLinks(measure(element)) && !isHeading(element)) return true
       for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
-        if (measure(next).text > 0 && !leadsAway(next)) break
+        const holdsText = leadText ? next.contains(leadText) : !isMinor(next)
+        if (holdsText || (measure(next).text > 0 && !leadsAway(next))) break
         if (measure(next).text > 0) labelled.add(element)
         if (labelled.has(element)) labelled.add(next)
       }
