@@ -105,17 +105,22 @@ Object.assign(PageElement.prototype, searches, {
   },
 })
 
+function forget(): void {
+  // Clearing an empty map takes as long as putting a node in.
+  if (kept.size > 0) kept.clear()
+}
+
 // Every change to a tree comes down to these two, the one for all kinds of parents.
 const { insertBefore, remove } = PageElement.prototype
 Object.assign(Object.getPrototypeOf(PageElement.prototype), {
   insertBefore(this: Node, node: Node, before: Node | null) {
-    kept.clear()
+    forget()
     return insertBefore.call(this, node, before)
   },
 })
 Object.assign(PageElement.prototype, {
   remove(this: Element) {
-    kept.clear()
+    forget()
     remove.call(this)
   },
 })

@@ -15,7 +15,7 @@ import {
 import { advertisementLabel, advertisementName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { isOfType, type LinkedRecord } from './linked-data.ts'
-import { measureElements, type Measures, proseOf } from './measure.ts'
+import { measureOnDemand, type Measures, proseOf } from './measure.ts'
 
 const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [class*=author i], [class*=user i],
   [class*=nick i], [class*=creator i], [class*=poster i], [data-testid*=author i], a[href]`
@@ -75,7 +75,7 @@ export function findThread(
   const isDeclared =
     records.some((record) => isOfType(record, /^QAPage$/)) ||
     page.querySelector('[itemtype$="/QAPage"]') !== null
-  const measure = measureElements(page.body)
+  const measure = measureOnDemand(page.body)
   const isReport = isIssue(page)
   const isMajor = (elements: Element[]) =>
     isReport || proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
