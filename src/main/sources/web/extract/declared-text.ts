@@ -25,11 +25,10 @@ export const countWords = (text: string): number =>
 /** Copies the text that a page declares, before anything is taken out of the page. */
 export function collectDeclaredText(page: Document, records: LinkedRecord[]): DeclaredText {
   const articles = records.filter((record) => isOfType(record, /Article|Posting|Report/))
-  const shown = comparable(textOf(page.body))
+  const texts = articles.map((record) => plainText(stringField(record['articleBody']))).filter(Boolean)
+  const shown = texts.length > 0 ? comparable(textOf(page.body)) : ''
   // A page may declare the texts of other articles, too.
-  const [{ text, pieces } = { text: '', pieces: [] }] = articles
-    .map((record) => plainText(stringField(record['articleBody'])))
-    .filter(Boolean)
+  const [{ text, pieces } = { text: '', pieces: [] }] = texts
     .map((text) => ({ text, pieces: piecesOf(text).filter((piece) => shown.includes(piece)) }))
     .toSorted((one, other) => other.pieces.length - one.pieces.length)
   const wordCount = Math.max(countWords(text), ...articles.map((record) => Number(record['wordCount']) || 0))

@@ -58,6 +58,7 @@ export function measureElements(root: Element): Measures {
     if (isLink) measure.links++
     if (localName === 'img' && !element.hasAttribute('class')) measure.pictures++
     let own = ''
+    const lines: Measure[] = []
     for (let node = element.firstChild; node; node = node.nextSibling) {
       if (isText(node)) {
         const { data } = node
@@ -73,14 +74,13 @@ export function measureElements(root: Element): Measures {
         measure.prose += inner.prose
         measure.links += inner.links
         measure.pictures += inner.pictures
+        if (isLine(node, inner)) lines.push(inner)
       }
     }
-    const lines = childrenOf(element).filter((child) => isLine(child, measures.get(child) ?? NOTHING))
     if (lines.length >= MIN_LINES_OF_VERSE)
       for (const line of lines) {
-        const inner = measures.get(line)
-        if (inner) inner.prose = inner.text
-        measure.prose += inner?.text ?? 0
+        line.prose = line.text
+        measure.prose += line.text
       }
     measures.set(element, measure)
     if (!isBlock(element)) return own
@@ -93,4 +93,10 @@ export function measureElements(root: Element): Measures {
 
   visit(root, false)
   return (element) => measures.get(element) ?? NOTHING
+}
+
+/** Measures when first asked, for rules that often have nothing to ask, and change nothing before they do. */
+export function measureOnDemand(root: Element): Measures {
+  let measures: Measures | undefined
+  return (element) => (measures ??= measureElements(root))(element)
 }

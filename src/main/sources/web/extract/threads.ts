@@ -15,7 +15,7 @@ import {
 import { advertisementLabel, advertisementName, commentsName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
 import { isOfType, type LinkedRecord } from './linked-data.ts'
-import { measureElements, type Measures, proseOf } from './measure.ts'
+import { measureOnDemand, type Measures, proseOf } from './measure.ts'
 
 const authorMarks = `[itemprop~=author], [itemprop~=creator], [rel~=author], [class*=author i], [class*=user i],
   [class*=nick i], [class*=creator i], [class*=poster i], [data-testid*=author i], a[href]`
@@ -77,7 +77,7 @@ export function findThread(
     page.querySelector('[itemtype$="/QAPage"]') !== null
   const isNews = records.some((record) => isOfType(record, /NewsArticle$/))
   if (isNews && !isDeclared) return undefined
-  const measure = measureElements(page.body)
+  const measure = measureOnDemand(page.body)
   const isReport = isIssue(page)
   const isMajor = (elements: Element[]) =>
     isReport || proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
