@@ -682,6 +682,36 @@ test('a text may begin with the days on which it holds', () => {
   expect(contentHtml).toMatch(/^<p>Gültig/)
 })
 
+const passagesIn = (html: string) => html.match(/(?<=Passage )[\d.]+\d/g) ?? []
+
+test.each([
+  ['after it', (text: string) => `<div>${text}</div><div><a href="/app">Open</a>${text}</div>`, 9],
+  [
+    'before it, and cut short',
+    (text: string) => `<div>${text.slice(0, text.indexOf('<p>Passage 1.7'))}</div><div>${text}</div>`,
+    9,
+  ],
+  [
+    'as a notice under each part',
+    (text: string) => `<div>${text}</div>${`<div>${proseParagraphs(2)}</div>`.repeat(2)}`,
+    13,
+  ],
+])('an article stands there once, whether its copy comes %s', (_name, write, count) => {
+  const { contentHtml } = extract(
+    `<title>Tides</title><article><h1>Tides</h1>${write(proseParagraphs(9))}</article>`,
+  )
+  expect(passagesIn(contentHtml)).toHaveLength(count)
+})
+
+test('what all rules take away together is found again', () => {
+  const parts = [1, 2, 3, 4, 5, 6].map(
+    (part) => `<div class="footer-article"><h2>Part ${part}</h2>${proseParagraphs(1, part)}</div>`,
+  )
+  const notes = `<section id="comments">${proseParagraphs(4, 7)}</section>`
+  const { contentHtml } = extract(`<title>Tides</title><main><h1>Tides</h1>${parts.join('')}</main>${notes}`)
+  expect(passagesIn(contentHtml)).toEqual(['1.1', '2.1', '3.1', '4.1', '5.1', '6.1'])
+})
+
 test('a quotation may end a text', () => {
   const quotation = '<div class="quote"><figure><blockquote>Fine boats</blockquote></figure></div>'
   const { contentHtml } = extract(
