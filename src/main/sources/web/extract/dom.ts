@@ -18,7 +18,11 @@ export const isBlock = (element: Element): boolean => blockTags.has(element.loca
 
 export const isHeading = (element: Element): boolean => /^h[1-6]$/.test(element.localName)
 
-export const childrenOf = (parent: Element): Element[] => [...parent.children]
+export function childrenOf(parent: Element): Element[] {
+  const children: Element[] = []
+  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) children.push(child)
+  return children
+}
 
 /** Takes out the elements under `root` that are refused, and does not look into them. */
 export function removeWhere(root: Element, refuses: (element: Element) => boolean): void {

@@ -45,6 +45,8 @@ const NOTHING = Object.freeze(nothing())
 /** Measures all elements under `root` in one pass. Later changes to them are not followed. */
 export function measureElements(root: Element): Measures {
   const measures = new Map<Element, Measure>()
+  /** Most blocks hold one text, which need not be weighed twice. */
+  let [lastText, lastWeight] = ['', 0]
 
   /** Gives the text that stands in the element outside of links and inner blocks. */
   function visit(element: Element, isInLink: boolean): string {
@@ -63,6 +65,7 @@ export function measureElements(root: Element): Measures {
       if (isText(node)) {
         const { data } = node
         const weight = /\S/.test(data) ? textWeight(data) : 0
+        ;[lastText, lastWeight] = [data, weight]
         measure.text += weight
         if (isInLink || isLink) measure.linked += weight
         else own += data
@@ -84,7 +87,7 @@ export function measureElements(root: Element): Measures {
       }
     measures.set(element, measure)
     if (!isBlock(element)) return own
-    const weight = textWeight(own)
+    const weight = own === lastText ? lastWeight : textWeight(own)
     const isSentence = weight >= MIN_PROSE_WEIGHT || (weight >= MIN_SENTENCE_WEIGHT && sentenceEnd.test(own))
     if (localName === 'pre' || (isSentence && !(isHeading(element) && isHeadline(own, weight))))
       measure.prose += weight
