@@ -179,13 +179,12 @@ function cutOutArticle(
     removeUnnamedFurniture(page.body, undefined)
     return { body: thread, linkedIds: settleInnerLinks(thread, footnotes, page.URL) }
   }
-  const { prose } = measureElements(page.body)(page.body)
   titleHeading?.setAttribute(TITLE_MARK, '')
   removeImprint(page, titleHeading)
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
   const abstract = collectAbstract(page, titleHeading)
-  removeNamedFurniture(page.body, titleHeading)
+  const prose = removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
   const opening = [
@@ -199,8 +198,8 @@ function cutOutArticle(
   if (lost) removeUnnamedFurniture(lost, undefined)
   const isOfRecipe = (part: Node) =>
     recipe.some(({ content }) => textOf(content).includes(textOf(part) || '\0'))
-  const finish = (body: Element): Element => {
-    removeCopies(body)
+  const finish = (body: Element, measure = measureElements(body)): Element => {
+    removeCopies(body, measure)
     trimEdges(
       body,
       opening.filter((part) => !isOfRecipe(part)),
@@ -219,9 +218,11 @@ function cutOutArticle(
     unwrapIndentation(body)
     return body
   }
-  const article = finish(lost ?? found)
+  const text = lost ?? found
+  const measure = measureElements(text)
   const isAllThere = part !== undefined || recipe.length > 0 || hasEmptyRoot
-  const mayLackText = !isAllThere && measureElements(article)(article).prose < prose / 2
+  const mayLackText = !isAllThere && measure(text).prose < prose / 2
+  const article = finish(text, measure)
   const missed = mayLackText ? findLostText(readAgain(), article, facts.title) : undefined
   const body = missed ? finish(missed) : article
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }

@@ -100,8 +100,11 @@ function namesWithin(body: Element): Names {
     namedByContent.has(element.localName) ? '' : namesOf(element, !hasNoNameInId.has(element))
 }
 
-/** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
-export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): void {
+/**
+ * Removes what says by its tag, role or name that it is not the article, unless the article is inside it. Gives how
+ * much prose there was beside the comments.
+ */
+export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): number {
   const namesFor = namesWithin(body)
   // First, because there may be more of them than of the article.
   removeComments(body, titleHeading, namesFor)
@@ -158,6 +161,7 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     }
   }
   takeOut(suspectsIn(body))
+  return measure(body).prose
 }
 
 export function removeComments(
