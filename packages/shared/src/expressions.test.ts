@@ -53,6 +53,8 @@ async function builtExpressions(): Promise<RegExp[]> {
 /** For each part that may repeat, texts that lead to it, go on with it for long, and never end as they should. */
 function textsFor({ source, flags }: RegExp): Set<string> {
   const texts = new Set<string>()
+  // Some look ahead for a word before they begin.
+  const ends = source.includes('(?=') ? ['\0', '\0word'] : ['\0']
   let usualChoice = 0
   const characters = new Set([...CHARACTERS, ...Array.from(source.replaceAll(/\\[a-z]/gi, ''))])
 
@@ -87,7 +89,8 @@ function textsFor({ source, flags }: RegExp): Set<string> {
           [before, unit],
           ['', before + unit],
         ] as const)
-          texts.add(`${start}${again.repeat(LENGTH / Math.sqrt(again.length || 1))}\0`)
+          for (const end of ends)
+            texts.add(`${start}${again.repeat(LENGTH / Math.sqrt(again.length || 1))}${end}`)
       visit(node.element, before)
     }
   }

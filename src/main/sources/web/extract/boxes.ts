@@ -102,15 +102,14 @@ function joinRows(page: Document): void {
 
 /** Old pages indent the text of their sections with quotations. */
 export function unwrapIndentation(article: Element): void {
-  const measure = measureElements(article)
   const sections = all(article, 'blockquote').filter((quotation) => {
     let before = quotation.previousElementSibling
     while (before && !textOf(before)) before = before.previousElementSibling
     return before && isHeading(before)
   })
-  const prose = proseOf(sections, measure)
-  if (sections.length > 1 && prose > measure(article).prose / 2)
-    for (const section of sections) unwrap(section)
+  if (sections.length < 2) return
+  const measure = measureElements(article)
+  if (proseOf(sections, measure) > measure(article).prose / 2) for (const section of sections) unwrap(section)
 }
 
 function isLayoutTable(table: Element): boolean {

@@ -17,19 +17,23 @@ const MAX_PIECES = 60
 const MOST = 0.9
 const SMALL_PART = 1 / 3
 
+const word = /[\u0e00-\u0e7f\u3040-\u30ff\u3400-\u9fff]|[^\s\u0e00-\u0e7f\u3040-\u30ff\u3400-\u9fff]+/g
+
 /** Each character of a script without blanks counts as a word. */
-export const countWords = (text: string): number =>
-  text.match(/[\u0e00-\u0e7f\u3040-\u30ff\u3400-\u9fff]|[^\s\u0e00-\u0e7f\u3040-\u30ff\u3400-\u9fff]+/g)
-    ?.length ?? 0
+export function countWords(text: string): number {
+  let count = 0
+  // Listing the words of a text as long as a book takes more memory than the text.
+  while (word.test(text)) count++
+  return count
+}
 
 /** Copies the text that a page declares, before anything is taken out of the page. */
 export function collectDeclaredText(page: Document, records: LinkedRecord[]): DeclaredText {
   const articles = records.filter((record) => isOfType(record, /Article|Posting|Report/))
-  const shown = comparable(textOf(page.body))
+  const texts = articles.map((record) => plainText(stringField(record['articleBody']))).filter(Boolean)
+  const shown = texts.length > 0 ? comparable(textOf(page.body)) : ''
   // A page may declare the texts of other articles, too.
-  const [{ text, pieces } = { text: '', pieces: [] }] = articles
-    .map((record) => plainText(stringField(record['articleBody'])))
-    .filter(Boolean)
+  const [{ text, pieces } = { text: '', pieces: [] }] = texts
     .map((text) => ({ text, pieces: piecesOf(text).filter((piece) => shown.includes(piece)) }))
     .toSorted((one, other) => other.pieces.length - one.pieces.length)
   const wordCount = Math.max(countWords(text), ...articles.map((record) => Number(record['wordCount']) || 0))

@@ -1,4 +1,7 @@
 import { isElement } from '#core/page/nodes.ts'
+import { all } from './quick-nodes.ts'
+
+export { all }
 
 export const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 
@@ -15,10 +18,11 @@ export const isBlock = (element: Element): boolean => blockTags.has(element.loca
 
 export const isHeading = (element: Element): boolean => /^h[1-6]$/.test(element.localName)
 
-/** A list that stays as it is while the page changes. */
-export const all = (root: ParentNode, selector: string): Element[] => [...root.querySelectorAll(selector)]
-
-export const childrenOf = (parent: Element): Element[] => [...parent.children]
+export function childrenOf(parent: Element): Element[] {
+  const children: Element[] = []
+  for (let child = parent.firstElementChild; child; child = child.nextElementSibling) children.push(child)
+  return children
+}
 
 /** Takes out the elements under `root` that are refused, and does not look into them. */
 export function removeWhere(root: Element, refuses: (element: Element) => boolean): void {
@@ -33,7 +37,7 @@ export const oneLine = (text: string | null | undefined): string =>
 
 export const textOf = (node: Node | null | undefined): string => oneLine(node?.textContent)
 
-export const classOf = (element: Element): string => element.getAttribute('class') ?? ''
+export const classOf = (element: Element): string => element.getAttributeNode('class')?.value ?? ''
 
 /** What elements share that one template wrote: their tag and their first name. */
 export const makeOf = (element: Element): string =>

@@ -586,6 +586,27 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+const newsRecord = '<script type="application/ld+json">{"@type":"NewsArticle"}</script>'
+
+test.each([
+  ['a picture', '<h1>Gulls</h1><img src="/gulls.jpg" alt="Gulls">', 'comment', []],
+  ['a line', '<h1>Gulls</h1><p>Gulls wait for every ferry.</p>', 'comment', []],
+  ['the page that the title links to', '<h1><a href="/gulls">Gulls</a></h1>', 'comment', ['Bo', 'Cy', 'Di']],
+  ['nothing', '<h1>Gulls</h1><img class="avatar" src="/ann.png">', 'comment', ['Bo', 'Cy', 'Di']],
+  ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'message', ['Bo', 'Cy', 'Di']],
+  ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
+])('readers write about %s', (_name, subject, box, names) => {
+  const posts = ['Bo', 'Cy', 'Di'].map(
+    (
+      name,
+      at,
+    ) => `<div class="${box}"><h3><a href="/user/${name}">${name}</a></h3><aside><h3><a href="/user/${name}">${name}</a>
+      </h3></aside><div class="said">${proseParagraphs(2, at + 2)}</div></div>`,
+  )
+  const { contentHtml } = extract(`<title>Gulls</title><main>${subject}${posts.join('')}</main>`)
+  expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
+})
+
 test('underlined words stay in their paragraphs, which only line breaks part', () => {
   const line =
     'The <u>ebb</u> falls <s>once</s> twice a day, and <a href="#"><u>nobody</u></a> asks where it goes.'
@@ -659,6 +680,36 @@ test('a text may begin with the days on which it holds', () => {
     `<article><h1>Tides</h1>${days('Posted')}${days('Gültig seit')}${proseParagraphs(3)}</article>`,
   )
   expect(contentHtml).toMatch(/^<p>Gültig/)
+})
+
+const passagesIn = (html: string) => html.match(/(?<=Passage )[\d.]+\d/g) ?? []
+
+test.each([
+  ['after it', (text: string) => `<div>${text}</div><div><a href="/app">Open</a>${text}</div>`, 9],
+  [
+    'before it, and cut short',
+    (text: string) => `<div>${text.slice(0, text.indexOf('<p>Passage 1.7'))}</div><div>${text}</div>`,
+    9,
+  ],
+  [
+    'as a notice under each part',
+    (text: string) => `<div>${text}</div>${`<div>${proseParagraphs(2)}</div>`.repeat(2)}`,
+    13,
+  ],
+])('an article stands there once, whether its copy comes %s', (_name, write, count) => {
+  const { contentHtml } = extract(
+    `<title>Tides</title><article><h1>Tides</h1>${write(proseParagraphs(9))}</article>`,
+  )
+  expect(passagesIn(contentHtml)).toHaveLength(count)
+})
+
+test('what all rules take away together is found again', () => {
+  const parts = [1, 2, 3, 4, 5, 6].map(
+    (part) => `<div class="footer-article"><h2>Part ${part}</h2>${proseParagraphs(1, part)}</div>`,
+  )
+  const notes = `<section id="comments">${proseParagraphs(4, 7)}</section>`
+  const { contentHtml } = extract(`<title>Tides</title><main><h1>Tides</h1>${parts.join('')}</main>${notes}`)
+  expect(passagesIn(contentHtml)).toEqual(['1.1', '2.1', '3.1', '4.1', '5.1', '6.1'])
 })
 
 test('a quotation may end a text', () => {

@@ -23,6 +23,7 @@ import { TITLE_MARK } from './article-start.ts'
 import { normalizeBoxes, unwrapIndentation } from './boxes.ts'
 import { normalizeCaptions } from './captions.ts'
 import { normalizeCodeBlocks } from './code-blocks.ts'
+import { removeCopies } from './copies.ts'
 import { collectDeclaredText, countWords, type DeclaredText } from './declared-text.ts'
 import { decodePage } from './decode-page.ts'
 import { normalizeDistill } from './distill.ts'
@@ -33,7 +34,7 @@ import { normalizeLaws, restoreHeadings, unwrapSections } from './headings.ts'
 import { removeImprint } from './imprint.ts'
 import { collectFootnotes, normalizeLinks, revealNotes, settleInnerLinks } from './inner-links.ts'
 import { normalizeLatexml } from './latexml.ts'
-import { type LinkedRecord, readLinkedData } from './linked-data.ts'
+import { readLinkedData } from './linked-data.ts'
 import { joinMarks, normalizeListMarks } from './list-marks.ts'
 import { normalizeManuals } from './manuals.ts'
 import { measureElements } from './measure.ts'
@@ -42,7 +43,8 @@ import { type PageFacts, readPageFacts } from './page-facts.ts'
 import { labelTabs, openPanels, placeDialogs, removeBareLabels } from './panels.ts'
 import { parsePage } from './parse-page.ts'
 import { normalizePictures } from './pictures.ts'
-import { collectRecipe, type RecipeList, restoreRecipe } from './recipe.ts'
+import { collectRecipe, restoreRecipe } from './recipe.ts'
+import { findLostText } from './second-reading.ts'
 import { removeStandings } from './standings.ts'
 import { findThread } from './threads.ts'
 import { normalizeTypography } from './typography.ts'
@@ -84,9 +86,10 @@ const { window } = new JSDOM('<!doctype html>', { virtualConsole: new VirtualCon
 const isScriptRoot = (element: Element) =>
   element.matches('div:is(#app, #root, #__next, #__nuxt)') || /-(?:app|root|shell)$/.test(element.localName)
 
-/** Finds the article of a page and what the page says about it. */
-export function extractPage({ content, charset, url, isPrivate }: PageSource): ExtractedPage {
-  const markup = typeof content === 'string' ? content : decodePage(content, charset)
+type PreparedPage = ReturnType<typeof preparePage>
+
+/** Reads a page, and writes in one way what sites write in many. What it shows is all there. */
+function preparePage(markup: string, url: string, isPrivate: boolean) {
   const page = parsePage(markup, url)
   normalizeLatexml(page)
   normalizeDistill(page)
@@ -113,10 +116,19 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
   const recipe = collectRecipe(page, linkedData)
   openPanels(page.body)
   removeUnseen(page.body)
+  return { page, part, linkedData, facts, hasEmptyRoot, language, recipe }
+}
+
+/** Finds the article of a page and what the page says about it. */
+export function extractPage({ content, charset, url, isPrivate }: PageSource): ExtractedPage {
+  const markup = typeof content === 'string' ? content : decodePage(content, charset)
+  const prepare = () => preparePage(markup, url, isPrivate)
+  const prepared = prepare()
+  const { page, part, linkedData, facts, hasEmptyRoot, language } = prepared
   const shownText = textOf(page.body)
   const declared = collectDeclaredText(page, linkedData)
 
-  const article = cutOutArticle(page, facts, linkedData, recipe, declared)
+  const article = cutOutArticle(prepared, declared, () => prepare().page)
   const html = writeArticleHtml(article.body, article.linkedIds)
   const text = oneLine(
     decodeHTML(
@@ -152,11 +164,9 @@ export function extractPage({ content, charset, url, isPrivate }: PageSource): E
  * article's body is found, and at last its edges are trimmed. What such a step may lose is copied before it.
  */
 function cutOutArticle(
-  page: Document,
-  facts: PageFacts,
-  linkedData: LinkedRecord[],
-  recipe: RecipeList[],
+  { page, part, facts, linkedData, recipe, hasEmptyRoot }: PreparedPage,
   declared: DeclaredText,
+  readAgain: () => Document,
 ): { body: Element; linkedIds: Set<string> } {
   const footnotes = collectFootnotes(page)
   const titleHeading = separateTitle(findTitleHeading(page, facts.title), facts.title)
@@ -174,7 +184,7 @@ function cutOutArticle(
   const restoreNotes = collectNotes(page.body, titleHeading)
   const standfirst = collectOpening(titleHeading, facts).filter((part) => !hasPicture(part))
   const abstract = collectAbstract(page, titleHeading)
-  removeNamedFurniture(page.body, titleHeading)
+  const prose = removeNamedFurniture(page.body, titleHeading)
   removeUnnamedFurniture(page.body, titleHeading)
   normalizeCaptions(page.body)
   const opening = [
@@ -186,25 +196,35 @@ function cutOutArticle(
   const found = findArticleBody(page, titleHeading, declared.wordCount) ?? page.createElement('div')
   const lost = declared.lostBy(found)
   if (lost) removeUnnamedFurniture(lost, undefined)
-  const body = lost ?? found
   const isOfRecipe = (part: Node) =>
     recipe.some(({ content }) => textOf(content).includes(textOf(part) || '\0'))
-  trimEdges(
-    body,
-    opening.filter((part) => !isOfRecipe(part)),
-    titles,
-    facts,
-  )
-  restoreRecipe(body, recipe)
-  removeStandings(body)
-  removeBareLabels(body)
-  restoreNotes(body)
-  joinAuthors(body)
-  removeCatalogLinks(body)
-  joinMarks(body)
-  restoreHeadings(body)
-  unwrapSections(body)
-  unwrapIndentation(body)
+  const finish = (body: Element, measure = measureElements(body)): Element => {
+    removeCopies(body, measure)
+    trimEdges(
+      body,
+      opening.filter((part) => !isOfRecipe(part)),
+      titles,
+      facts,
+    )
+    restoreRecipe(body, recipe)
+    removeStandings(body)
+    removeBareLabels(body)
+    restoreNotes(body)
+    joinAuthors(body)
+    removeCatalogLinks(body)
+    joinMarks(body)
+    restoreHeadings(body)
+    unwrapSections(body)
+    unwrapIndentation(body)
+    return body
+  }
+  const text = lost ?? found
+  const measure = measureElements(text)
+  const isAllThere = part !== undefined || recipe.length > 0 || hasEmptyRoot
+  const mayLackText = !isAllThere && measure(text).prose < prose / 2
+  const article = finish(text, measure)
+  const missed = mayLackText ? findLostText(readAgain(), article, facts.title) : undefined
+  const body = missed ? finish(missed) : article
   return { body, linkedIds: settleInnerLinks(body, footnotes, page.URL) }
 }
 

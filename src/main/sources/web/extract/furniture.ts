@@ -94,12 +94,18 @@ const kindOf = (element: Element) => `${element.localName} ${classOf(element).re
 
 type Names = (element: Element) => string
 
-/** Removes what says by its tag, role or name that it is not the article, unless the article is inside it. */
-export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): void {
+function namesWithin(body: Element): Names {
   const hasNoNameInId = sectionsNamedByHeading(body).union(elementsWithRunningId(body))
-  const namesFor: Names = (element) =>
+  return (element) =>
     namedByContent.has(element.localName) ? '' : namesOf(element, !hasNoNameInId.has(element))
+}
 
+/**
+ * Removes what says by its tag, role or name that it is not the article, unless the article is inside it. Gives how
+ * much prose there was beside the comments.
+ */
+export function removeNamedFurniture(body: Element, titleHeading: Element | undefined): number {
+  const namesFor = namesWithin(body)
   // First, because there may be more of them than of the article.
   removeComments(body, titleHeading, namesFor)
 
@@ -155,9 +161,14 @@ export function removeNamedFurniture(body: Element, titleHeading: Element | unde
     }
   }
   takeOut(suspectsIn(body))
+  return measure(body).prose
 }
 
-function removeComments(body: Element, titleHeading: Element | undefined, namesFor: Names): void {
+export function removeComments(
+  body: Element,
+  titleHeading: Element | undefined,
+  namesFor = namesWithin(body),
+): void {
   const pageLength = textOf(body).length
   // A single paragraph that is called "editor-comment" belongs to the text.
   const paragraphs = Map.groupBy(all(body, 'p[class*="-comment"]'), classOf)

@@ -64,6 +64,14 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
   }
 }
 
+/** The first of each id, as links find it. */
+const elementsById = (page: Document) =>
+  new Map(
+    all(page, '[id]')
+      .toReversed()
+      .map((element) => [element.id, element]),
+  )
+
 const noteIdOf = (link: Element) => (noteLabel.test(textOf(link)) ? targetIdOf(link) : null)
 
 /** Some pages show a note only when its number is pressed, or its first words under the pointer as well. */
@@ -74,9 +82,10 @@ export function revealNotes(page: Document): void {
     const start = comparable(textOf(tip)).slice(0, NOTE_SAMPLE_LENGTH)
     if (start.length === NOTE_SAMPLE_LENGTH && text.indexOf(start) !== text.lastIndexOf(start)) tip.remove()
   }
+  const targets = elementsById(page)
   for (const link of all(page, 'a[href^="#"]')) {
     const id = noteIdOf(link)
-    let at = id ? page.getElementById(id) : null
+    let at = (id && targets.get(id)) || null
     if (!at || at.textContent.length > MAX_NOTE_LENGTH) continue
     for (; at && at !== page.body; at = at.parentElement) {
       if (!isHidden(at)) continue
@@ -94,9 +103,10 @@ const mayBeNote = (note: Element) =>
 export function collectFootnotes(page: Document): Map<string, Element> {
   const notes = new Map<string, Element>()
   const seen = new Set<Element>()
+  const targets = elementsById(page)
   for (const link of all(page, 'a[href^="#"]')) {
     const id = noteIdOf(link)
-    const note = id && page.getElementById(id)?.closest('li, aside, p, dd, div, tr')
+    const note = id && targets.get(id)?.closest('li, aside, p, dd, div, tr')
     if (!id || !note || seen.has(note) || !mayBeNote(note) || !follows(note, link)) continue
     seen.add(note)
     const copy = page.createElement('li')

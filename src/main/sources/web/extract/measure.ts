@@ -45,6 +45,8 @@ const NOTHING = Object.freeze(nothing())
 /** Measures all elements under `root` in one pass. Later changes to them are not followed. */
 export function measureElements(root: Element): Measures {
   const measures = new Map<Element, Measure>()
+  /** Most blocks hold one text, which need not be weighed twice. */
+  let [lastText, lastWeight] = ['', 0]
 
   /** Gives the text that stands in the element outside of links and inner blocks. */
   function visit(element: Element, isInLink: boolean): string {
@@ -58,10 +60,12 @@ export function measureElements(root: Element): Measures {
     if (isLink) measure.links++
     if (localName === 'img' && !element.hasAttribute('class')) measure.pictures++
     let own = ''
+    const lines: Measure[] = []
     for (let node = element.firstChild; node; node = node.nextSibling) {
       if (isText(node)) {
         const { data } = node
         const weight = /\S/.test(data) ? textWeight(data) : 0
+        ;[lastText, lastWeight] = [data, weight]
         measure.text += weight
         if (isInLink || isLink) measure.linked += weight
         else own += data
@@ -73,18 +77,17 @@ export function measureElements(root: Element): Measures {
         measure.prose += inner.prose
         measure.links += inner.links
         measure.pictures += inner.pictures
+        if (isLine(node, inner)) lines.push(inner)
       }
     }
-    const lines = childrenOf(element).filter((child) => isLine(child, measures.get(child) ?? NOTHING))
     if (lines.length >= MIN_LINES_OF_VERSE)
       for (const line of lines) {
-        const inner = measures.get(line)
-        if (inner) inner.prose = inner.text
-        measure.prose += inner?.text ?? 0
+        line.prose = line.text
+        measure.prose += line.text
       }
     measures.set(element, measure)
     if (!isBlock(element)) return own
-    const weight = textWeight(own)
+    const weight = own === lastText ? lastWeight : textWeight(own)
     const isSentence = weight >= MIN_PROSE_WEIGHT || (weight >= MIN_SENTENCE_WEIGHT && sentenceEnd.test(own))
     if (localName === 'pre' || (isSentence && !(isHeading(element) && isHeadline(own, weight))))
       measure.prose += weight
@@ -93,4 +96,10 @@ export function measureElements(root: Element): Measures {
 
   visit(root, false)
   return (element) => measures.get(element) ?? NOTHING
+}
+
+/** Measures when first asked, for rules that often have nothing to ask, and change nothing before they do. */
+export function measureOnDemand(root: Element): Measures {
+  let measures: Measures | undefined
+  return (element) => (measures ??= measureElements(root))(element)
 }

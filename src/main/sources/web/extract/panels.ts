@@ -1,6 +1,6 @@
 import { all, childrenOf, classOf, comparable, HEADINGS, isHeading, makeOf, rename, textOf } from './dom.ts'
 import { noticeName } from './furniture-names.ts'
-import { isMostlyLinks, measureElements } from './measure.ts'
+import { isMostlyLinks, measureElements, measureOnDemand } from './measure.ts'
 import { isHidden } from './unseen.ts'
 
 const besideText = 'nav, header, footer, aside, dialog, form, [role=dialog], [aria-modal]'
@@ -14,7 +14,7 @@ const LABEL_MARK = 'data-panel-label'
 
 /** What a label opens and closes belongs to the text, whether it is open or not. */
 export function openPanels(body: Element): void {
-  const measure = measureElements(body)
+  const measure = measureOnDemand(body)
   const isLong = (element: Element) =>
     measure(element).prose > 0 ||
     element.matches('dl, table, :has(dl, table)') ||
@@ -84,11 +84,13 @@ const boxBelow = (label: Element): Element | null =>
 
 /** Writes over each panel what stands on its tab. */
 export function labelTabs(body: Element): void {
-  const measure = measureElements(body)
   const named = all(body, '[class] a[href^="#"], [class] label[for], [class] > button').filter((link) =>
     tabBar.test(classOf(link.closest('ul, div') ?? link)),
   )
-  for (const group of Map.groupBy(new Set([...all(body, tabs), ...named]), barOf).values()) {
+  const marked = new Set([...all(body, tabs), ...named])
+  if (marked.size === 0) return
+  const measure = measureElements(body)
+  for (const group of Map.groupBy(marked, barOf).values()) {
     const panels = panelsOf(group)
     if (
       new Set(panels).size !== group.length ||

@@ -142,7 +142,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
     if (furnitureHeading.test(label)) {
       if (isMostlyLinks(measure(element)) && !isHeading(element)) return true
       for (let next = element.nextElementSibling; next; next = next.nextElementSibling) {
-        if (measure(next).text > 0 && !leadsAway(next)) break
+        if (measure(next).text > 0 && (!leadsAway(next) || next.contains(leadText ?? null))) break
         if (measure(next).text > 0) labelled.add(element)
         if (labelled.has(element)) labelled.add(next)
       }
@@ -165,7 +165,7 @@ export function removeUnnamedFurniture(article: Element, titleHeading: Element |
 }
 
 /** What readers wrote after the text. A manual may have a section on comments too, but nobody can reply to that. */
-function removeThreads(article: Element, titleHeading: Element | undefined): void {
+export function removeThreads(article: Element, titleHeading: Element | undefined): void {
   const isLabel = (element: Element) =>
     element.textContent.length < MAX_LABEL_WEIGHT && commentsHeading.test(textOf(element))
   for (const label of all(article, `${HEADINGS}, div, p`).filter(isLabel)) {

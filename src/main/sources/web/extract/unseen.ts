@@ -8,7 +8,6 @@ import {
   removeWhere,
   rename,
   textOf,
-  unwrap,
 } from './dom.ts'
 import { measureElements } from './measure.ts'
 import { LINE_MARK } from './recipe.ts'
@@ -43,7 +42,7 @@ export function removeUnseen(body: Element): void {
     if (isInSentence(button) || textOf(button.closest(HEADINGS)) === textOf(button)) rename(button, 'span')
   // Some blogs build their text with a script, and hold it ready for those who run none.
   for (const fallback of all(body.ownerDocument, 'body noscript'))
-    if (all(fallback, 'p').length > 2) unwrap(fallback)
+    if (all(fallback, 'p').length > 2) rename(fallback, 'div')
   // Trackers hold each comment folded up, too.
   removeAll(body, '.verbose + .concise')
   // The description of the picture says the same to those who hear the page.

@@ -1,0 +1,51 @@
+import type { DefaultTreeAdapterTypes } from 'parse5'
+
+type ParsedNode = DefaultTreeAdapterTypes.ChildNode
+type ParsedParent = DefaultTreeAdapterTypes.ParentNode
+type ParsedElement = DefaultTreeAdapterTypes.Element
+
+/** `$RC("B:1","S:1")` and `$RR` put a part where it is waited for, `$RS("S:2","P:2")` where it was left out. */
+const placing = /\$R([CRS])\("([^"]{1,80})","([^"]{1,80})"/g
+
+/** Puts what React sends later, in hidden boxes at the end of a page, where its scripts would. */
+export function placeStreamedParts(page: ParsedParent): void {
+  const elements = new Map<string, ParsedElement>()
+  const placings: RegExpExecArray[] = []
+  const visit = ({ childNodes }: ParsedParent) => {
+    for (const node of childNodes) {
+      if (!('attrs' in node)) continue
+      const id = node.attrs.find(({ name }) => name === 'id')?.value
+      if (id && !elements.has(id)) elements.set(id, node)
+      const [text] = node.childNodes
+      if (node.tagName !== 'script') visit(node)
+      else if (text && 'value' in text) placings.push(...text.value.matchAll(placing))
+    }
+  }
+  visit(page)
+
+  for (const [, kind, first = '', second = ''] of placings) {
+    const [placeId, partId] = kind === 'S' ? [second, first] : [first, second]
+    const [place, part] = [elements.get(placeId), elements.get(partId)]
+    if (!place?.parentNode || !part || isWithin(place, part)) continue
+    const siblings = place.parentNode.childNodes
+    const at = siblings.indexOf(place)
+    const moved = part.childNodes.splice(0)
+    for (const node of moved) node.parentNode = place.parentNode
+    siblings.splice(at, kind === 'S' ? 1 : lengthOfFallback(siblings, at), ...moved)
+    elements.delete(placeId)
+    elements.delete(partId)
+  }
+}
+
+const isWithin = (node: ParsedParent | null, outer: ParsedParent): boolean =>
+  node !== null && (node === outer || isWithin('parentNode' in node ? node.parentNode : null, outer))
+
+/** Comments enclose what is shown until the part is there. Some pages have lost theirs. */
+function lengthOfFallback(siblings: ParsedNode[], start: number): number {
+  let depth = 1
+  const end = siblings.findIndex((node, at) => {
+    if (at > start && 'data' in node) depth += node.data === '/$' ? -1 : Number(/^\$[?!~]?$/.test(node.data))
+    return depth === 0
+  })
+  return end < 0 ? 1 : end - start
+}
