@@ -66,8 +66,7 @@ export function formulaPart(
         ? FACTOR + text.trim()
         : wordsOf(name, text)
     case 'math':
-      return parts
-        .join('')
+      return (parts.length > 0 ? parts.join('') : wordsOf(name, text))
         .replace(ROOM_AT_WORDS, ' ')
         .replace(/[\u2062\u2064]/g, '')
     default:
