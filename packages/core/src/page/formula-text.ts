@@ -5,7 +5,7 @@ const FACTOR = '\u2062'
 /** Stands for room that only words need, or they would run together. */
 const ROOM = '\u2064'
 const ROOM_AT_WORDS = new RegExp(
-  String.raw`(?<=(?<!${FACTOR})\p{L})${ROOM}+(?=${FACTOR}?[\p{L}\p{N}])|(?<=[\p{L}\p{N})])${ROOM}+(?=\p{L})`,
+  String.raw`(?<=(?<!${FACTOR})\p{L}{2})${ROOM}+(?=[${FACTOR}\p{N}])|(?<=[\p{L}\p{N})])${ROOM}+(?=\p{L})`,
   'gu',
 )
 
@@ -60,14 +60,14 @@ export function formulaPart(
     case 'mphantom':
       return ''
     case 'mspace':
-      return /^[^-]*[1-9]/.test(attribute('width') ?? '') ? ROOM : ''
+      // Cleaned pages have lost the width.
+      return /^(?:-|neg|0(?!\.\d*[1-9]))/.test(attribute('width') ?? '') ? '' : ROOM
     case 'mi':
       return attribute('mathvariant') !== 'normal' && /^\s*[\p{Lu}\p{Ll}]\s*$/u.test(text)
         ? FACTOR + text.trim()
         : wordsOf(name, text)
     case 'math':
-      return parts
-        .join('')
+      return (parts.length > 0 ? parts.join('') : wordsOf(name, text))
         .replace(ROOM_AT_WORDS, ' ')
         .replace(/[\u2062\u2064]/g, '')
     default:
