@@ -46,6 +46,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
   const profile = openProfile(resolve(options.userData, 'browser'), options.site)
   const open = new Set<OpenWindow>()
   const windows = () => [...open].map(({ shellWindow }) => shellWindow)
+  let hasOpened = false
   const launch = () =>
     launchWindowBrowser({
       program,
@@ -56,7 +57,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
       dark: profile.backdrop.isDark(),
       onError,
       onStray: process.platform === 'darwin' ? receiveStray : undefined,
-      onEnd: () => events.emit('browser-ended'),
+      // One that ends before is a failed start, of which the caller of `openWindow` hears.
+      onEnd: () => hasOpened && events.emit('browser-ended'),
     })
 
   /** macOS takes our browser and the reader's own for one program, and gives either what is meant for the other. */
@@ -137,6 +139,7 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
       inTurn(async () => {
         const opened = await openWindow(windowOptions)
         open.add(opened)
+        hasOpened = true
         opened.shellWindow.on('closed', () => {
           open.delete(opened)
           if (open.size === 0) queueMicrotask(() => events.emit('all-closed'))
