@@ -70,10 +70,10 @@ test('of a thought edited on its card and in its discussion neither version is l
   await expect.poll(() => onCard.inputValue()).toBe('Second')
   await onCard.fill('Third')
   await saveInDiscussion('Fourth')
-  await onCard.press('ControlOrMeta+Enter')
+  await app.button('Save').dblclick({ delay: 60 })
   await app.page.getByText(common.changedElsewhere).first().waitFor()
   expect([await onCard.inputValue(), await stored()]).toEqual(['Third', 'Fourth'])
-  await onCard.press('ControlOrMeta+Enter')
+  await app.button('Save').click()
   await onCard.waitFor({ state: 'detached' })
   expect(await stored()).toBe('Third')
 

@@ -191,7 +191,7 @@ function StagedSource({ popup }: Pick<Scene, 'popup'>) {
         text: { text, reveal: () => [] },
         passages: { ready: true, reveal: () => [] },
         keepPlace: () => () => {},
-        screensRead: () => 0,
+        wayRead: () => ({ share: 0, screens: 1 }),
         questions: { contextOf: ({ exact }) => ({ sourceType: 'web', quote: exact }), reveal() {} },
       }}
     />

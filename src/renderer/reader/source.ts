@@ -31,8 +31,8 @@ export interface ReaderSource {
   }
   /** Notes where the reader stands, and gives the way back there. */
   keepPlace: () => () => void
-  /** How far the reader has come, in screens: from where does not matter. */
-  screensRead: () => number
+  /** How far the reader has come. The share outlasts a new layout, which changes how many screens the whole has. */
+  wayRead: () => { share: number; screens: number }
   questions: {
     /** What goes with a question about a selection. */
     contextOf: (anchor: AnnotationAnchor) => ReaderQuestionContext

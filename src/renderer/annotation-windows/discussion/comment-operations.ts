@@ -2,7 +2,7 @@ import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { editUserComment, isEditableUserComment } from '#core/reader/annotations.ts'
 import { isCommentConflict, type OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import type { TextEdit } from '#renderer/common/text-edit.ts'
+import { afterRefusal, type TextEdit } from '#renderer/common/text-edit.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { announceFailure, explainFailure } from './failures.ts'
 import { discussionThreads } from './threads.ts'
@@ -19,20 +19,20 @@ export function createCommentOperations(store: DiscussionWindowStore, open: Open
   }
 
   /** After a failure the editor stays open with its text. */
-  async function editComment(commentId: string, { draft, seen }: TextEdit): Promise<void> {
+  async function editComment(commentId: string, edit: TextEdit): Promise<void> {
     const known = () => store.ready()?.annotation.comments.find(({ id }) => id === commentId)
     const [discussion, comment] = [store.ready(), known()]
     const edited =
       discussion &&
       comment &&
       isEditableUserComment(comment, discussion.userProfile) &&
-      editUserComment(comment, draft)
+      editUserComment(comment, edit.draft)
     try {
-      if (edited) await saveComment(edited, seen)
+      if (edited) await saveComment(edited, edit.seen)
       events.editEnded(commentId)
     } catch (error) {
-      if (isCommentConflict(error)) events.editChanged(commentId, { draft, seen: known()?.content })
       announceFailure('comment edit failed', { ...ids, commentId, error }, 'discussion.editFailed')
+      if (isCommentConflict(error)) events.editChanged(commentId, await afterRefusal(edit, known()?.content))
     }
   }
 

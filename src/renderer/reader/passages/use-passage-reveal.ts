@@ -25,9 +25,9 @@ const flashMark = {
 export function useAssistantPassageReveal({
   keepPlace,
   passages: { ready, prepare, reveal },
-  screensRead,
   text: { text },
-}: Pick<ReaderSource, 'keepPlace' | 'passages' | 'screensRead' | 'text'>) {
+  wayRead,
+}: Pick<ReaderSource, 'keepPlace' | 'passages' | 'text' | 'wayRead'>) {
   const { articleId } = useReader()
   const session = useOptionalAppSessionStoreApi()
   const asked = useSyncExternalStore(
@@ -53,7 +53,8 @@ export function useAssistantPassageReveal({
     if (!request) return
     if (!ready) return prepare?.()
     leftPlace.current = keepPlace()
-    if (Math.abs(screensRead() - landedAt.current) >= READ_ON_SCREENS) setWayBack(undefined)
+    const { share, screens } = wayRead()
+    if (Math.abs(share - landedAt.current) * screens >= READ_ON_SCREENS) setWayBack(undefined)
     landedAt.current = NaN
     session?.getState().actions.consumePendingRevealPassage(request.token)
   })
@@ -79,7 +80,7 @@ export function useAssistantPassageReveal({
 
   const flashing = flash?.of
   const land = useEffectEvent(() => {
-    landedAt.current = screensRead()
+    landedAt.current = wayRead().share
   })
   useEffect(() => {
     if (!flashing) return undefined

@@ -51,14 +51,14 @@ export function EbookSource({ children }: { children?: ReactNode }) {
     [columns, readerTheme, settings],
   )
   const linkReturn = useLinkReturn()
-  const screensRead = useRef(0)
+  const pagesRead = useRef(0)
   const { page, reload, state, tracer, turn } = useEbookView({
     host,
     setup,
     onBeforePageTurn(reason) {
       linkReturn.move(page, reason)
-      // Whoever does not turn the page goes farther.
-      screensRead.current += reason === 'page' ? 1 : 10
+      // Whoever does not turn the page goes farther, but a new layout leads nowhere.
+      if (reason !== 'layout') pagesRead.current += reason === 'page' ? 1 : 10
       reader.clearPopups()
       // Many notes make the desk scroll.
       surface.viewport.current?.scrollTo(0, 0)
@@ -153,7 +153,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
           },
           passages: { ready: openSettled && bookText.ready !== null, reveal: ways.revealPassage },
           keepPlace: () => wayBackTo(page),
-          screensRead: () => screensRead.current,
+          wayRead: () => ({ share: pagesRead.current, screens: 1 }),
           questions: {
             contextOf: (anchor) => ebookQuestionContext(anchor, { ...text, title }),
             reveal: ({ anchor }) => void ways.goTo(anchor),

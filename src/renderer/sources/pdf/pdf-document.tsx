@@ -181,7 +181,11 @@ export function PdfDocument({
             const place = position && placeOf(position)
             return () => place && layout.scrollTo(place, 'instant')
           },
-          screensRead: () => (position ? position.top / position.column.viewport.height : 0),
+          wayRead() {
+            if (!position) return { share: 0, screens: 1 }
+            const { height, viewport } = position.column
+            return { share: position.top / height, screens: height / viewport.height }
+          },
           ...passages,
           railLayout: layout.railLayout,
         }}

@@ -123,10 +123,10 @@ export function useWebNavigation({
     }
   }
 
-  function screensRead() {
-    const { clientHeight = 1, scrollTop = 0 } = surface.viewport.current ?? {}
-    return scrollTop / clientHeight
+  function wayRead() {
+    const { clientHeight = 1, scrollHeight = 1, scrollTop = 0 } = surface.viewport.current ?? {}
+    return { share: scrollTop / scrollHeight, screens: scrollHeight / clientHeight }
   }
 
-  return { goToHeading, keepPlace, position, reveal, screensRead, scrollToAnnotation, show }
+  return { goToHeading, keepPlace, position, reveal, scrollToAnnotation, show, wayRead }
 }

@@ -128,7 +128,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
           selection,
           text: { text: outline.text, reveal: ways.reveal },
           keepPlace: ways.keepPlace,
-          screensRead: ways.screensRead,
+          wayRead: ways.wayRead,
           ...passages,
         }}
       >
