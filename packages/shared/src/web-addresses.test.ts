@@ -10,6 +10,7 @@ it.each([
   ['https://ferry.example/times?day=1&note=2(or', false],
   ['https://ferry.example/times?day=1&note=secret', false],
   ['http://harbour.example/Then', false],
+  ['http://harbour.example.then/', false],
 ])('knows of %s whether a page prints it', (address, isPrinted) => {
   expect(isPrintedAddress(page, address)).toBe(isPrinted)
 })

@@ -40,10 +40,11 @@ test.for([(page: number) => `Page ${page}`, (page: number) => `第 ${page} 页`]
 )
 
 test('a quote whose accents were read beside their letters is found', () => {
-  const text = 'Page 1\nGrobner.\n\nPage 2\nNaïve Gröbner bases.'
+  const text = 'Page 1\nGrobner.\n\nPage 2\nGröbner bases.\nNaïve Gröbner bases.'
   const page = { pageIndex: 1, pageWidth: 1, pageHeight: 1, rects: [] }
-  const quoted = createPdfTextAnchor({ ...page, pageText: 'Na¨ıve Gr¨obner bases.', start: 7, end: 21 })
-  expect(quoteOffset(text, quoted)).toBe(text.indexOf('Gröbner'))
+  const pageText = 'Gr¨obner bases.\nNa¨ıve Gr¨obner bases.'
+  const quoted = createPdfTextAnchor({ ...page, pageText, start: 23, end: 37 })
+  expect(quoteOffset(text, quoted)).toBe(text.lastIndexOf('Gröbner'))
   expect(quoteOffset(text, { ...quoted, exact: 'G¨odel' })).toBeUndefined()
 })
 

@@ -62,11 +62,11 @@ export function quoteOffset(text: string, anchor: Quote): number | undefined {
   if (stated && text.startsWith(anchor.exact, stated)) return stated
   const within = page && { textStart: page.start, textEnd: page.end }
   const found = findEpubQuote(text, anchor.exact, anchor, within) ?? findEpubQuote(text, anchor.exact, anchor)
-  return found?.start ?? (page ? offsetByLetters(text, page, anchor.exact) : undefined)
+  return found?.start ?? (page ? offsetByLetters(text, page, anchor) : undefined)
 }
 
 /** Older quotes have accents beside their letters. */
-function offsetByLetters(text: string, { start, end }: TextSpan, quote: string): number | undefined {
+function offsetByLetters(text: string, { start, end }: TextSpan, quote: Quote): number | undefined {
   let letters = ''
   const offsets: number[] = []
   for (let at = start; at < end; at++)
@@ -74,8 +74,9 @@ function offsetByLetters(text: string, { start, end }: TextSpan, quote: string):
       letters += letter
       offsets.push(at)
     }
-  const wanted = bareLetters(quote)
-  return wanted ? offsets[letters.indexOf(wanted)] : undefined
+  const [before, wanted] = [bareLetters(quote.prefix), bareLetters(quote.exact)]
+  const at = letters.indexOf(before + wanted)
+  return wanted ? offsets[at < 0 ? letters.indexOf(wanted) : at + before.length] : undefined
 }
 
 const bareLetters = (text: string) =>

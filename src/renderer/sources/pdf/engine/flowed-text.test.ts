@@ -63,6 +63,11 @@ it.each([
     'The ferry left the old harbour\r\n\r\nin the morning and came back a\r\n\r\nlittle late, because the storm\r\n\r\nhad taken its flag and a chair\r\n\r\nthat nobody had tied down.\r\n\r\n\r\noil 1\r\ntar 2\r\nrum 3\r\ntea 4',
     'The ferry left the old harbour in the morning and came back a little late, because the storm had taken its flag and a chair that nobody had tied down.\noil 1\ntar 2\nrum 3\ntea 4',
   ],
+  [
+    'such a text in Chinese',
+    '渡船早上离开了旧港口，傍晚才\r\n\r\n回来，因为风暴带走了它的旗子\r\n\r\n和一把没有人绑好的椅子，然后\r\n\r\n船员们都回家去吃面包和鱼了。\r\n\r\n\r\n油 1\r\n盐 2\r\n茶 3\r\n米 4\r\n糖 5',
+    '渡船早上离开了旧港口，傍晚才回来，因为风暴带走了它的旗子和一把没有人绑好的椅子，然后船员们都回家去吃面包和鱼了。\n油 1\n盐 2\n茶 3\n米 4\n糖 5',
+  ],
   ['Chinese', '第一章\r\n划线是一种很便宜的\r\n努力。', '第一章\n划线是一种很便宜的努力。'],
   ['Thai', 'ผู้อ่านที่ดีย่อมตั้ง\r\nคำถามกับสิ่งที่อ่าน', 'ผู้อ่านที่ดีย่อมตั้งคำถามกับสิ่งที่อ่าน'],
   [

@@ -129,7 +129,9 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
   const stepsWithinSentences = () =>
     (within ??= rows.flatMap((next, at) => {
       const row = rows[at - 1]
-      const step = row && runsOn(row, next) && isFullProse(row, at - 1) ? stepTo(row, next) : null
+      if (!row || !runsOn(row, next) || !isFullProse(row, at - 1)) return []
+      // Two Chinese headlines look so too, but are seldom both full.
+      const step = /^\p{Ll}/u.test(next.text) || isFullProse(next, at) ? stepTo(row, next) : null
       return step === null ? [] : { at, step }
     }))
 
@@ -236,7 +238,8 @@ const isSetAsProse = (row: PrintedRow): boolean =>
   row.to - row.from > SHORTEST_PROSE * row.fontSize && loosenessOf(row) < LOOSEST_PROSE
 
 const runsOn = (row: PrintedRow, next: PrintedRow): boolean =>
-  /^\p{Ll}/u.test(next.text) && /[\p{L}\p{N},)\]’'”"–-]$/u.test(row.text)
+  (/^\p{Ll}/u.test(next.text) || UNSPACED.test(next.text.charAt(0))) &&
+  /[\p{L}\p{N},，、)\]’'”"–-]$/u.test(row.text)
 
 /** In font sizes; null where a row does not stand below the other. */
 function stepTo(row: PrintedRow | undefined, next: PrintedRow): number | null {

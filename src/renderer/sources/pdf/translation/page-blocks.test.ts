@@ -1,7 +1,12 @@
 import { expect, it } from 'vitest'
 import type { PdfPageSource } from '#renderer/sources/pdf/text/page-geometry.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
-import { pdfPageTranslationBlocks, withStoredIds, withTranslatedParagraphs } from './page-blocks.ts'
+import {
+  pdfPageTranslationBlocks,
+  withJoinedSegments,
+  withStoredIds,
+  withTranslatedParagraphs,
+} from './page-blocks.ts'
 
 function pageOf(text: string): PdfPageSource {
   const glyphs = Array.from(text, (_, at) => ({ x: at, y: 0, width: 1, height: 1 }))
@@ -26,6 +31,17 @@ it('finds the stored translation of a paragraph that has another place on its pa
       .sort(),
   ).toEqual(segments.slice(0, 2).map((one) => one.sourceBlockId))
   expect(blocks.map(({ id }) => id)).not.toContain(heading?.id)
+})
+
+it('shows the translations of lines together that are known for one paragraph since', () => {
+  const segments = blocksOf('A Gr¨obner', 'basis', 'Another', 'half').map(({ id, text }) => ({
+    sourceBlockId: id,
+    sourceText: text,
+    translatedText: text === 'half' ? undefined : `〔${text}〕`,
+  }))
+  const blocks = blocksOf('A Gröbner basis', 'Another half')
+  const shown = withJoinedSegments(blocks, { segments } as ArticleTranslation).segments.slice(4)
+  expect(shown).toMatchObject([{ sourceBlockId: blocks[0]?.id, translatedText: '〔A Gr¨obner〕 〔basis〕' }])
 })
 
 it('selects a paragraph whole where its translation hides its words, and others by their letters', () => {

@@ -3,7 +3,7 @@ import {
   pdfiumRectsForTextRange,
   type PdfPageSource,
 } from '#renderer/sources/pdf/text/page-geometry.ts'
-import { isSameText } from '#renderer/sources/pdf/text/search-pattern.ts'
+import { isSameText, pageHoldsQuote } from '#renderer/sources/pdf/text/search-pattern.ts'
 import { hashText } from '#shared/ids.ts'
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
 import { normalizeAnchorQuote, type PdfRect, type TextSpan } from '#shared/text-anchor.ts'
@@ -69,6 +69,26 @@ export function withStoredIds(
   return blocks.map((block) => ({ ...block, id: ids.get(block.id) ?? block.id }))
 }
 
+/** What once was taken for several paragraphs, and is one now, has their translations together. */
+export function withJoinedSegments(
+  blocks: readonly PdfTranslationBlock[],
+  translation: ArticleTranslation,
+): ArticleTranslation {
+  const untranslated = new Map(withStoredIds(blocks, translation).map(({ id, text }) => [id, text]))
+  const left = translation.segments.filter(({ sourceBlockId }) => !untranslated.delete(sourceBlockId))
+  const joined = [...untranslated].flatMap(([sourceBlockId, text]) => {
+    const parts = left.filter(({ sourceText }) => pageHoldsQuote(text, sourceText))
+    const [first] = parts
+    const isWhole =
+      parts.every(({ translatedText }) => translatedText) &&
+      isSameText(parts.map(({ sourceText }) => sourceText).join(' '), text)
+    if (!first || !isWhole) return []
+    const translatedText = parts.map((part) => part.translatedText).join(' ')
+    return { ...first, sourceBlockId, translatedText, status: 'ready' as const }
+  })
+  return { ...translation, segments: [...translation.segments, ...joined] }
+}
+
 function mainRunOf({ geometry }: PdfPageSource, { start, end }: TextSpan) {
   const shared = ({ charStart, glyphs }: (typeof geometry.runs)[number]) =>
     Math.min(end, charStart + glyphs.length) - Math.max(start, charStart)
@@ -94,7 +114,7 @@ export function withTranslatedParagraphs(
   translation: ArticleTranslation,
 ): TextSpan {
   const covered = new Set(
-    translation.segments.flatMap(({ sourceBlockId, translatedText }) =>
+    withJoinedSegments(blocks, translation).segments.flatMap(({ sourceBlockId, translatedText }) =>
       translatedText ? sourceBlockId : [],
     ),
   )

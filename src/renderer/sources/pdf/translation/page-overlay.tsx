@@ -8,7 +8,7 @@ import {
 } from '#shared/sources/translation.ts'
 import type { PdfRect } from '#shared/text-anchor.ts'
 import { widenToColumn } from './column-width.ts'
-import { withStoredIds, type PdfTranslationBlock } from './page-blocks.ts'
+import { withJoinedSegments, withStoredIds, type PdfTranslationBlock } from './page-blocks.ts'
 import './page-overlay.css'
 import './page-overlay-art.css'
 
@@ -44,7 +44,8 @@ export function PdfiumPageTranslationOverlay({
     if (overlay.current) fitType(overlay.current, blocks)
   }, [blocks, pageWidth, translation])
 
-  const segments = new Map(translation.segments.map((segment) => [segment.sourceBlockId, segment]))
+  const { segments: all } = useMemo(() => withJoinedSegments(cut, translation), [cut, translation])
+  const segments = new Map(all.map((segment) => [segment.sourceBlockId, segment]))
   const language = translationLanguageTag(translation.targetLanguage)
   return (
     <div
