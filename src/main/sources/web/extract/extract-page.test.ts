@@ -696,7 +696,8 @@ test.each([
     (text: string) => `<div>${text}</div>${`<div>${proseParagraphs(2)}</div>`.repeat(2)}`,
     13,
   ],
-])('an article stands there once, whether its copy comes %s', (_name, write, count) => {
+  ['on purpose, after other words', (text: string) => `<div>${text}</div><h2>Now</h2><div>${text}</div>`, 18],
+])('an article stands there once, unless its text comes again %s', (_name, write, count) => {
   const { contentHtml } = extract(
     `<title>Tides</title><article><h1>Tides</h1>${write(proseParagraphs(9))}</article>`,
   )
