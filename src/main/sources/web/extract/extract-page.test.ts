@@ -586,6 +586,7 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+const forumRecord = '<script type="application/ld+json">{"@type":"DiscussionForumPosting"}</script>'
 const newsRecord = '<script type="application/ld+json">{"@type":"NewsArticle"}</script>'
 
 test.each([
@@ -593,7 +594,8 @@ test.each([
   ['a line', '<h1>Gulls</h1><p>Gulls wait for every ferry.</p>', 'comment', []],
   ['the page that the title links to', '<h1><a href="/gulls">Gulls</a></h1>', 'comment', ['Bo', 'Cy', 'Di']],
   ['nothing', '<h1>Gulls</h1><img class="avatar" src="/ann.png">', 'comment', ['Bo', 'Cy', 'Di']],
-  ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'message', ['Bo', 'Cy', 'Di']],
+  ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'comment', ['Bo', 'Cy', 'Di']],
+  ['a post', `${forumRecord}<h1>Gulls</h1><img src="/ann.jpg" alt="Ann">`, 'comment', ['Bo', 'Cy', 'Di']],
   ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
 ])('readers write about %s', (_name, subject, box, names) => {
   const posts = ['Bo', 'Cy', 'Di'].map(
