@@ -1,4 +1,4 @@
-import { childrenOf, comparable, textOf } from './dom.ts'
+import { all, childrenOf, comparable, HEADINGS, textOf } from './dom.ts'
 import type { Measures } from './measure.ts'
 import { passagesOf } from './passages.ts'
 
@@ -13,7 +13,7 @@ export function removeCopies(article: Element, measure: Measures): void {
   const least = Math.max(MIN_PROSE, measure(article).prose * MIN_SHARE)
   const longBoxesIn = (parent: Element): Element[] =>
     childrenOf(parent)
-      .filter((child) => measure(child).prose >= least && child.localName !== 'blockquote')
+      .filter((child) => measure(child).prose >= least && !child.matches('blockquote, td'))
       .flatMap((child) => [child, ...longBoxesIn(child)])
   const boxes = longBoxesIn(article)
 
@@ -23,12 +23,18 @@ export function removeCopies(article: Element, measure: Measures): void {
     if (own.text > others.text * MAX_GROWTH || own.pictures > others.pictures) return false
     const text = comparable(textOf(other))
     let at = 0
-    return passagesOf(one, measure).every((passage) => (at = text.indexOf(passage.text, at)) >= 0)
+    return (
+      all(one, HEADINGS).every((heading) => text.includes(comparable(textOf(heading)))) &&
+      passagesOf(one, measure).every((passage) => (at = text.indexOf(passage.text, at)) >= 0)
+    )
   }
+  /** Between what a text says again on purpose, such as a refrain or a listing that grows, stand other words. */
+  const areBeside = (one: Element, other: Element) =>
+    comparable(textOf(article)).includes(comparable(textOf(one)) + comparable(textOf(other)))
   for (const [at, box] of boxes.entries())
     for (const earlier of boxes.slice(0, at)) {
       if (earlier.contains(box) || !article.contains(earlier) || !article.contains(box)) continue
-      if (isIn(box, earlier)) box.remove()
-      else if (isIn(earlier, box)) earlier.remove()
+      const copy = [box, earlier].find((one) => isIn(one, one === box ? earlier : box))
+      if (copy && areBeside(earlier, box)) copy.remove()
     }
 }

@@ -586,6 +586,7 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+const forumRecord = '<script type="application/ld+json">{"@type":"DiscussionForumPosting"}</script>'
 const newsRecord = '<script type="application/ld+json">{"@type":"NewsArticle"}</script>'
 
 test.each([
@@ -593,7 +594,8 @@ test.each([
   ['a line', '<h1>Gulls</h1><p>Gulls wait for every ferry.</p>', 'comment', []],
   ['the page that the title links to', '<h1><a href="/gulls">Gulls</a></h1>', 'comment', ['Bo', 'Cy', 'Di']],
   ['nothing', '<h1>Gulls</h1><img class="avatar" src="/ann.png">', 'comment', ['Bo', 'Cy', 'Di']],
-  ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'message', ['Bo', 'Cy', 'Di']],
+  ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'comment', ['Bo', 'Cy', 'Di']],
+  ['a post', `${forumRecord}<h1>Gulls</h1><img src="/ann.jpg" alt="Ann">`, 'comment', ['Bo', 'Cy', 'Di']],
   ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
 ])('readers write about %s', (_name, subject, box, names) => {
   const posts = ['Bo', 'Cy', 'Di'].map(
@@ -696,7 +698,8 @@ test.each([
     (text: string) => `<div>${text}</div>${`<div>${proseParagraphs(2)}</div>`.repeat(2)}`,
     13,
   ],
-])('an article stands there once, whether its copy comes %s', (_name, write, count) => {
+  ['on purpose, after other words', (text: string) => `<div>${text}</div><h2>Now</h2><div>${text}</div>`, 18],
+])('an article stands there once, unless its text comes again %s', (_name, write, count) => {
   const { contentHtml } = extract(
     `<title>Tides</title><article><h1>Tides</h1>${write(proseParagraphs(9))}</article>`,
   )

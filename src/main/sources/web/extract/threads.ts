@@ -79,6 +79,7 @@ export function findThread(
   if (isNews && !isDeclared) return undefined
   const measure = measureOnDemand(page.body)
   const isReport = isIssue(page)
+  const isForum = records.some((record) => isOfType(record, /^DiscussionForumPosting$/))
   const isMajor = (elements: Element[]) =>
     isReport || proseOf(elements, measure) > measure(page.body).prose * MIN_SHARE_OF_PAGE
   const [posts] = groupsOfPosts(page.body, titleHeading)
@@ -89,7 +90,7 @@ export function findThread(
         isMajor(textsOf(group)) &&
         new Set(group.flatMap(({ author }) => (author ? textOf(author) : []))).size > 1 &&
         group.filter(({ text }) => measure(text).prose > 0).length > 1 &&
-        (isDeclared || isConversation(group, titleHeading, measure, isReport)),
+        (isDeclared || isConversation(group, titleHeading, measure, { isReport, isForum })),
     )
     .toSorted((one, other) => proseOf(textsOf(other), measure) - proseOf(textsOf(one), measure))
   if (!posts) return undefined
@@ -168,7 +169,7 @@ function isConversation(
   posts: PostWithText[],
   titleHeading: Element | undefined,
   measure: Measures,
-  isReport: boolean,
+  { isReport, isForum }: { isReport: boolean; isForum: boolean },
 ): boolean {
   const title = comparable(textOf(titleHeading))
   const isStory = ({ box, author, text }: PostWithText) =>
@@ -189,12 +190,15 @@ function isConversation(
   if (inner.some(({ localName }) => localName === 'figure')) return false
   const hasBody = inner.some((one) => isMarkedAsBody(one) && measure(one).text + measure(one).pictures > 0)
   if (prose <= MAX_PROSE_BEFORE || isReport)
-    return !hasBody && (isReport || !areReadersComments(posts, titleHeading, prose))
+    return !hasBody && (isReport || isForum || !areReadersComments(posts, titleHeading, prose))
   // Under an article, a heading such as "Comments" stands over what readers wrote.
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
 
-/** Whether they are called comments, and a picture or a line stands with the title. Others discuss what it links to. */
+/**
+ * Whether they are called comments, and a picture or a line stands with the title. Others discuss what it links to, or
+ * answer what it asks.
+ */
 function areReadersComments(posts: Post[], titleHeading: Element | undefined, proseBefore: number): boolean {
   const [first] = posts
   if (!first) return false
@@ -205,8 +209,9 @@ function areReadersComments(posts: Post[], titleHeading: Element | undefined, pr
     box !== home &&
     (commentsName.test(`${classOf(box)} ${box.id}`.toLowerCase()) || isInComments(box.parentElement))
   if (!posts.every(({ box }) => isInComments(box))) return false
+  const isAboutTitle = titleHeading?.querySelector('a[href]') || /[?？]$/.test(textOf(titleHeading))
   return (
-    (proseBefore > 0 && !titleHeading?.querySelector('a[href]')) ||
+    (proseBefore > 0 && !isAboutTitle) ||
     all(home, 'img:not(.inline, [data-shown-width])').some((picture) => follows(first.box, picture))
   )
 }
