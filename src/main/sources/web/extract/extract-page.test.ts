@@ -712,6 +712,22 @@ test('what all rules take away together is found again', () => {
   expect(passagesIn(contentHtml)).toEqual(['1.1', '2.1', '3.1', '4.1', '5.1', '6.1'])
 })
 
+test.each([
+  ['in a box with the name of a popup', (rest: string) => `<div class="popup-container">${rest}</div>`, 16],
+  ['not in another story', (rest: string) => `<div class="popup-container"><h1>Boats</h1>${rest}</div>`, 4],
+  [
+    'not in teasers',
+    (rest: string) =>
+      `<div class="popup-container">${rest.replaceAll('<p>', '<h2><a href="/boats">Boats</a></h2><p>')}</div>`,
+    4,
+  ],
+])('a text goes on %s', (_name, write, count) => {
+  const { contentHtml } = extract(
+    `<title>Tides</title><main><h1>Tides</h1><div class="entry-content">${proseParagraphs(4)}</div>${write(proseParagraphs(12, 2))}</main>`,
+  )
+  expect(passagesIn(contentHtml)).toHaveLength(count)
+})
+
 test('a quotation may end a text', () => {
   const quotation = '<div class="quote"><figure><blockquote>Fine boats</blockquote></figure></div>'
   const { contentHtml } = extract(
