@@ -712,18 +712,27 @@ test('what all rules take away together is found again', () => {
   expect(passagesIn(contentHtml)).toEqual(['1.1', '2.1', '3.1', '4.1', '5.1', '6.1'])
 })
 
+const inPopup = (html: string) => `<div class="popup-container">${html}</div>`
+
 test.each([
-  ['in a box with the name of a popup', (rest: string) => `<div class="popup-container">${rest}</div>`, 16],
-  ['not in another story', (rest: string) => `<div class="popup-container"><h1>Boats</h1>${rest}</div>`, 4],
+  ['in a box with the name of a popup', 4, inPopup, 6],
+  [
+    'in steps',
+    14,
+    (rest: string) => rest.replaceAll(/<p>.*\n<p>.*/g, '<article class="promo-step">$&</article>'),
+    16,
+  ],
+  ['not in another story', 12, (rest: string) => inPopup(`<h1>Boats</h1>${rest}`), 2],
   [
     'not in teasers',
-    (rest: string) =>
-      `<div class="popup-container">${rest.replaceAll('<p>', '<h2><a href="/boats">Boats</a></h2><p>')}</div>`,
-    4,
+    12,
+    (rest: string) => inPopup(rest.replaceAll('<p>', '<h2><a href="/boats">Boats</a></h2><p>')),
+    2,
   ],
-])('a text goes on %s', (_name, write, count) => {
+])('a text goes on %s', (_name, more, write, count) => {
   const { contentHtml } = extract(
-    `<title>Tides</title><main><h1>Tides</h1><div class="entry-content">${proseParagraphs(4)}</div>${write(proseParagraphs(12, 2))}</main>`,
+    `<title>Tides</title><main><h1>Tides</h1><article class="entry-content">${proseParagraphs(2)}</article>
+      ${write(proseParagraphs(more, 2))}</main>`,
   )
   expect(passagesIn(contentHtml)).toHaveLength(count)
 })

@@ -12,6 +12,9 @@ import { removeThreads } from './unnamed-furniture.ts'
 const MIN_LOST_PROSE = 400
 /** More than a standfirst, a caption or a notice. */
 const MIN_PROSE_OF_TEXT = 300
+const MAX_PROSE_OF_TEASER = 400
+/** Of a text whose parts hold a paragraph or two each. */
+const MIN_GROWTH_BY_STEPS = 4
 const boxes = 'div, section, article'
 
 /** What a plain scorer finds in the untouched page, where an article lacks most of it: then a rule took away too much. */
@@ -29,13 +32,14 @@ export function findLostText(page: Document, article: Element, title: string): E
   const measure = measureElements(text)
   const passages = passagesOf(text, measure)
   const kept = passagesOf(article, measureElements(article))
-  const isTeaserList = (box: Element) => measure(box).prose < all(box, cardLinks).length * MIN_PROSE_OF_TEXT
-  /** The text may go on in a box of its own. */
+  const isTeaserList = (box: Element) => measure(box).prose < all(box, cardLinks).length * MAX_PROSE_OF_TEASER
   const isLostPart = (box: Element) =>
     isRunningText(box, measure) &&
     !isTeaserList(box) &&
     missingIn(kept, passagesOf(box, measure).slice(0, 1)).length > 0
-  const goesOn = () => !isMostlyMissing(kept, passages) && all(text, boxes).some(isLostPart)
+  const hasLostSteps = () => weightOf(passages) > weightOf(kept) * MIN_GROWTH_BY_STEPS && !isTeaserList(text)
+  const goesOn = () =>
+    !isMostlyMissing(kept, passages) && (hasLostSteps() || all(text, boxes).some(isLostPart))
   return weightOf(missingIn(kept, passages)) > MIN_LOST_PROSE &&
     isMostlyMissing(passages, kept) &&
     (weightOf(kept) < MIN_PROSE_OF_TEXT || goesOn())
