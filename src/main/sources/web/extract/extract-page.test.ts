@@ -715,6 +715,31 @@ test('what all rules take away together is found again', () => {
   expect(passagesIn(contentHtml)).toEqual(['1.1', '2.1', '3.1', '4.1', '5.1', '6.1'])
 })
 
+const inPopup = (html: string) => `<div class="popup-container">${html}</div>`
+
+test.each([
+  ['in a box with the name of a popup', 4, inPopup, 6],
+  [
+    'in steps',
+    14,
+    (rest: string) => rest.replaceAll(/<p>.*\n<p>.*/g, '<article class="promo-step">$&</article>'),
+    16,
+  ],
+  ['not in another story', 12, (rest: string) => inPopup(`<h1>Boats</h1>${rest}`), 2],
+  [
+    'not in teasers',
+    12,
+    (rest: string) => inPopup(rest.replaceAll('<p>', '<h2><a href="/boats">Boats</a></h2><p>')),
+    2,
+  ],
+])('a text goes on %s', (_name, more, write, count) => {
+  const { contentHtml } = extract(
+    `<title>Tides</title><main><h1>Tides</h1><article class="entry-content">${proseParagraphs(2)}</article>
+      ${write(proseParagraphs(more, 2))}</main>`,
+  )
+  expect(passagesIn(contentHtml)).toHaveLength(count)
+})
+
 test('a quotation may end a text', () => {
   const quotation = '<div class="quote"><figure><blockquote>Fine boats</blockquote></figure></div>'
   const { contentHtml } = extract(

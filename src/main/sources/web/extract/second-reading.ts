@@ -1,14 +1,21 @@
 import { scoredBody } from './article-body.ts'
 import { findTitleHeading } from './article-edges.ts'
+import { all, classOf, follows } from './dom.ts'
+import { furnitureName } from './furniture-names.ts'
 import { removeComments } from './furniture.ts'
+import { holdsRunningText, isRunningText } from './lead-text.ts'
 import { measureElements } from './measure.ts'
 import { type Passage, passagesOf, weightOf } from './passages.ts'
+import { cardLinks } from './teasers.ts'
 import { removeThreads } from './unnamed-furniture.ts'
 
 const MIN_LOST_PROSE = 400
 /** More than a standfirst, a caption or a notice. */
 const MIN_PROSE_OF_TEXT = 300
-const SHARE_OF_BEGINNING = 0.25
+const MAX_PROSE_OF_TEASER = 400
+/** Of a text whose parts hold a paragraph or two each. */
+const MIN_GROWTH_BY_STEPS = 4
+const boxes = 'div, section, article'
 
 /** What a plain scorer finds in the untouched page, where an article lacks most of it: then a rule took away too much. */
 export function findLostText(page: Document, article: Element, title: string): Element | undefined {
@@ -18,19 +25,38 @@ export function findLostText(page: Document, article: Element, title: string): E
   if (own && measureElements(own)(own).prose > 0) page.body.replaceChildren(own)
   removeComments(page.body, titleHeading)
   removeThreads(page.body, titleHeading)
+  nameTexts(page.body, titleHeading)
   const text = scoredBody(page)
   if (!text) return undefined
 
-  const passages = passagesOf(text, measureElements(text))
+  const measure = measureElements(text)
+  const passages = passagesOf(text, measure)
   const kept = passagesOf(article, measureElements(article))
-  const isOtherText = weightOf(kept) > MIN_PROSE_OF_TEXT && isMostlyMissing(kept, passages)
-  return !isOtherText &&
-    weightOf(missingIn(kept, passages)) > MIN_LOST_PROSE &&
+  const isTeaserList = (box: Element) => measure(box).prose < all(box, cardLinks).length * MAX_PROSE_OF_TEASER
+  const isLostPart = (box: Element) =>
+    isRunningText(box, measure) &&
+    !isTeaserList(box) &&
+    missingIn(kept, passagesOf(box, measure).slice(0, 1)).length > 0
+  const hasLostSteps = () => weightOf(passages) > weightOf(kept) * MIN_GROWTH_BY_STEPS && !isTeaserList(text)
+  const goesOn = () =>
+    !isMostlyMissing(kept, passages) && (hasLostSteps() || all(text, boxes).some(isLostPart))
+  return weightOf(missingIn(kept, passages)) > MIN_LOST_PROSE &&
     isMostlyMissing(passages, kept) &&
-    // What only goes on may be the next article, or what readers wrote.
-    isMostlyMissing(beginningOf(passages), kept)
+    (weightOf(kept) < MIN_PROSE_OF_TEXT || goesOn())
     ? text
     : undefined
+}
+
+/** The scorer would take a text for what its box is called. One with a headline of its own is another story. */
+function nameTexts(body: Element, titleHeading: Element | undefined): void {
+  const measure = measureElements(body)
+  for (const box of all(body, `${boxes}, aside`)) {
+    if (!holdsRunningText(box, measure)) continue
+    if (titleHeading && follows(box, titleHeading) && box.matches('aside, :has(h1)')) box.remove()
+    if (!furnitureName.test(`${classOf(box)} ${box.id}`.toLowerCase())) continue
+    box.removeAttribute('id')
+    box.setAttribute('class', 'text')
+  }
 }
 
 function missingIn(others: Passage[], passages: Passage[]): Passage[] {
@@ -40,8 +66,3 @@ function missingIn(others: Passage[], passages: Passage[]): Passage[] {
 
 const isMostlyMissing = (passages: Passage[], others: Passage[]) =>
   weightOf(missingIn(others, passages)) > weightOf(passages) / 2
-
-function beginningOf(passages: Passage[]): Passage[] {
-  let left = weightOf(passages) * SHARE_OF_BEGINNING
-  return passages.filter(({ prose }) => (left -= prose) + prose > 0)
-}
