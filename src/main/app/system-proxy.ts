@@ -29,7 +29,8 @@ export function readMacSettings(output: string): ProxySettings {
   const value = (name: string) => new RegExp(`^ {2}${name} : (.+)$`, 'm').exec(output)?.[1]
   const proxy = (kind: string) =>
     value(`${kind}Enable`) === '1' ? `${value(`${kind}Proxy`)}:${value(`${kind}Port`)}` : undefined
-  const exceptions = /^ {2}ExceptionsList : <array> \{$(.*?)^ {2}\}$/ms.exec(output)?.[1] ?? ''
+  const [, list = ''] = output.split('\n  ExceptionsList : <array> {\n')
+  const [exceptions = ''] = list.split('\n  }')
   return {
     http: proxy('HTTP'),
     https: proxy('HTTPS'),
