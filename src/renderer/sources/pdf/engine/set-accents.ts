@@ -16,6 +16,8 @@ const DOTLESS = new Map([
 // In font sizes.
 const LIFT = 0.35
 const WORD_GAP = 0.15
+/** In characters. */
+const LONGEST_LINE = 250
 
 /**
  * Older fonts of TeX hold no accented letters: it sets an accent over a letter of the same font. In a formula the two
@@ -37,13 +39,15 @@ export function readSetAccents(
       const { 0: x = 0, 1: y = 0 } = doubles()
       return { index, x, y }
     }
-    let letters: ReturnType<typeof originAt>[] | undefined
+    let origins: ReturnType<typeof originAt>[] | undefined
     function lettersNear(accent: number, reach: number): number[] {
-      letters ??= Array.from(given.matchAll(LETTER), ({ index }) => originAt(index))
+      origins ??= given.split('').map((_, index) => originAt(index))
       const { x, y } = originAt(accent)
-      return letters
-        .filter((letter) => Math.abs(letter.x - x) < reach && Math.abs(letter.y - y) < reach)
+      return origins
+        .slice(Math.max(0, accent - LONGEST_LINE), accent + LONGEST_LINE)
+        .filter((one) => Math.abs(one.x - x) < reach && Math.abs(one.y - y) < reach)
         .map(({ index }) => index)
+        .filter((index) => given.charAt(index).match(LETTER))
         .sort((one, other) => Math.abs(one - accent) - Math.abs(other - accent))
     }
     const fontAt = (index: number) => pdfium.FPDFTextObj_GetFont(pdfium.FPDFText_GetTextObject(text, index))
