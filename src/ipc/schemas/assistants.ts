@@ -105,6 +105,7 @@ export const articleTextSnapshotSchema = recordOf<ArticleTextSnapshot>()({
       }),
     )
     .max(100_000),
+  firstText: z.string().optional(),
 })
 
 export const assistantChannelSchema = z.discriminatedUnion('kind', [

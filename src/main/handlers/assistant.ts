@@ -1,5 +1,6 @@
 import { assistantChannels } from '#ipc/assistant.ts'
 import type { AssistantSessions } from '#main/assistants/sessions/lifecycle.ts'
+import { passageOfLink } from '#main/assistants/sessions/passage-places.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { sendAppMenuCommand } from '#main/windows/app-menu-command.ts'
@@ -26,7 +27,8 @@ export function assistantHandlers(
     ],
     'assistant:reveal-passage': async ({ sender }, passage) => {
       await showMainWindow()
-      sendRevealPassage(sender, passage)
+      const stored = await assistants.texts.load(passage.articleId)
+      sendRevealPassage(sender, { ...passage, ...(stored && passageOfLink(passage, stored.snapshot)) })
     },
     'assistant:open-model-settings': async () => {
       await showMainWindow()

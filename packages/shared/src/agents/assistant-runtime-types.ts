@@ -55,6 +55,8 @@ export interface ArticleTextSnapshot {
   /** In order, none over another. Those for white space also tell where lines begin and end, by which blocks are numbered. */
   overlays?: TextOverlay[]
   sections: ArticleTextSection[]
+  /** The text as it was first read, where it is read otherwise now: the links of answers count in this one. */
+  firstText?: string
 }
 
 /** A stretch of an article's text that an answer cites. */

@@ -103,9 +103,7 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
     /** What an agent is to read of earlier answers, with links that it can write itself. */
     async withCitableLinks(articleId: string, text: string): Promise<string> {
       const stored = hasSavedLinks(text) ? await loadText(articleId) : undefined
-      return stored
-        ? queryText(stored, null, { kind: 'citable-links', text })
-        : withCitableLinks(text, undefined)
+      return stored ? queryText(stored, null, { kind: 'citable-links', text }) : withCitableLinks(text)
     },
 
     async resolveLinks(articleId: string, written: string, visible: VisibleRanges): Promise<string> {

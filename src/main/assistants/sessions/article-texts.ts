@@ -5,6 +5,7 @@ import { lazy } from '#main/app/lazy.ts'
 import { moveFile } from '#main/app/move-file.ts'
 import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
 import { createKeyedQueue } from '#shared/queues.ts'
+import { firstReading } from './passage-places.ts'
 import { ensureSessionDirectory, sessionFile } from './session-files.ts'
 
 export interface StoredArticleText {
@@ -67,7 +68,11 @@ export function createArticleTexts() {
 
   return {
     async save(articleId: string, snapshot: ArticleTextSnapshot): Promise<void> {
-      await inTurn(articleId, () => write(articleId, snapshot))
+      await inTurn(articleId, async () => {
+        const known = (await read(articleId))?.snapshot
+        const firstText = known && firstReading(known, snapshot.text)
+        await write(articleId, { ...snapshot, firstText })
+      })
       saves.emit(`saved:${articleId}`)
     },
     /** What `derive` gives for an article without a text, or with one from before overlays, is stored. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createArticleTextIndex } from '#core/articles/text-index.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { createTextAnchor } from '#shared/text-anchor.ts'
+import { firstReading, passageOfLink } from './passage-places.ts'
 import {
   excerpt,
   findCitedDiscussions,
@@ -53,8 +54,24 @@ test('an agent reads saved links as it would write them', () => {
   const index = createArticleTextIndex(snapshot)
   const written = '[a](#b2), [b](#b1-b3), [c](#annotation_a) and [d](#b9)'
   const saved = resolveReplyLinks(written, snapshot, find)
-  expect(withCitableLinks(saved, index)).toBe('[a](#b2), [b](#b1-b3), [c](#annotation_a) and d')
-  expect(withCitableLinks(saved, undefined)).toBe('a, b, [c](#annotation_a) and d')
+  expect(withCitableLinks(saved, snapshot, index)).toBe('[a](#b2), [b](#b1-b3), [c](#annotation_a) and d')
+  expect(withCitableLinks(saved)).toBe('a, b, [c](#annotation_a) and d')
+})
+
+test('links keep their places when the text is read otherwise', () => {
+  const firstText = 'Page 1\nLe chˆateau ´etait sombre.\nL’´et´e passa.\n\nPage 2\n´Emile s’en alla.'
+  const text = 'Page 1\nLe château était sombre. L’été passa.\n\nPage 2\nÉmile s’en alla.'
+  const start = firstText.indexOf('Page 2')
+  const old = `[là](#passage:${start}-${firstText.length})`
+  const reread = { text, firstText: firstReading({ text: firstText }, text), sections: [] }
+  expect(firstReading(reread, `${text}!`), 'read anew once more').toBe(firstText)
+  for (const other of ['Another text.', `${text} Fin.`, text.slice(0, 40)])
+    expect(firstReading(reread, other)).toBeUndefined()
+
+  const passage = passageOfLink({ start, end: firstText.length }, reread)
+  expect(text.slice(passage.start, passage.end)).toBe('Page 2\nÉmile s’en alla.')
+  expect(withCitableLinks(old, reread, createArticleTextIndex(reread))).toBe('[là](#b2)')
+  expect(resolveReplyLinks('[là](#b2)', reread, find)).toBe(old)
 })
 
 test('nothing links beyond what may be read', () => {

@@ -14,6 +14,7 @@ import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types
 import type { Annotation } from '#shared/annotations.ts'
 import { oneLine } from '#shared/one-line.ts'
 import { normalizeAnchorQuote, type TextAnchor, type TextSpan } from '#shared/text-anchor.ts'
+import { linkedPassage, passageOfLink } from './passage-places.ts'
 import { visibleRanges } from './reading-context.ts'
 
 /** The highlight that an annotation id or a comment id belongs to. */
@@ -81,9 +82,10 @@ export function replyLinkResolver(
   function resolve(cited: string, label = ''): { reference: AssistantReference; quote: string } | undefined {
     const target = citedTarget(cited)
     if (typeof target !== 'string') {
-      const { start, end } = target
+      if (!snapshot) return undefined
+      const { start, end } = passageOfLink(target, snapshot)
       const isReadable = isTextRangeWithinVisibleRanges({ textStart: start, textEnd: end }, visible)
-      if (!snapshot || end > snapshot.text.length || !isReadable) return undefined
+      if (end > snapshot.text.length || !isReadable) return undefined
       return { reference: target, quote: snapshot.text.slice(start, end) }
     }
     if (ONLY_BLOCK_ID.test(target)) {
@@ -92,10 +94,10 @@ export function replyLinkResolver(
         (number) => index?.readBlocks(`b${number}`, 1)?.blocks[0],
       )
       const [first, last] = [blocks[0], blocks.at(-1)]
-      if (!first || !last || first.start > last.start) return undefined
+      if (!snapshot || !first || !last || first.start > last.start) return undefined
       const blockSpan = { start: first.start, end: last.end }
-      const { start, end } = quotedBlock(label, blockSpan) ?? blockSpan
-      return { reference: { kind: 'passage', start, end }, quote: first.text }
+      const passage = linkedPassage(quotedBlock(label, blockSpan) ?? blockSpan, snapshot)
+      return { reference: { kind: 'passage', ...passage }, quote: first.text }
     }
     const found = findDiscussion(target)
     if (!found || (found.anchor && !isTextRangeWithinVisibleRanges(anchorTextRange(found.anchor), visible)))
@@ -146,12 +148,17 @@ export function resolveReplyLinks(
 export const hasSavedLinks = (text: string) => text.search(SAVED_LINK) >= 0
 
 /** The other way round, for what an agent reads of earlier answers: the links of these as it would write them. */
-export function withCitableLinks(text: string, index: ArticleTextIndex | undefined): string {
+export function withCitableLinks(
+  text: string,
+  snapshot?: ArticleTextSnapshot,
+  index?: ArticleTextIndex,
+): string {
   return text.replace(SAVED_LINK, (_written, label: string, href: string) => {
     const reference = parseAssistantReference(href)
     if (reference?.kind === 'discussion') return `[${label}](#${reference.annotationId})`
-    const [first, last] = reference
-      ? [index?.blockAt(reference.start)?.id, index?.blockAt(reference.end - 1)?.id]
+    const passage = reference && snapshot && passageOfLink(reference, snapshot)
+    const [first, last] = passage
+      ? [index?.blockAt(passage.start)?.id, index?.blockAt(passage.end - 1)?.id]
       : []
     if (!first || !last) return label
     return `[${label}](#${first === last ? first : `${first}-${last}`})`

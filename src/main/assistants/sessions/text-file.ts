@@ -21,8 +21,9 @@ const storedTextSchema = z.object({
   hash: z.string(),
   snapshot: articleTextSnapshotSchema
     .extend(formerListsSchema.shape)
-    .transform(({ text, sections, overlays, ...former }): ArticleTextSnapshot => ({
+    .transform(({ text, sections, overlays, firstText, ...former }): ArticleTextSnapshot => ({
       text,
+      firstText,
       overlays: overlays ?? (Object.values(former).some(Boolean) ? overlaysOf(text, former) : undefined),
       sections,
     })),

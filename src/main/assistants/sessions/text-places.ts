@@ -8,6 +8,7 @@ import {
   type AnnotationAnchor,
   type TextSpan,
 } from '#shared/text-anchor.ts'
+import { bareLetters } from './passage-places.ts'
 
 // Where in the text that the agents read a highlight lies, or a page.
 
@@ -78,12 +79,6 @@ function offsetByLetters(text: string, { start, end }: TextSpan, quote: Quote): 
   const at = letters.indexOf(before + wanted)
   return wanted ? offsets[at < 0 ? letters.indexOf(wanted) : at + before.length] : undefined
 }
-
-const bareLetters = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/[^\p{L}\p{N}]|[ˆˇ]/gu, '')
-    .replaceAll('ı', 'i')
 
 /** With exponents and formulas as they are shown in the text around it. */
 export function writtenQuote(

@@ -56,7 +56,7 @@ export function answerTextQuery(stored: StoredArticleText, visible: VisibleRange
     case 'shown-place':
       return formatShownPlace(stored.snapshot, index(), query.progress)
     case 'citable-links':
-      return withCitableLinks(query.text, index())
+      return withCitableLinks(query.text, stored.snapshot, index())
     case 'reply-links':
       return resolveReplyLinks(query.text, stored.snapshot, (id) => query.discussions.get(id), visible)
   }

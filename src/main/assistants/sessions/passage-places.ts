@@ -1,0 +1,50 @@
+import type { ArticleTextSnapshot } from '#shared/agents/assistant-runtime-types.ts'
+import type { TextSpan } from '#shared/text-anchor.ts'
+
+// The links of answers count in the text that was read first. A PDF file's is read anew when the rules for it change.
+
+type Readings = Pick<ArticleTextSnapshot, 'text' | 'firstText'>
+
+/** None where the two are one text, or no longer have the same letters. */
+export function firstReading({ text, firstText = text }: Readings, newText: string): string | undefined {
+  if (firstText === newText) return undefined
+  if (text === newText) return firstText
+  const holds = (one: string, other: string) => samePlace(other.length, other, one) !== undefined
+  return holds(firstText, newText) && holds(newText, firstText) ? firstText : undefined
+}
+
+export const linkedPassage = (span: TextSpan, { text, firstText = text }: Readings) =>
+  samePassage(span, text, firstText)
+
+export const passageOfLink = (span: TextSpan, { text, firstText = text }: Readings) =>
+  samePassage(span, firstText, text)
+
+function samePassage({ start, end }: TextSpan, from: string, to: string): TextSpan {
+  if (from === to) return { start, end }
+  const passage = { start: samePlace(start, from, to) ?? start, end: samePlace(end, from, to) ?? end }
+  const blanks = /^\s*/.exec(to.slice(passage.start, passage.end))?.[0].length ?? 0
+  return { ...passage, start: passage.start + blanks }
+}
+
+/** The texts differ in blanks, signs and accents only, which one of them may have beside the letters. */
+function samePlace(place: number, from: string, to: string): number | undefined {
+  let at = 0
+  for (let index = 0; index < place; index++) {
+    const sign = from.charAt(index)
+    if (sign !== to.charAt(at)) {
+      const letter = bareLetters(sign)
+      if (!letter) continue
+      while (at < to.length && !bareLetters(to.charAt(at))) at++
+      if (letter !== bareLetters(to.charAt(at))) return undefined
+    }
+    at++
+  }
+  return at
+}
+
+/** Without accents, also where these stand beside their letters. */
+export const bareLetters = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/[^\p{L}\p{N}]|[ˆˇ]/gu, '')
+    .replaceAll('ı', 'i')
