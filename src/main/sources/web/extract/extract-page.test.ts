@@ -699,6 +699,16 @@ test.each([
     13,
   ],
   ['on purpose, after other words', (text: string) => `<div>${text}</div><h2>Now</h2><div>${text}</div>`, 18],
+  [
+    'under another name',
+    (text: string) => `<div><b>Buyer</b>${text}</div><div><b>Seller</b>${text}</div>`,
+    18,
+  ],
+  [
+    'as code with other signs',
+    (text: string) => `<pre>${text}</pre><pre>${text.replaceAll(':', ' =')}</pre>`,
+    18,
+  ],
 ])('an article stands there once, unless its text comes again %s', (_name, write, count) => {
   const { contentHtml } = extract(
     `<title>Tides</title><article><h1>Tides</h1>${write(proseParagraphs(9))}</article>`,
