@@ -595,7 +595,13 @@ test.each([
   ['the page that the title links to', '<h1><a href="/gulls">Gulls</a></h1>', 'comment', ['Bo', 'Cy', 'Di']],
   ['nothing', '<h1>Gulls</h1><img class="avatar" src="/ann.png">', 'comment', ['Bo', 'Cy', 'Di']],
   ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'comment', ['Bo', 'Cy', 'Di']],
-  ['a post', `${forumRecord}<h1>Gulls</h1><img src="/ann.jpg" alt="Ann">`, 'comment', ['Bo', 'Cy', 'Di']],
+  [
+    'a post',
+    `${forumRecord}<h1>Gulls</h1><a class="ipsUserPhoto"><img src="/ann.jpg"></a><p>Gulls wait for a ferry.</p>`,
+    'comment',
+    ['Bo', 'Cy', 'Di'],
+  ],
+  ['a posted picture', `${forumRecord}<h1>Gulls</h1><img src="/gulls.jpg">`, 'comment', []],
   ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
 ])('readers write about %s', (_name, subject, box, names) => {
   const posts = ['Bo', 'Cy', 'Di'].map(
@@ -607,6 +613,7 @@ test.each([
   )
   const { contentHtml } = extract(`<title>Gulls</title><main>${subject}${posts.join('')}</main>`)
   expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
+  expect(contentHtml).toContain(/<p>.*<\/p>/.exec(subject)?.[0] ?? '')
 })
 
 test('underlined words stay in their paragraphs, which only line breaks part', () => {
