@@ -204,6 +204,10 @@ b</code></pre></table></div></div>`,
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
   ['<p><span class="mathjax-tex">\\(x\\)</span> ebbs.</p>', `<p>${x} ebbs.</p>`],
   [
+    '<p><math><mi>x</mi><mspace width="2em"/><mi>y</mi></math></p>',
+    '<p><math><mi>x</mi><mtext>\u2003</mtext><mi>y</mi></math></p>',
+  ],
+  [
     `<d-article><p>a<d-footnote>b</d-footnote>, <d-math>x</d-math></p><d-code block language="js">a</d-code></d-article>`,
     `<p>a<sup><a href="#d-footnote-1">1</a></sup>, ${x}</p>${code('a')}<ol><li id="d-footnote-1">b</li></ol>`,
   ],
