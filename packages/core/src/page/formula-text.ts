@@ -5,7 +5,11 @@ const FACTOR = '\u2062'
 /** Stands for room that only words need, or they would run together. */
 const ROOM = '\u2064'
 const ROOM_AT_WORDS = new RegExp(
-  String.raw`(?<=(?<!${FACTOR})\p{L}{2})${ROOM}+(?=[${FACTOR}\p{N}])|(?<=[\p{L}\p{N})])${ROOM}+(?=\p{L})`,
+  [
+    String.raw`(?<=(?<!${FACTOR})\p{L}{2})${ROOM}+(?=${FACTOR})`,
+    String.raw`(?<=(?<!${FACTOR})\p{L})${ROOM}+(?=\p{N})`,
+    String.raw`(?<=[\p{L}\p{N})])${ROOM}+(?=\p{L})`,
+  ].join('|'),
   'gu',
 )
 
@@ -71,7 +75,8 @@ export function formulaPart(
         .replace(ROOM_AT_WORDS, ' ')
         .replace(/[\u2062\u2064]/g, '')
     default:
-      return parts.length > 0 ? parts.join('') : wordsOf(name, text)
+      // An upright letter may come with an empty gap of its own.
+      return parts.length > 0 ? parts.join('').replace(/^(\p{L})\u2064$/u, '$1') : wordsOf(name, text)
   }
 }
 
@@ -102,8 +107,8 @@ const lowered = (text: string) => (text ? `_${grouped(text)}` : '')
 /** Primes stand above the line by themselves. */
 const raised = (text: string) => (/^[′″‴'*]*$/.test(text) ? text : `^${grouped(text, isFactor)}`)
 
-/** Without the operators that are there to be heard only. */
+/** Without the operators that are there to be heard only. One stands between a function and what it is of. */
 function wordsOf(name: string, text: string): string {
-  const words = text.replace(/[\u2061-\u2064]/g, '')
+  const words = text.replace(/[\u2062-\u2064]/g, '').replace('\u2061', ROOM)
   return name === 'mtext' ? words : words.trim()
 }

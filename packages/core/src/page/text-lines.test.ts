@@ -42,6 +42,9 @@ test('the indent of code counts, and that of prose does not', () => {
   ])
 })
 
+/** As a typesetter writes it, with an empty gap. */
+const upright = (letter: string) => `<mrow><mi mathvariant="normal">${letter}</mi><mspace/></mrow>`
+
 test.for([
   ['<mi>F</mi><mo>=</mo><mfrac><mi>m</mi><msup><mi>r</mi><mn>3</mn></msup></mfrac>', 'F=m/(r^3)'],
   ['<mfrac><mrow><mi>a</mi><mo>+</mo><mn>1</mn></mrow><mn>2.5</mn></mfrac>', '(a+1)/2.5'],
@@ -58,6 +61,10 @@ test.for([
   ['<mn>5</mn><mspace width="0.2em"/><msup><mtext>m/s</mtext><mn>2</mn></msup>', '5 m/s^2'],
   ['<mi>x</mi><mspace width="0.2em"/><msup><mi>y</mi><mi>n</mi></msup>', 'xy^n'],
   ['<mi>log</mi><mo>\u2061</mo><mspace/><mi>p</mi><mtext>d</mtext><mspace/><mi>x</mi>', 'log pdx'],
+  [
+    `<mn>1</mn><mspace/>${upright('m')}${upright('m')}<mspace/><mn>30</mn><mo>+</mo><mi>sin</mi><mo>\u2061</mo><mi>x</mi>`,
+    '1 mm 30+sin x',
+  ],
   ['<mtext>m</mtext><mspace width="-1em"/><msup><mtext>s</mtext><mn>2</mn></msup>', 'ms^2'],
   ['<msqrt><mn>2</mn><mi>g</mi></msqrt><mo>=</mo><msqrt><mn>2</mn></msqrt><mi>g</mi>', '√(2g)=√2g'],
   [

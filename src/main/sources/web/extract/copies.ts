@@ -13,7 +13,7 @@ export function removeCopies(article: Element, measure: Measures): void {
   const least = Math.max(MIN_PROSE, measure(article).prose * MIN_SHARE)
   const longBoxesIn = (parent: Element): Element[] =>
     childrenOf(parent)
-      .filter((child) => measure(child).prose >= least && !child.matches('blockquote, td'))
+      .filter((child) => measure(child).prose >= least && !child.matches('blockquote, td, pre'))
       .flatMap((child) => [child, ...longBoxesIn(child)])
   const boxes = longBoxesIn(article)
 
@@ -24,7 +24,7 @@ export function removeCopies(article: Element, measure: Measures): void {
     const text = comparable(textOf(other))
     let at = 0
     return (
-      all(one, HEADINGS).every((heading) => text.includes(comparable(textOf(heading)))) &&
+      all(one, `${HEADINGS}, b, strong, pre`).every((part) => textOf(other).includes(textOf(part))) &&
       passagesOf(one, measure).every((passage) => (at = text.indexOf(passage.text, at)) >= 0)
     )
   }

@@ -204,6 +204,10 @@ b</code></pre></table></div></div>`,
   ['<p>$$ and $$</p>', '<p>$$ and $$</p>'],
   ['<p><span class="mathjax-tex">\\(x\\)</span> ebbs.</p>', `<p>${x} ebbs.</p>`],
   [
+    '<p><math><mi>x</mi><mspace width="2em"/><mi>y</mi></math></p>',
+    '<p><math><mi>x</mi><mtext>\u2003</mtext><mi>y</mi></math></p>',
+  ],
+  [
     `<d-article><p>a<d-footnote>b</d-footnote>, <d-math>x</d-math></p><d-code block language="js">a</d-code></d-article>`,
     `<p>a<sup><a href="#d-footnote-1">1</a></sup>, ${x}</p>${code('a')}<ol><li id="d-footnote-1">b</li></ol>`,
   ],
@@ -595,7 +599,13 @@ test.each([
   ['the page that the title links to', '<h1><a href="/gulls">Gulls</a></h1>', 'comment', ['Bo', 'Cy', 'Di']],
   ['nothing', '<h1>Gulls</h1><img class="avatar" src="/ann.png">', 'comment', ['Bo', 'Cy', 'Di']],
   ['a question', '<h1>Gulls?</h1><p>Do gulls wait for ferries?</p>', 'comment', ['Bo', 'Cy', 'Di']],
-  ['a post', `${forumRecord}<h1>Gulls</h1><img src="/ann.jpg" alt="Ann">`, 'comment', ['Bo', 'Cy', 'Di']],
+  [
+    'a post',
+    `${forumRecord}<h1>Gulls</h1><a class="ipsUserPhoto"><img src="/ann.jpg"></a><p>Gulls wait for a ferry.</p>`,
+    'comment',
+    ['Bo', 'Cy', 'Di'],
+  ],
+  ['a posted picture', `${forumRecord}<h1>Gulls</h1><img src="/gulls.jpg">`, 'comment', []],
   ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
 ])('readers write about %s', (_name, subject, box, names) => {
   const posts = ['Bo', 'Cy', 'Di'].map(
@@ -607,6 +617,7 @@ test.each([
   )
   const { contentHtml } = extract(`<title>Gulls</title><main>${subject}${posts.join('')}</main>`)
   expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
+  expect(contentHtml).toContain(/<p>.*<\/p>/.exec(subject)?.[0] ?? '')
 })
 
 test('underlined words stay in their paragraphs, which only line breaks part', () => {
@@ -699,6 +710,16 @@ test.each([
     13,
   ],
   ['on purpose, after other words', (text: string) => `<div>${text}</div><h2>Now</h2><div>${text}</div>`, 18],
+  [
+    'under another name',
+    (text: string) => `<div><b>Buyer</b>${text}</div><div><b>Seller</b>${text}</div>`,
+    18,
+  ],
+  [
+    'as code with other signs',
+    (text: string) => `<pre>${text}</pre><pre>${text.replaceAll(':', ' =')}</pre>`,
+    18,
+  ],
 ])('an article stands there once, unless its text comes again %s', (_name, write, count) => {
   const { contentHtml } = extract(
     `<title>Tides</title><article><h1>Tides</h1>${write(proseParagraphs(9))}</article>`,

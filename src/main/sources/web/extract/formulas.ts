@@ -1,6 +1,6 @@
 import temml from 'temml'
 import { isText, SHOW_TEXT } from '#core/page/nodes.ts'
-import { all, childrenOf, removeAll, textOf } from './dom.ts'
+import { all, childrenOf, removeAll, rename, textOf } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
@@ -44,6 +44,9 @@ export function normalizeFormulas(page: Document): void {
     if (!math.hasChildNodes()) math.remove()
   }
   for (const fenced of all(page, 'mfenced')) writeFences(fenced)
+  // Articles keep no widths, and two equations would run together.
+  for (const gap of all(page, 'mspace[width$=em]'))
+    if (Number.parseFloat(gap.getAttribute('width') ?? '') >= 1) rename(gap, 'mtext').textContent = '\u2003'
   // One of several lines may be wider than the column, and only displayed ones can be moved in it.
   for (const math of all(page, 'math:has(mtable)'))
     if (textOf(math.closest('p, div, td, li')) === textOf(math)) math.setAttribute('display', 'block')

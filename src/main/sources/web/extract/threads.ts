@@ -97,8 +97,9 @@ export function findThread(
 
   const opening = elementsBefore(posts, titleHeading)
   const question = opening.filter((element) => measure(element).prose > 0)
+  const isCommented = homeOfComments(posts, titleHeading) !== undefined
   const isQuestion = question.some(
-    (element) => element.matches(questionText) || element.querySelector(questionText),
+    (element) => isCommented || element.matches(questionText) || element.querySelector(questionText),
   )
   if (proseOf(question, measure) <= MAX_PROSE_BEFORE && !isQuestion) return written(page, posts)
   const author = opening.flatMap((element) => [element, ...all(element, authorMarks)]).find(isAuthor)
@@ -190,29 +191,32 @@ function isConversation(
   if (inner.some(({ localName }) => localName === 'figure')) return false
   const hasBody = inner.some((one) => isMarkedAsBody(one) && measure(one).text + measure(one).pictures > 0)
   if (prose <= MAX_PROSE_BEFORE || isReport)
-    return !hasBody && (isReport || isForum || !areReadersComments(posts, titleHeading, prose))
+    return !hasBody && (isReport || !areReadersComments(posts, titleHeading, isForum ? 0 : prose))
   // Under an article, a heading such as "Comments" stands over what readers wrote.
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
 
-/**
- * Whether they are called comments, and a picture or a line stands with the title. Others discuss what it links to, or
- * answer what it asks.
- */
-function areReadersComments(posts: Post[], titleHeading: Element | undefined, proseBefore: number): boolean {
-  const [first] = posts
-  if (!first) return false
-  let home = first.box
-  while (home.parentElement && !home.contains(titleHeading ?? null)) home = home.parentElement
+/** What holds the title and the posts, where those are called comments. */
+function homeOfComments([first, ...others]: Post[], titleHeading: Element | undefined): Element | undefined {
+  let home = first?.box
+  while (home?.parentElement && !home.contains(titleHeading ?? null)) home = home.parentElement
   const isInComments = (box: Element | null): boolean =>
     box !== null &&
     box !== home &&
     (commentsName.test(`${classOf(box)} ${box.id}`.toLowerCase()) || isInComments(box.parentElement))
-  if (!posts.every(({ box }) => isInComments(box))) return false
+  return first && [first, ...others].every(({ box }) => isInComments(box)) ? home : undefined
+}
+
+/** Whether a picture or a line stands with the title. Others discuss what it links to, or answer what it asks. */
+function areReadersComments(posts: Post[], titleHeading: Element | undefined, proseBefore: number): boolean {
+  const home = homeOfComments(posts, titleHeading)
+  if (!home) return false
   const isAboutTitle = titleHeading?.querySelector('a[href]') || /[?？]$/.test(textOf(titleHeading))
   return (
     (proseBefore > 0 && !isAboutTitle) ||
-    all(home, 'img:not(.inline, [data-shown-width])').some((picture) => follows(first.box, picture))
+    all(home, 'img:not(.inline, [data-shown-width])').some((picture) =>
+      posts.every(({ box }) => follows(box, picture)),
+    )
   )
 }
 
