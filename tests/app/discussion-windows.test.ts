@@ -79,6 +79,10 @@ test('of a thought edited on its card and in its discussion neither version is l
 
   await editCard()
   await onCard.fill('Abandoned')
+  await page.getByRole('button', { name: 'More thought actions' }).click()
+  await page.getByRole('menuitem', { name: 'Delete this thought' }).click()
+  await page.getByText('not saved yet in the reader').waitFor()
+  await page.keyboard.press('Escape')
   await onCard.press('Escape')
   await editCard()
   expect(await onCard.inputValue()).toBe('Third')
