@@ -73,8 +73,9 @@ test('of a thought edited on its card and in its discussion neither version is l
   await app.button('Save').dblclick({ delay: 60 })
   await app.page.getByText(common.changedElsewhere).first().waitFor()
   expect([await onCard.inputValue(), await stored()]).toEqual(['Third', 'Fourth'])
-  await app.button('Save').click()
-  await onCard.waitFor({ state: 'detached' })
+  // Presses right after the refusal don't count.
+  const saveAgain = () => app.button('Save').evaluateAll(([save]: HTMLElement[]) => save?.click())
+  await expect.poll(() => saveAgain().then(() => onCard.count())).toBe(0)
   expect(await stored()).toBe('Third')
 
   await editCard()
