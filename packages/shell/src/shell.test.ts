@@ -8,13 +8,18 @@ const firstPage = {
   method: 'Target.attachedToTarget',
   params: { sessionId: 'a', waitingForDebugger: true, targetInfo: { targetId: 'a', type: 'page', url: '' } },
 }
+const closed = { method: 'Target.detachedFromTarget', params: { sessionId: 'a' } }
 
-it.skipIf(process.platform === 'win32')(
-  'a browser that ends amid its start fails the first window, and doesn’t count as quit',
-  async () => {
+it.skipIf(process.platform === 'win32').each([
+  ['breaks off', [firstPage], expect.stringContaining('ended with its windows open')],
+  ['ends because its user closes it', [firstPage, closed], 'browser-ended'],
+])(
+  'a browser that %s amid its start fails the first window, and tells which it was',
+  async (_how, messages, told) => {
     using folder = mkdtempDisposableSync(join(tmpdir(), 'shell-'))
     const browser = join(folder.path, 'browser')
-    const script = `require('fs').writeSync(4, ${JSON.stringify(`${JSON.stringify(firstPage)}\0`)})`
+    const script = `for (const message of ${JSON.stringify(messages)})
+      require('fs').writeSync(4, JSON.stringify(message) + '\\0')`
     writeFileSync(browser, `#!${process.execPath}\n${script}`, { mode: 0o755 })
 
     const heard: string[] = []
@@ -28,7 +33,7 @@ it.skipIf(process.platform === 'win32')(
     shell.on('browser-ended', () => heard.push('browser-ended'))
     const size = { width: 800, height: 600, minWidth: 640, minHeight: 480 }
     await expect(shell.openWindow({ query: {}, title: 'A window', ...size })).rejects.toThrow('gone')
-    await expect.poll(() => heard).toEqual([expect.stringContaining('ended with its windows open')])
+    await expect.poll(() => heard).toEqual([told])
     await shell.stop()
   },
 )

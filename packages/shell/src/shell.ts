@@ -57,8 +57,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
       dark: profile.backdrop.isDark(),
       onError,
       onStray: process.platform === 'darwin' ? receiveStray : undefined,
-      // One that ends before is a failed start, of which the caller of `openWindow` hears.
-      onEnd: () => hasOpened && events.emit('browser-ended'),
+      // One that breaks off before is a failed start, of which the caller of `openWindow` hears.
+      onEnd: (wasClosed) => (hasOpened || wasClosed) && events.emit('browser-ended'),
     })
 
   /** macOS takes our browser and the reader's own for one program, and gives either what is meant for the other. */

@@ -57,6 +57,11 @@ test.each([
   expect(proxyBySettings(new URL(address), readMacSettings(macProxy))).toBe(proxy)
 })
 
+test('on macOS an empty list of exceptions takes none from the next list', () => {
+  const lists = '\n  ExceptionsList : <array> {\n  }\n  Others : <array> {\n    0 : *\n  }\n'
+  expect(readMacSettings(lists).bypass).toEqual([])
+})
+
 test.each([
   ['https://a.example', windows('127.0.0.1:7890'), PROXY],
   ['http://a.example', windows('http://127.0.0.1:7890'), PROXY],

@@ -29,7 +29,7 @@ export function readMacSettings(output: string): ProxySettings {
   const value = (name: string) => new RegExp(`^ {2}${name} : (.+)$`, 'm').exec(output)?.[1]
   const proxy = (kind: string) =>
     value(`${kind}Enable`) === '1' ? `${value(`${kind}Proxy`)}:${value(`${kind}Port`)}` : undefined
-  const [, list = ''] = output.split('\n  ExceptionsList : <array> {\n')
+  const [, list = ''] = output.split('\n  ExceptionsList : <array> {')
   const [exceptions = ''] = list.split('\n  }')
   return {
     http: proxy('HTTP'),

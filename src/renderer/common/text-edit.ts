@@ -1,10 +1,10 @@
-import { sleep } from '#shared/waiting.ts'
-
 /** What stands in the editor of a stored text. */
 export interface TextEdit {
   draft: string
   /** The stored text that the writer knows of. Edits of earlier versions have none. */
   seen?: string
+  /** When its save was refused because of a newer text. */
+  refusedAt?: number
 }
 
 /** An editor in which nothing was typed shows what has been stored since. */
@@ -15,11 +15,5 @@ export function followStored<Edit extends TextEdit>(edit: Edit, stored: string):
 
 const SECOND_PRESS_MS = 1000
 
-/**
- * An edit that was refused, once its writer can have read why: the second half of a double click on "Save" must not
- * replace the newer text.
- */
-export async function afterRefusal<Edit extends TextEdit>(edit: Edit, stored?: string): Promise<Edit> {
-  await sleep(SECOND_PRESS_MS)
-  return { ...edit, seen: stored }
-}
+/** The second half of a double click on "Save" must not replace the newer text: nobody can have read of it yet. */
+export const isJustRefused = ({ refusedAt = 0 }: TextEdit) => Date.now() - refusedAt < SECOND_PRESS_MS

@@ -10,7 +10,6 @@ import { dataManagementErrorMessage } from '#renderer/app/state/data-errors.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { isCommentConflict, type OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import { afterRefusal } from '#renderer/common/text-edit.ts'
 import type { Annotation, Comment } from '#shared/annotations.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 import type { ReaderState, ThoughtEdit } from './reader-state.ts'
@@ -91,7 +90,7 @@ export function createReaderNotes({ getState }: Pick<StoreApi<ReaderState>, 'get
       const saving = editComment(annotationId, comment, edit.draft, edit.seen).then(() => null)
       await told(saving)
       return saving.catch((error: unknown) =>
-        isCommentConflict(error) ? afterRefusal(edit, known()?.content) : edit,
+        isCommentConflict(error) ? { ...edit, seen: known()?.content, refusedAt: Date.now() } : edit,
       )
     },
     deleteAnnotation: async (annotationId: string): Promise<void> => {

@@ -5,6 +5,7 @@ import type { Annotation } from '#shared/annotations.ts'
 import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
 import type { AnnotationAnchor, SlicedText } from '#shared/text-anchor.ts'
 import type { AnnotationNavigation } from './navigation/annotation-navigation.ts'
+import type { WayRead } from './passages/way-read.ts'
 import type { AnnotationRailLayout } from './rail/rail-layout.ts'
 import type { ReaderSearchMatch } from './search/text-search.ts'
 import type { SelectionAction, SelectionHandlePoint } from './selection/selection-state.ts'
@@ -31,8 +32,7 @@ export interface ReaderSource {
   }
   /** Notes where the reader stands, and gives the way back there. */
   keepPlace: () => () => void
-  /** How far the reader has come. The share outlasts a new layout, which changes how many screens the whole has. */
-  wayRead: () => { share: number; screens: number }
+  wayRead: () => WayRead
   questions: {
     /** What goes with a question about a selection. */
     contextOf: (anchor: AnnotationAnchor) => ReaderQuestionContext

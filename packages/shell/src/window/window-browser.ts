@@ -17,8 +17,8 @@ export interface WindowBrowserOptions {
   onError: (error: unknown) => void
   /** Hears of each page that no page has opened, but the system or the browser's own menu. */
   onStray?: ((url: string) => void) | undefined
-  /** It had shown a window, and has ended without being stopped. */
-  onEnd: () => void
+  /** It had shown a window, and has ended without being stopped: mostly because its user closed the last one. */
+  onEnd: (wasClosed: boolean) => void
 }
 
 /** The browser that shows the windows. Pages that nobody expects are closed at once. */
@@ -102,7 +102,7 @@ export function launchWindowBrowser({
     if (endings.size > 0 && !stopping)
       onError(new Error(`The browser ended with its windows open. ${lastWords}`.trim()))
     for (const end of endings.values()) end()
-    if (hasShown && !stopping) onEnd()
+    if (hasShown && !stopping) onEnd(endings.size === 0)
   })
 
   /** Even a page that is closed at once would ask for its address, and some links, as those that sign in, work only once. */

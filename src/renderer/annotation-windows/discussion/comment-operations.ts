@@ -2,7 +2,7 @@ import { annotationColor } from '#core/reader/annotation-colors.ts'
 import { editUserComment, isEditableUserComment } from '#core/reader/annotations.ts'
 import { isCommentConflict, type OpenArticle } from '#renderer/app/state/open-article.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
-import { afterRefusal, type TextEdit } from '#renderer/common/text-edit.ts'
+import type { TextEdit } from '#renderer/common/text-edit.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { announceFailure, explainFailure } from './failures.ts'
 import { discussionThreads } from './threads.ts'
@@ -32,7 +32,8 @@ export function createCommentOperations(store: DiscussionWindowStore, open: Open
       events.editEnded(commentId)
     } catch (error) {
       announceFailure('comment edit failed', { ...ids, commentId, error }, 'discussion.editFailed')
-      if (isCommentConflict(error)) events.editChanged(commentId, await afterRefusal(edit, known()?.content))
+      if (isCommentConflict(error))
+        events.editChanged(commentId, { ...edit, seen: known()?.content, refusedAt: Date.now() })
     }
   }
 

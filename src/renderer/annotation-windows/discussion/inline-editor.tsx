@@ -4,7 +4,7 @@ import { Button } from '#renderer/app/kit/button.tsx'
 import { isMessageSendShortcutEvent } from '#renderer/app/kit/shortcuts.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
-import type { TextEdit } from '#renderer/common/text-edit.ts'
+import { isJustRefused, type TextEdit } from '#renderer/common/text-edit.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import type { Comment } from '#shared/annotations.ts'
 import { useDiscussion } from './discussion-context.ts'
@@ -38,6 +38,7 @@ export function InlineEditor({ agents, message, edit, returnFocus }: InlineEdito
     })
 
   async function save() {
+    if (isJustRefused(edit)) return
     setSaving(true)
     await editComment(message.id, edit)
     setSaving(false)

@@ -15,6 +15,7 @@ import { ReaderTooltip } from '#renderer/app/kit/tooltip.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { textLanguage } from '#renderer/common/item-display.ts'
+import { unsentTexts } from '#renderer/reader/unsent-texts.ts'
 import { useDiscussion, useDiscussionWindow } from './discussion-context.ts'
 import { logFailure } from './failures.ts'
 import type { DiscussionThread } from './threads.ts'
@@ -114,12 +115,14 @@ interface ThoughtListItemProps {
 
 function ThoughtListItem({ discussion, thread, isSelected, onSelect }: ThoughtListItemProps) {
   const { t } = useTexts()
-  const { events, deleteComment } = useDiscussion()
+  const { ids, events, deleteComment } = useDiscussion()
   const { root, isPinned, pending } = thread
   const isDeleting = useDiscussionWindow((state) => state.deletingCommentId === root.id)
   const [confirming, setConfirming] = useState(false)
   const time = useRelativeTime(thread.updatedAt)
   const persona = commentPersona(root, discussion.userProfile, discussion.agents.personas)
+  const onCard = confirming ? unsentTexts(ids.articleId).edits[root.id] : undefined
+  const isEditedOnCard = onCard?.draft !== onCard?.seen
 
   return (
     <div
@@ -178,7 +181,11 @@ function ThoughtListItem({ discussion, thread, isSelected, onSelect }: ThoughtLi
       <SettingsConfirmDialog
         open={confirming}
         title={t('discussion.deleteThoughtConfirmTitle')}
-        description={t('discussion.deleteThoughtConfirmDescription')}
+        description={t(
+          isEditedOnCard
+            ? 'discussion.deleteEditedThoughtConfirmDescription'
+            : 'discussion.deleteThoughtConfirmDescription',
+        )}
         confirmLabel={t('discussion.deleteThoughtConfirm')}
         onCancel={() => setConfirming(false)}
         onConfirm={() => {

@@ -1,6 +1,7 @@
 import { findMentionedAgents } from '#core/reader/mentions.ts'
 import { deadMentionNotice } from '#renderer/common/assistant/mentions.ts'
 import { FloatingComposer } from '#renderer/common/floating-composer.tsx'
+import { isJustRefused } from '#renderer/common/text-edit.ts'
 import { useReaderState } from '#renderer/reader/reader-context.ts'
 import type { ThoughtEdit } from '#renderer/reader/reader-state.ts'
 import { useReaderLabels } from '#renderer/reader/use-reader-labels.ts'
@@ -23,6 +24,7 @@ export function ThoughtEditor(props: ThoughtEditorProps) {
   const trimmed = draft.trim()
 
   async function save() {
+    if (isJustRefused(edit)) return
     onChange({ ...edit, saving: true })
     const left = await onSave(edit)
     if (left) onChange(left)

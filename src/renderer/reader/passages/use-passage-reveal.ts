@@ -5,10 +5,9 @@ import { useOptionalAppSessionStoreApi } from '#renderer/app/state/session/sessi
 import { useReader } from '#renderer/reader/reader-context.ts'
 import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import type { ReaderSource } from '#renderer/reader/source.ts'
+import { READ_ON_SCREENS, screensBetween, type WayRead } from './way-read.ts'
 
 const PASSAGE_FLASH_DURATION_MS = 1650
-/** Whoever has gone so far from a passage reads on, and no longer looks something up. */
-const READ_ON_SCREENS = 3
 
 const noBoxes: readonly HighlightBox[] = []
 const withoutSession = () => () => {}
@@ -41,7 +40,7 @@ export function useAssistantPassageReveal({
   const leftPlace = useRef<() => void>(undefined)
   const [wayBack, setWayBack] = useState<{ go: () => void }>()
   /** Where the last way has led, once the reader stands there. */
-  const landedAt = useRef(NaN)
+  const landedAt = useRef<WayRead>(undefined)
   const [taken, setTaken] = useState<typeof request>(null)
   if (request && ready && request !== taken) {
     setTaken(request)
@@ -53,9 +52,9 @@ export function useAssistantPassageReveal({
     if (!request) return
     if (!ready) return prepare?.()
     leftPlace.current = keepPlace()
-    const { share, screens } = wayRead()
-    if (Math.abs(share - landedAt.current) * screens >= READ_ON_SCREENS) setWayBack(undefined)
-    landedAt.current = NaN
+    const { current: landed } = landedAt
+    if (landed && screensBetween(landed, wayRead()) >= READ_ON_SCREENS) setWayBack(undefined)
+    landedAt.current = undefined
     session?.getState().actions.consumePendingRevealPassage(request.token)
   })
   useEffect(() => take(), [request, ready])
@@ -80,7 +79,7 @@ export function useAssistantPassageReveal({
 
   const flashing = flash?.of
   const land = useEffectEvent(() => {
-    landedAt.current = wayRead().share
+    landedAt.current = wayRead()
   })
   useEffect(() => {
     if (!flashing) return undefined

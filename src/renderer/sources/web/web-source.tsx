@@ -58,7 +58,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
   useWebAnnotationRailDiagnostics(boxes)
   const { endsSelection, selection } = useWebReaderSelection({ layoutVersion, log, outline })
   const ways = useWebNavigation({ annotations, boxes, layoutVersion, outline })
-  const linkReturn = useLinkReturn(surface, ways.keepPlace)
+  const linkReturn = useLinkReturn(surface, ways)
   const passages = useWebPassages({
     outline,
     ready: body !== null && !headOnly && translation.settled,

@@ -47,6 +47,8 @@ export const discussion = {
   deleteThoughtConfirmTitle: 'Delete this thought?',
   deleteThoughtConfirmDescription:
     'This deletes this thought and all its replies. The source text and other thoughts and highlights are not affected.',
+  deleteEditedThoughtConfirmDescription:
+    'This deletes this thought and all its replies, and with them the changes to it that you have not saved yet in the reader.',
   deleteThoughtConfirm: 'Delete thought',
   pinned: 'Pinned',
   retry: 'Retry',

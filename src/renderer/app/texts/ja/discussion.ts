@@ -47,6 +47,8 @@ export const discussion = {
   deleteThoughtConfirmTitle: 'この考えを削除しますか?',
   deleteThoughtConfirmDescription:
     'これにより、この考えとそのすべての返信が削除されます。原文やその他の感想やハイライトには影響しません。',
+  deleteEditedThoughtConfirmDescription:
+    'これにより、この考えとそのすべての返信が、リーダーでまだ保存していない変更とともに削除されます。',
   deleteThoughtConfirm: '考えを削除',
   pinned: 'ピン留め済み',
   retry: '再試行',
