@@ -130,9 +130,9 @@ export function startsOf(rows: readonly PrintedRow[]): Set<PrintedRow> {
     (within ??= rows.flatMap((next, at) => {
       const row = rows[at - 1]
       if (!row || !runsOn(row, next) || !isFullProse(row, at - 1)) return []
-      // Two Chinese headlines look so too, but no full stop is near them.
+      // Two Chinese headlines look so too, but no full stop is near them, save after their numbers.
       const isSentence =
-        /^\p{Ll}/u.test(next.text) || rows.slice(at - 1, at + 3).some(({ text }) => /[。．]/.test(text))
+        /^\p{Ll}/u.test(next.text) || rows.slice(at - 1, at + 3).some(({ text }) => /。|\p{L}．/u.test(text))
       const step = isSentence ? stepTo(row, next) : null
       return step === null ? [] : { at, step }
     }))
