@@ -7,10 +7,11 @@ const names = (list: string) => list.trim().split(/\s+/)
 /**
  * Text, images and formulas. Whatever is not listed gives way to its children: custom elements, forms and
  * players too, so that only an image can make a request. There is no `style`, `width` or `height`.
+ * `body` is the root of what is cleaned: refused, it would stay in memory with all that it holds.
  */
 const readerHtmlPurifyConfig = {
   ALLOWED_TAGS: names(`
-    a abbr acronym address article aside b bdi bdo big blockquote br caption center cite code col colgroup
+    a abbr acronym address article aside b bdi bdo big blockquote body br caption center cite code col colgroup
     dd del details dfn div dl dt em figcaption figure footer h1 h2 h3 h4 h5 h6 header hgroup hr i img ins
     kbd li main mark nav ol p picture pre q rp rt ruby s samp section small source span strike strong sub
     summary sup table tbody td tfoot th thead time tr tt u ul var wbr

@@ -4,6 +4,7 @@ import {
   Document as PageDocument,
   Element as PageElement,
   HTMLElement as PlainElement,
+  Node as PageNode,
 } from 'linkedom'
 import { documentOf, isElement, SHOW_ELEMENT } from '#core/page/nodes.ts'
 
@@ -124,6 +125,9 @@ Object.assign(PageElement.prototype, {
     remove.call(this)
   },
 })
+
+// Each node would get a map for listeners, which nobody adds: a tenth of the time that reading a page takes.
+Object.setPrototypeOf(Object.getPrototypeOf(PageNode), class {})
 
 /** Each has a class of its own, which adds nothing. All code runs faster where most elements are of one class. */
 const plainTags = new Set('b br dd div dl dt em h1 h2 h3 h4 i li p section span strong td tr ul'.split(' '))
