@@ -605,7 +605,19 @@ test.each([
     'comment',
     ['Bo', 'Cy', 'Di'],
   ],
-  ['a posted picture', `${forumRecord}<h1>Gulls</h1><img src="/gulls.jpg">`, 'comment', []],
+  [
+    'a post under a banner',
+    `${forumRecord}<h1>Gulls</h1><img src="/banner.jpg"><p>Gulls wait for a ferry.</p>`,
+    'comment',
+    ['Bo', 'Cy', 'Di'],
+  ],
+  ['a photo by a member', '<h1>Gulls</h1><img class="user-photo" src="/gulls.jpg">', 'comment', []],
+  [
+    'a video',
+    '<h1>Gulls</h1><div class="entry-content"><video src="/gulls.mp4"></video></div>',
+    'comment',
+    [],
+  ],
   ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
 ])('readers write about %s', (_name, subject, box, names) => {
   const posts = ['Bo', 'Cy', 'Di'].map(
@@ -642,9 +654,8 @@ test('a report to a tracker comes with all that is said about it', () => {
   expect(commentsUnder('/+bug/12', inBoxes)).toMatch(
     /Passage 1.1.*Wait.*Ann.*Passage 2.1.*Bo.*Same here.*Cy.*Passage 4.1/s,
   )
-  expect(commentsUnder('/issues/7', inBoxes, '<table><th>Status:</th><td>New</td></table>')).toContain(
-    'Same here',
-  )
+  for (const path of ['/issues/7', '/pulls/7'])
+    expect(commentsUnder(path, inBoxes, '<table><th>Status:</th><td>New</td></table>')).toContain('Same here')
   for (const path of ['/2024/tides', '/issues/7'])
     expect(commentsUnder(path, inBoxes, '<a href="/status">Status</a>')).not.toContain('Same here')
   const plain = ['one', 'two', 'three'].map(

@@ -26,7 +26,7 @@ const profileAddress =
 const issueAddress =
   /\/(?:\+bug|-\/issues)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?|^https:\/\/news\.ycombinator\.com\/item\?/
 /** Newsletters and magazines have such addresses, too. */
-const numberedAddress = /\/(?:issues?|bugs?|tickets?)\/\d+\/?(?:[?#]|$)/
+const numberedAddress = /\/(?:issues?|bugs?|tickets?|pulls?)\/\d+\/?(?:[?#]|$)/
 const issueLabel =
   /^(?:status|statut|estado|статус|ステータス|状[态態]|狀態|priorit(?:y|ät|é)|приоритет|優先度|优先级|assignees?|assigned to|milestone)\s?[:：]?$/i
 
@@ -189,9 +189,14 @@ function isConversation(
     ...all(element, `div, section, article, figure, ${HEADINGS}`),
   ])
   if (inner.some(({ localName }) => localName === 'figure')) return false
-  const hasBody = inner.some((one) => isMarkedAsBody(one) && measure(one).text + measure(one).pictures > 0)
+  // What is said about a link comes with an empty body. That of an article may have held a video.
+  const linkAway = `a[href]:not([href="${posts[0]?.box.ownerDocument.URL}"])`
+  const hasOwnTitle = titleHeading?.querySelector(linkAway) === null
+  const hasBody = inner.some(
+    (one) => isMarkedAsBody(one) && (hasOwnTitle || measure(one).text + measure(one).pictures > 0),
+  )
   if (prose <= MAX_PROSE_BEFORE || isReport)
-    return !hasBody && (isReport || !areReadersComments(posts, titleHeading, isForum ? 0 : prose))
+    return !hasBody && (isReport || isForum || !areReadersComments(posts, titleHeading, prose))
   // Under an article, a heading such as "Comments" stands over what readers wrote.
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
