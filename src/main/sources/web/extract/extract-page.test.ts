@@ -727,6 +727,13 @@ test.each([
     18,
   ],
   [
+    'in a part of its own',
+    (text: string) =>
+      ['Buyer', 'Seller'].map((name) => `<div><h2>${name}</h2><div>${text}</div></div>`).join(''),
+    18,
+  ],
+  ['with other signs', (text: string) => `<div>${text}</div><div>${text.replaceAll(':', ' −')}</div>`, 18],
+  [
     'as code with other signs',
     (text: string) => `<pre>${text}</pre><pre>${text.replaceAll(':', ' =')}</pre>`,
     18,
