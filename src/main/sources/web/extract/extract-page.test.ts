@@ -627,7 +627,9 @@ test.each([
     ) => `<div class="${box}"><h3><a href="/user/${name}">${name}</a></h3><aside><h3><a href="/user/${name}">${name}</a>
       </h3></aside><div class="said">${proseParagraphs(2, at + 2)}</div></div>`,
   )
-  const { contentHtml } = extract(`<title>Gulls</title><main>${subject}${posts.join('')}</main>`)
+  const { contentHtml } = extract(
+    `<title>Gulls</title><main>${subject}<div class="${box}s">${posts.join('')}</div></main>`,
+  )
   expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
   expect(contentHtml).toContain(/<p>.*<\/p>/.exec(subject)?.[0] ?? '')
 })

@@ -201,7 +201,7 @@ function isConversation(
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
 
-/** What holds the title and the posts, where those are called comments. */
+/** What holds the title and the posts, where those are in a box for comments. Forums call single posts so, too. */
 function homeOfComments([first, ...others]: Post[], titleHeading: Element | undefined): Element | undefined {
   let home = first?.box
   while (home?.parentElement && !home.contains(titleHeading ?? null)) home = home.parentElement
@@ -209,7 +209,7 @@ function homeOfComments([first, ...others]: Post[], titleHeading: Element | unde
     box !== null &&
     box !== home &&
     (commentsName.test(`${classOf(box)} ${box.id}`.toLowerCase()) || isInComments(box.parentElement))
-  return first && [first, ...others].every(({ box }) => isInComments(box)) ? home : undefined
+  return first && [first, ...others].every(({ box }) => isInComments(box.parentElement)) ? home : undefined
 }
 
 /** Whether a picture or a line stands with the title. Others discuss what it links to, or answer what it asks. */
