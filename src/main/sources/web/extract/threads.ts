@@ -190,8 +190,8 @@ function isConversation(
   ])
   if (inner.some(({ localName }) => localName === 'figure')) return false
   // What is said about a link comes with an empty body. That of an article may have held a video.
-  const linkAway = `a[href]:not([href="${posts[0]?.box.ownerDocument.URL}"])`
-  const hasOwnTitle = titleHeading?.querySelector(linkAway) === null
+  const isOwnAddress = (link: Element) => link.ownerDocument.URL.startsWith(link.getAttribute('href') ?? '')
+  const hasOwnTitle = titleHeading !== undefined && all(titleHeading, 'a[href]').every(isOwnAddress)
   const hasBody = inner.some(
     (one) => isMarkedAsBody(one) && (hasOwnTitle || measure(one).text + measure(one).pictures > 0),
   )
