@@ -103,7 +103,7 @@ function grouped(text: string, isOne = isLetters): string {
   return isOne(inner) || Array.from(inner).length < 2 ? inner : `(${inner})`
 }
 
-const lowered = (text: string) => (text ? `_${grouped(text)}` : '')
+const lowered = (text: string) => (text.replace(ROOM, '') ? `_${grouped(text)}` : '')
 /** Primes stand above the line by themselves. */
 const raised = (text: string) => (/^[′″‴'*]*$/.test(text) ? text : `^${grouped(text, isFactor)}`)
 

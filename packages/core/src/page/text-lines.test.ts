@@ -65,6 +65,7 @@ test.for([
     `<mn>1</mn><mspace/>${upright('m')}${upright('m')}<mspace/><mn>30</mn><mo>+</mo><mi>sin</mi><mo>\u2061</mo><mi>x</mi>`,
     '1 mm 30+sin x',
   ],
+  ['<munder><mi>min</mi><mo>\u2061</mo><mspace/><mi>x</mi></munder><mspace/><mi>f</mi>', 'min f'],
   ['<mtext>m</mtext><mspace width="-1em"/><msup><mtext>s</mtext><mn>2</mn></msup>', 'ms^2'],
   ['<msqrt><mn>2</mn><mi>g</mi></msqrt><mo>=</mo><msqrt><mn>2</mn></msqrt><mi>g</mi>', '√(2g)=√2g'],
   [

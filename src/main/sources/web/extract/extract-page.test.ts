@@ -605,7 +605,19 @@ test.each([
     'comment',
     ['Bo', 'Cy', 'Di'],
   ],
-  ['a posted picture', `${forumRecord}<h1>Gulls</h1><img src="/gulls.jpg">`, 'comment', []],
+  [
+    'a post under a banner',
+    `${forumRecord}<h1>Gulls</h1><img src="/banner.jpg"><p>Gulls wait for a ferry.</p>`,
+    'comment',
+    ['Bo', 'Cy', 'Di'],
+  ],
+  ['a photo by a member', '<h1>Gulls</h1><img class="user-photo" src="/gulls.jpg">', 'comment', []],
+  [
+    'a video',
+    '<h1>Gulls</h1><div class="entry-content"><video src="/gulls.mp4"></video></div>',
+    'comment',
+    [],
+  ],
   ['what is declared as news', `${newsRecord}<h1>Gulls</h1><p>Gulls rest.</p>`, 'message', []],
 ])('readers write about %s', (_name, subject, box, names) => {
   const posts = ['Bo', 'Cy', 'Di'].map(
@@ -615,7 +627,9 @@ test.each([
     ) => `<div class="${box}"><h3><a href="/user/${name}">${name}</a></h3><aside><h3><a href="/user/${name}">${name}</a>
       </h3></aside><div class="said">${proseParagraphs(2, at + 2)}</div></div>`,
   )
-  const { contentHtml } = extract(`<title>Gulls</title><main>${subject}${posts.join('')}</main>`)
+  const { contentHtml } = extract(
+    `<title>Gulls</title><main>${subject}<div class="${box}s">${posts.join('')}</div></main>`,
+  )
   expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
   expect(contentHtml).toContain(/<p>.*<\/p>/.exec(subject)?.[0] ?? '')
 })
@@ -642,9 +656,8 @@ test('a report to a tracker comes with all that is said about it', () => {
   expect(commentsUnder('/+bug/12', inBoxes)).toMatch(
     /Passage 1.1.*Wait.*Ann.*Passage 2.1.*Bo.*Same here.*Cy.*Passage 4.1/s,
   )
-  expect(commentsUnder('/issues/7', inBoxes, '<table><th>Status:</th><td>New</td></table>')).toContain(
-    'Same here',
-  )
+  for (const path of ['/issues/7', '/pulls/7'])
+    expect(commentsUnder(path, inBoxes, '<table><th>Status:</th><td>New</td></table>')).toContain('Same here')
   for (const path of ['/2024/tides', '/issues/7'])
     expect(commentsUnder(path, inBoxes, '<a href="/status">Status</a>')).not.toContain('Same here')
   const plain = ['one', 'two', 'three'].map(
@@ -715,6 +728,13 @@ test.each([
     (text: string) => `<div><b>Buyer</b>${text}</div><div><b>Seller</b>${text}</div>`,
     18,
   ],
+  [
+    'in a part of its own',
+    (text: string) =>
+      ['Buyer', 'Seller'].map((name) => `<div><h2>${name}</h2><div>${text}</div></div>`).join(''),
+    18,
+  ],
+  ['with other signs', (text: string) => `<div>${text}</div><div>${text.replaceAll(':', ' −')}</div>`, 18],
   [
     'as code with other signs',
     (text: string) => `<pre>${text}</pre><pre>${text.replaceAll(':', ' =')}</pre>`,

@@ -19,7 +19,7 @@ const iconClass = /emoji|smil(?:ey|ie)|emoticon|(?:\b|_)icon(?:\b|_)/i
 const emojiFile = /emoji|emoticons?\/|smil(?:ie|ey)s?\/|\/(?:emotion|expression)s?\//i
 const iconFile = /(?:\b|_)(?:fav)?ico(?:ns?)?(?:\b|_)/i
 const emojiText = /^(?:\p{RGI_Emoji}|:[\w+\-]+:|[:;]-?[\(\)DP]|\[\p{Script=Han}{1,3}\])$/v
-const memberPicture = /avatar|user[-_]?(?:icon|pic|photo)(?![a-z])/i
+const memberPicture = /avatar|user-?(?:icon|pic)(?![a-z])|message_user_photo|ipsUserPhoto/i
 /** Where sites keep what their members upload. */
 const membersFolder = /[/.](?:gravatar\.com|[\w-]*avatars)\//i
 const backgroundAddress = /background-image:\s*url\((?:"([^"]*)"|'([^']*)'|([^"'()]*))\)/i

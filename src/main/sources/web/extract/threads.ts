@@ -26,7 +26,7 @@ const profileAddress =
 const issueAddress =
   /\/(?:\+bug|-\/issues)\/\d+\/?(?:[?#]|$)|\/browse\/[A-Z]\w*-\d+(?:[?#]|$)|\/show_bug\.cgi\?|^https:\/\/news\.ycombinator\.com\/item\?/
 /** Newsletters and magazines have such addresses, too. */
-const numberedAddress = /\/(?:issues?|bugs?|tickets?)\/\d+\/?(?:[?#]|$)/
+const numberedAddress = /\/(?:issues?|bugs?|tickets?|pulls?)\/\d+\/?(?:[?#]|$)/
 const issueLabel =
   /^(?:status|statut|estado|статус|ステータス|状[态態]|狀態|priorit(?:y|ät|é)|приоритет|優先度|优先级|assignees?|assigned to|milestone)\s?[:：]?$/i
 
@@ -189,14 +189,19 @@ function isConversation(
     ...all(element, `div, section, article, figure, ${HEADINGS}`),
   ])
   if (inner.some(({ localName }) => localName === 'figure')) return false
-  const hasBody = inner.some((one) => isMarkedAsBody(one) && measure(one).text + measure(one).pictures > 0)
+  // What is said about a link comes with an empty body. That of an article may have held a video.
+  const isOwnAddress = (link: Element) => link.ownerDocument.URL.startsWith(link.getAttribute('href') ?? '')
+  const hasOwnTitle = titleHeading !== undefined && all(titleHeading, 'a[href]').every(isOwnAddress)
+  const hasBody = inner.some(
+    (one) => isMarkedAsBody(one) && (hasOwnTitle || measure(one).text + measure(one).pictures > 0),
+  )
   if (prose <= MAX_PROSE_BEFORE || isReport)
-    return !hasBody && (isReport || !areReadersComments(posts, titleHeading, isForum ? 0 : prose))
+    return !hasBody && (isReport || isForum || !areReadersComments(posts, titleHeading, prose))
   // Under an article, a heading such as "Comments" stands over what readers wrote.
   return prose < proseOf(textsOf(posts), measure) * MAX_SHARE_OF_QUESTION && !inner.some(isHeading)
 }
 
-/** What holds the title and the posts, where those are called comments. */
+/** What holds the title and the posts, where those are in a box for comments. Forums call single posts so, too. */
 function homeOfComments([first, ...others]: Post[], titleHeading: Element | undefined): Element | undefined {
   let home = first?.box
   while (home?.parentElement && !home.contains(titleHeading ?? null)) home = home.parentElement
@@ -204,7 +209,7 @@ function homeOfComments([first, ...others]: Post[], titleHeading: Element | unde
     box !== null &&
     box !== home &&
     (commentsName.test(`${classOf(box)} ${box.id}`.toLowerCase()) || isInComments(box.parentElement))
-  return first && [first, ...others].every(({ box }) => isInComments(box)) ? home : undefined
+  return first && [first, ...others].every(({ box }) => isInComments(box.parentElement)) ? home : undefined
 }
 
 /** Whether a picture or a line stands with the title. Others discuss what it links to, or answer what it asks. */
