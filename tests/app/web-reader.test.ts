@@ -42,7 +42,8 @@ afterAll(() => site[Symbol.dispose]())
 const elsewhereAtHome = site.url.replace('127.0.0.1', 'localhost') + '/router.png'
 
 const essay = `<p>See <a href="#n%C3%B6te">the note</a>, <a href="../other">another essay</a> or <a href="#gone">nothing</a>.</p>
-${longText(400)}<p id="nöte">The note itself. <a href="#">Back up</a></p>${'<p>After.</p>'.repeat(30)}`
+${longText(400).replace('<h2>Chapter 9<', '<h2 id="nine">Chapter 9<')}
+<p id="nöte">The note itself. <a href="#">Back up</a> or <a href="#nine">to its source</a></p>${'<p>After.</p>'.repeat(30)}`
 const novel = longText(3000)
 const hostile = `<p>Harmless words.</p><img src="${site.url}/figure.png" onerror="window.ran = true">
 <img src="${elsewhereAtHome}"><img src="${site.url}/moved.png"><img src="${site.url}/renamed.png">
@@ -236,6 +237,9 @@ it('follows links inside the article and opens the others outside', async () => 
   const wayBack = app.page.getByRole('button', { name: readerUi.backToPlace })
   await wayBack.waitFor({ state: 'hidden' })
   await body().getByText('the note', { exact: true }).click()
+  await wayBack.waitFor()
+  await body().getByText('to its source').click()
+  await expectInView('Chapter 9')
   await wayBack.click()
   await expectInView('another essay')
   expect(app.page.url()).toBe(address)

@@ -6,8 +6,9 @@ import type { ReaderSource } from '#renderer/reader/source.ts'
 
 interface Departure {
   from: WayRead
-  /** Where the link led, once the text stands still there. */
+  /** Where the last link led, once the text stands still there. */
   landed?: WayRead
+  isLeading: boolean
   go: () => void
 }
 
@@ -22,14 +23,14 @@ export function useLinkReturn(
   useEventListener(left && viewport.current, 'scrollend', () => {
     if (!left) return
     if (distanceTo(left.from) < 1) setLeft(null)
-    else if (left.landed === undefined) setLeft({ ...left, landed: wayRead() })
-    else if (distanceTo(left.landed) > READ_ON_SCREENS) setLeft(null)
+    else if (left.isLeading) setLeft({ ...left, landed: wayRead(), isLeading: false })
+    else if (left.landed && distanceTo(left.landed) > READ_ON_SCREENS) setLeft(null)
   })
   return {
     /** To be called before the text moves. */
     leave: () => {
       const isStillThere = left?.landed && distanceTo(left.landed) < 1
-      setLeft(isStillThere ? left : { from: wayRead(), go: keepPlace() })
+      setLeft({ ...(isStillThere ? left : { from: wayRead(), go: keepPlace() }), isLeading: true })
     },
     wayBack: left?.landed === undefined ? null : left.go,
     forget: () => setLeft(null),
