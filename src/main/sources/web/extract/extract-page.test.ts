@@ -756,6 +756,23 @@ test('what all rules take away together is found again', () => {
   expect(passagesIn(contentHtml)).toEqual(['1.1', '2.1', '3.1', '4.1', '5.1', '6.1'])
 })
 
+test('a text may be written in steps that are articles each', () => {
+  const steps = [2, 3, 4, 5, 6].map((part) => `<article class="step">${proseParagraphs(2, part)}</article>`)
+  const { contentHtml } = extract(
+    `<title>Tides</title><main><article class="step"><h1>Tides</h1>${proseParagraphs(2)}</article>${steps.join('')}</main>`,
+  )
+  expect(passagesIn(contentHtml)).toHaveLength(12)
+})
+
+test('a box that is open for comments holds the text as well', () => {
+  const comments = `<div class="comments"><div class="comment">${proseParagraphs(4, 2)}</div></div>`
+  const { contentHtml } = extract(
+    `<title>Tides</title><h1>Tides</h1><div class="comments-enabled">${proseParagraphs(5)}${comments}</div>
+      <footer>${proseParagraphs(2, 3)}</footer>`,
+  )
+  expect(passagesIn(contentHtml)).toHaveLength(5)
+})
+
 const inPopup = (html: string) => `<div class="popup-container">${html}</div>`
 
 test.each([

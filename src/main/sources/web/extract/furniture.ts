@@ -23,7 +23,7 @@ import {
   notesName,
   wordyName,
 } from './furniture-names.ts'
-import { holdsRunningText } from './lead-text.ts'
+import { findLeadText, holdsRunningText } from './lead-text.ts'
 import { type Measures, measureElements, proseOf } from './measure.ts'
 import { cardLinks } from './teasers.ts'
 
@@ -183,13 +183,16 @@ export function removeComments(
     const mayBeText = element.textContent.length > MIN_TEXT_PROSE / 3 && all(element, 'p, br, div').length > 2
     if (!mayBeText || !titleHeading || !follows(element, titleHeading)) return false
     const next = element.nextElementSibling
-    const isOneOfThread =
-      /^comments?$/.test(element.id) ||
-      (next && isAlike(next, element) && isNamed(next)) ||
-      all(element, 'div, section, article, li').some((inner) => isNamed(inner) && inner.querySelector('p'))
+    const isOneOfThread = /^comments?$/.test(element.id) || (next && isAlike(next, element) && isNamed(next))
     if (isOneOfThread) return false
     const measure = (measured ??= measureElements(body))
-    return holdsRunningText(element, measure)
+    const comments = all(element, 'div, section, article, li').filter(
+      (inner) => isNamed(inner) && inner.querySelector('p'),
+    )
+    if (comments.length === 0) return holdsRunningText(element, measure)
+    // They may stand in the same box, after the text.
+    const lead = findLeadText(titleHeading, measure)
+    return lead !== undefined && element.contains(lead) && !comments.some((inner) => inner.contains(lead))
   }
 
   removeWhere(body, (element) => {
