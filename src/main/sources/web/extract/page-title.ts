@@ -166,7 +166,7 @@ function siteNameTest(page: Document, { declared, tab, siteName = '', hostname }
       hostname,
       hostname.replace(/^www\./, ''),
       ...hostname.split('.').slice(0, -1),
-      ...logos.map((logo) => textOf(logo) || logo.querySelector('img')?.alt || ''),
+      ...logos.map((logo) => textOf(logo) || logo.querySelector('img')?.getAttribute('alt') || ''),
       isTabEnd ? last : '',
     ].map(comparable),
   )
