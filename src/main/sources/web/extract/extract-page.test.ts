@@ -611,6 +611,12 @@ test.each([
     'comment',
     ['Bo', 'Cy', 'Di'],
   ],
+  [
+    'a short post in a forum',
+    '<div class="breadcrumb">Forums › Birds</div><h1>Gulls</h1><div class="user-picture"><img src="/ann.jpg"></div><p>Gulls wait for a ferry.</p>',
+    'comment',
+    ['Bo', 'Cy', 'Di'],
+  ],
   ['a photo by a member', '<h1>Gulls</h1><img class="user-photo" src="/gulls.jpg">', 'comment', []],
   [
     'a video',
@@ -632,6 +638,21 @@ test.each([
   )
   expect(contentHtml.match(/(?<=<strong>)\w+/g) ?? []).toEqual(names)
   expect(contentHtml).toContain(/<p>.*<\/p>/.exec(subject)?.[0] ?? '')
+})
+
+test('a thread begins with its first post, not with the heads of its columns or a count of its replies', () => {
+  const row = (author: string, text: string) =>
+    `<div class="reply-author">${author}</div><div class="reply-content">${text}</div>`
+  const posts = ['Bo', 'Cy', 'Di'].map(
+    (name, at) =>
+      `<div class="reply">${row(`<a href="/users/${name}/">${name}</a>`, proseParagraphs(1, at))}</div>`,
+  )
+  const head = row('Author', 'Posts')
+  const { contentHtml } = extract(`<title>Gulls</title><h1>Gulls</h1>
+    <div class="template-notice">This topic has 2 replies, and was last updated by <a href="/users/Di/">Di</a>.</div>
+    <ul class="forum-replies"><li class="header">${head}</li><li>${posts.join('')}</li><li class="footer">${head}</li></ul>`)
+  expect(contentHtml.match(/(?<=<strong>)\w+/g)).toEqual(['Bo', 'Cy', 'Di'])
+  expect(contentHtml).not.toMatch(/Posts|topic/)
 })
 
 test('underlined words stay in their paragraphs, which only line breaks part', () => {
