@@ -1,7 +1,10 @@
+import { isElement, isText } from '#core/page/nodes.ts'
+import { textWeight } from '#main/sources/web/page-signs.ts'
 import {
   all,
   classOf,
   HEADINGS,
+  isBlock,
   isInSentence,
   nameSet,
   removeAll,
@@ -25,6 +28,8 @@ const consentAnswer =
   /^(?:i )?(?:accept|agree|allow|reject|decline|(?:alles? )?(?:akzeptieren|zustimmen|annehmen|ablehnen)|einverstanden|(?:tout )?(?:accepter|refuser)|j.accepte|aceptar|rechazar|aceitar|accett|rifiut|accepteer|akkoord|принять|согла|同意|すべて(?:許可|受け入れ)).{0,30}$/i
 const MAX_TOPIC_DISTANCE = 500
 const MIN_ARTICLE_PROSE = 500
+/** What a copy has of its own, such as a line on how to read it. */
+const MAX_OWN_WEIGHT = 100
 const MAX_SIGN_UP_WEIGHT = 600
 
 const hasHidingClass = (element: Element) =>
@@ -53,6 +58,7 @@ export function removeUnseen(body: Element): void {
   showSpoken(body)
   removeWhere(body, ({ localName }) => neverShown.has(localName))
   const measure = measureElements(body)
+  const hidden: Element[] = []
   removeWhere(body, (element) => {
     const { prose, pictures } = measure(element)
     const isUnseen =
@@ -67,10 +73,44 @@ export function removeUnseen(body: Element): void {
       if (!isArticle) return true
       element.removeAttribute('style')
     }
+    // What is longer than all the rest is no copy of it.
+    const mayBeCopy = prose > MIN_ARTICLE_PROSE && prose <= measure(body).prose / 2 + MAX_OWN_WEIGHT
+    if (mayBeCopy && (isUnseen || element.matches('.w-condition-invisible'))) hidden.push(element)
     element.removeAttribute('hidden')
     element.removeAttribute('aria-hidden')
     return false
   })
+  if (hidden.length > 0) removeHiddenCopies(body, hidden)
+}
+
+/** Sites hold a second copy of a text, such as for narrow screens or for those who have paid. */
+function removeHiddenCopies(body: Element, hidden: Element[]): void {
+  // Each line is looked up, for there may be thousands of hidden boxes in a long page.
+  const counts = new Map<string, number>()
+  const count = (lines: string[], change: number) => {
+    for (const line of lines) counts.set(line, (counts.get(line) ?? 0) + change)
+  }
+  count(linesIn(body), 1)
+  for (const box of hidden) {
+    if (!body.contains(box)) continue
+    const lines = linesIn(box)
+    count(lines, -1)
+    const own = lines.filter((line) => !counts.get(line))
+    if (textWeight(own.join('')) <= MAX_OWN_WEIGHT) box.remove()
+    else count(lines, 1)
+  }
+}
+
+/** All that is said in `root`, block by block. */
+function linesIn(root: Element, lines: string[] = []): string[] {
+  let own = ''
+  for (let node = root.firstChild; node; node = node.nextSibling) {
+    if (isElement(node) && isBlock(node)) linesIn(node, lines)
+    else if (isElement(node) || isText(node)) own += node.textContent
+  }
+  const line = own.replace(/\s+/g, '')
+  if (line) lines.push(line)
+  return lines
 }
 
 /** Whether a site may follow its readers. The question may well be longer than the article. */
