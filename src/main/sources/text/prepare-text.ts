@@ -3,7 +3,7 @@ import { asBytes, displayFileName } from '#main/sources/intake/source-bytes.ts'
 import { cutText } from '#shared/cut-text.ts'
 import type { TextFormat } from '#shared/sources/article-types.ts'
 import type { TextImportPreparedItem, TextImportPrepareRequest } from '#shared/sources/import-types.ts'
-import { decodeInTurns } from './decode-in-turns.ts'
+import { decodeDamaged, decodeInTurns } from './decode-in-turns.ts'
 import { type MarkdownParts, splitFrontMatter } from './front-matter.ts'
 import { spacedEncodingOf } from './spaced-encoding.ts'
 import { westernEncodingOf } from './western-encoding.ts'
@@ -11,6 +11,8 @@ import { westernEncodingOf } from './western-encoding.ts'
 const MAX_NAME_LENGTH = 1000
 const BINARY_PROBE_BYTES = 4096
 const ENCODING_PROBE_BYTES = 16_384
+/** With more damaged letters in UTF-16, a byte is missing, and all after it is gibberish. */
+const MOST_DAMAGED_IN_MARKED = 3
 const MARKDOWN_ENDING = /\.(md|markdown)$/i
 const TEXT_ENDING = /\.(txt|text|md|markdown)$/i
 
@@ -30,7 +32,7 @@ async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImp
   const marked = markedEncodingOf(bytes)
   if (!marked && bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) return { ok: false, reason: 'binary' }
   const text = marked
-    ? await decodeInTurns(bytes, marked)
+    ? ((await decodeInTurns(bytes, marked)) ?? (await decodeDamaged(bytes, marked, MOST_DAMAGED_IN_MARKED)))
     : ((await decodeInTurns(bytes, 'utf-8')) ?? (await decodeUndeclared(bytes)))
   if (text === null) return { ok: false, reason: 'undecodable' }
   const format = MARKDOWN_ENDING.test(fileName) ? 'markdown' : 'plain'
@@ -42,9 +44,17 @@ async function decodeUndeclared(bytes: Uint8Array): Promise<string | null> {
   const firstSign = bytes.findIndex((byte) => byte >= 0x80)
   const start = Math.max(0, firstSign - ENCODING_PROBE_BYTES / 2)
   const probe = bytes.subarray(start, start + ENCODING_PROBE_BYTES)
-  const likely =
-    westernEncodingOf(probe) ?? spacedEncodingOf(probe) ?? guessEncoding(probe, 'gb18030') ?? 'gb18030'
-  return (await decodeInTurns(bytes, likely)) ?? decodeInTurns(bytes, 'gb18030')
+  const isUtf8 = (await decodeDamaged(probe, 'utf-8')) !== null
+  const utf8 = isUtf8 ? await decodeDamaged(bytes, 'utf-8') : null
+  if (utf8 !== null) return utf8
+
+  const known = westernEncodingOf(probe) ?? spacedEncodingOf(probe)
+  const whole = await decodeInTurns(bytes, known ?? guessEncoding(probe, 'gb18030') ?? 'gb18030')
+  if (whole !== null) return whole
+  // Nearly any bytes make some Chinese text, if a few may be damaged.
+  const likely = known ?? guessEncoding(probe)
+  const damaged = likely ? await decodeDamaged(bytes, likely) : null
+  return damaged ?? decodeInTurns(bytes, 'gb18030')
 }
 
 function markedEncodingOf(bytes: Uint8Array): string | null {
