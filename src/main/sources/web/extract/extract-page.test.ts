@@ -198,6 +198,10 @@ b</code></pre></table></div></div>`,
     `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
   ],
   [
+    `<script>mathjax = ['$', '$']</script><p>$ \\text{x} $, $x $</p><p>$ 1 or $ 2 M, $ 3 M</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
+    `<p><math><mtext>x</mtext></math>, ${x}</p><p>$ 1 or $ 2 M, $ 3 M</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
+  ],
+  [
     '<p class="math">\\(\\newcommand{\\x}[1]{\\mbox{#1}}\\)Then \\(\\x{x}\\).</p>',
     '<p>Then <math><mtext>x</mtext></math>.</p>',
   ],
