@@ -912,6 +912,25 @@ test('the picture under the title stays, whatever file the page names to those w
   expect(picturesWith(image('harbour-small', 'The harbour'))).toEqual(['harbour-small.jpg'])
 })
 
+const wide = '<img src="/media/w900/low-water-mark-900x300.jpg?q=7" alt="">'
+
+test.each([
+  ['alone', `<div>${wide}</div>`, '', ['low-water-mark-900x300.jpg']],
+  [
+    'and in the text',
+    `<div>${wide}</div>`,
+    '<img src="/cut?of=%2Flow-water-mark.jpg&amp;w=7" alt="">',
+    ['low-water-mark.jpg'],
+  ],
+  ['on the way home', `<a href="/">${wide}</a>`, '', null],
+  ['in the head of the site', `<header>${wide}</header>`, '', null],
+])('the picture that a page names stands over its title: %s', (_name, above, inText, expected) => {
+  const { contentHtml } =
+    extract(`<meta property="og:image" content="/media/low-water-mark.jpg"><title>Tides</title>
+    ${above}<main><h1>Tides</h1><div class="article-body">${proseParagraphs(2)}${inText}</div></main>`)
+  expect(contentHtml.match(/(?<=[/F])[\w-]+\.jpg/g)).toEqual(expected)
+})
+
 test('a stroke between title and standfirst goes with the title', () => {
   const standfirst = '<div><span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span></div>'
   const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)
