@@ -83,16 +83,18 @@ describe('reading a web article', { timeout: 60_000 }, () => {
     expect((await read(site.serve('/note', '<p>Gone sailing.'))).contentHtml).toBe('<p>Gone sailing.</p>\n')
   })
 
-  test('says so when a page counts many more words than it gives', async () => {
+  test('opens a page in a browser that counts many more words than it gives, and adds none of its own', async () => {
     const counted = (wordCount: number) =>
       `<script type="application/ld+json">{ "@type": "NewsArticle", "wordCount": ${wordCount} }</script>`
-    const [stub, whole] = [2400, 300].map((words) =>
+    const browser = browserThatFails('load-failed')
+    const renderPage = vi.spyOn(browser, 'renderPage')
+    const [whole, stub] = [300, 2400].map((words) =>
       site.serve(`/counts-${words}`, articlePage('Grain', proseParagraphs(4), counted(words))),
     )
-    expect((await read(stub ?? '')).contentHtml).toMatch(
-      /may not be the whole text: the page counts 2,400 words, and gave \d+\./,
-    )
-    expect((await read(whole ?? '')).contentHtml).not.toContain('whole text')
+    const { contentHtml } = await read(whole ?? '', { browser })
+    expect(renderPage).not.toHaveBeenCalled()
+    expect((await read(stub ?? '', { browser })).contentHtml).toBe(contentHtml)
+    expect(renderPage).toHaveBeenCalledOnce()
   })
 
   test('stores the pictures that can be had, and the addresses of the others', async () => {

@@ -2,7 +2,6 @@ import { hash } from 'node:crypto'
 import type { UiLanguage } from '#shared/settings-types.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { Shell } from '#shell/types.ts'
-import { missingTextNote } from './missing-text-note.ts'
 import { pageAddress } from './page-address.ts'
 import { readWebPage } from './read-page.ts'
 import { type Network, parseWebAddress, type WebAccess } from './web-client.ts'
@@ -32,7 +31,7 @@ export async function articleRecordFromUrl(address: string, options: WebRecordOp
   const url = pageAddress(parseWebAddress(address))
   const headers = { 'user-agent': await browser.userAgent(), 'accept-language': acceptedLanguages[language] }
   const typed: WebAccess = { signal, headers, network, mayBePrivate: true }
-  const { isPrivate, contentHtml, contentHash, facts, missing, ...page } = await readWebPage(url, {
+  const { isPrivate, contentHtml, contentHash, facts, ...page } = await readWebPage(url, {
     access: typed,
     renderPage: (...request) => browser.renderPage(...request),
     timeoutMs,
@@ -59,7 +58,7 @@ export async function articleRecordFromUrl(address: string, options: WebRecordOp
     url: page.url.host === url.host ? url.href : pageAddress(page.url).href,
     sourceType: 'web',
     siteIconUrl: icon || facts.siteIconUrl,
-    contentHtml: missing ? html + missingTextNote(missing, language) : html,
+    contentHtml: html,
     contentHash,
     annotations: [],
     createdAt: now,
