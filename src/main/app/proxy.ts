@@ -44,7 +44,7 @@ const isAskedOfSystem = (env: Environment) =>
 export const proxyOfSystemFor = async (url: URL): Promise<string | undefined> =>
   isAskedOfSystem(process.env) ? systemProxyFor(url) : undefined
 
-/** Sends this thread's `fetch` and HTTP requests through the proxy that the environment or the system names. */
+/** Sends this thread's requests through the proxy that the environment names. One of the system's is for `fetch` only. */
 export function installProxy(env: Environment = process.env): void {
   const [http_proxy, https_proxy] = [proxyOf(env, 'http:'), proxyOf(env, 'https:')]
   const exempt = exemptions(env)

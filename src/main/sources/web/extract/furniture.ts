@@ -172,10 +172,10 @@ export function removeComments(
   const pageLength = textOf(body).length
   // A single paragraph that is called "editor-comment" belongs to the text.
   const paragraphs = Map.groupBy(all(body, 'p[class*="-comment"]'), classOf)
-  const isRemark = (element: Element) =>
+  const isEditorsComment = (element: Element) =>
     /-comment(?:\s|$)/.test(classOf(element)) && paragraphs.get(classOf(element))?.length === 1
   const isNamed = (element: Element) =>
-    isBlock(element) && commentsName.test(namesFor(element)) && !isRemark(element)
+    isBlock(element) && commentsName.test(namesFor(element)) && !isEditorsComment(element)
   let measured: Measures | undefined
 
   /** An opinion piece is called a comment too, and a text may be "open for comments". */
@@ -214,7 +214,7 @@ const holdsPanels = (element: Element, measure: Measures) =>
   element.getAttribute('role') === 'tablist' && measure(element).prose > measure(element).text / 2
 
 /** A summary or a note of the author's, within the text. */
-const isRemark = (element: Element, measure: Measures) =>
+const isAuthorsNote = (element: Element, measure: Measures) =>
   element.getAttribute('role') === 'complementary' &&
   element.closest('[role=article]') !== null &&
   measure(element).prose > 0 &&
@@ -224,7 +224,7 @@ const isFurnitureByKind = (element: Element, measure: Measures) =>
   element.localName === 'nav' ||
   (furnitureRoles.has(element.getAttribute('role') ?? '') &&
     !isLongWriting(element, measure) &&
-    !isRemark(element, measure) &&
+    !isAuthorsNote(element, measure) &&
     !holdsPanels(element, measure)) ||
   (element.localName === 'footer' &&
     !notesName.test(namesOf(element, true)) &&

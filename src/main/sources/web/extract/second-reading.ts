@@ -32,12 +32,14 @@ export function findLostText(page: Document, article: Element, title: string): E
   const measure = measureElements(text)
   const passages = passagesOf(text, measure)
   const kept = passagesOf(article, measureElements(article))
-  const isTeaserList = (box: Element) => measure(box).prose < all(box, cardLinks).length * MAX_PROSE_OF_TEASER
+  const isMostlyTeasers = (box: Element) =>
+    measure(box).prose < all(box, cardLinks).length * MAX_PROSE_OF_TEASER
   const isLostPart = (box: Element) =>
     isRunningText(box, measure) &&
-    !isTeaserList(box) &&
+    !isMostlyTeasers(box) &&
     missingIn(kept, passagesOf(box, measure).slice(0, 1)).length > 0
-  const hasLostSteps = () => weightOf(passages) > weightOf(kept) * MIN_GROWTH_BY_STEPS && !isTeaserList(text)
+  const hasLostSteps = () =>
+    weightOf(passages) > weightOf(kept) * MIN_GROWTH_BY_STEPS && !isMostlyTeasers(text)
   const goesOn = () =>
     !isMostlyMissing(kept, passages) && (hasLostSteps() || all(text, boxes).some(isLostPart))
   return weightOf(missingIn(kept, passages)) > MIN_LOST_PROSE &&
