@@ -42,9 +42,5 @@ function samePlace(place: number, from: string, to: string): number | undefined 
   return at
 }
 
-/** Without accents, also where these stand beside their letters. */
-export const bareLetters = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/[^\p{L}\p{N}]|[ˆˇ]/gu, '')
-    .replaceAll('ı', 'i')
+/** Without accents, also where these stand beside their letters, and without letters that a reading may lack. */
+export const bareLetters = (text: string) => text.normalize('NFD').replace(/[^\p{L}\p{N}]|[ˆˇiıß]/gu, '')

@@ -10,11 +10,13 @@ const TITLE_MAX_LENGTH = 2000
 export function saveAssistantArticleText(
   articleId: string,
   { sections, ...snapshot }: ArticleTextSnapshot,
+  onSaved?: () => void,
 ): void {
   if (!snapshot.text.trim()) return
   const titled = sections.map((section) => ({ ...section, title: section.title.slice(0, TITLE_MAX_LENGTH) }))
   getDesktopApi()
     .assistant.saveArticleText({ articleId, snapshot: { ...snapshot, sections: titled } })
+    .then(onSaved)
     .catch((error: unknown) => console.warn('[assistant] article text sync failed', { articleId, error }))
 }
 

@@ -3,7 +3,11 @@ import { pdfiumWasmPath } from '#main/app/paths.ts'
 import { startPdfium } from '#main/sources/pdf/pdf-engine.ts'
 import { openPdfiumFile } from '#renderer/sources/pdf/engine/pdfium-file.ts'
 import { makePdf, type PdfLine } from '#tests/fixtures/pdf.ts'
-import { pdfiumSelectionAnchorForOffsets, pdfiumSelectionOffsetAtPagePoint } from './page-geometry.ts'
+import {
+  pdfiumSelectionAnchorForOffsets,
+  pdfiumSelectionOffsetAtPagePoint,
+  rectsAfterFoot,
+} from './page-geometry.ts'
 
 const pdfium = await startPdfium(pdfiumWasmPath())
 const size = { width: 400, height: 400 }
@@ -75,4 +79,13 @@ it('begins at a large initial wherever that is pressed', () => {
 it('gives no anchor for a blank, or on a page without text', () => {
   expect(select([{ text: 'a b', x: 100, y: 200, size: 40 }], [121, 190], [134, 190])).toBeNull()
   expect(select([], [0, 0], [400, 400])).toBeNull()
+})
+
+it.each([
+  ['at its text, though the foot is written first', 0, [0.92, 0.95, 0.07, 0.1], [0.07, 0.1]],
+  ['at its foot where there is nothing else', 0, [0.95], [0.95]],
+  ['where it begins amid the page and goes on in the next column', 40, [0.92, 0.07], [0.92, 0.07]],
+])('brings a passage into view %s', (_, start, tops, shown) => {
+  const rects = tops.map((y) => ({ x: 0, y, width: 1, height: 0.01 }))
+  expect(rectsAfterFoot(rects, { start, end: 99 }).map(({ y }) => y)).toEqual(shown)
 })

@@ -34,6 +34,8 @@ const MAX_GAP = 1.5
 const TOUCHING = 0.1
 /** In line heights, then in heights of its own box. */
 const INITIAL = { height: 2, top: 0.2, bottom: 0.76 }
+/** In heights of the page. */
+const FOOT_TOP = 0.8
 const WHOLE_PAGE: TextSpan = { start: 0, end: Infinity }
 /** Asked for at every move of the pointer. */
 const linesOfPages = new WeakMap<PdfPageTextGeometry, Stretch[]>()
@@ -43,6 +45,11 @@ export function pdfiumRectsForTextRange({ geometry, size }: PdfPageSource, range
   return wholeLines(stretchesOf(geometry, range))
     .map((box) => rectToPdfRect(box, size))
     .filter(({ width, height }) => width > 0 && height > 0)
+}
+
+/** What of a passage is to come into view. Word writes a page's foot before the page's text. */
+export function rectsAfterFoot(rects: PdfRect[], { start }: TextSpan): PdfRect[] {
+  return start === 0 ? rects.slice(rects.findIndex(({ y }) => y < FOOT_TOP)) : rects
 }
 
 /** Parts a range where it goes on in another column. */

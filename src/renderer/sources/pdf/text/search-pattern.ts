@@ -21,7 +21,7 @@ export function printedTextPattern(query: string): RegExp {
 }
 
 /**
- * Older quotes hold the numbers and ends of printed lines, lack ligatures, and have some letters the wrong way round and
+ * Older quotes hold the numbers and ends of printed lines, lack some letters, and have others the wrong way round and
  * some accents beside theirs.
  */
 export function pageHoldsQuote(pageText: string, quote: string): boolean {
@@ -32,20 +32,15 @@ export function pageHoldsQuote(pageText: string, quote: string): boolean {
   return isOfWords ? letters(page).includes(letters(wanted)) : page.includes(wanted)
 }
 
-/** As far as two ways of reading a page can differ. */
-export function isSameText(one: string, other: string): boolean {
-  const [first, second] = [comparable(one), comparable(other)]
-  return first ? first === second : one === other
-}
+/** The same for all ways of reading the same text. */
+export const sharedSigns = (text: string) => comparable(text) || text
 
 function comparable(text: string): string {
   return text
     .normalize('NFD')
     .replace(/[\p{M}ˆˇ]/gu, '')
-    .replaceAll('ı', 'i')
     .replaceAll('لا', 'ال')
-    .replace(/[^\p{L}\p{N}]/gu, '')
-    .replace(/f(?:f[il]?|[il])/g, '')
+    .replace(/[^\p{L}\p{N}]|[filıß]/gu, '')
 }
 
 function wordPattern(word: string): string {

@@ -135,6 +135,7 @@ it.each([
   ['the numbers of lines', 'the light 12 went out', 'the light went out'],
   ['numbers alone', '4,310', '4,310'],
   ['lost ligatures', 'the o cial  gures', 'the official figures'],
+  ['other letters that were lost', 'f st k,  l k', 'fıstık, ılık'],
   ['accents beside their letters', 'na¨ıve Gr¨obner, Luk´aˇs dˆu', 'naïve Gröbner, Lukáš dû'],
   ['letters that stood the wrong way round', 'إال الكتاب', 'إلا الكتاب'],
 ])('holds a quote as it was once read: %s', (_, quote, page) => {
