@@ -67,6 +67,14 @@ it('tells of a damaged file', async () => {
   ])
 })
 
+it('advises no restore where a file of the program is blocked, and the library is sound', async () => {
+  const entry = appPath('tests/app/support/blocked-file-main.ts')
+  await using app = createApplication({ firstRun: true, entry })
+  createLibrary(app)
+
+  expect((await startAndReadError(app)).slice(0, 4)).toEqual([...LOAD_FAILED, '日志文件'])
+})
+
 it('tells of a folder that cannot be written, and opens the library once it can', async () => {
   await using app = createApplication({ firstRun: true, entry: entryBoundByPermissions() })
   createLibrary(app)

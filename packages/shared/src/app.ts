@@ -5,6 +5,8 @@ export interface DesktopStoreLoadErrorInfo {
   code: 'DATABASE_TOO_NEW' | 'DATABASE_UNAVAILABLE'
   message?: string
   detail?: string
+  /** A file of the program is missing or blocked, and the library is sound. */
+  isProgramFault?: boolean
   requiredReaderLevel?: number
   supportedReaderLevel?: number
   logPath?: string

@@ -57,8 +57,10 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
       dark: profile.backdrop.isDark(),
       onError,
       onStray: process.platform === 'darwin' ? receiveStray : undefined,
+      // A window that its user closes while it opens is no failed start, though `openWindow` fails.
+      onLastClosed: () => open.size === 0 && events.emit('browser-ended'),
       // One that breaks off before is a failed start, of which the caller of `openWindow` hears.
-      onEnd: (wasClosed) => (hasOpened || wasClosed) && events.emit('browser-ended'),
+      onEnd: () => hasOpened && events.emit('browser-ended'),
     })
 
   /** macOS takes our browser and the reader's own for one program, and gives either what is meant for the other. */

@@ -149,7 +149,7 @@ export interface ShellEvents {
   'all-closed': []
   /** On macOS, a click on the browser's icon while no window is to be seen. */
   activate: []
-  /** Its user has quit the browser, which macOS leaves running without windows. */
+  /** Its user has quit the browser, which macOS leaves running without windows, or closed a first window amid its opening. */
   'browser-ended': []
   /** A page wants to leave for this address; nothing has been opened. */
   link: [url: string]

@@ -69,7 +69,10 @@ function storeLoadErrorInfo(error: unknown): DesktopStoreLoadErrorInfo {
   const hasRoom = errorCode(error) !== 'SQLITE_IOERR_SHMSIZE'
   const detail = error instanceof Error && { detail: hasRoom ? error.message : 'database or disk is full' }
   const common = { ...detail, logPath: getLogPath() }
-  if (!(error instanceof DatabaseTooNewError)) return { code: 'DATABASE_UNAVAILABLE', ...common }
+  if (!(error instanceof DatabaseTooNewError)) {
+    const isProgramFault = /^ERR_DLOPEN_FAILED$|MODULE_NOT_FOUND$/.test(errorCode(error))
+    return { code: 'DATABASE_UNAVAILABLE', isProgramFault, ...common }
+  }
   const { code, requiredReaderLevel, supportedReaderLevel } = error
   return { code, requiredReaderLevel, supportedReaderLevel, ...common }
 }

@@ -44,6 +44,7 @@ export async function createWindow(
     minHeight: 700,
   })
   mainWindow = page
+  reopen = () => createWindow(services, quit)
   const { resolve: stopWaiting } = (drawn = Promise.withResolvers())
   const unregister = roles.register('main', page)
   recordStartupTiming('window.created')
@@ -67,7 +68,6 @@ export async function createWindow(
     throw error
   }
   recordStartupTiming('renderer.load_complete')
-  reopen = () => createWindow(services, quit)
   if (usesDevServer() && process.env['VARELITH_OPEN_DEVTOOLS'] === '1')
     page.command('devTools').catch((error: unknown) => logError('window.dev_tools_failed', error))
 }

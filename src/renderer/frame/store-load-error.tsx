@@ -54,7 +54,9 @@ export function StoreLoadErrorScreen({ error, onRetry }: StoreLoadErrorScreenPro
         <p className="store-load-error-kicker">{t(texts.kicker)}</p>
         <h1 id={titleId}>{t(texts.title)}</h1>
         <p className="store-load-error-message">{t(texts.message)}</p>
-        {error.code === 'DATABASE_UNAVAILABLE' && <p className="store-load-error-message">{t(hint)}</p>}
+        {error.code === 'DATABASE_UNAVAILABLE' && !error.isProgramFault && (
+          <p className="store-load-error-message">{t(hint)}</p>
+        )}
         <dl className="store-load-error-facts">
           {requiredReaderLevel !== undefined && supportedReaderLevel !== undefined && (
             <>

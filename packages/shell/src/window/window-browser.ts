@@ -17,8 +17,10 @@ export interface WindowBrowserOptions {
   onError: (error: unknown) => void
   /** Hears of each page that no page has opened, but the system or the browser's own menu. */
   onStray?: ((url: string) => void) | undefined
-  /** It had shown a window, and has ended without being stopped: mostly because its user closed the last one. */
-  onEnd: (wasClosed: boolean) => void
+  /** Its last window has gone. The browser itself ends a moment later, or on macOS runs on. */
+  onLastClosed: () => void
+  /** It had shown a window, and has ended without being stopped. */
+  onEnd: () => void
 }
 
 /** The browser that shows the windows. Pages that nobody expects are closed at once. */
@@ -41,6 +43,7 @@ export function launchWindowBrowser({
   dark,
   onError,
   onStray,
+  onLastClosed,
   onEnd,
 }: WindowBrowserOptions): WindowBrowser {
   const flags = [
@@ -94,7 +97,8 @@ export function launchWindowBrowser({
   })
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
     endings.get(sessionId)?.()
-    endings.delete(sessionId)
+    const wasWindow = endings.delete(sessionId)
+    if (wasWindow && endings.size === 0 && !expected && !stopping) onLastClosed()
   })
   void browser.exited.then((lastWords) => {
     expected?.reject(new Error(`The browser ended before it showed a window. ${lastWords}`.trim()))
@@ -102,7 +106,7 @@ export function launchWindowBrowser({
     if (endings.size > 0 && !stopping)
       onError(new Error(`The browser ended with its windows open. ${lastWords}`.trim()))
     for (const end of endings.values()) end()
-    if (hasShown && !stopping) onEnd(endings.size === 0)
+    if (hasShown && !stopping) onEnd()
   })
 
   /** Even a page that is closed at once would ask for its address, and some links, as those that sign in, work only once. */
