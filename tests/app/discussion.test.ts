@@ -141,6 +141,19 @@ test('a name that calls nobody says so before it is sent, and one that is being 
   await replyBox().fill('')
 })
 
+test('a held Enter sends once, and what is written meanwhile when it is pressed again', async () => {
+  const box = replyBox().and(page.locator(':read-write'))
+  await box.fill('One')
+  await page.keyboard.down('Enter')
+  await expect.poll(storedTexts).toContain('One')
+  await box.fill('Two')
+  await page.keyboard.down('Enter')
+  expect(await replyBox().inputValue()).toBe('Two')
+  await page.keyboard.up('Enter')
+  await page.keyboard.press('Enter')
+  await expect.poll(storedTexts).toContain('Two')
+})
+
 test.each([
   ['error', 'The disk is full'],
   ['gone', 'Save failed.'],

@@ -152,7 +152,7 @@ it('finishes a drag that ends over the toolbar, and takes a double click for no 
   await selectionMenu(app.page).waitFor()
 })
 
-it('keeps its menu and the composer beside the button of the chat', async () => {
+it('keeps its menu and the composer beside the chat and its button', async () => {
   const quote = 'a reader there is'
   await app.resize(980, 1000)
   await settled(app.page)
@@ -168,6 +168,18 @@ it('keeps its menu and the composer beside the button of the chat', async () => 
   await app.page.keyboard.press('a')
   await app.page.locator('.reader-composer').waitFor()
   expect(await rightOf('.reader-composer')).toBeLessThan(button?.x ?? 0)
+
+  await app.page.locator('.reader-composer').getByRole('textbox').fill('Kept in sight')
+  await app.page.locator('.reader-chat-launcher').click()
+  const chat = app.page.locator('.reader-chat-panel[data-open="true"]')
+  await chat.waitFor()
+  await settled(app.page)
+  const edge = (await chat.boundingBox())?.x ?? 0
+  expect(await rightOf('.reader-composer')).toBeLessThan(edge)
+  await app.button('Cancel').click()
+  await selectText(body(), 'Old marks')
+  expect(await rightOf('.reader-selection-menu')).toBeLessThan(edge)
+  await chat.getByRole('textbox').press('Escape')
 })
 
 it('shows its whole menu in a window at triple size', async () => {

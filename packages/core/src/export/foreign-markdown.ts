@@ -8,13 +8,15 @@ import { oneLine } from '#shared/one-line.ts'
 /**
  * What would begin a picture, HTML, a script or code, and whatever has been escaped. An address between "<" and ">" is
  * a link. A line such as "[todo]: call" would name the target of links and not be shown. Some programs take attributes
- * in braces behind a text: `{=html}` makes HTML of code, and a style can load a picture. Formulas have braces, too.
+ * in braces behind a text: `{=html}` makes HTML of code, a style can load a picture, `onclick` is a script, and what is
+ * quoted may hold a brace. Formulas have braces, too.
  */
 const LIVE = new RegExp(
   [
     /\\[!-/:-@[-`{-~]|`|~~~|<(?=[a-z/!?])(?!https?:\/\/[^\s<>`]+>)|!(?=\[)/,
     /(?<=^[\s>*+\-\d.)]*)\[(?=[^[\]]+\]:)/,
-    /(?<!\\[a-z]*|[\\^_{}])\{(?=:?\s*=|[^{}]*[a-z]{2}=)|\{(?=[^{}]*(?:style|src)\s*=)/,
+    /(?<!\\[a-z]*|[\\^_{}])\{(?=:?\s*=|[^{}]*[a-z]{2}=)/,
+    /\{(?=[^{}]*(?:(?:\bon[a-z]+|style|src|background)\s*=|=["'][^"'{}]*[{}]))/,
     /\](?=\(\s*<?(?:(?:java|vb)script\\?:|\w{0,10}&#?\w{1,9};))/,
   ]
     .map(({ source }) => source)

@@ -95,8 +95,9 @@ const factors = [
 ]
 const oneFactor = new RegExp(`^\u2062?(?:${factors.join('|')})$`, 'u')
 const isFactor = (text: string) => oneFactor.test(text)
-/** What is raised behind upright words belongs to the last one alone. */
-const isUnit = (text: string) => /^[\s\u2064]*\p{L}[\p{L}\s\u2064/·⋅]*$/u.test(text)
+/** What is raised behind a unit belongs to its last part alone. Two long words in a row are a name: side length. */
+const isUnit = (text: string) =>
+  /^[\s\u2064]*\p{L}[\p{L}\s\u2064/·⋅]*$/u.test(text) && !/\p{L}{4}[\s\u2064]+\p{L}{4}/u.test(text)
 
 function grouped(text: string, isOne = isLetters): string {
   const inner = text.replace(/^[\s\u2064]+|[\s\u2064]+$/g, '')

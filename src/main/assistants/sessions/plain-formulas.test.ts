@@ -11,6 +11,7 @@ test.for([
   ['$\\overline{A+B} = \\hat{Y}$, $$\\sum_{i=1}^n i$$', '(A+B)‾ = Ŷ, ∑(i = 1…n) i'],
   ['$2\\frac{1}{2}$ and $\\frac12x^2y$, Na$^+$, $\\int x^2dx$', '2 1/2 and 1/2 x^2 y, Na^+, ∫x^2 dx'],
   ['$9.8\\,\\text{m/s}^2$, $5\\mathrm{~m}\\mathrm{~s}^{-2}$, $(a/b)^2$', '9.8 m/s^2, 5 m s^(−2), (a/b)^2'],
+  ['$\\text{side length}^2$, $9\\,\\text{metres per second}^2$', '(side length)^2, 9 metres per second^2'],
   [
     '$\\sqrt{2gh}$, $\\sqrt{2}gh$, $e^{2x}$, $\\frac{a}{2b}$, $\\frac{dy}{dx}$, $x^{10}$, $n^{th}$',
     '√(2gh), √2gh, e^(2x), a/(2b), dy/dx, x^10, n^th',

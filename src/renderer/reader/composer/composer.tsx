@@ -37,7 +37,8 @@ function ComposerCard({
   request,
 }: ComposerProps & { closing: boolean; request: ComposerRequest }) {
   const { cancelComposer, layThoughtAside, submitThought, writeThought } = useReader()
-  const { personas, settings, thought } = useReaderState((state) => ({
+  const { chatOpen, personas, settings, thought } = useReaderState((state) => ({
+    chatOpen: state.chat.open,
     personas: state.personas,
     settings: state.settings,
     thought: state.thought,
@@ -57,7 +58,7 @@ function ComposerCard({
     const lastLine = boxes.at(-1)
     if (lastLine) point.current = composerPoint(lastLine, request.rightToLeft)
     if (!closing) place()
-  }, [boxes, closing, place, request])
+  }, [boxes, chatOpen, closing, place, request])
   useLayoutEffect(() => {
     const card = cardRef.current
     if (!card) return undefined

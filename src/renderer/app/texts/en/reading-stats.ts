@@ -23,7 +23,6 @@ export const readingStats = {
     distillations: 'Distillations',
     thoughts: 'Thoughts',
     annotations: 'Highlights',
-    articles: 'Read',
   },
   counted: {
     distillations: '{{count}} distillation',

@@ -23,7 +23,6 @@ export const readingStats = {
     distillations: '蒸留',
     thoughts: '考え',
     annotations: 'ハイライト',
-    articles: '読んだもの',
   },
   counted: {
     distillations: '蒸留 {{count}} 件',

@@ -21,7 +21,6 @@ export const readingStats = {
     distillations: '沉淀',
     thoughts: '想法',
     annotations: '划线',
-    articles: '读过',
   },
   counted: {
     distillations: '{{count}} 条沉淀',
