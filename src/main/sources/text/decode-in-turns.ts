@@ -14,8 +14,11 @@ export async function decodeInTurns(data: SourceBytes, encoding: string): Promis
   }
 }
 
-/** What no text shows: letters that were damaged or cut off, control characters, and numbers without a letter. */
-const damage = /\ufffd|(?!\s)[\p{Cc}\p{Cn}\p{Co}]/gu
+/**
+ * What no text shows: letters that were damaged or cut off, control characters, and numbers without a letter. U+2000 is
+ * what a space of UTF-16 becomes after a missing byte.
+ */
+const damage = /[\ufffd\u2000]|(?!\s)[\p{Cc}\p{Cn}\p{Co}]/gu
 /** So many letters beyond ASCII for each damaged one show that the encoding is right. */
 const LETTERS_PER_DAMAGED = 6
 

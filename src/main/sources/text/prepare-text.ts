@@ -12,7 +12,7 @@ const MAX_NAME_LENGTH = 1000
 const BINARY_PROBE_BYTES = 4096
 const ENCODING_PROBE_BYTES = 16_384
 /** With more damaged letters in UTF-16, a byte is missing, and all after it is gibberish. */
-const MOST_DAMAGED_IN_MARKED = 3
+const MOST_DAMAGED_IN_MARKED = 1
 const MARKDOWN_ENDING = /\.(md|markdown)$/i
 const TEXT_ENDING = /\.(txt|text|md|markdown)$/i
 

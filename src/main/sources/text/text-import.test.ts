@@ -130,6 +130,11 @@ test.each([
     { body: '吾輩は猫である。吾輩は猫である。\ufffd' },
   ],
   ['a.txt', Buffer.from('\ufeffTides', 'utf16le').subarray(0, -1), { body: 'Tide\ufffd' }],
+  [
+    'a.txt',
+    Buffer.from('fffe54006865002000740069006400650020006900730020006f00750074002e00', 'hex'),
+    { reason: 'undecodable' },
+  ],
   ['a.txt', 'a\0b', { ok: false, reason: 'binary', fileName: 'a.txt' }],
   ['a.txt', Buffer.from('61ff81', 'hex'), { reason: 'undecodable' }],
   ['a.txt', '\ufeff \n\u3000', { reason: 'empty' }],
