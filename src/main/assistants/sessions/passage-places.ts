@@ -21,7 +21,8 @@ export const passageOfLink = (span: TextSpan, { text, firstText = text }: Readin
 
 function samePassage({ start, end }: TextSpan, from: string, to: string): TextSpan {
   if (from === to) return { start, end }
-  const passage = { start: samePlace(start, from, to) ?? start, end: samePlace(end, from, to) ?? end }
+  const before = from.slice(0, start).trimEnd().length
+  const passage = { start: samePlace(before, from, to) ?? start, end: samePlace(end, from, to) ?? end }
   const blanks = /^\s*/.exec(to.slice(passage.start, passage.end))?.[0].length ?? 0
   return { ...passage, start: passage.start + blanks }
 }
@@ -39,7 +40,9 @@ function samePlace(place: number, from: string, to: string): number | undefined 
     }
     at++
   }
-  return at
+  // A word's last letters may be among those that one of them lacks.
+  const [rest = ''] = /^\S*/.exec(to.slice(at)) ?? []
+  return from.charAt(place).trim() || bareLetters(rest) ? at : at + rest.length
 }
 
 /** Without accents, also where these stand beside their letters, and without letters that a reading may lack. */

@@ -59,8 +59,9 @@ test('an agent reads saved links as it would write them', () => {
 })
 
 test('links keep their places when the text is read otherwise', () => {
-  const firstText = 'Page 1\nLe chˆateau de K z l ´etait sombre.\nL’´et´e passa.\n\nPage 2\n´Emile s’en alla.'
-  const text = 'Page 1\nLe château de Kızıl était sombre. L’été passa.\n\nPage 2\nÉmile s’en alla.'
+  const firstText =
+    'Page 1\nLe chˆateau de K z l ´etait sombre.\nL’´et´e passa `a Alcar´ı.\n\nPage 2\n´Emile s’en alla.'
+  const text = 'Page 1\nLe château de Kızıl était sombre. L’été passa à Alcarí.\n\nPage 2\nÉmile s’en alla.'
   const start = firstText.indexOf('Page 2')
   const old = `[là](#passage:${start}-${firstText.length})`
   const reread = { text, firstText: firstReading({ text: firstText }, text), sections: [] }

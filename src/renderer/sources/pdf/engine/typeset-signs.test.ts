@@ -11,6 +11,7 @@ it.each([
   ['in the older encoding', 'o\u000b, \fve e\u000ecient \rowers {', 'off, five efficient flowers –'],
   ['in the newer one', 'o\u001b, \u001cve e\u001ecient \u001dowers \u0015', 'off, five efficient flowers –'],
   ['in Turkish', 'k\u0019rm\u0019z\u0019 \u00b3al', 'kırmızı şal'],
+  ['in a Turkish name', 'y\u0019ld\u0019z', 'yıldız'],
   ['in German', 'gro\u0019e stra\u0019e', 'große straße'],
   ['but not the signs of a formula', '\u000bx', 'x', ''],
 ])(

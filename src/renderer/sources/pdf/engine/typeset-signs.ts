@@ -22,9 +22,9 @@ const [OLDER, NEWER] = [
 const hasSign = (code: string) => OLDER?.has(code) || NEWER?.has(code)
 /** Its ligatures and quotation marks begin here, and those of the older one before it. */
 const NEWER_START = '\u0010'
-/** "ı" in the newer one and "ß" in the older one, which has no letters beyond ASCII. */
-const DOTLESS_OR_SHARP = '\u0019'
-const BEYOND_ASCII = /[\u0080-\u00ff]/
+/** "ß" in the older one. In the newer one it is "ı", which follows no vowel. */
+const SHARP_OR_DOTLESS = '\u0019'
+const VOWEL = /[aeiou]/i
 /** Beside a letter. */
 const LIGATURE = /(?<=\p{L})\p{Cc}|\p{Cc}(?=\p{Ll})/gu
 const ASCII = /[!-~]/
@@ -64,10 +64,10 @@ export function readTypesetSigns(
   // That of listings has the ASCII ones.
   const hasOwnSigns = (code: string, font: number) =>
     encoding === NEWER || !ASCII.test(code) || withLigatures.has(font)
-  const isSharp = !BEYOND_ASCII.test(given)
   const signs = new Map<number, string>()
   for (const [index, code] of given.split('').entries()) {
-    const sign = (isSharp && code === DOTLESS_OR_SHARP ? OLDER : encoding)?.get(code)
+    const isSharp = code === SHARP_OR_DOTLESS && VOWEL.test(given.charAt(index - 1))
+    const sign = (isSharp ? OLDER : encoding)?.get(code)
     if (!sign || pdfium.FPDFText_IsGenerated(text, index) === 1) continue
     const font = fontAt(index)
     if (isOfWords(font) && hasOwnSigns(code, font)) signs.set(index, sign)
