@@ -951,13 +951,14 @@ test('the picture under the title stays, whatever file the page names to those w
   const image = (file: string, alt: string) => `<img src="/${file}.jpg" alt="${alt}">`
   const above = `${image('emblem', 'Harbour News')}${image('ann', 'Photo of Ann Lee')}
     ${image('harbour-wide', 'The harbour')}${image('flag', 'A flag in the wind')}`
-  const picturesWith = (inText: string) =>
+  const picturesWith = (inText: string, overTitle = '') =>
     extract(`<meta property="og:image" content="/square.jpg"><meta property="og:site_name" content="Harbour News">
-      <meta name="author" content="Ann Lee"><title>Tides</title><header><h1>Tides</h1>${above}</header>
+      <meta name="author" content="Ann Lee"><title>Tides</title>${overTitle}<header><h1>Tides</h1>${above}</header>
       <div class="article-body">${proseParagraphs(2)}${inText}${proseParagraphs(2)}</div>`).contentHtml.match(
       /[\w-]+\.jpg/g,
     )
   expect(picturesWith('')).toEqual(['harbour-wide.jpg'])
+  expect(picturesWith('', image('square', ''))).toEqual(['square.jpg', 'harbour-wide.jpg'])
   expect(picturesWith(image('harbour-small', 'The harbour'))).toEqual(['harbour-small.jpg'])
 })
 

@@ -7,10 +7,10 @@ const drawnFormulas = '.katex, mjx-container, .mwe-math-element, [data-mathml]'
 const mathJaxDrawings = '[class^=MathJax], [class^=mjx-], [class^=tex i]:has(img)'
 const texAttributes = ['data-tex', 'data-formula', 'data-latex', 'data-math']
 const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|eqnarray|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
-const besideText = String.raw`(?=\S)[^$\n]+(?<=\S)(?=\$(?!\d))`
-/** Prices, variables and shell prompts are set like this as well: they hold words, or the text goes on right after. */
-const besideBlank = String.raw`(?! ?[a-z]{2,} )(?=[^$\n]*\\[a-z]|(?![^$\n]*(?:[A-Za-z]{2}|[^ -~]))[^$\n]*[A-Za-z])[^$\n]+(?=\$(?! ?\d|[\w{\\]))`
-const betweenDollars = String.raw`(?<![\\\w])\$(${besideText}|${besideBlank})\$`
+const besideText = String.raw`(?=\S)[^$\n]+(?<=\S)`
+/** Prices are set like this as well: they hold words or no letters, or the next one follows. */
+const besideBlank = String.raw`(?![^$\\\n]*(?:[A-Za-z]{2}[ ,]|[^ -~]))(?=[^$\n]*[A-Za-z])[^$\n]+(?!\$(?: \d|[\w{]))`
+const betweenDollars = String.raw`(?<![\\\w])\$(${besideText}|${besideBlank})\$(?!\d)`
 
 /** Of older TeX, and of its packages. */
 const olderCommands = {
