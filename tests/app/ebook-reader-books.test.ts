@@ -571,6 +571,8 @@ test('a search moves the page only when asked, and Escape leaves the reader at w
   await keyboard.press('Escape')
   await app.page.locator('.reader-canvas:focus').waitFor()
   expect(await pageText(app.page)).toBe(found)
+  await app.page.getByRole('button', { name: readerUi.backToPlace }).click()
+  await expectOnPage('Passage 1.1:')
 })
 
 test('a footnote stays hidden until its link is followed, from where a button leads back', async () => {

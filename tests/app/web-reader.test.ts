@@ -283,7 +283,7 @@ it('follows the table of contents, which knows the chapter being read', async ()
   await app.page.keyboard.press('Escape')
 })
 
-it('finds words and marks them, and leaves the reader where they stand: at a new layout, and when it closes', async () => {
+it('finds words and marks them, and leaves the reader where they stand, from where a button leads back', async () => {
   const scrollTop = () => app.page.locator('.reader-surface').evaluate((surface) => surface.scrollTop)
   await openItem(app.page, 'Search')
   await app.page.keyboard.press('ControlOrMeta+f')
@@ -291,6 +291,7 @@ it('finds words and marks them, and leaves the reader where they stand: at a new
   await expectInView('Paragraph 251 opens')
   const mark = await app.page.locator('.reader-highlight.is-search').boundingBox()
   expect(mark?.y).toBeCloseTo((await locateText(body(), 'Paragraph 251 opens')).rects[0]?.y ?? 0, 0)
+  await button(readerUi.backToPlace).waitFor()
 
   await body().locator('p').nth(100).scrollIntoViewIfNeeded()
   await settled(app.page)
@@ -304,6 +305,15 @@ it('finds words and marks them, and leaves the reader where they stand: at a new
   await app.page.locator('.reader-canvas:focus').waitFor()
   await settled(app.page)
   expect(await scrollTop()).toBe(place)
+
+  for (const words of ['paragraph 3 opens', 'paragraph 250 opens']) {
+    await app.page.keyboard.press('ControlOrMeta+f')
+    await app.page.keyboard.type(words)
+    await expectInView(words.replace('p', 'P'))
+    await app.page.keyboard.press('Escape')
+  }
+  await button(readerUi.backToPlace).click()
+  await expect.poll(scrollTop).toBe(place)
 })
 
 it('stands still while its top line, close under the toolbar, is selected', async () => {

@@ -190,8 +190,7 @@ function StagedSource({ popup }: Pick<Scene, 'popup'>) {
         selection: { onHandleDragStart() {}, onHandleDrag() {}, onHandleDragEnd() {} },
         text: { text, reveal: () => [] },
         passages: { ready: true, reveal: () => [] },
-        keepPlace: () => () => {},
-        wayRead: () => ({ share: 0, screens: 1 }),
+        keepPlace: () => null,
         questions: { contextOf: ({ exact }) => ({ sourceType: 'web', quote: exact }), reveal() {} },
       }}
     />

@@ -13,6 +13,7 @@ import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
 import type { AnnotationAnchor } from '#shared/text-anchor.ts'
 import type { ChatActivationSource } from './chat/chat-presence.ts'
 import { changedDistillation, createDistillationTurn, type HeldDistillation } from './distillation-turn.ts'
+import { createWayBack } from './passages/way-back-state.ts'
 import { createReaderNotes } from './reader-notes.ts'
 import { readerSurroundings, sameSurroundings, type ReaderState, type ThoughtEdit } from './reader-state.ts'
 import { createReadingRelationsController } from './relations/relations-controller.ts'
@@ -141,6 +142,7 @@ export function createReader(open: OpenArticle, article: Article, desktop: Deskt
       savePlace = save
     },
     relations,
+    wayBack: createWayBack(() => source?.keepPlace()),
     close: ports.close,
     openEvidence: ports.openEvidence,
     saveProgress: open.saveProgress,

@@ -5,7 +5,7 @@ import type { Annotation } from '#shared/annotations.ts'
 import type { ReaderQuestionContext } from '#shared/sources/reader-chat.ts'
 import type { AnnotationAnchor, SlicedText } from '#shared/text-anchor.ts'
 import type { AnnotationNavigation } from './navigation/annotation-navigation.ts'
-import type { WayRead } from './passages/way-read.ts'
+import type { ReaderPlace } from './passages/way-back-state.ts'
 import type { AnnotationRailLayout } from './rail/rail-layout.ts'
 import type { ReaderSearchMatch } from './search/text-search.ts'
 import type { SelectionAction, SelectionHandlePoint } from './selection/selection-state.ts'
@@ -30,9 +30,8 @@ export interface ReaderSource {
     prepare?: () => void
     reveal: RevealMatch
   }
-  /** Notes where the reader stands, and gives the way back there. */
-  keepPlace: () => () => void
-  wayRead: () => WayRead
+  /** Where the reader stands. Null while the source is not ready. */
+  keepPlace: () => ReaderPlace | null
   questions: {
     /** What goes with a question about a selection. */
     contextOf: (anchor: AnnotationAnchor) => ReaderQuestionContext

@@ -3,7 +3,7 @@ import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { SourceText } from '#renderer/reader/source.ts'
 import { searchText, type ReaderSearchResult, type ReaderSearchRun } from './text-search.ts'
-import { useSearchReveal } from './use-search-reveal.ts'
+import { searchMark, useReveal } from './use-reveal.ts'
 
 export interface ReaderSearch extends ReaderSearchResult {
   activeMatchIndex: number
@@ -53,8 +53,11 @@ export function useReaderSearch({
   const found = useSearchRun(run)
   const result = found ?? nothingFound
   const isPreparing = query.trim() !== '' && (preparing || !found || matchedQuery !== query)
-  const active = result.matches[Math.min(activeMatchIndex, result.matches.length - 1)] ?? null
-  const boxes = useSearchReveal(open && leads && !isPreparing ? active : null, reveal)
+  const isLeading = open && leads && !isPreparing
+  const active = isLeading && result.matches[Math.min(activeMatchIndex, result.matches.length - 1)]
+  // A new object for each visit, by which a reader tells a return to a match from a new layout.
+  const match = useMemo(() => (active ? { ...active } : null), [active])
+  const { boxes } = useReveal(match, reveal, searchMark)
   return {
     ...result,
     activeMatchIndex,

@@ -45,7 +45,7 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
   }))
   const relationsOpen = useStore(reader.relations, (state) => state !== null)
   const search = useReaderSearch(source.text)
-  const passages = useAssistantPassageReveal(source)
+  const passageBoxes = useAssistantPassageReveal(source)
 
   const mainRef = useRef<HTMLDivElement>(null)
   const selectionMenuRef = useRef<SelectionMenuHandle>(null)
@@ -116,14 +116,14 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
           )}
           <ReaderSurface
             layout={layout}
-            passageBoxes={passages.boxes}
+            passageBoxes={passageBoxes}
             searchBoxes={search.boxes}
             selectionMenuRef={selectionMenuRef}
             source={source}
           />
         </div>
         {children}
-        {passages.wayBack && <WayBack go={passages.wayBack.go} onDone={passages.forgetWayBack} />}
+        <WayBack />
         <ReaderChat />
         {relationsOpen && <ReadingRelationsPanel />}
       </div>

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState, type ReactNode } from 'react'
+import { useMemo, useState, type ReactNode } from 'react'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts'
 import { useReaderThemeController } from '#renderer/app/theme/reader-theme-context.tsx'
@@ -6,14 +6,13 @@ import { ArticleBook } from '#renderer/common/covers/article-book.tsx'
 import { articleDisplayTitle } from '#renderer/common/item-display.ts'
 import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
 import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.ts'
-import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
 import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
 import { useBookText } from './anchoring/use-book-text.ts'
+import { keepPage } from './driver/kept-page.ts'
 import { ebookPageSetup } from './driver/page-setup.ts'
 import { useEbookView } from './driver/use-ebook-view.ts'
-import type { ShownPage } from './driver/view-driver.ts'
 import { EbookStatus } from './ebook-status.tsx'
 import { useEbookAnnotationNavigation } from './highlights/use-ebook-annotation-navigation.ts'
 import { useAnchorLocator, useEbookReaderBoxes } from './highlights/use-ebook-reader-boxes.ts'
@@ -25,7 +24,6 @@ import { useEbookPageLabel } from './pagination/use-ebook-page-label.ts'
 import { ebookQuestionContext } from './question-context.ts'
 import { useEbookBilingualTranslation } from './translation/use-ebook-bilingual-translation.ts'
 import { useEbookSpreadLayout } from './use-ebook-spread-layout.ts'
-import { useLinkReturn } from './use-link-return.ts'
 import { useOpenedBook } from './use-opened-book.ts'
 import { useStoredBook } from './use-stored-book.ts'
 import './ebook-reader.css'
@@ -50,15 +48,10 @@ export function EbookSource({ children }: { children?: ReactNode }) {
     () => ebookPageSetup(settings, readerTheme, columns),
     [columns, readerTheme, settings],
   )
-  const linkReturn = useLinkReturn()
-  const pagesRead = useRef(0)
   const { page, reload, state, tracer, turn } = useEbookView({
     host,
     setup,
-    onBeforePageTurn(reason) {
-      linkReturn.move(page, reason)
-      // Whoever does not turn the page goes farther, but a new layout leads nowhere.
-      if (reason !== 'layout') pagesRead.current += reason === 'page' ? 1 : 10
+    onBeforePageTurn() {
       reader.clearPopups()
       // Many notes make the desk scroll.
       surface.viewport.current?.scrollTo(0, 0)
@@ -103,7 +96,6 @@ export function EbookSource({ children }: { children?: ReactNode }) {
   )
   const cover = useMemo(() => <ArticleBook article={article} />, [article])
   const title = articleDisplayTitle(article)
-  const linkFrom = linkReturn.from(page)
 
   return (
     <section
@@ -152,8 +144,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
             marks: ways.searchBoxes,
           },
           passages: { ready: openSettled && bookText.ready !== null, reveal: ways.revealPassage },
-          keepPlace: () => wayBackTo(page),
-          wayRead: () => ({ share: pagesRead.current, screens: 1 }),
+          keepPlace: () => page && keepPage(page.view),
           questions: {
             contextOf: (anchor) => ebookQuestionContext(anchor, { ...text, title }),
             reveal: ({ anchor }) => void ways.goTo(anchor),
@@ -162,17 +153,7 @@ export function EbookSource({ children }: { children?: ReactNode }) {
         }}
       >
         {children}
-        {linkFrom && <WayBack go={wayBackTo(linkFrom)} onDone={linkReturn.forget} />}
       </ReaderView>
     </section>
   )
-}
-
-function wayBackTo(page: ShownPage | null) {
-  if (!page) return () => {}
-  const { sectionIndex, pageIndex, pageCount, textOffset } = page.plainPage
-  return () =>
-    void (textOffset === undefined
-      ? page.view.goToSectionPosition(sectionIndex, pageCount > 1 ? pageIndex / (pageCount - 1) : 0)
-      : page.view.goToTextOffset(sectionIndex, textOffset))
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState, type ReactNode } from 'react'
 import { activeTocIndexForOffset } from '#core/reader/toc.ts'
 import { classNames } from '#renderer/app/kit/class-names.ts'
+import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerBackgroundTone } from '#renderer/app/theme/papers.ts'
@@ -34,7 +35,7 @@ import { usePdfCommands } from './toolbar/use-pdf-commands.ts'
 import { usePdfiumBilingualTranslation } from './translation/use-pdfium-bilingual-translation.tsx'
 import { slotsInView } from './viewer/page-column.ts'
 import { PdfPages } from './viewer/pdf-pages.tsx'
-import { placeOf } from './viewer/scroll-position.ts'
+import { placeOf, screensBetween, type ScrollTarget } from './viewer/scroll-position.ts'
 
 const BUFFER_PAGES = 1
 const NOTICE_MS = 1800
@@ -68,6 +69,7 @@ export function PdfDocument({
   const { pageIndex: initialPageIndex } = initialPlace
   const layout = usePdfiumReaderLayout(viewport, file.pages, initialPlace)
   const { position } = layout
+  const screensPast = useStableCallback((place: ScrollTarget) => position && screensBetween(place, position))
   const pageIndex = position?.pageIndex ?? initialPageIndex
   const slots = position ? slotsInView(position.column, position.top, BUFFER_PAGES) : []
   const opening = usePdfiumOpenLifecycle(layout, initialPageIndex, trace)
@@ -178,13 +180,16 @@ export function PdfDocument({
             reveal,
           },
           keepPlace() {
-            const place = position && placeOf(position)
-            return () => place && layout.scrollTo(place, 'instant')
-          },
-          wayRead() {
-            if (!position) return { share: 0, screens: 1 }
-            const { height, viewport } = position.column
-            return { share: position.top / height, screens: height / viewport.height }
+            if (!position || !viewport) return null
+            const place = placeOf(position)
+            const left = viewport.scrollLeft / viewport.scrollWidth
+            return {
+              screensOn: () => screensPast(place) ?? Infinity,
+              goBack() {
+                layout.scrollTo(place, 'instant')
+                viewport.scrollTo({ left: left * viewport.scrollWidth })
+              },
+            }
           },
           ...passages,
           railLayout: layout.railLayout,

@@ -32,13 +32,12 @@ export function followArticleLink(
   elements: ReaderElements,
   addresses: ArticleAddresses,
   href: string,
-  beforeMove: () => void,
+  lead: (go: () => void) => Promise<void>,
 ): void {
   const fragment = articleLinkFragment(addresses, href)
   const target = fragment && findArticleAnchorTarget(elements.article, fragment)
-  if (target || fragment === '') beforeMove()
-  if (fragment === '') return scrollReaderSurfaceTo(elements.viewport, 0)
-  if (target) return scrollToText(elements, target)
+  if (fragment === '') return void lead(() => scrollReaderSurfaceTo(elements.viewport, 0))
+  if (target) return void lead(() => scrollToText(elements, target))
   const url = articleLinkExternalUrl(addresses, href)
   if (!url) return
   getDesktopApi()

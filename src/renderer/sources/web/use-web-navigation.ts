@@ -8,6 +8,7 @@ import {
   navigationForActiveAnnotation,
   readerAnnotationScrollTop,
 } from '#renderer/reader/navigation/annotation-navigation.ts'
+import type { ReaderPlace } from '#renderer/reader/passages/way-back-state.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import type { ReaderSearchMatch } from '#renderer/reader/search/text-search.ts'
 import type { Annotation } from '#shared/annotations.ts'
@@ -19,7 +20,7 @@ import {
   scrollToText,
   TOOLBAR_CLEARANCE,
 } from './article-geometry.ts'
-import { pieceAround } from './article-pieces.ts'
+import { layOutAround, pieceAround } from './article-pieces.ts'
 import { characterBeingRead } from './reading-place.ts'
 import { sourceTocOptions, type ArticleOutline } from './use-article-outline.ts'
 import { annotationNavigationForViewport } from './web-annotation-navigation.ts'
@@ -112,21 +113,21 @@ export function useWebNavigation({
     [layoutVersion, outline, surface],
   )
 
-  function keepPlace() {
+  function keepPlace(): ReaderPlace | null {
     const elements = readerElements(surface)
-    const character = elements && characterBeingRead(elements)
-    const top =
-      character && character.getBoundingClientRect().top - elements.viewport.getBoundingClientRect().top
-    return () => {
-      if (character) scrollToText(elements, character, top ?? 0, 0)
-      else elements?.viewport.scrollTo({ top: 0, behavior: 'instant' })
+    if (!elements) return null
+    const { article, viewport } = elements
+    const character = characterBeingRead(elements)
+    const lineTop = () => (character ?? article).getBoundingClientRect().top
+    const top = lineTop()
+    return {
+      screensOn: () => (top - lineTop()) / viewport.clientHeight,
+      goBack() {
+        if (character) layOutAround(character.startContainer)
+        viewport.scrollTop += lineTop() - top
+      },
     }
   }
 
-  function wayRead() {
-    const { clientHeight = 1, scrollHeight = 1, scrollTop = 0 } = surface.viewport.current ?? {}
-    return { share: scrollTop / scrollHeight, screens: scrollHeight / clientHeight }
-  }
-
-  return { goToHeading, keepPlace, position, reveal, scrollToAnnotation, show, wayRead }
+  return { goToHeading, keepPlace, position, reveal, scrollToAnnotation, show }
 }

@@ -4,7 +4,6 @@ import { articleIdentityLine } from '#renderer/app/kit/article-text.ts'
 import { OpenArticleButton } from '#renderer/app/kit/open-article-button.tsx'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { buildTocAnnotationStats } from '#renderer/reader/navigation/toc-stats.ts'
-import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReaderSettingsToolbarControls } from '#renderer/reader/toolbar/reader-settings-controls.tsx'
 import { ReaderView } from '#renderer/reader/view/reader-view.tsx'
@@ -19,7 +18,6 @@ import { useWebBilingualTranslation } from './translation/use-web-bilingual-tran
 import { useArticleOutline, useWebActiveTocIndex } from './use-article-outline.ts'
 import { useDrawnAnnotations } from './use-drawn-annotations.ts'
 import { useLayoutVersion } from './use-layout-version.ts'
-import { useLinkReturn } from './use-link-return.ts'
 import { useWebAnnotationFocus } from './use-web-annotation-focus.ts'
 import { useWebNavigation } from './use-web-navigation.ts'
 import { useWebPassages } from './use-web-passages.ts'
@@ -58,7 +56,6 @@ export function WebSource({ children }: { children?: ReactNode }) {
   useWebAnnotationRailDiagnostics(boxes)
   const { endsSelection, selection } = useWebReaderSelection({ layoutVersion, log, outline })
   const ways = useWebNavigation({ annotations, boxes, layoutVersion, outline })
-  const linkReturn = useLinkReturn(surface, ways)
   const passages = useWebPassages({
     outline,
     ready: body !== null && !headOnly && translation.settled,
@@ -81,7 +78,7 @@ export function WebSource({ children }: { children?: ReactNode }) {
     if (!elements || event.button > 1 || endsSelection(event)) return
     const ids = event.button === 0 && event.detail > 0 ? highlightsNear(elements.canvas, boxes, event) : []
     if (ids.length > 0) openHighlights(reader, event, ids)
-    else if (typeof href === 'string') followArticleLink(elements, article, href, linkReturn.leave)
+    else if (typeof href === 'string') followArticleLink(elements, article, href, reader.wayBack.lead)
   })
   const page = useMemo(
     () => (
@@ -128,12 +125,10 @@ export function WebSource({ children }: { children?: ReactNode }) {
           selection,
           text: { text: outline.text, reveal: ways.reveal },
           keepPlace: ways.keepPlace,
-          wayRead: ways.wayRead,
           ...passages,
         }}
       >
         {children}
-        {linkReturn.wayBack && <WayBack go={linkReturn.wayBack} onDone={linkReturn.forget} />}
       </ReaderView>
     </section>
   )

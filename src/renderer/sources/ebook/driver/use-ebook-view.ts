@@ -3,26 +3,27 @@ import { useStore } from 'zustand'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
 import { useReadingProgressSaver } from '#renderer/reader/progress/use-reading-progress-saver.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
-import type { MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import { createViewDriver } from './view-driver.ts'
 
 export interface EbookViewInput {
   host: HTMLElement | null
   setup: PageSetup
-  onBeforePageTurn: (reason: MoveReason) => void
+  onBeforePageTurn: () => void
 }
 
 /** Keeps the book open in `host` for as long as the reader lives. */
 export function useEbookView({ host, setup, ...input }: EbookViewInput) {
-  const { articleId, getState } = useReader()
+  const { articleId, getState, wayBack } = useReader()
   const { scheduleSave } = useReadingProgressSaver({ initialProgress: getState().article.readingProgress })
   const latest = {
     savedProgress: () => getState().article.readingProgress,
     setup: useStableCallback(() => setup),
     onBeforePageTurn: useStableCallback(input.onBeforePageTurn),
   }
-  const [driver] = useState(() => createViewDriver({ articleId, onProgress: scheduleSave, ...latest }))
+  const [driver] = useState(() =>
+    createViewDriver({ articleId, onProgress: scheduleSave, onLinkFollowed: wayBack.lead, ...latest }),
+  )
   const [reloadVersion, setReloadVersion] = useState(0)
 
   useEffect(() => (host ? driver.open(host) : undefined), [driver, host, reloadVersion])
@@ -30,9 +31,11 @@ export function useEbookView({ host, setup, ...input }: EbookViewInput) {
 
   // React answers a store before the next paint, so a page and its highlights always appear together.
   const state = useStore(driver.store)
+  const page = state.status === 'ready' ? state.page : null
+  useEffect(() => wayBack.moved(), [page, wayBack])
   return {
     state,
-    page: state.status === 'ready' ? state.page : null,
+    page,
     tracer: driver.tracer,
     turn: driver.turn,
     reload: useCallback(() => setReloadVersion((version) => version + 1), []),

@@ -6,7 +6,7 @@ import type { ReaderPageTurnDirection } from '#renderer/common/reader-page-turn-
 import { readingProgressRatio } from '#renderer/common/reading-progress.ts'
 import type { PlainPage } from '#renderer/sources/ebook/translation/plain-pages.ts'
 import { type EbookPageInfo, isLinear } from '#renderer/sources/ebook/view/book-positions.ts'
-import { createEbookView, type EbookView, type MoveReason } from '#renderer/sources/ebook/view/ebook-view.ts'
+import { createEbookView, type EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
 import type { PageSetup } from '#renderer/sources/ebook/view/paginator.ts'
 import type { ArticleReadingProgress } from '#shared/sources/article-types.ts'
 import { createPageTurnTracer } from './page-turn-trace.ts'
@@ -30,7 +30,8 @@ export interface ViewDriverInput {
   articleId: string
   savedProgress(): ArticleReadingProgress | undefined
   setup(): PageSetup
-  onBeforePageTurn(reason: MoveReason): void
+  onBeforePageTurn(): void
+  onLinkFollowed: (go: () => Promise<boolean>) => void
   onProgress(progress: ArticleReadingProgress): void
 }
 
@@ -70,7 +71,7 @@ export function createViewDriver(input: ViewDriverInput) {
         const pageInfo = shown.paginator.currentPageInfo()
         tracer.open(0, { pageInfo })
         tracer.record('view_turn_start', { pageInfo, reason })
-        input.onBeforePageTurn(reason)
+        input.onBeforePageTurn()
       },
       sectionLoaded({ index, timing }) {
         tracer.record('load', { sectionIndex: index })
@@ -82,6 +83,7 @@ export function createViewDriver(input: ViewDriverInput) {
         tracer.finish('view_go_failed')
         if (store.getState().status === 'loading') publish({ status: 'error', error })
       },
+      linkFollowed: input.onLinkFollowed,
       externalLink(href) {
         getDesktopApi()
           .app.openUrl(href)

@@ -60,6 +60,11 @@ export function sentTo(position: ScrollPosition, target: ScrollTarget): ScrollPo
   return { ...position, pageIndex: slot.pageIndex, goal: { ...reachable(column, offsets), target } }
 }
 
+export function screensBetween(place: ScrollTarget, position: ScrollPosition): number {
+  const { column, goal, top } = sentTo(position, place)
+  return (top - (goal?.top ?? top)) / column.viewport.height
+}
+
 export function arrived(position: ScrollPosition): ScrollPosition {
   return position.goal ? { ...position, top: position.goal.top, left: position.goal.left } : position
 }

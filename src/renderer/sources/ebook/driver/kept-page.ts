@@ -1,0 +1,37 @@
+import type { ReaderPlace } from '#renderer/reader/passages/way-back-state.ts'
+import { sectionTextOf } from '#renderer/sources/ebook/anchoring/section-text.ts'
+import { placeAtTextOffset } from '#renderer/sources/ebook/translation/plain-pages.ts'
+import type { EbookPageInfo } from '#renderer/sources/ebook/view/book-positions.ts'
+import type { EbookView } from '#renderer/sources/ebook/view/ebook-view.ts'
+
+/** The page on show, which is found again by its words however the book is laid out by then. */
+export function keepPage({ goToPage, paginator }: EbookView): ReaderPlace | null {
+  const kept = paginator.currentPageInfo()
+  const [section] = paginator.laidOutSections()
+  if (!kept || !section) return null
+  const place = paginator.place()
+  const offset = place ? sectionTextOf(section.document).offsetAt(place.startContainer, place.startOffset) : 0
+  const words = placeAtTextOffset(section.document, offset)
+  // The words after a picture may stand on the next page.
+  const hasWords = words !== null && section.pageOf(words) === kept.pageIndex
+  const wordsIn = (page: Document) => (hasWords ? placeAtTextOffset(page, offset) : null)
+
+  return {
+    screensOn() {
+      const shown = paginator.currentPageInfo()
+      const [now] = paginator.laidOutSections()
+      if (!shown || !now) return Infinity
+      if (shown.sectionIndex === kept.sectionIndex) {
+        const range = wordsIn(now.document)
+        return shown.pageIndex - ((range && now.pageOf(range)) ?? kept.pageIndex)
+      }
+      return shown.sectionIndex > kept.sectionIndex ? pagesBetween(kept, shown) : -pagesBetween(shown, kept)
+    },
+    goBack: () => void goToPage(kept.sectionIndex, ({ document }) => wordsIn(document) ?? kept.pageIndex),
+  }
+}
+
+/** From one section to a later one. Each in between has a page at least. */
+function pagesBetween(a: EbookPageInfo, b: EbookPageInfo): number {
+  return a.pageCount - a.pageIndex + (b.sectionIndex - a.sectionIndex - 1) + b.pageIndex
+}
