@@ -92,7 +92,7 @@ it.each([
   ['`<img src=x>`{=html} {a: 1}', '`<img src=x>`&#123;=html} {a: 1}'],
   ['# a {style="b"}\n```{=html}\n<img src=x>\n```', '# a &#123;style="b"}\n```html\n<img src=x>\n```'],
   ['a{style="b"} _a_{style=b} f{x=1} $x_{max=3}$', 'a&#123;style="b"} _a_&#123;style=b} f{x=1} $x_{max=3}$'],
-  ['a_{onclick=b} {c="}" onclick=b} {on = 1}', 'a_&#123;onclick=b} &#123;c="}" onclick=b} {on = 1}'],
+  ['a_{onclick=b} {c="\'}" onclick=b} {on = 1}', 'a_&#123;onclick=b} &#123;c="\'}" onclick=b} {on = 1}'],
   ['```{r, echo=FALSE}\na<b\n```\n```c++ {1}\n```', '```r\na<b\n```\n```c++\n```'],
   ['$a<b$, `$a<b$`, $1<b or $2\n$$\na<b\n$$\na<b', '$a< b$, `$a<b$`, $1&#60;b or $2\n$$\na< b\n$$\na&#60;b'],
   [

@@ -59,6 +59,7 @@ test.for([
   ['<mi>f</mi><mfenced separators=";"><mi>a</mi><mi>b</mi><mi>c</mi></mfenced>', 'f(a;b;c)'],
   ['<mfenced><mfrac linethickness="0"><mi>n</mi><mi>k</mi></mfrac></mfenced>', '(n; k)'],
   ['<mn>5</mn><mspace width="0.2em"/><msup><mtext>m/s</mtext><mn>2</mn></msup>', '5 m/s^2'],
+  ['<msup><mtext>side length</mtext><mn>2</mn></msup>', '(side length)^2'],
   ['<mi>x</mi><mspace width="0.2em"/><msup><mi>y</mi><mi>n</mi></msup>', 'xy^n'],
   ['<mi>log</mi><mo>\u2061</mo><mspace/><mi>p</mi><mtext>d</mtext><mspace/><mi>x</mi>', 'log pdx'],
   [
