@@ -9,7 +9,7 @@ const MAX_PORTRAIT_LENGTH = 16
 /** Shorter names, like "cover" and "original", are given to many pictures. */
 const MIN_TELLING_LENGTH = 10
 const fileEnding = /\.(?:avif|gif|jpe?g|png|webp)\b.*/i
-const sizeEnding = /(?:[-_]\d+x\d+|-scaled)+$/
+const sizeEnding = /(?:[-_]\d+x\d+|-scaled)$/
 
 /** What the addresses of one picture share, whichever size and server they name. */
 export function pictureAt(address = ''): string | undefined {
