@@ -32,9 +32,9 @@ async function borrowNpm() {
   process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }))
   const dependencies = { [node]: version, npm: '11.19.1' }
   writeFileSync(join(folder, 'package.json'), JSON.stringify({ dependencies }))
-  const flags = ['--ignore-scripts', '--no-audit', '--no-fund', '--prefer-offline', '--loglevel=error']
-  const line = ['npm', 'install', ...flags]
-  const [command, ...args] = onWindows ? [line.join(' ')] : line
+  const line =
+    'npm install --ignore-scripts --no-audit --no-fund --no-progress --prefer-offline --loglevel=error'
+  const [command, ...args] = onWindows ? [line] : line.split(' ')
   const stdio = ['inherit', 'ignore', 'inherit']
   await run(command, args, { cwd: folder, shell: onWindows, stdio })
   const packages = join(folder, 'node_modules')
@@ -43,6 +43,6 @@ async function borrowNpm() {
 
 const { npm_config_user_agent: agent = '', npm_execpath: npm } = process.env
 const [major, minor] = process.versions.node.split('.').map(Number)
-const isNew = Number(/^npm\/(\d+)/.exec(agent)?.[1]) >= 11 && (major > 22 || minor >= 19)
+const isNew = Number(/^npm\/(\d+)/.exec(agent)?.[1]) >= 11 && (major > 22 || (major >= 20 && minor >= 19))
 const [node, ...args] = isNew ? [process.execPath, npm] : await borrowNpm()
 await run(node, [...args, ...process.argv.slice(2)])
