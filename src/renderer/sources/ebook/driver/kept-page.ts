@@ -20,13 +20,17 @@ export function keepPage({ goToPage, paginator }: EbookView): ReaderPlace | null
   return {
     screensOn() {
       const shown = paginator.currentPageInfo()
-      const [now] = paginator.laidOutSections()
+      const sections = paginator.laidOutSections()
+      const [now] = sections
       if (!shown || !now) return Infinity
       if (shown.sectionIndex === kept.sectionIndex) {
         const range = wordsIn(now.document, shown.pageCount)
         return shown.pageIndex - ((range && now.pageOf(range)) ?? kept.pageIndex)
       }
-      return shown.sectionIndex > kept.sectionIndex ? pagesBetween(kept, shown) : -pagesBetween(shown, kept)
+      const isLater = shown.sectionIndex > kept.sectionIndex
+      const pages = isLater ? pagesBetween(kept, shown) : -pagesBetween(shown, kept)
+      // Fixed pages may face each other.
+      return Math.ceil(pages / sections.length)
     },
     goBack: () =>
       void goToPage(
