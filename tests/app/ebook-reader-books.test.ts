@@ -575,6 +575,32 @@ test('a search moves the page only when asked, and Escape leaves the reader at w
   await expectOnPage('Passage 1.1:')
 })
 
+test('from a full-page picture, a search leads back to its place in another font, too', async () => {
+  const plate = '<p><img src="../plate.png" alt="" style="height: 95vh"/></p>'
+  await read({
+    resources: [{ path: 'plate.png', mediaType: 'image/png', data: makePng(300, 400) }],
+    chapters: [
+      { body: proseParagraphs(30, 1) + plate + proseParagraphs(30, 2) },
+      { body: proseParagraphs(1, 3) },
+    ],
+  })
+  const { keyboard } = app.page
+  async function search(words: string) {
+    await keyboard.press('Control+f')
+    await keyboard.type(words)
+    await expectOnPage(words)
+    await keyboard.press('Escape')
+  }
+  await search('Passage 2.1:')
+  await app.page.locator('.reader-way-back').getByRole('button').last().click()
+  await keyboard.press('ArrowLeft')
+  await expect.poll(() => pageText(app.page)).toBe('')
+  await search('Passage 3.1:')
+  await setReaderSettings(app.page, { fontSize: 28 })
+  await app.page.getByRole('button', { name: readerUi.backToPlace }).click()
+  await expectOnPage('Passage 2.1:')
+})
+
 test('a footnote stays hidden until its link is followed, from where a button leads back', async () => {
   const body = `<p>See <a href="#note">the note</a>.</p><aside epub:type="note" id="box">A box of the text.</aside>
     <details name="all"><summary>Question</summary>A folded answer.</details>

@@ -12,22 +12,31 @@ export function keepPage({ goToPage, paginator }: EbookView): ReaderPlace | null
   const place = paginator.place()
   const offset = place ? sectionTextOf(section.document).offsetAt(place.startContainer, place.startOffset) : 0
   const words = placeAtTextOffset(section.document, offset)
-  // The words after a picture may stand on the next page.
+  // The words after a picture may stand on the next page, which is still the nearest when the pages are others.
   const hasWords = words !== null && section.pageOf(words) === kept.pageIndex
-  const wordsIn = (page: Document) => (hasWords ? placeAtTextOffset(page, offset) : null)
+  const wordsIn = (page: Document, pageCount: number) =>
+    hasWords || pageCount !== kept.pageCount ? placeAtTextOffset(page, offset) : null
 
   return {
     screensOn() {
       const shown = paginator.currentPageInfo()
-      const [now] = paginator.laidOutSections()
+      const sections = paginator.laidOutSections()
+      const [now] = sections
       if (!shown || !now) return Infinity
       if (shown.sectionIndex === kept.sectionIndex) {
-        const range = wordsIn(now.document)
+        const range = wordsIn(now.document, shown.pageCount)
         return shown.pageIndex - ((range && now.pageOf(range)) ?? kept.pageIndex)
       }
-      return shown.sectionIndex > kept.sectionIndex ? pagesBetween(kept, shown) : -pagesBetween(shown, kept)
+      const isLater = shown.sectionIndex > kept.sectionIndex
+      const pages = isLater ? pagesBetween(kept, shown) : -pagesBetween(shown, kept)
+      // Fixed pages may face each other.
+      return Math.ceil(pages / sections.length)
     },
-    goBack: () => void goToPage(kept.sectionIndex, ({ document }) => wordsIn(document) ?? kept.pageIndex),
+    goBack: () =>
+      void goToPage(
+        kept.sectionIndex,
+        ({ document, pageCount }) => wordsIn(document, pageCount) ?? kept.pageIndex,
+      ),
   }
 }
 
