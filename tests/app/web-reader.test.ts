@@ -312,6 +312,15 @@ it('finds words and marks them, and leaves the reader where they stand, from whe
     await expectInView(words.replace('p', 'P'))
     await app.page.keyboard.press('Escape')
   }
+  await settled(app.page)
+  await button(readerUi.backToPlace).waitFor()
+  await app.page
+    .locator('.reader-surface')
+    .evaluate((surface, y) => surface.scrollBy(0, y - innerHeight + 40), await topOf('Paragraph 250 opens'))
+  await selectText(body(), 'Paragraph 250 opens')
+  const menu = await selectionMenu(app.page).boundingBox()
+  const wayBack = await app.page.locator('.reader-way-back').boundingBox()
+  expect((menu?.y ?? Infinity) + (menu?.height ?? 0)).toBeLessThan(wayBack?.y ?? 0)
   await button(readerUi.backToPlace).click()
   await expect.poll(scrollTop).toBe(place)
 })
