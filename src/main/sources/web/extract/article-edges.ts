@@ -89,6 +89,7 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
     summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
   const above = heading && findPictureAbove(heading, facts)
   const hasPicture = () => opening.some((part) => part.matches('img, :has(img)'))
+  const hasLead = () => opening.some((part) => pictureOf(imageIn(part)) === lead)
   const isLeadPicture = leadPictureTest(facts, heading?.ownerDocument.URL ?? '')
   let element = heading ? after(heading) : null
   let body: Element | undefined
@@ -110,8 +111,7 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
         ? element.querySelector('img:not(.inline)') !== null &&
           !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
         : element.localName === 'img' &&
-          !hasPicture() &&
-          (pictureOf(element) === lead || isLeadPicture(element))
+          (pictureOf(element) === lead ? !hasLead() : !hasPicture() && isLeadPicture(element))
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
@@ -169,12 +169,17 @@ export function trimEdges(
   const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
   removeTitle(article, ownTitles, leadImageUrl)
   const [text, images] = [textOf(article), all(article, 'img')]
-  const sources = new Set(images.map(sourceOf))
   const descriptions = new Set(images.map((image) => image.getAttribute('alt') || undefined))
   const missing = opening.filter(isElement).filter((element, index, elements) => {
-    const image = element.localName === 'img' ? element : element.querySelector('img')
-    // Two cuts of one picture say the same of it.
-    if (image) return !sources.has(sourceOf(image)) && !descriptions.has(image.getAttribute('alt') ?? '')
+    const image = imageIn(element)
+    if (image) {
+      // Another cut of it may have another caption.
+      const isSame = (other: Element) =>
+        pictureOf(other) === pictureOf(image) &&
+        (sourceOf(other) === sourceOf(image) || text.includes(textOf(element)))
+      // Two cuts of one picture say the same of it.
+      return !images.some(isSame) && !descriptions.has(image.getAttribute('alt') ?? '')
+    }
     if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     const others = elements.filter(
@@ -254,5 +259,6 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
   trim(article)
 }
 
-/** Some servers name the picture only behind the question mark. */
-const sourceOf = (image: Element) => `${image.getAttribute('src')?.replace(/\?.*/, '')} ${pictureOf(image)}`
+const sourceOf = (image: Element) => image.getAttribute('src')?.replace(/\?.*/, '')
+
+const imageIn = (part: Element) => (part.localName === 'img' ? part : part.querySelector('img'))
