@@ -11,8 +11,9 @@ import { westernEncodingOf } from './western-encoding.ts'
 const MAX_NAME_LENGTH = 1000
 const BINARY_PROBE_BYTES = 4096
 const ENCODING_PROBE_BYTES = 16_384
-/** With more damaged letters in UTF-16, a byte is missing, and all after it is gibberish. */
-const MOST_DAMAGED_IN_MARKED = 1
+const MOST_DAMAGED_IN_MARKED = 3
+/** With more than the last letter damaged in such UTF-16, a byte is missing before it, and all after that is gibberish. */
+const MOST_DAMAGED_IN_ODD_LENGTH = 1
 const MARKDOWN_ENDING = /\.(md|markdown)$/i
 const TEXT_ENDING = /\.(txt|text|md|markdown)$/i
 
@@ -31,8 +32,10 @@ export async function prepareTextSourceItems(
 async function prepareFile(bytes: Uint8Array, fileName: string): Promise<TextImportPreparedItem> {
   const marked = markedEncodingOf(bytes)
   if (!marked && bytes.subarray(0, BINARY_PROBE_BYTES).includes(0)) return { ok: false, reason: 'binary' }
+  const hasOddLength = marked?.startsWith('utf-16') && bytes.length % 2 === 1
+  const mostDamaged = hasOddLength ? MOST_DAMAGED_IN_ODD_LENGTH : MOST_DAMAGED_IN_MARKED
   const text = marked
-    ? ((await decodeInTurns(bytes, marked)) ?? (await decodeDamaged(bytes, marked, MOST_DAMAGED_IN_MARKED)))
+    ? ((await decodeInTurns(bytes, marked)) ?? (await decodeDamaged(bytes, marked, mostDamaged)))
     : ((await decodeInTurns(bytes, 'utf-8')) ?? (await decodeUndeclared(bytes)))
   if (text === null) return { ok: false, reason: 'undecodable' }
   const format = MARKDOWN_ENDING.test(fileName) ? 'markdown' : 'plain'

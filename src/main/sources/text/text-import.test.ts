@@ -130,6 +130,8 @@ test.each([
     { body: '吾輩は猫である。吾輩は猫である。\ufffd' },
   ],
   ['a.txt', Buffer.from('\ufeffTides', 'utf16le').subarray(0, -1), { body: 'Tide\ufffd' }],
+  ['a.txt', Buffer.from('\ufeffSea \ud83c… \ud83c…', 'utf16le'), { body: 'Sea \ufffd… \ufffd…' }],
+  ['a.txt', Buffer.from('\x1b$B$"\xff$"\xff\x1b(B', 'latin1'), { body: 'あ\ufffdあ\ufffd' }],
   [
     'a.txt',
     Buffer.from('fffe54006865002000740069006400650020006900730020006f00750074002e00', 'hex'),

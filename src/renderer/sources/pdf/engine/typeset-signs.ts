@@ -22,9 +22,9 @@ const [OLDER, NEWER] = [
 const hasSign = (code: string) => OLDER?.has(code) || NEWER?.has(code)
 /** Its ligatures and quotation marks begin here, and those of the older one before it. */
 const NEWER_START = '\u0010'
-/** "ß" in the older one. In the newer one it is "ı", which follows no vowel. */
+/** "ß" in the older one, also after a word break. In the newer one it is "ı", which follows no vowel. */
 const SHARP_OR_DOTLESS = '\u0019'
-const VOWEL = /[aeiou]/i
+const AFTER_VOWEL = /(?<=[aeiou](?:-\P{L}{0,4}\n)?)\p{Cc}/giu
 /** Beside a letter. */
 const LIGATURE = /(?<=\p{L})\p{Cc}|\p{Cc}(?=\p{Ll})/gu
 const ASCII = /[!-~]/
@@ -64,9 +64,10 @@ export function readTypesetSigns(
   // That of listings has the ASCII ones.
   const hasOwnSigns = (code: string, font: number) =>
     encoding === NEWER || !ASCII.test(code) || withLigatures.has(font)
+  const afterVowels = new Set(given.matchAll(AFTER_VOWEL).map(({ index }) => index))
   const signs = new Map<number, string>()
   for (const [index, code] of given.split('').entries()) {
-    const isSharp = code === SHARP_OR_DOTLESS && VOWEL.test(given.charAt(index - 1))
+    const isSharp = code === SHARP_OR_DOTLESS && afterVowels.has(index)
     const sign = (isSharp ? OLDER : encoding)?.get(code)
     if (!sign || pdfium.FPDFText_IsGenerated(text, index) === 1) continue
     const font = fontAt(index)
