@@ -139,6 +139,12 @@ test('fixed pages are scaled, face each other in a spread, and take highlights',
     { spread: true },
   )
 
+  for (const words of ['Right hand', 'Front page']) {
+    await app.page.keyboard.press('Control+f')
+    await app.page.keyboard.type(words)
+    await expectOnPage(words)
+    await app.page.keyboard.press('Escape')
+  }
   await app.page.keyboard.press('ArrowRight')
   await expectOnPage('Left hand. Right hand.')
   expect((await readPage(app.page, 'Right hand')).lines[0]?.height).toBeGreaterThan(10)

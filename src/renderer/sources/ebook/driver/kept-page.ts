@@ -10,7 +10,11 @@ export function keepPage({ goToPage, paginator }: EbookView): ReaderPlace | null
   const [section] = paginator.laidOutSections()
   if (!kept || !section) return null
   const place = paginator.place()
-  const offset = place ? sectionTextOf(section.document).offsetAt(place.startContainer, place.startOffset) : 0
+  // It may be on the second of two facing pages, each of which is a whole section.
+  const isHere = place !== null && section.document.contains(place.startContainer)
+  const offset = isHere
+    ? sectionTextOf(section.document).offsetAt(place.startContainer, place.startOffset)
+    : 0
   const words = placeAtTextOffset(section.document, offset)
   // The words after a picture may stand on the next page, which is still the nearest when the pages are others.
   const hasWords = words !== null && section.pageOf(words) === kept.pageIndex
