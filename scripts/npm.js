@@ -14,7 +14,7 @@ async function run(command, args, options) {
 }
 
 /**
- * Before version 11, npm loses the link to our Node or refuses the lock file, and under an old Node any npm leaves
+ * Before version 11.7, npm loses the link to our Node or refuses the lock file, and under an old Node any npm leaves
  * out the tools' binaries. Then a newer one is borrowed, together with our Node; not by npx, which never mends
  * what an interrupted download has left.
  */
@@ -43,6 +43,8 @@ async function borrowNpm() {
 
 const { npm_config_user_agent: agent = '', npm_execpath: npm } = process.env
 const [major, minor] = process.versions.node.split('.').map(Number)
-const isNew = Number(/^npm\/(\d+)/.exec(agent)?.[1]) >= 11 && (major > 22 || (major >= 20 && minor >= 19))
-const [node, ...args] = isNew ? [process.execPath, npm] : await borrowNpm()
+const hasNewNode = major > 22 || (major >= 20 && minor >= 19)
+const [npmMajor, npmMinor] = (/^npm\/([\d.]+)/.exec(agent)?.[1] ?? '0.0').split('.').map(Number)
+const hasNewNpm = npmMajor > 11 || (npmMajor === 11 && npmMinor >= 7)
+const [node, ...args] = hasNewNode && hasNewNpm ? [process.execPath, npm] : await borrowNpm()
 await run(node, [...args, ...process.argv.slice(2)])
