@@ -42,7 +42,7 @@ export function rested(way: WayBack | undefined, here: ReaderPlace): WayBack | u
 
 /** The one way back of a reader, whatever has led away. */
 export function createWayBack(keepPlace: () => ReaderPlace | null | undefined) {
-  const store = createStore<{ steps: number; way?: WayBack }>(() => ({ steps: 0 }))
+  const store = createStore<{ way?: WayBack }>(() => ({}))
   let leading = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -60,7 +60,6 @@ export function createWayBack(keepPlace: () => ReaderPlace | null | undefined) {
   /** Goes elsewhere in the text, from where a button will lead back. */
   async function lead<Result>(go: () => Result | Promise<Result>): Promise<Result> {
     apply(left)
-    store.setState(({ steps }) => ({ steps: steps + 1 }))
     leading++
     try {
       return await go()

@@ -5,6 +5,7 @@ import { Composer } from '#renderer/reader/composer/composer.tsx'
 import { annotationOrdinalsById } from '#renderer/reader/highlights/footnote-groups.ts'
 import { ReaderFootnotes } from '#renderer/reader/highlights/footnotes.tsx'
 import { PassingMarks, SavedHighlights } from '#renderer/reader/highlights/highlight-layer.tsx'
+import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { AnnotationRail } from '#renderer/reader/rail/annotation-rail.tsx'
 import type { AnnotationRailLayout } from '#renderer/reader/rail/rail-layout.ts'
 import { useFollowingCards } from '#renderer/reader/rail/use-following-cards.ts'
@@ -121,6 +122,7 @@ export function ReaderSurface({
             visibleIds={visibleIds}
             onLayoutChange={onRailPlaced}
           />
+          <WayBack />
           {shownAction && <SelectionMenu ref={selectionMenuRef} action={shownAction} />}
           {highlightChoice && choices.length > 1 && (
             <HighlightChoiceMenu

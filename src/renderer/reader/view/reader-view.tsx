@@ -11,7 +11,6 @@ import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts
 import { ReaderChat } from '#renderer/reader/chat/reader-chat.tsx'
 import { ReaderTocPanel } from '#renderer/reader/navigation/toc-panel.tsx'
 import { useAssistantPassageReveal } from '#renderer/reader/passages/use-passage-reveal.ts'
-import { WayBack } from '#renderer/reader/passages/way-back.tsx'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import { ReadingRelationsPanel } from '#renderer/reader/relations/relations-panel.tsx'
 import { useReaderSearch } from '#renderer/reader/search/use-reader-search.ts'
@@ -123,7 +122,6 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
           />
         </div>
         {children}
-        <WayBack />
         <ReaderChat />
         {relationsOpen && <ReadingRelationsPanel />}
       </div>

@@ -1,6 +1,6 @@
 import { clamp } from '#shared/clamp.ts'
 
-/** The part of the canvas that is on screen, above the button that leads back, in the canvas's pixels. */
+/** The part of the canvas that is on screen, in the canvas's pixels. */
 export interface VisibleArea {
   top: number
   bottom: number
@@ -20,11 +20,8 @@ const LEAST_WIDTH = 180
 export function visibleCanvasArea(element: HTMLElement): VisibleArea {
   const canvas = element.parentElement ?? element
   const surface = element.closest('.reader-surface') ?? document.documentElement
-  const wayBack = element.closest('.reader-app')?.querySelector<HTMLElement>('.reader-way-back')
-  const canvasTop = canvas.getBoundingClientRect().top
-  const { top } = surface.getBoundingClientRect()
-  const bottom = Math.min(top + surface.clientHeight, wayBack?.offsetTop ?? Infinity)
-  return { top: top - canvasTop, bottom: bottom - canvasTop, width: canvas.clientWidth }
+  const top = surface.getBoundingClientRect().top - canvas.getBoundingClientRect().top
+  return { top, bottom: top + surface.clientHeight, width: canvas.clientWidth }
 }
 
 /** Puts a menu's corner at a point of the canvas, or as near as keeps all of it in sight. */
