@@ -198,8 +198,8 @@ b</code></pre></table></div></div>`,
     `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
   ],
   [
-    `<script>mathjax = ['$', '$']</script><p>$ \\text{x} $, $x $, $ f’ = ax \\text{x} $</p><p>$ 1 or $ 2 M, $ 3 M</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
-    `<p><math><mtext>x</mtext></math>, ${x}, <math><mrow><mi>f</mi><mtext>’</mtext><mo>=</mo><mi>a</mi><mi>x</mi><mtext>x</mtext></mrow></math></p><p>$ 1 or $ 2 M, $ 3 M</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
+    `<script>mathjax = ['$', '$']</script><p>$ \\text{x} $, $x $, $ f’ = ax \\text{x} $</p><p>$ 1 or $ 2 M, $ 3 M</p><p>1 $ + tax = 2 $</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
+    `<p><math><mtext>x</mtext></math>, ${x}, <math><mrow><mi>f</mi><mtext>’</mtext><mo>=</mo><mi>a</mi><mi>x</mi><mtext>x</mtext></mrow></math></p><p>$ 1 or $ 2 M, $ 3 M</p><p>1 $ + tax = 2 $</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
   ],
   [
     '<p class="math">\\(\\newcommand{\\x}[1]{\\mbox{#1}}\\)Then \\(\\x{x}\\).</p>',
