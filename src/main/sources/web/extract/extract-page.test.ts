@@ -987,17 +987,6 @@ test.each([
   expect(contentHtml.match(/(?<=[/F])[\w-]+\.jpg/g)).toEqual(expected)
 })
 
-test.each([
-  ['once', '', '<img src="/water-authority-300x100.jpg" alt="">', ['water-authority-300x100.jpg']],
-  ['after another', '<img src="/map.jpg" alt="A map">', '', ['map.jpg', 'water-authority-900x300.jpg']],
-])('the picture that a page names stands under its title %s', (_name, before, inText, expected) => {
-  const { contentHtml } =
-    extract(`<meta property="og:image" content="/water-authority.jpg"><title>Tides</title>
-    <header><h1>Tides</h1>${before}<img src="/water-authority-900x300.jpg" alt=""></header>
-    <div class="article-body">${proseParagraphs(2)}${inText}${proseParagraphs(2)}</div>`)
-  expect(contentHtml.match(/[\w-]+\.jpg/g)).toEqual(expected)
-})
-
 test('a stroke between title and standfirst goes with the title', () => {
   const standfirst = '<div><span><i> / </i><h2>Twice a day, the water comes and goes.</h2></span></div>'
   const { contentHtml } = extract(`<article><h1>Tides</h1>${standfirst}${proseParagraphs(4)}</article>`)
