@@ -16,7 +16,7 @@ import {
 } from './dom.ts'
 import { authorBoxOpening, furnitureName, standfirstName } from './furniture-names.ts'
 import { isMarkedAsBody } from './furniture.ts'
-import { findPictureAbove, leadPictureTest, pictureAt, pictureOf } from './lead-picture.ts'
+import { fileOf, findPictureAbove, leadPictureTest } from './lead-picture.ts'
 import { type Measures, measureElements } from './measure.ts'
 import type { PageFacts } from './page-facts.ts'
 import { MIN_HEADLINE_WEIGHT, teaserTests } from './teasers.ts'
@@ -80,16 +80,14 @@ export function separateTitle(heading: Element | undefined, title: string): Elem
 export function collectOpening(heading: Element | undefined, facts: PageFacts): Node[] {
   const { byline, excerpt = '', leadImageUrl } = facts
   const opening: Element[] = []
-  const lead = pictureAt(leadImageUrl)
+  const leadFile = leadImageUrl && URL.parse(leadImageUrl)?.pathname
   const after = (element: Element): Element | null =>
     element.nextElementSibling ?? (element.parentElement && after(element.parentElement))
   const summary = comparable(excerpt)
   /** Perhaps after the name of a place. */
   const saysExcerpt = (text: string) =>
     summary !== '' && comparable(text).endsWith(summary) && text.length < excerpt.length + MAX_PLACE_LENGTH
-  const above = heading && findPictureAbove(heading, facts)
   const hasPicture = () => opening.some((part) => part.matches('img, :has(img)'))
-  const hasLead = () => opening.some((part) => pictureOf(imageIn(part)) === lead)
   const isLeadPicture = leadPictureTest(facts, heading?.ownerDocument.URL ?? '')
   let element = heading ? after(heading) : null
   let body: Element | undefined
@@ -111,12 +109,13 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
         ? element.querySelector('img:not(.inline)') !== null &&
           !(byline && textOf(element).startsWith(byline) && textOf(element).length < MAX_META_WEIGHT)
         : element.localName === 'img' &&
-          (pictureOf(element) === lead ? !hasLead() : !hasPicture() && isLeadPicture(element))
+          (fileOf(element) === leadFile || (!hasPicture() && isLeadPicture(element)))
     if (isStandfirst || isPicture) opening.push(element)
     else if (text.length > MAX_META_WEIGHT || hasLooseText(element)) break
     element = (!isStandfirst && !isPicture && element.firstElementChild) || after(element)
   }
-  return [above ?? [], opening.slice(0, 2)].flat().map((found) => found.cloneNode(true))
+  const above = (heading && findPictureAbove(heading, facts)) ?? []
+  return [above, opening.slice(0, 2)].flat().map((found) => found.cloneNode(true))
 }
 
 /** A copy of a paper's abstract, which may stand far from its first section. */
@@ -169,17 +168,12 @@ export function trimEdges(
   const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
   removeTitle(article, ownTitles, leadImageUrl)
   const [text, images] = [textOf(article), all(article, 'img')]
+  const sources = new Set(images.map(sourceOf))
   const descriptions = new Set(images.map((image) => image.getAttribute('alt') || undefined))
   const missing = opening.filter(isElement).filter((element, index, elements) => {
-    const image = imageIn(element)
-    if (image) {
-      // Another cut of it may have another caption.
-      const isSame = (other: Element) =>
-        pictureOf(other) === pictureOf(image) &&
-        (sourceOf(other) === sourceOf(image) || text.includes(textOf(element)))
-      // Two cuts of one picture say the same of it.
-      return !images.some(isSame) && !descriptions.has(image.getAttribute('alt') ?? '')
-    }
+    const image = element.localName === 'img' ? element : element.querySelector('img')
+    // Two cuts of one picture say the same of it.
+    if (image) return !sources.has(sourceOf(image)) && !descriptions.has(image.getAttribute('alt') ?? '')
     if (ownTitles.includes(comparable(textOf(element)))) return false
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, 60)
     const others = elements.filter(
@@ -260,5 +254,3 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
 }
 
 const sourceOf = (image: Element) => image.getAttribute('src')?.replace(/\?.*/, '')
-
-const imageIn = (part: Element) => (part.localName === 'img' ? part : part.querySelector('img'))

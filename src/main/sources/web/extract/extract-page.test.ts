@@ -198,8 +198,8 @@ b</code></pre></table></div></div>`,
     `<p>${x} costs $1 or $2, <code>\\(x\\)</code></p>`,
   ],
   [
-    `<script>mathjax = ['$', '$']</script><p>$ \\text{x} $, $x $, $ f’ = ax \\text{x} $</p><p>$ 1 or $ 2 M, $ 3 M</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
-    `<p><math><mtext>x</mtext></math>, ${x}, <math><mrow><mi>f</mi><mtext>’</mtext><mo>=</mo><mi>a</mi><mi>x</mi><mtext>x</mtext></mrow></math></p><p>$ 1 or $ 2 M, $ 3 M</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
+    `<script>mathjax = ['$', '$']</script><p>$ \\text{x} $, $x $, $ f’ = ax \\text{x} $</p><p>$ 1 or $ 2 M, $ 3 M</p><p>1 $ + tax = 2 $</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
+    `<p><math><mtext>x</mtext></math>, ${x}, <math><mrow><mi>f</mi><mtext>’</mtext><mo>=</mo><mi>a</mi><mi>x</mi><mtext>x</mtext></mrow></math></p><p>$ 1 or $ 2 M, $ 3 M</p><p>1 $ + tax = 2 $</p><p>$ ls \\foo $, \${a} + \${b}</p>`,
   ],
   [
     '<p class="math">\\(\\newcommand{\\x}[1]{\\mbox{#1}}\\)Then \\(\\x{x}\\).</p>',
@@ -985,17 +985,6 @@ test.each([
     extract(`<meta property="og:image" content="/media/water-authority.jpg"><title>Tides</title>
     ${above}<main><h1>Tides</h1><div class="article-body">${proseParagraphs(2)}${inText}</div></main>`)
   expect(contentHtml.match(/(?<=[/F])[\w-]+\.jpg/g)).toEqual(expected)
-})
-
-test.each([
-  ['once', '', '<img src="/water-authority-300x100.jpg" alt="">', ['water-authority-300x100.jpg']],
-  ['after another', '<img src="/map.jpg" alt="A map">', '', ['map.jpg', 'water-authority-900x300.jpg']],
-])('the picture that a page names stands under its title %s', (_name, before, inText, expected) => {
-  const { contentHtml } =
-    extract(`<meta property="og:image" content="/water-authority.jpg"><title>Tides</title>
-    <header><h1>Tides</h1>${before}<img src="/water-authority-900x300.jpg" alt=""></header>
-    <div class="article-body">${proseParagraphs(2)}${inText}${proseParagraphs(2)}</div>`)
-  expect(contentHtml.match(/[\w-]+\.jpg/g)).toEqual(expected)
 })
 
 test('a stroke between title and standfirst goes with the title', () => {

@@ -8,8 +8,8 @@ const mathJaxDrawings = '[class^=MathJax], [class^=mjx-], [class^=tex i]:has(img
 const texAttributes = ['data-tex', 'data-formula', 'data-latex', 'data-math']
 const delimited = String.raw`\$\$([^$]+)\$\$|\\\[([^]+?)\\\]|(\\begin\{(?:equation|align|eqnarray|gather|multline)\*?\}[^]+\\end\{\w+\*?\})|\\\(([^]+?)\\\)`
 const besideText = String.raw`(?=\S)[^$\n]+(?<=\S)`
-/** Prices are set like this as well: they hold words or no letters, or the next one follows. */
-const besideBlank = String.raw`(?! ?[a-z]{2,} |[^$\\\n]*(?:[A-Za-z]{2},? [\w$(]|[^ -~’]))(?=[^$\n]*[A-Za-z])[^$\n]+(?!\$(?: \d|[\w{]))`
+/** Prices are set like this as well: they hold words or no letters, or the next one follows, also where the sign stands behind. */
+const besideBlank = String.raw`(?<!\d \$(?=[^$\\\n]*\d \$))(?! ?[a-z]{2,} |[^$\\\n]*(?:[A-Za-z]{2},? [\w$(]|[^ -~’]))(?=[^$\n]*[A-Za-z])[^$\n]+(?!\$(?: \d|[\w{]))`
 const betweenDollars = String.raw`(?<![\\\w])\$(${besideText}|${besideBlank})\$(?!\d)`
 
 /** Of older TeX, and of its packages. */
