@@ -64,6 +64,7 @@ const notesOnEssay = () => places.map((n) => highlightOn(essay, paragraphOpening
 const app = useApplication()
 storeArticles(app.userData, [
   webArticle('Links', essay),
+  webArticle('Index', longText(400).replace(/<p>(.*)<\/p>/g, '<p><a href="/far">$1</a></p>')),
   webArticle('Notes', essay, notesOnEssay()),
   webArticle('Contents', essay),
   webArticle('Search', essay),
@@ -243,6 +244,17 @@ it('follows links inside the article and opens the others outside', async () => 
   await wayBack.click()
   await expectInView('another essay')
   expect(app.page.url()).toBe(address)
+})
+
+it('follows no link that a double click on the way back brings under the pointer', async () => {
+  await openItem(app.page, 'Index')
+  const followed = app.links.length
+  await app.page.keyboard.press('ControlOrMeta+f')
+  await app.page.keyboard.type('paragraph 251 opens')
+  await expectInView('Paragraph 251 opens')
+  await button(readerUi.backToPlace).dblclick({ delay: 60 })
+  await expectInView('Paragraph 0 opens')
+  expect(app.links.length).toBe(followed)
 })
 
 it('shows a long article from its head on, and then whole, in its first chapter and unread', async () => {

@@ -1,7 +1,8 @@
 import { useRef } from 'react'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 
-const CONTROL = ':is(button, [role^=menuitem], [role=option], .library-shelf-item):not(.reader-surface *)'
+const CONTROL = `:is(button, [role^=menuitem], [role=option], .library-shelf-item):not(.reader-surface *),
+  .reader-way-back button`
 
 /**
  * A double click acts once. When its first click has put something else under the pointer (a collection's first
