@@ -63,6 +63,7 @@ test('a query is found as it stands or by its words, whatever its length, form a
     ['What do I think of ai?', 7],
     ['润色', 7],
     ['İzmir', 10],
+    ['izmir', 10],
     ['补偿够不够？', 12, 11],
     ['사랑은 무엇인가?', 13],
     ['꿈은 왜 꾸지?', 14],
