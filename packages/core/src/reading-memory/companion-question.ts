@@ -46,6 +46,8 @@ const requests = [
 /** Three English words state something only with one of these. */
 const stating =
   /\b(?:i|he|she|it|we|they|you|this|that|is|are|was|were|has|had|makes?|never|no|nope|yes|yep|agreed?|disagreed?|true|false|right|wrong|nonsense|love|hate)\b|['’]/i
+/** So does "not my experience", but neither "not clear" nor the end of "in English, not French". */
+const denying = /^not (?!again|clear|follow|more|now|so|too|under|yet)|(?<!\bor )\bnot$/i
 /** Said before a question in the same sentence: "I think he is wrong, who else says so?" */
 const views =
   /^(?:i .*(?:think|believe|agree|doubt|like|love|hate)\b|我.{0,2}(?:觉得|认为|同意|赞成|反对|相信|喜欢)|私は|(?:나는|난|저는|전) .*(?:생각|같)|내 생각|я .*(?:думаю|считаю|соглас|верю|люблю)|по-моему|мне кажется|أنا .*(?:أوافق|أظن|أعتقد|أرى)|في رأيي|أظن|أعتقد)/iu
@@ -74,9 +76,10 @@ function holdsView(sentence: string): boolean {
   return clauses.slice(0, -1).some(opinionAsked.test(last) ? states : (clause) => views.test(clause))
 }
 
-function states(clause: string): boolean {
+function states(clause: string, index: number): boolean {
   if ([...questions, ...requests].some((form) => form.test(clause))) return false
-  return /[^\x20-\x7e’]/.test(clause) || clause.split(' ').length > 3 || stating.test(clause)
+  const isShort = /^[\x20-\x7e’]*$/.test(clause) && clause.split(' ').length <= 3
+  return !isShort || stating.test(clause) || (index === 0 && denying.test(clause))
 }
 
 /** Without a mention the companion that began a thread answers it. */

@@ -76,10 +76,13 @@ export function topicWords(text: string): QueryWord[] {
   return wordsOf(text, (word) => askingWords.has(word))
 }
 
+/** "What did I write about reading?" is about a word that others ask with. "Keep on trying" is not. */
+const askedAbout = /(?<=\b(?:about|at|(?<!\b(?:keep|kept|go|going|went) )on) )\w{5,}(?=\W*$)/i
+
 /** The same of a question. One that only asks is taken by all its words. */
 export function queryWords(query: string): QueryWord[] {
   const words = topicWords(query)
-  return words.length > 0 ? words : wordsOf(query, () => false)
+  return words.length > 0 ? words : wordsOf(askedAbout.exec(query)?.[0] ?? query, () => false)
 }
 
 function wordsOf(text: string, isLeftOut: (word: string) => boolean): QueryWord[] {

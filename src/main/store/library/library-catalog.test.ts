@@ -283,6 +283,9 @@ test.for([
   'мО',
   'école',
   'İz',
+  'iş',
+  'ığdır',
+  'sıkıntı',
   'чЕ',
   'черный',
   'Ёлке',
@@ -292,7 +295,9 @@ test.for([
   "k 'n' r",
   "d'O’B",
 ])('%s is found however it was typed', (query) => {
-  add.article('hit', { title: "École в Москве, İzmir, чёрный кот на елке, d'O’Brien’s Rock ‘n’ Roll" })
+  add.article('hit', {
+    title: "École в Москве, İzmir, İş, Iğdır, SIKINTI, чёрный кот на елке, d'O’Brien’s Rock ‘n’ Roll",
+  })
   add.article('other', { title: 'Ecume' })
   expect(listed({ query })).toEqual(['hit'])
 })

@@ -189,6 +189,8 @@ function rate(
       (a, b) =>
         b.grade - a.grade ||
         b.match - a.match ||
+        // "Art" goes before a newer "start", which holds the query as well.
+        b.held - a.held ||
         b.updatedAt.localeCompare(a.updatedAt) ||
         a.id.localeCompare(b.id),
     )
