@@ -122,6 +122,9 @@ describe('mentions', () => {
     ['@Linda, @Lin', 'c'],
     ['@lin zhi @LINDA?', 'bc'],
     ['林知 @li', ''],
+    ['see @linda/@lin zhi, ok@林知.你好', 'cba'],
+    ['me@linda.org, https://video.com/i/@linda, @linda@social.org and `@linda`', ''],
+    ['@Lindau, @lin-zh, @Lin_1 and _@Lin_', 'c'],
   ])('finds the longest name after each sign in %s, each agent once', (text, expected) => {
     const named = (id: string, username: string, nickname: string) => ({ id, username, nickname })
     const agents = [

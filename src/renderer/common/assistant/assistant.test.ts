@@ -84,7 +84,7 @@ it.each([
   ['@lin and ＠nobody', t('assistantErrors.mentionUnknown', { text: '＠nobody' })],
   ['@林知微你好', t('assistantErrors.mentionResting', { name: 'wei' })],
   ['@a too', t('assistantErrors.mentionNotHere', { name: 'a' })],
-  ['me@home.org, https://x.org/@li, @ home', ''],
+  ['me@home.org, https://x.org/@li, @ home, `@li`', ''],
 ])('before "%s" is sent, says which at sign calls nobody', (text, notice) => {
   const all = agents.map((one) => ({ ...one, enabled: one.id !== 'wei' }))
   expect(deadMentionNotice(text, all, { asked: [{ id: 'lin' }] })).toBe(notice)

@@ -1,4 +1,10 @@
-import { getMentionQuery, mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
+import {
+  getMentionQuery,
+  mentionsIn,
+  replaceMentionQuery,
+  withoutDeadSigns,
+  type MentionQuery,
+} from '#core/reader/mentions.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import { cutText } from '#shared/cut-text.ts'
@@ -44,7 +50,7 @@ export function deadMentionNotice(
 ): string {
   const named = new Map(Array.from(mentionsIn(content, agents), ({ start, agent }) => [start, agent]))
   const isAsked = (agent?: MentionAgent) => asked.some(({ id }) => id === agent?.id)
-  for (const { 0: written, index } of content.matchAll(atWords)) {
+  for (const { 0: written, index } of withoutDeadSigns(content).matchAll(atWords)) {
     const end = index + written.length
     const isMailAddress = !getMentionQuery(content.slice(Math.max(0, index - 1), end), end)
     const agent = named.get(index)
