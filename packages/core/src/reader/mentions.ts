@@ -34,7 +34,7 @@ const mentionBeforeCaret = new RegExp(String.raw`(?<!${LETTER}|_)[@＠]([\p{L}\p
 const wordGoesOn = new RegExp(String.raw`^${LETTER}[_\-]*${LETTER}`, 'v')
 
 /** There "Art" would end in "Articles", or begin in "smart". */
-const isInWord = (text: string, at: number) => at > 0 && wordGoesOn.test(text.slice(at - 1))
+export const isInWord = (text: string, at: number) => at > 0 && wordGoesOn.test(text.slice(at - 1))
 
 /** The text with blanks in place of these signs. */
 export const withoutDeadSigns = (text: string) => text.replace(deadSigns, (part) => ' '.repeat(part.length))

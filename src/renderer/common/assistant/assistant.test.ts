@@ -47,13 +47,21 @@ it('names the missing route, and never shows an internal code', () => {
 })
 
 const agent = (id: string, nickname: string) => ({ id, nickname, username: id, annotationColor: '' })
-const agents = [agent('lin', '林知'), agent('wei', '林知微'), agent('a', 'Twin'), agent('b', 'Twin')]
+const agents = [
+  agent('lin', '林知'),
+  agent('wei', '林知微'),
+  agent('a', 'Twin'),
+  agent('b', 'Twin'),
+  agent('eva', 'Éva'),
+  agent('max', 'Макс'),
+]
 
 it.each([
   ['＠林知微你好', false, '[wei]你好'],
   ['@林知微，mail@nobody @lin', false, '[wei]，mail@nobody [lin]'],
   ['林知微和林知，@林知', true, '[wei]和[lin]，[lin]'],
   ['Twin or @Twin', true, 'Twin or [b]'],
+  ['Évariste; Éva的; Максимум, КлиМакс и Макс', true, 'Évariste; [eva]的; Максимум, КлиМакс и [max]'],
 ])('finds the agents in "%s"', (text, includeNameMatches, expected) => {
   const segments = mentionChipSegments(text, agents, { includeNameMatches })
   expect(

@@ -1,5 +1,6 @@
 import {
   getMentionQuery,
+  isInWord,
   mentionsIn,
   replaceMentionQuery,
   withoutDeadSigns,
@@ -109,6 +110,7 @@ function* namesIn<Agent extends MentionAgent>(content: string, agents: readonly 
   for (const [text, [agent, namesake]] of Map.groupBy(agents, ({ nickname }) => nickname.trim())) {
     if (!text || !agent || namesake) continue
     for (let start = content.indexOf(text); start >= 0; start = content.indexOf(text, start + 1))
-      yield { type: 'agent', source: 'name', text, agent, start }
+      if (!isInWord(content, start) && !isInWord(content, start + text.length))
+        yield { type: 'agent', source: 'name', text, agent, start }
   }
 }
