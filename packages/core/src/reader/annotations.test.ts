@@ -139,6 +139,12 @@ describe('mentions', () => {
     const query = getMentionQuery('hi @li!', 6)
     expect(query).toEqual({ query: 'li', start: 3, end: 6 })
     expect(query && replaceMentionQuery('hi @li!', query, 'lin-zhi')).toBe('hi @lin-zhi !')
+    const agents = [{ id: 'a', username: 'lin-zhi', nickname: '林知' }]
+    for (const name of ['@Lin-Zhi', '@林知']) {
+      const inside = getMentionQuery(`${name}你好`, 2, agents)
+      expect(inside && replaceMentionQuery(`${name}你好`, inside, 'linda')).toBe('@linda 你好')
+    }
+    expect(getMentionQuery('@linear', 4, agents)?.end).toBe(4)
     expect(getMentionQuery('@', 1)?.query).toBe('')
     expect(getMentionQuery('为什么？＠林', 6)).toEqual({ query: '林', start: 4, end: 6 })
     expect(getMentionQuery('问问@li', 5)?.start).toBe(2)

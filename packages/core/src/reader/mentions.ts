@@ -9,7 +9,7 @@ export interface Mention<Agent> {
   start: number
 }
 
-/** The mention being typed: from its at sign to the caret. */
+/** The mention being typed: from its at sign to the caret, or to the end of the name around it. */
 export interface MentionQuery {
   query: string
   start: number
@@ -69,9 +69,16 @@ export function findMentionedAgents<T extends NamedAgent>(content: string, agent
   return [...new Map(Array.from(mentionsIn(content, agents), ({ agent }) => [agent.id, agent])).values()]
 }
 
-export function getMentionQuery(content: string, caretIndex: number): MentionQuery | null {
+export function getMentionQuery(
+  content: string,
+  caretIndex: number,
+  agents: readonly NamedAgent[] = [],
+): MentionQuery | null {
   const match = mentionBeforeCaret.exec(withoutDeadSigns(content).slice(0, caretIndex))
-  return match && { query: match[1] ?? '', start: match.index, end: caretIndex }
+  if (!match) return null
+  const named = mentionsIn(content, agents).find(({ start }) => start === match.index)
+  const end = Math.max(caretIndex, match.index + (named?.text.length ?? 0))
+  return { query: match[1] ?? '', start: match.index, end }
 }
 
 export function replaceMentionQuery(content: string, { start, end }: MentionQuery, username: string): string {

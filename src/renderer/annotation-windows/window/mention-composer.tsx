@@ -84,7 +84,13 @@ export function MentionComposer(props: MentionComposerProps) {
     const box = textareaRef.current
     if (!box || composer.busy) return
     const { selectionStart: start, selectionEnd: end } = box
-    const next = insertMentionAtSelection(draft, username, start, end, getMentionQuery(draft, start))
+    const next = insertMentionAtSelection(
+      draft,
+      username,
+      start,
+      end,
+      getMentionQuery(draft, start, callable),
+    )
     flushSync(() => onDraftChange(next.content))
     box.focus()
     box.setSelectionRange(next.caretIndex, next.caretIndex)
