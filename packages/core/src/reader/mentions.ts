@@ -16,30 +16,13 @@ export interface MentionQuery {
   end: number
 }
 
-/** Of a script with blanks between words. In others, and in Korean, a name can run into what follows it. */
-const LETTER = String.raw`[[\p{L}\p{M}\p{N}]--[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]]`
-const AT_DOMAIN = String.raw`@[${LETTER}\-]+\.${LETTER}`
-/** At signs that call nobody: those in code, in addresses of mail, and in those of pages such as youtube.com/@name. */
-const deadSigns = new RegExp(
-  [
-    '```[^]*?```|`[^`\\n]+`',
-    `(?<=${LETTER}|_)(?=${AT_DOMAIN})@`,
-    String.raw`@(?=[${LETTER}._+\-]+${AT_DOMAIN})`,
-    String.raw`(?<=(?::/|\.\p{L}+)/(?:[!-~]*/)?)@`,
-  ].join('|'),
-  'gv',
-)
-const atSigns = /[@＠]/g
-const mentionBeforeCaret = new RegExp(String.raw`(?<!${LETTER}|_)[@＠]([\p{L}\p{N}_\-]*)$`, 'v')
-const wordGoesOn = new RegExp(String.raw`^${LETTER}[_\-]*${LETTER}`, 'v')
+/** But for those in addresses: of mail, and of pages such as youtube.com/@name. */
+const atSigns = /(?<!\.\p{L}+\/|\w(?=.[\w-]+\.\w))[@＠]/gu
+/** A sign that follows a letter belongs to a mail address, except in scripts that write without blanks. */
+const mentionBeforeCaret =
+  /(?<!\.\p{L}+\/|[[\p{L}\p{N}_]--[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]])[@＠]([\p{L}\p{N}_\-]*)$/v
 
-/** There "Art" would end in "Articles", or begin in "smart". */
-export const isInWord = (text: string, at: number) => at > 0 && wordGoesOn.test(text.slice(at - 1))
-
-/** The text with blanks in place of these signs. */
-export const withoutDeadSigns = (text: string) => text.replace(deadSigns, (part) => ' '.repeat(part.length))
-
-/** After each at sign the longest username or nickname counts, in capitals or not. */
+/** After each at sign the longest username or nickname counts, whatever follows it, and in capitals or not. */
 export function* mentionsIn<T extends NamedAgent>(
   content: string,
   agents: readonly T[],
@@ -49,14 +32,10 @@ export function* mentionsIn<T extends NamedAgent>(
   byName.delete('')
   const longestFirst = [...byName].toSorted(([a], [b]) => b.length - a.length)
 
-  for (const { index: start } of withoutDeadSigns(content).matchAll(atSigns)) {
+  for (const { index: start } of content.matchAll(atSigns)) {
     const written = (name: string) => content.slice(start + 1, start + 1 + name.length)
     const [name, namesake] =
-      longestFirst.find(
-        ([known]) =>
-          written(known).toLowerCase() === known.toLowerCase() &&
-          !isInWord(content, start + 1 + known.length),
-      ) ?? []
+      longestFirst.find(([known]) => written(known).toLowerCase() === known.toLowerCase()) ?? []
     if (name && namesake) {
       const agent = byName.get(written(name)) ?? namesake
       yield { agent, start, text: content.slice(start, start + 1 + name.length) }
@@ -74,7 +53,7 @@ export function getMentionQuery(
   caretIndex: number,
   agents: readonly NamedAgent[] = [],
 ): MentionQuery | null {
-  const match = mentionBeforeCaret.exec(withoutDeadSigns(content).slice(0, caretIndex))
+  const match = mentionBeforeCaret.exec(content.slice(0, caretIndex))
   if (!match) return null
   const named = mentionsIn(content, agents).find(({ start }) => start === match.index)
   const end = Math.max(caretIndex, match.index + (named?.text.length ?? 0))

@@ -1,11 +1,4 @@
-import {
-  getMentionQuery,
-  isInWord,
-  mentionsIn,
-  replaceMentionQuery,
-  withoutDeadSigns,
-  type MentionQuery,
-} from '#core/reader/mentions.ts'
+import { getMentionQuery, mentionsIn, replaceMentionQuery, type MentionQuery } from '#core/reader/mentions.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { AgentPublicIdentity } from '#shared/agents/agents.ts'
 import { cutText } from '#shared/cut-text.ts'
@@ -51,7 +44,7 @@ export function deadMentionNotice(
 ): string {
   const named = new Map(Array.from(mentionsIn(content, agents), ({ start, agent }) => [start, agent]))
   const isAsked = (agent?: MentionAgent) => asked.some(({ id }) => id === agent?.id)
-  for (const { 0: written, index } of withoutDeadSigns(content).matchAll(atWords)) {
+  for (const { 0: written, index } of content.matchAll(atWords)) {
     const end = index + written.length
     const isMailAddress = !getMentionQuery(content.slice(Math.max(0, index - 1), end), end)
     const agent = named.get(index)
@@ -105,6 +98,9 @@ export function mentionChipStyle({ annotationColor }: MentionAgent) {
 }
 
 type Matches<Agent> = Generator<AgentSegment<Agent> & { start: number }>
+
+/** "Art" would end in "Articles", or begin in "smart". Chinese words have no blanks between them. */
+const isInWord = (text: string, at: number) => /^\w\w/.test(text.slice(at - 1, at + 1))
 
 function* namesIn<Agent extends MentionAgent>(content: string, agents: readonly Agent[]): Matches<Agent> {
   for (const [text, [agent, namesake]] of Map.groupBy(agents, ({ nickname }) => nickname.trim())) {
