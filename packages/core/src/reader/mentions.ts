@@ -9,7 +9,7 @@ export interface Mention<Agent> {
   start: number
 }
 
-/** The mention being typed: from its at sign to the caret, or to the end of the name around it. */
+/** The mention being typed: from its at sign to the caret, or to the end of a name around it. */
 export interface MentionQuery {
   query: string
   start: number
