@@ -71,11 +71,14 @@ export function replyLinkResolver(
   visible?: Visible,
 ): (text: string) => string {
   let index: ArticleTextIndex | undefined
-  let speaksOfSuch: boolean | undefined
+  let wordLengths: Set<number> | undefined
 
-  /** Where the text itself speaks of b1, a square of the chessboard or a coefficient, so do answers. */
-  const isWord = (id: string) =>
-    ONLY_BLOCK_ID.test(id) && (speaksOfSuch ??= /\bb\d+\b/.test(snapshot?.text ?? ''))
+  /** Where the text speaks of b1, a square of the chessboard or a coefficient, answers do so of b2, but not of b12. */
+  function isWord(id: string): boolean {
+    if (!ONLY_BLOCK_ID.test(id)) return false
+    wordLengths ??= new Set(snapshot?.text.match(/\bb\d+\b/g)?.map(({ length }) => length))
+    return wordLengths.has(id.search(/\W|$/))
+  }
 
   /** Models mix up the numbers of blocks that they have read. Where the link's words stand is what they mean. */
   function quotedBlock(label: string, cited: TextSpan) {
