@@ -138,6 +138,16 @@ test('a name that calls nobody says so before it is sent, and one that is being 
   await button('Reply').click()
   expect(await replyBox().inputValue()).toBe('And you, @GideonFrost ')
   expect(await page.getByText('calls no assistant').count()).toBe(0)
+  for (const [text, kept] of [
+    ['GideonFrost, no', 'GideonFrost, no'],
+    ['JuneHartley, no', ', no'],
+  ] as const) {
+    await replyBox().fill(text)
+    await page.keyboard.press('Home')
+    await page.keyboard.type('@')
+    await page.keyboard.press('Enter')
+    expect(await replyBox().inputValue()).toBe(`@JuneHartley ${kept}`)
+  }
   await replyBox().fill('')
 })
 

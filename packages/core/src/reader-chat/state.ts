@@ -1,3 +1,4 @@
+import { timeOrEpoch } from '#core/reader/time.ts'
 import { definedFields } from '#shared/defined-fields.ts'
 import { isRecord, memberOf, stringField } from '#shared/runtime-guards.ts'
 import { normalizeArticleSourceType } from '#shared/sources/article-types.ts'
@@ -27,6 +28,12 @@ export function createReaderChatState(
     createdAt: now,
     updatedAt: now,
   })
+}
+
+/** Of the next change. It must count as the newest also where the clock has been set back. */
+export function nextChatTime({ updatedAt, sessions }: ReaderChatState, now = Date.now()): string {
+  const times = [updatedAt, ...sessions.map((session) => session.updatedAt)].map(timeOrEpoch)
+  return new Date(Math.max(now, ...times.map((time) => time + 1))).toISOString()
 }
 
 /** The usable part of a stored or received chat of the item, if its active session is among it. */

@@ -9,17 +9,18 @@ export interface Mention<Agent> {
   start: number
 }
 
-/** The mention being typed: from its at sign to the caret. */
+/** The mention being typed: from its at sign to the caret, or to the end of a name around it. */
 export interface MentionQuery {
   query: string
   start: number
   end: number
 }
 
-const atSigns = /[@＠]/g
+/** But for those in addresses: of mail, and of pages such as youtube.com/@name. */
+const atSigns = /(?<!\.\p{L}+\/|\w(?=.[\w-]+\.\w))[@＠]/gu
 /** A sign that follows a letter belongs to a mail address, except in scripts that write without blanks. */
 const mentionBeforeCaret =
-  /(?<![[\p{L}\p{N}_]--[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]])[@＠]([\p{L}\p{N}_\-]*)$/v
+  /(?<!\.\p{L}+\/|[[\p{L}\p{N}_]--[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]])[@＠]([\p{L}\p{N}_\-]*)$/v
 
 /** After each at sign the longest username or nickname counts, whatever follows it, and in capitals or not. */
 export function* mentionsIn<T extends NamedAgent>(
@@ -47,9 +48,16 @@ export function findMentionedAgents<T extends NamedAgent>(content: string, agent
   return [...new Map(Array.from(mentionsIn(content, agents), ({ agent }) => [agent.id, agent])).values()]
 }
 
-export function getMentionQuery(content: string, caretIndex: number): MentionQuery | null {
+export function getMentionQuery(
+  content: string,
+  caretIndex: number,
+  agents: readonly NamedAgent[] = [],
+): MentionQuery | null {
   const match = mentionBeforeCaret.exec(content.slice(0, caretIndex))
-  return match && { query: match[1] ?? '', start: match.index, end: caretIndex }
+  if (!match) return null
+  const named = mentionsIn(content, agents).find(({ start }) => start === match.index)
+  const end = Math.max(caretIndex, match.index + (named?.text.length ?? 0))
+  return { query: match[1] ?? '', start: match.index, end }
 }
 
 export function replaceMentionQuery(content: string, { start, end }: MentionQuery, username: string): string {

@@ -80,11 +80,14 @@ export function MentionComposer(props: MentionComposerProps) {
       setHighlight({ query: '', index: 0 })
   }
 
-  const insert = useStableCallback(({ username }: AgentPublicIdentity) => {
+  const insert = useStableCallback((agent: AgentPublicIdentity) => {
     const box = textareaRef.current
     if (!box || composer.busy) return
     const { selectionStart: start, selectionEnd: end } = box
-    const next = insertMentionAtSelection(draft, username, start, end, getMentionQuery(draft, start))
+    // Right after the sign, another's name belongs to the text that this one is put before.
+    const replaced = getMentionQuery(draft, start)?.query ? callable : [agent]
+    const query = getMentionQuery(draft, start, replaced)
+    const next = insertMentionAtSelection(draft, agent.username, start, end, query)
     flushSync(() => onDraftChange(next.content))
     box.focus()
     box.setSelectionRange(next.caretIndex, next.caretIndex)

@@ -99,10 +99,14 @@ export function mentionChipStyle({ annotationColor }: MentionAgent) {
 
 type Matches<Agent> = Generator<AgentSegment<Agent> & { start: number }>
 
+/** "Art" would end in "Articles", or begin in "smart". Chinese words have no blanks between them. */
+const isInWord = (text: string, at: number) => /^\w\w/.test(text.slice(at - 1, at + 1))
+
 function* namesIn<Agent extends MentionAgent>(content: string, agents: readonly Agent[]): Matches<Agent> {
   for (const [text, [agent, namesake]] of Map.groupBy(agents, ({ nickname }) => nickname.trim())) {
     if (!text || !agent || namesake) continue
     for (let start = content.indexOf(text); start >= 0; start = content.indexOf(text, start + 1))
-      yield { type: 'agent', source: 'name', text, agent, start }
+      if (!isInWord(content, start) && !isInWord(content, start + text.length))
+        yield { type: 'agent', source: 'name', text, agent, start }
   }
 }

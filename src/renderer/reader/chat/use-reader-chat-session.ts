@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { nextChatTime } from '#core/reader-chat/state.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { useMountEffect } from '#renderer/app/kit/use-mount-effect.ts'
 import { t } from '#renderer/app/texts/i18n.ts'
@@ -147,7 +148,7 @@ export function useReaderChatSession() {
     clearSession: () => changeSessions(withClearedSession),
     selectSession(activeSessionId: string) {
       if (activeSessionId === session?.id) return
-      changeSessions((current) => ({ ...current, activeSessionId, updatedAt: new Date().toISOString() }))
+      changeSessions((current) => ({ ...current, activeSessionId, updatedAt: nextChatTime(current) }))
     },
     selectAssistant(selectedAssistantId: string) {
       const next = { ...ensureState(state, articleId, selectedAssistantId), selectedAssistantId }
