@@ -47,7 +47,7 @@ const requests = [
 const stating =
   /\b(?:i|he|she|it|we|they|you|this|that|is|are|was|were|has|had|makes?|never|no|nope|yes|yep|agreed?|disagreed?|true|false|right|wrong|nonsense|love|hate)\b|['’]/i
 /** So does "not my experience", but neither "not clear" nor the end of "in English, not French". */
-const denying = /^not (?!again|clear|follow|more|now|so|too|under|yet)|(?<!\bor )\bnot$/i
+const denying = /^not (?!clear|follow|so|too|under)|\bnot$/i
 /** Said before a question in the same sentence: "I think he is wrong, who else says so?" */
 const views =
   /^(?:i .*(?:think|believe|agree|doubt|like|love|hate)\b|我.{0,2}(?:觉得|认为|同意|赞成|反对|相信|喜欢)|私は|(?:나는|난|저는|전) .*(?:생각|같)|내 생각|я .*(?:думаю|считаю|соглас|верю|люблю)|по-моему|мне кажется|أنا .*(?:أوافق|أظن|أعتقد|أرى)|في رأيي|أظن|أعتقد)/iu

@@ -42,4 +42,5 @@ export const migrations: readonly Migration[] = [
   migration('0101_requests_to_companions'),
   migration('0103_questions_in_more_languages'),
   migration('0105_search_without_accents'),
+  migration('0107_denials_to_companions'),
 ]

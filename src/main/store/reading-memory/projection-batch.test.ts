@@ -89,19 +89,16 @@ test('an unreadable thread is set aside with back-off, and the others go on', ()
 })
 
 test.for([
-  ['0101', '@June why?'],
-  ['0103', '@June لماذا'],
-] as const)(
-  'questions that counted as judgments before migration %s no longer do',
-  ([migration, question]) => {
-    saveProjectedArticle('a', makeThought('asked', question), makeThought('thought', 'Because'))
-    getDatabase().exec(`
-    update reading_memory_evidence_entries set is_judgment = 1 where target_id = 'asked';
+  ['0101', '@June why?', 0],
+  ['0103', '@June لماذا', 0],
+  ['0107', '@June not my experience', 1],
+] as const)('migration %s has it judged anew whether "%s" is a judgment', ([migration, comment, isOne]) => {
+  saveProjectedArticle('a', makeThought('said', comment), makeThought('thought', 'Because'))
+  getDatabase().exec(`
+    update reading_memory_evidence_entries set is_judgment = ${1 - isOne} where target_id = 'said';
     delete from __varelith_migrations where id like '${migration}%'`)
-    closeDatabase()
-    projectEvidence()
-    expect(selectValues('select target_id from reading_memory_evidence_entries where is_judgment')).toEqual([
-      'thought',
-    ])
-  },
-)
+  closeDatabase()
+  projectEvidence()
+  const judged = 'select max(is_judgment) from reading_memory_evidence_entries group by target_id order by 1'
+  expect(selectValues(judged)).toEqual([isOne, 1])
+})
