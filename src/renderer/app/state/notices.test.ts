@@ -74,6 +74,22 @@ it('says nothing more of a task that was dismissed', () => {
   expect(timeline()).toEqual(['0 end 2 expanded', '6000 end 2 compact', '10000 empty'])
 })
 
+it('keeps behind the lock what was not read before, and tells it all after that', () => {
+  island.toast.info('read')
+  vi.advanceTimersByTime(2600)
+  island.controls.hide()
+  island.toast.info('first')
+  island.toast.info('second')
+  expect(timeline()).toEqual(['0 first expanded'])
+  island.controls.show()
+  expect(timeline()).toEqual([
+    '0 first expanded',
+    '2600 second expanded',
+    '5200 second compact',
+    '9200 empty',
+  ])
+})
+
 it('holds still under the pointer', () => {
   island.toast.info('saved')
   island.controls.pause()
