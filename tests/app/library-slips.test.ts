@@ -93,6 +93,16 @@ it('empties the search of the picker or ends a drag on Escape, and keeps the cho
   await picker.waitFor({ state: 'detached' })
 })
 
+it('adds to an empty collection also for whoever leaves it at once', async () => {
+  const { collection } = await app.desktop.library.collections.create({ name: 'Later' })
+  await app.page.reload()
+  await press('Open collection: Later')
+  await button('Add to this collection: Note 11').press('Enter')
+  await app.page.reload()
+  const members = async () => (await app.desktop.store.getState()).collectionMembers
+  await expect.poll(members).toMatchObject([{ collectionId: collection.id }])
+})
+
 it('lays a title out in the direction of its script', async () => {
   await app.desktop.article.updateMetadata({ articleId: ids[12] ?? '', title: 'מהי ספרייה?' })
   await app.page.reload()

@@ -143,12 +143,12 @@ export const settings = {
     fullBackupDone: 'Complete backup created',
     fullRestoreDone: 'Complete backup restored',
     fullRestoreDoneDescription:
-      'Previous data was backed up to {{path}}. Set up model keys, WeRead credentials, and your app lock again.',
+      'Previous data was backed up to {{path}}. Set up model keys and WeRead credentials again.',
     fullBackupFailed: 'Complete backup failed',
     fullRestoreFailed: 'Complete restore failed',
     fullRestoreConfirmTitle: 'Restore a complete backup?',
     fullRestoreConfirmDescription:
-      'Choose a backup folder. This replaces the current database and source files after saving a complete backup of your current data. Set up model keys, WeRead credentials, and your app lock again after restoring.',
+      'Choose a backup folder. This replaces the current database and source files after saving a complete backup of your current data. Set up model keys and WeRead credentials again after restoring. The app lock on this device stays as it is.',
     databaseGroup: 'Database',
     backupNote: 'Backups do not include model keys in the keychain or separately saved ebook source files.',
     backupDatabase: 'Back up database',

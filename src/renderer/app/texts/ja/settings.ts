@@ -144,12 +144,12 @@ export const settings = {
     fullBackupDone: '完全バックアップを作成しました',
     fullRestoreDone: '完全バックアップを復元しました',
     fullRestoreDoneDescription:
-      '以前のデータは {{path}} にバックアップしました。モデルキー、WeRead の認証情報、アプリロックを再設定してください。',
+      '以前のデータは {{path}} にバックアップしました。モデルキーと WeRead の認証情報を再設定してください。',
     fullBackupFailed: '完全バックアップに失敗しました',
     fullRestoreFailed: '完全復元に失敗しました',
     fullRestoreConfirmTitle: '完全バックアップから復元しますか？',
     fullRestoreConfirmDescription:
-      'バックアップフォルダを選択してください。現在のデータを完全にバックアップしてから、データベースと原本ファイルを置き換えます。復元後はモデルキー、WeRead の認証情報、アプリロックの再設定が必要です。',
+      'バックアップフォルダを選択してください。現在のデータを完全にバックアップしてから、データベースと原本ファイルを置き換えます。復元後はモデルキーと WeRead の認証情報の再設定が必要です。このデバイスのアプリロックは変わりません。',
     databaseGroup: 'データベース',
     backupNote:
       'システムの安全な認証情報ストアにあるモデルキーと、別に保存された電子書籍の原本ファイルは含まれません。',

@@ -3,6 +3,7 @@ import { t } from '#renderer/app/texts/i18n.ts'
 import type { SourceImportDialogProps } from '#renderer/library/import/import-dialog.tsx'
 import { articleImportErrorMessage } from '#renderer/library/import/import-errors.ts'
 import { playImportSuccessSound } from '#renderer/library/import/import-sound.ts'
+import { useOutcomeNotice } from '#renderer/library/import/use-outcome-notice.ts'
 import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
 import {
   articleImportDialogReducer,
@@ -43,6 +44,7 @@ export function useArticleImport({
 }: ArticleImportDialogProps) {
   const [state, dispatch] = useReducer(articleImportDialogReducer, initialArticleImportDialogState)
   const awaitedRequest = useRef<string>(null)
+  const tellWithoutDialog = useOutcomeNotice()
   const phase = state.importState.type
 
   useEffect(() => {
@@ -69,6 +71,7 @@ export function useArticleImport({
     if (awaitedRequest.current !== requestId) return
     awaitedRequest.current = null
     dispatch(event)
+    if ('message' in event) tellWithoutDialog(event.type === 'failed', event.message)
     if (event.type === 'resolved' && event.status === 'imported') playImportSuccessSound(1, settings)
   }
 

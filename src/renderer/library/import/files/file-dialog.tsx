@@ -9,6 +9,7 @@ import {
   type SourceImportDialogProps,
 } from '#renderer/library/import/import-dialog.tsx'
 import { playImportSuccessSound } from '#renderer/library/import/import-sound.ts'
+import { useOutcomeNotice } from '#renderer/library/import/use-outcome-notice.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import { LibraryImportCrate } from './crate.tsx'
 import {
@@ -39,6 +40,7 @@ export function FileImportDialog({
 }: FileImportDialogProps) {
   const { t } = useTexts()
   const [{ batch, shelf }, dispatch] = useReducer(fileImportDialogReducer, initialFileImportDialogState)
+  const tellWithoutDialog = useOutcomeNotice()
   const texts = `library.import.${kind}` as const
   const items = batch?.items ?? []
   const busy = batch?.type === 'submitting'
@@ -50,6 +52,12 @@ export function FileImportDialog({
     const show = (next: FileImportBatch) => dispatch({ type: 'batchChanged', batch: next })
     const outcome = await importFileBatch(kind, files, onImportFile, show)
     show(outcome)
+    const failed = outcome.items.find(({ status }) => status === 'error')
+    tellWithoutDialog(
+      outcome.type === 'error',
+      outcome.message,
+      failed && `${failed.fileName} · ${failed.message}`,
+    )
     playImportSuccessSound(countItems(outcome.items, 'imported'), settings)
   }
 
