@@ -594,6 +594,12 @@ test.each([
   expect(contentHtml).toContain('Passage 1.1')
 })
 
+test('an answer may be no more than links to other pages of the site', () => {
+  const links = [2, 3].map((id) => `<li><a href="/question/${id}">Question ${id}</a></li>`).join('')
+  const answer = `<li><div class="comment"><a href="/~eve">Eve</a><div class="comment_text"><ul>${links}</ul></div></div></li>`
+  expect(extract(`${question}<ol>${replies.join('')}${answer}</ol>`).contentHtml).toContain('Question 3')
+})
+
 const forumRecord = '<script type="application/ld+json">{"@type":"DiscussionForumPosting"}</script>'
 const newsRecord = '<script type="application/ld+json">{"@type":"NewsArticle"}</script>'
 
