@@ -25,10 +25,6 @@ function pictureAt(address: string): string | undefined {
   return nameOf(file).length < MIN_TELLING_LENGTH ? nameOf(url.pathname) : nameOf(file)
 }
 
-/** A picture without a size in its name is no smaller cut of another. */
-const widthOf = (image: Element) =>
-  Number(/(\d+)x\d+\.\w+$/.exec(fileOf(image) ?? '')?.[1] ?? Number.MAX_VALUE)
-
 /** Tells what a picture is called where it shows a site or an author. */
 function makerTest({ byline = '', siteName = '' }: PageFacts, url: string) {
   const authors = byline.split(', ').map(comparable).filter(Boolean)
@@ -81,10 +77,8 @@ export function findPictureAbove(heading: Element, facts: PageFacts): Element | 
     (image) => pictureAt(image.getAttribute('src') ?? '') === lead,
   )
   if (pictures.some((one) => follows(one, heading))) return undefined
-  const picture = pictures
-    .filter((one) => follows(heading, one) && !belongsToSite(one))
-    .toSorted((one, other) => widthOf(one) - widthOf(other))
-    .at(-1)
+  const above = pictures.filter((one) => follows(heading, one) && !belongsToSite(one))
+  const picture = above.find((one) => one.getAttribute('src') === facts.leadImageUrl) ?? above.at(-1)
   const figure = picture?.closest('figure')
   return figure && !figure.contains(heading) ? figure : picture
 }
