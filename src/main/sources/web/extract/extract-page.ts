@@ -180,7 +180,6 @@ function cutOutArticle(
   if (thread) {
     page.body.replaceChildren(thread)
     removeNamedFurniture(page.body, undefined)
-    removeUnnamedFurniture(page.body, undefined)
     return { body: thread, linkedIds: settleInnerLinks(thread, footnotes, page.URL) }
   }
   titleHeading?.setAttribute(TITLE_MARK, '')

@@ -77,7 +77,8 @@ export function findPictureAbove(heading: Element, facts: PageFacts): Element | 
     (image) => pictureAt(image.getAttribute('src') ?? '') === lead,
   )
   if (pictures.some((one) => follows(one, heading))) return undefined
-  const picture = pictures.findLast((one) => follows(heading, one) && !belongsToSite(one))
+  const above = pictures.filter((one) => follows(heading, one) && !belongsToSite(one))
+  const picture = above.find((one) => one.getAttribute('src') === facts.leadImageUrl) ?? above.at(-1)
   const figure = picture?.closest('figure')
   return figure && !figure.contains(heading) ? figure : picture
 }
