@@ -29,6 +29,7 @@ import {
   getDataDirectoryPath,
   withDatabaseLease,
 } from '#main/db/connection.ts'
+import { SqliteConnection } from '#main/db/sqlite.ts'
 import { readSettings } from '#main/store/settings-repository.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import { setLocked } from '#main/upkeep/lock/app-lock.ts'
@@ -219,6 +220,31 @@ test('a lock set while a restore runs and a refusal to be counted stand, though 
     appLockLocked: true,
     telemetryEnabled: false,
   })
+})
+
+test('a complete backup also gets to a drive that refuses rights', async () => {
+  becomeLibrary('new')
+  const copying = vi.spyOn(fs.promises, 'copyFile')
+  copying.mockRejectedValue(Object.assign(new Error('chmod'), { code: 'ENOTSUP' }))
+  syncBuiltinESMExports()
+  const backup = startData().backUpEverything(outside)
+  await backup.finally(() => copying.mockRestore())
+  syncBuiltinESMExports()
+  becomeLibrary('old')
+  await startData().restoreEverything((await backup).filePath)
+  expect(wholeLibrary()).toBe('new')
+})
+
+// Windows would not even let the file be copied.
+test.skipIf(onWindows)('a backup is restored from where it cannot be locked', async () => {
+  becomeLibrary('new')
+  const { filePath } = await startData().backUpDatabase(join(outside, 'backup.sqlite'))
+  becomeLibrary('old')
+  const locked = new SqliteConnection(filePath)
+  onTestFinished(() => locked.close())
+  locked.exec('begin exclusive')
+  const { store } = await startData().restoreDatabase(filePath)
+  expect(store.user.nickname).toBe('new')
 })
 
 test('a complete backup does not go into the data folder', async () => {

@@ -47,7 +47,10 @@ export interface Restored {
 const obsolete = [ASSISTANT_SESSIONS_FOLDER]
 
 export async function restoreDatabase(file: string, { subsystems, signal }: RestorePorts): Promise<Restored> {
-  await validateDatabaseBackupFile(file)
+  await validateDatabaseBackupFile(file).catch((error: unknown) => {
+    // Where a drive refuses locks, only a copy can be looked into, and the one that is restored will be.
+    if (errorMessage(error) !== 'DATA_MANAGEMENT_DATABASE_BUSY') throw error
+  })
   return runRestore(subsystems, async () => {
     await subsystems.run('beforeDatabaseRestore')
     return (await replaceLibrary(file, { keepsAccounts: true, prepare: () => signal.throwIfAborted() })) ?? ''
