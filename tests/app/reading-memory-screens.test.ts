@@ -120,7 +120,9 @@ it('without a provider finds evidence in the chosen sources, and leads to its pa
   await app.page.getByRole('combobox').click()
   await app.page.getByRole('option', { name: 'Selected sources' }).click()
   await button('Choose sources').click()
-  await app.page.getByRole('checkbox', { name: 'Essay' }).check()
+  for (const name of ['Letters', 'Lessons', 'Essay']) await app.page.getByRole('checkbox', { name }).check()
+  // Two quick clicks remove two: the next row moves up under the pointer.
+  await button('Remove “Letters”').dblclick({ delay: 60 })
   await button('Use selected sources').click()
   await shows(/^1 source · 1 saved judgment$/)
   await ask('haste')

@@ -44,7 +44,7 @@ const selects = [
 
 export function DiagnosticsToolbar({ filters, choices, busy, onChange, onRefresh }: DiagnosticsToolbarProps) {
   const { t } = useTexts()
-  const options = filterOptions(choices, filters.providerId)
+  const options = filterOptions(choices)
   return (
     <div className="trace-toolbar">
       <DateRangePicker value={filters.range} onChange={(range) => onChange({ ...filters, range })} />
@@ -67,10 +67,11 @@ export function DiagnosticsToolbar({ filters, choices, busy, onChange, onRefresh
   )
 }
 
-function filterOptions(
-  { agents, providers, runs }: FilterChoices,
-  chosenProviderId: string,
-): Record<TraceSelect, { value: string; label: ReactNode }[]> {
+function filterOptions({
+  agents,
+  providers,
+  runs,
+}: FilterChoices): Record<TraceSelect, { value: string; label: ReactNode }[]> {
   const words = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
   const providersById = new Map(
     providers.map((provider) => [provider.id, { name: providerDisplayName(provider), logo: provider.logo }]),
@@ -78,9 +79,6 @@ function filterOptions(
   for (const { providerId, providerName } of runs) {
     if (!providersById.has(providerId)) providersById.set(providerId, { name: providerName, logo: '' })
   }
-  // A deleted one is still looked for where no run names it.
-  if (chosenProviderId !== ALL && !providersById.has(chosenProviderId))
-    providersById.set(chosenProviderId, { name: chosenProviderId, logo: '' })
   return {
     agentId: agents.map((agent) => ({
       value: agent.id,
