@@ -11,7 +11,6 @@ import { closeReader, showOpening, useReaderTransitions } from './motion/use-rea
 import type { LibraryNavigation } from './navigation/library-navigation.ts'
 import { useReadingLibraryNavigation } from './navigation/use-library-navigation.ts'
 import { bookcaseModule, OpenArticle } from './open-article.tsx'
-import { useSingleClicks } from './use-single-clicks.ts'
 import { OpenWeReadBook } from './weread/open-weread-book.tsx'
 import { useWeReadLibrary, type WeReadLibrary } from './weread/use-weread-library.ts'
 
@@ -29,7 +28,6 @@ export function ReadingLibrary(props: ReadingLibraryProps) {
   useMinimizedDiscussionWindows()
   const weRead = useWeReadLibrary(navigation)
   useReaderTransitions(navigation)
-  useSingleClicks()
   const onShelf = useStore(navigation, ({ route }) => route.type === 'library')
   const [places] = useState<ShelfPlaces>(() => new Map())
   useEffect(() => scheduleIdlePreload(preloadReaders), [])

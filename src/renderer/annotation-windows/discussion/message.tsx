@@ -8,6 +8,7 @@ import { RelativeTime } from '#renderer/annotation-windows/window/relative-time.
 import { AvatarBadge } from '#renderer/app/kit/avatar.tsx'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
+import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { wordRevealAccent } from '#renderer/app/kit/word-reveal.tsx'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { AssistantRuntimeProgressList } from '#renderer/common/assistant/progress-list.tsx'
@@ -53,6 +54,9 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
       void deleteComment(message.id)
     }
   }, [removal, deleteComment, message.id])
+  const endLeaving = () => flushSync(() => setRemoval('none'))
+  // A window that closes ends nothing by itself.
+  useEventListener(removal === 'leaving' ? window : null, 'pagehide', endLeaving)
 
   const persona = commentPersona(message, userProfile, agents)
   const streaming = !isUser && message.pending === true
@@ -74,7 +78,7 @@ export const DiscussionMessage = memo(function DiscussionMessage(props: Discussi
       )}
       style={streaming ? wordRevealAccent(persona.color) : undefined}
       onAnimationEnd={({ target, currentTarget }) => {
-        if (target === currentTarget && removal === 'leaving') flushSync(() => setRemoval('none'))
+        if (target === currentTarget && removal === 'leaving') endLeaving()
       }}
     >
       {hasHeader && <AvatarBadge avatar={persona.avatar} fallback={persona.fallback} />}

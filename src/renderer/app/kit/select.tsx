@@ -1,6 +1,6 @@
 import { Select as Base } from '@base-ui/react/select'
 import { Check } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { useLayoutEffect, useReducer, type ComponentProps, type ReactNode } from 'react'
 import { classNames, type WithClassName } from './class-names.ts'
 import { lendToTrigger } from './popup-on-use.tsx'
 import { SelectIcon, selectTriggerClass } from './select-face.tsx'
@@ -10,14 +10,19 @@ import './popup.css'
 export const SelectValue = Base.Value
 
 export function Select<Value>({
+  value,
   onValueChange,
   ...props
 }: Omit<Base.Root.Props<Value>, 'onValueChange'> & { onValueChange?: (value: Value) => void }) {
+  // When the chosen option goes, such as a deleted provider's, the base would choose the one that it began with.
+  const [hasBegun, begin] = useReducer(() => true, false)
+  useLayoutEffect(begin, [begin])
   return (
     <Base.Root<Value>
       {...props}
-      onValueChange={(value) => {
-        if (value !== null) onValueChange?.(value)
+      value={hasBegun || value === undefined ? value : null}
+      onValueChange={(chosen) => {
+        if (chosen !== null) onValueChange?.(chosen)
       }}
     />
   )

@@ -54,7 +54,7 @@ export function DiagnosticsToolbar({ filters, choices, busy, onChange, onRefresh
           <SettingsSelect
             ariaLabel={t(`diagnostics.${label}`)}
             value={filters[name]}
-            placeholder={t(`diagnostics.${all}`)}
+            placeholder={filters[name]}
             options={[{ value: ALL, label: t(`diagnostics.${all}`) }, ...options[name]]}
             onChange={(value) => onChange({ ...filters, [name]: value })}
           />
