@@ -11,10 +11,16 @@ import { createWindow, mainWindowSize, showMainWindow } from '#main/windows/main
 import { findBrowser } from '#shell/browser/find-browser.ts'
 import { createSystemDesktop } from '#shell/desktop/system-desktop.ts'
 import { claimInstance } from '#shell/instance.ts'
-import { startShell, type RunningShell } from '#shell/shell.ts'
+import { SilentBrowserError, startShell, type RunningShell } from '#shell/shell.ts'
 import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
 import type { Services } from './services.ts'
-import { hungInstanceText, noBrowserText, tellStartFailure, windowFailureText } from './start-failure.ts'
+import {
+  hungInstanceText,
+  noBrowserText,
+  silentBrowserText,
+  tellStartFailure,
+  windowFailureText,
+} from './start-failure.ts'
 import type { Substitutes } from './subsystems.ts'
 import { connectTestDriver } from './test-driver.ts'
 import { windowFiles } from './window-files.ts'
@@ -48,7 +54,10 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
   async function failStart(error: unknown): Promise<void> {
     if (isQuitting()) return
     logError('app.start_failed', error)
-    await tellStartFailure(desktop, windowFailureText())
+    await tellStartFailure(
+      desktop,
+      error instanceof SilentBrowserError ? silentBrowserText() : windowFailureText(),
+    )
     quit(1)
   }
 

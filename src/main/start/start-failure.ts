@@ -23,6 +23,14 @@ export function hungInstanceText(): string {
   })
 }
 
+export function silentBrowserText(): string {
+  return inSystemLanguage({
+    zh: '浏览器没有响应 Varelith。贵单位可能禁止了浏览器的远程调试：请让管理员允许，或用环境变量 VARELITH_BROWSER 指定另一个浏览器。',
+    ja: 'ブラウザーが Varelith に応答しません。組織がブラウザーのリモートデバッグを禁止している可能性があります。管理者に許可を依頼するか、環境変数 VARELITH_BROWSER で別のブラウザーを指定してください。',
+    en: 'The browser doesn’t answer Varelith. Your organisation may forbid its remote debugging: ask for it to be allowed, or name another browser in the variable VARELITH_BROWSER.',
+  })
+}
+
 export function windowFailureText(): string {
   return inSystemLanguage({
     zh: `Varelith 无法打开窗口。详情见日志：${getLogPath()}`,
