@@ -11,16 +11,10 @@ import { createWindow, mainWindowSize, showMainWindow } from '#main/windows/main
 import { findBrowser } from '#shell/browser/find-browser.ts'
 import { createSystemDesktop } from '#shell/desktop/system-desktop.ts'
 import { claimInstance } from '#shell/instance.ts'
-import { SilentBrowserError, startShell, type RunningShell } from '#shell/shell.ts'
+import { startShell, type RunningShell } from '#shell/shell.ts'
 import { exitProcess, installProcessLifecycle } from './process-lifecycle.ts'
 import type { Services } from './services.ts'
-import {
-  hungInstanceText,
-  noBrowserText,
-  silentBrowserText,
-  tellStartFailure,
-  windowFailureText,
-} from './start-failure.ts'
+import { hungInstanceText, noBrowserText, tellStartFailure, windowFailureText } from './start-failure.ts'
 import type { Substitutes } from './subsystems.ts'
 import { connectTestDriver } from './test-driver.ts'
 import { windowFiles } from './window-files.ts'
@@ -54,10 +48,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
   async function failStart(error: unknown): Promise<void> {
     if (isQuitting()) return
     logError('app.start_failed', error)
-    await tellStartFailure(
-      desktop,
-      error instanceof SilentBrowserError ? silentBrowserText() : windowFailureText(),
-    )
+    await tellStartFailure(desktop, windowFailureText(error))
     quit(1)
   }
 
