@@ -66,6 +66,14 @@ test('the site has no way to the bridge or the key, and other sites open outside
   expect(site.heard).not.toContain(WEREAD_KEY)
 })
 
+test('what is dropped on the site opens no page, and text still falls into its fields', async () => {
+  await openSite()
+  const isLeftToTheBrowser = (target: string) =>
+    run(`${target}.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true }))`)
+  expect(await isLeftToTheBrowser('document.body')).toBe(false)
+  expect(await isLeftToTheBrowser("document.body.appendChild(document.createElement('textarea'))")).toBe(true)
+})
+
 test('a sign-in lasts over a restart, lets a passage be found, and can be cleared', async () => {
   await openSite()
   await inSite('#signIn').click()

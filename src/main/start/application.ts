@@ -48,7 +48,7 @@ export async function runApplication(substitutes?: Substitutes): Promise<Service
   async function failStart(error: unknown): Promise<void> {
     if (isQuitting()) return
     logError('app.start_failed', error)
-    await tellStartFailure(desktop, windowFailureText())
+    await tellStartFailure(desktop, windowFailureText(error))
     quit(1)
   }
 

@@ -1,4 +1,5 @@
 import { getLogPath } from '#main/app/logger.ts'
+import { SilentBrowserError } from '#shell/shell.ts'
 import type { Desktop } from '#shell/types.ts'
 
 /** In the system's language: the reader's own choice lies in a library that may not be open. */
@@ -23,7 +24,13 @@ export function hungInstanceText(): string {
   })
 }
 
-export function windowFailureText(): string {
+export function windowFailureText(error: unknown): string {
+  if (error instanceof SilentBrowserError)
+    return inSystemLanguage({
+      zh: '浏览器没有响应 Varelith。贵单位可能禁止了浏览器的远程调试：请让管理员允许，或用环境变量 VARELITH_BROWSER 指定另一个浏览器。',
+      ja: 'ブラウザーが Varelith に応答しません。組織がブラウザーのリモートデバッグを禁止している可能性があります。管理者に許可を依頼するか、環境変数 VARELITH_BROWSER で別のブラウザーを指定してください。',
+      en: 'The browser doesn’t answer Varelith. Your organisation may forbid its remote debugging: ask for it to be allowed, or name another browser in the variable VARELITH_BROWSER.',
+    })
   return inSystemLanguage({
     zh: `Varelith 无法打开窗口。详情见日志：${getLogPath()}`,
     ja: `Varelith のウィンドウを開けませんでした。詳細はログをご覧ください：${getLogPath()}`,

@@ -1,3 +1,4 @@
+import './older-browsers.ts'
 import '#preload/index.ts'
 import '#renderer/app/styles/base.css'
 import { Suspense, type ReactNode } from 'react'

@@ -34,18 +34,17 @@ export function keepPageInWindow(leave: (url: string) => void): void {
     leave(event.destination.url)
   })
 
-  function refuseDrop(event: DragEvent): void {
-    const hasFiles = event.dataTransfer?.types.includes('Files')
-    if (event.defaultPrevented || (isEditable(event.target) && !hasFiles)) return
-    event.preventDefault()
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
-  }
   page.addEventListener('dragover', refuseDrop)
   page.addEventListener('drop', refuseDrop)
 }
 
-function isEditable(target: EventTarget | null): boolean {
-  return target instanceof HTMLElement && target.matches(':read-write')
+/** Whole in itself: it's also sent to the pages of a site. */
+export function refuseDrop(event: DragEvent): void {
+  const { target, dataTransfer, defaultPrevented } = event
+  const isEditable = target instanceof HTMLElement && target.matches(':read-write')
+  if (defaultPrevented || (isEditable && !dataTransfer?.types.includes('Files'))) return
+  event.preventDefault()
+  if (dataTransfer) dataTransfer.dropEffect = 'none'
 }
 
 /** The browser tells the main process nothing of focus, minimising and size; the page does. */

@@ -1,5 +1,6 @@
 import { ignoreIfGone, type Session } from '#shell/browser/devtools.ts'
 import { browserShortcuts, shortcutName } from '#shell/page/browser-shortcuts.ts'
+import { refuseDrop } from '#shell/page/window-manners.ts'
 import type { SiteFrame } from './site-frame.ts'
 
 /** The site's own scripts see neither this world nor its binding, so they cannot make up a key press. */
@@ -15,7 +16,8 @@ const script = (platform: string) => `
     const { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat } = event
     ${BINDING}(JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey, repeat }))
   }, true)
-  addEventListener('contextmenu', (event) => event.preventDefault(), true)`
+  addEventListener('contextmenu', (event) => event.preventDefault(), true)
+  for (const type of ['dragover', 'drop']) addEventListener(type, ${refuseDrop.toString()})`
 
 /** While the site has the focus, the window's page still hears its shortcuts, and the browser's own stay mute. */
 export function passOnShortcuts(site: Session, frame: SiteFrame): void {

@@ -19,6 +19,7 @@ export const common = {
   sending: 'Sending',
   save: 'Save',
   saveFailed: 'Save failed.',
+  unsentTextNotKept: 'Unsent text can’t be kept. Send or save it before you leave.',
   tooLong: 'This is too long. Shorten it and try again.',
   dialogFailed: 'The system’s file dialog failed. Try again.',
   dialogProgramMissing: 'File dialogs need zenity or kdialog. Install one of them and try again.',

@@ -19,6 +19,7 @@ export const common = {
   sending: '送信中',
   save: '保存',
   saveFailed: '保存に失敗しました。',
+  unsentTextNotKept: '未送信のテキストは保持できません。離れる前に送信または保存してください。',
   tooLong: '長すぎます。短くして、もう一度お試しください。',
   dialogFailed: 'システムのファイルダイアログでエラーが発生しました。もう一度お試しください。',
   dialogProgramMissing:

@@ -16,6 +16,7 @@ export const common = {
   sending: '发送中',
   save: '保存',
   saveFailed: '保存失败。',
+  unsentTextNotKept: '未发送的文字无法保留，离开前请先发送或保存。',
   tooLong: '内容过长，请缩短后重试。',
   dialogFailed: '系统的文件对话框出错，请重试。',
   dialogProgramMissing: '文件对话框需要 zenity 或 kdialog，请安装其中之一后重试。',
