@@ -63,6 +63,8 @@ export function useWebReadingProgress() {
       if (fits && [...article.querySelectorAll('img')].some(({ complete }) => !complete)) return
       const ratio = read()
       if (fits) void saveNow({ kind: 'scroll', progress: ratio })
+      // A picture below the reader scrolls nothing, but makes another share of the same place.
+      else if (viewport.scrollTop > 0) scheduleSave({ kind: 'scroll', progress: ratio })
     })
     for (const outcome of ['load', 'error'])
       article.addEventListener(outcome, firstReading.request, { capture: true, signal: life.signal })
