@@ -122,6 +122,31 @@ it('anchors a highlight of the source as without a translation, and one of a tra
     .toEqual([expect.stringMatching(/^First part\D*1/), expect.stringMatching(/^Second part\D*1/)])
 })
 
+it('opens at a note on a translation, and stays there when the translation is hidden', async () => {
+  const { page } = app
+  await openTranslated(webArticle('Far on', LONG))
+  await readyTranslations(page).filter({ hasText: 'Paragraph 30' }).scrollIntoViewIfNeeded()
+  await settled(page)
+  await selectText(body(), 'Paragraph 30〕我们')
+  await highlightSelection(page)
+  await page.locator('.reader-surface').evaluate((surface) => surface.scrollTo(0, 0))
+  await closeReader(page)
+
+  const [note] = (await stored('Far on')).annotations
+  await app.desktop.annotations.sedimentation.commit({
+    articleId: 'Far on',
+    annotationId: note?.id ?? '',
+    distillation: undefined,
+    transition: 'update',
+  })
+  const top = async () => (await locateText(body(), paragraphOpening(30))).from.y
+  await expect.poll(top).toBeLessThan(700)
+  const opened = await top()
+  await chooseInTranslationMenu(page, /^Hide/)
+  await settled(page)
+  expect(await top()).toBeCloseTo(opened, -1)
+})
+
 it('steps over a translation by keyboard, and logs the steps of a selection when asked to', async () => {
   const { page } = app
   const logged: string[] = []

@@ -59,6 +59,16 @@ it('opens the article of a revealed passage unless it is being read, and keeps t
   expect(getState().navigation).toMatchObject({ pendingOpenArticle: { articleId: 'open', view: 'source' } })
 })
 
+it.each([
+  ['keeps', 'open', true],
+  ['drops', 'other', false],
+])('%s the passage of an item that is %s when a reader opens or closes', (_, articleId, isKept) => {
+  const { getState, actions } = startSession()
+  actions.revealPassage({ articleId, start: 0, end: 4 })
+  actions.setReaderOpen(true)
+  expect(getState().pendingRevealPassage !== null).toBe(isKept)
+})
+
 it('keeps the anchor of a settings section, and hides traces outside developer mode', () => {
   const { getState, actions } = startSession()
   actions.openSettingsSection('models', 'local-memory')
