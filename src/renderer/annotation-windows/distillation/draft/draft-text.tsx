@@ -30,16 +30,20 @@ export function DraftField() {
   const draft = useDistillation((state) => state.draft)
   const anchor = useDistillation((state) => state.hoveredDraftAnchor)
   const frame = useRef<HTMLDivElement>(null)
+  const noteSelection = useCallback(
+    ({ currentTarget: field }: Pick<SyntheticEvent<HTMLTextAreaElement>, 'currentTarget'>) =>
+      recordSelection({ start: field.selectionStart, end: field.selectionEnd }),
+    [recordSelection],
+  )
   const bindField = useCallback(
     (field: HTMLTextAreaElement | null) => {
       attachField(field)
       focusAtEnd(field)
+      // A drag that ends beside the field is no click, and React's own event misses one that ends outside the window.
+      field?.addEventListener('select', () => noteSelection({ currentTarget: field }))
     },
-    [attachField],
+    [attachField, noteSelection],
   )
-
-  const noteSelection = ({ currentTarget: field }: SyntheticEvent<HTMLTextAreaElement>) =>
-    recordSelection({ start: field.selectionStart, end: field.selectionEnd })
 
   return (
     <div ref={frame} className="annotation-sedimentation-draft-field">
