@@ -1,6 +1,5 @@
 import type { PdfReaderLayout } from '#renderer/sources/pdf/layout/use-pdfium-reader-layout.ts'
 import {
-  pdfiumRectsForTextRange,
   pdfiumSelectionOffsetAtPagePoint,
   type PdfPageSource,
   type Point,
@@ -49,20 +48,4 @@ export function isOnPage(spot: PageSpot | null): spot is PageSpot {
 
 export function offsetAt({ geometry, size }: PdfPageSource, { x, y }: PageSpot): number | null {
   return pdfiumSelectionOffsetAtPagePoint(geometry, { x: x * size.width, y: y * size.height })
-}
-
-/** Nothing beside the words. */
-export function wordAt(page: PdfPageSource, spot: PageSpot): TextSpan | undefined {
-  const offset = offsetAt(page, spot) ?? 0
-  const words = new Intl.Segmenter(undefined, { granularity: 'word' }).segment(page.text)
-  // The offset is that of the nearest edge of a letter.
-  return [offset, offset - 1]
-    .flatMap((at) => words.containing(at) ?? [])
-    .filter(({ isWordLike }) => isWordLike)
-    .map(({ index, segment }) => ({ start: index, end: index + segment.length }))
-    .find((word) =>
-      pdfiumRectsForTextRange(page, word).some(({ x, y, width, height }) =>
-        isOnPage({ x: (spot.x - x) / width, y: (spot.y - y) / height }),
-      ),
-    )
 }
