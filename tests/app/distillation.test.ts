@@ -173,21 +173,24 @@ it('previews what still fits a changed draft, and names the rest', async () => {
   await expect.poll(shownDraft).toBe('We forget a lot.\nArgue.')
 })
 
-it('adds to the words that were marked by a drag out of the window', async () => {
-  await openNew('We forget everything.')
+it('adds behind the words that a reviewer names, or that were marked by a drag out of the window', async () => {
+  const add = (content: string) =>
+    reviewTurn({ type: 'proposal', kind: 'insert', title: 'Add', content, insertAfterText: 'everything.' })
+  await openNew('We forget everything. Truly.')
+  await button(texts.editDraft).click()
+  await ask('More?', add('Argue.'), 'Done')
+  await button(texts.keepProposalChange).click()
+  await expect.poll(shownDraft).toBe('We forget everything.\nArgue. Truly.')
+
   await button(texts.editDraft).click()
   const { x, y } = (await draft().boundingBox()) ?? { x: 0, y: 0 }
   await drag(page, { x: x + 90, y: y + 30 }, { x: -20, y: y + 30 })
   const marked = await draft().evaluate((field: HTMLTextAreaElement) =>
     field.value.slice(field.selectionStart, field.selectionEnd),
   )
-  await ask(
-    'More?',
-    reviewTurn({ type: 'proposal', kind: 'insert', title: 'Add', content: 'Argue.' }),
-    'Done',
-  )
+  await ask('And?', add('Write.'), 'Done')
   await button(texts.keepProposalChange).click()
-  await expect.poll(shownDraft).toMatch(new RegExp(`^${marked}\\s+Argue\\.\\s+\\S`))
+  await expect.poll(shownDraft).toMatch(new RegExp(`^${marked}\\s+Write\\.\\s+\\S`))
 })
 
 it('shows the plain words of a reviewer, and takes a draft of any length', async () => {
