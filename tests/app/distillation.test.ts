@@ -8,7 +8,7 @@ import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
 import { openDistillation, reviewTurn } from './support/distillation.ts'
 import { connectModelServer } from './support/models.ts'
-import { openItem, showLibraryInEnglish } from './support/reader.ts'
+import { drag, openItem, showLibraryInEnglish } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
 
 const html = '<p>What stays is not what we marked, but what we argued with.</p>'
@@ -171,6 +171,26 @@ it('previews what still fits a changed draft, and names the rest', async () => {
   await page.getByText('Left out “No much”: Target text was not found in the current draft').waitFor()
   await button(texts.keepProposalChange).click()
   await expect.poll(shownDraft).toBe('We forget a lot.\nArgue.')
+})
+
+it('adds behind the words that a reviewer names, or that were marked by a drag out of the window', async () => {
+  const add = (content: string) =>
+    reviewTurn({ type: 'proposal', kind: 'insert', title: 'Add', content, insertAfterText: 'everything.' })
+  await openNew('We forget everything. Truly.')
+  await button(texts.editDraft).click()
+  await ask('More?', add('Argue.'), 'Done')
+  await button(texts.keepProposalChange).click()
+  await expect.poll(shownDraft).toBe('We forget everything.\nArgue. Truly.')
+
+  await button(texts.editDraft).click()
+  const { x, y } = (await draft().boundingBox()) ?? { x: 0, y: 0 }
+  await drag(page, { x: x + 90, y: y + 30 }, { x: -20, y: y + 30 })
+  const marked = await draft().evaluate((field: HTMLTextAreaElement) =>
+    field.value.slice(field.selectionStart, field.selectionEnd),
+  )
+  await ask('And?', add('Write.'), 'Done')
+  await button(texts.keepProposalChange).click()
+  await expect.poll(shownDraft).toMatch(new RegExp(`^${marked}\\s+Write\\.\\s+\\S`))
 })
 
 it('shows the plain words of a reviewer, and takes a draft of any length', async () => {
