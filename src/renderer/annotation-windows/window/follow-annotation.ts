@@ -1,6 +1,6 @@
 import type { VarelithDesktopApi } from '#preload/desktop-api.ts'
 import { followArticle, type ArticleBridge, type OpenArticle } from '#renderer/app/state/open-article.ts'
-import { changeAppI18nLanguage } from '#renderer/app/texts/i18n.ts'
+import { changeAppI18nLanguage, ensureAppI18nLanguage } from '#renderer/app/texts/i18n.ts'
 import type { Annotation, AnnotationIds } from '#shared/annotations.ts'
 import type { DesktopStore } from '#shared/library.ts'
 import type { Article } from '#shared/sources/article-types.ts'
@@ -37,7 +37,7 @@ export function followAnnotation(
   async function load() {
     const [store] = await Promise.all([bridge.store.getState(), open.read()])
     // Where the browser keeps nothing for its pages, the window has started in another.
-    changeAppI18nLanguage(store.settings.uiLanguage)
+    await ensureAppI18nLanguage(changeAppI18nLanguage(store.settings.uiLanguage)).catch(() => {})
     tell((found) => receivers.loaded(found, store))
     open.subscribe(() => tell(receivers.changed))
   }
