@@ -15,10 +15,11 @@ import {
 import { libraryCatalogItemRef, libraryItemTitle } from '#renderer/common/library-item.ts'
 import { ItemRow } from '#renderer/library/item-row.tsx'
 import { isItemEntity, libraryEntityKey } from '#renderer/library/library-items.ts'
-import { pause } from '#renderer/library/motion/pause.ts'
+import { untilClosing } from '#renderer/library/motion/until-closing.ts'
 import { reportFailure } from '#renderer/library/report-failure.ts'
 import { Crate, CrateGhosts } from '#renderer/library/shelf/crate.tsx'
 import type { Collection, ContentRef, LibraryItemEntity } from '#shared/library.ts'
+import { sleep } from '#shared/waiting.ts'
 import { LibraryEmpty } from './empty-states.tsx'
 import './collection-empty.css'
 
@@ -55,7 +56,7 @@ export function LibraryCollectionEmpty({
     if (dropping) return
     setDropping(item)
     // By the clock: whoever leaves at once never sees the animation end.
-    await pause(DROP_MS)
+    await untilClosing(sleep(DROP_MS))
     await props.onAddMember(libraryCatalogItemRef(item)).catch((error: unknown) => {
       setDropping(null)
       reportFailure('library.collection.saveFailed')(error)

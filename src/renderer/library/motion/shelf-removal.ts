@@ -1,9 +1,10 @@
 import { prefersReducedMotion } from '#renderer/app/kit/reduced-motion.ts'
+import { sleep } from '#shared/waiting.ts'
 import { boxOf, relativeBox, type Box } from './boxes.ts'
 import { FADE, MOVE } from './curves.ts'
 import { slotSelector } from './elements.ts'
-import { pause } from './pause.ts'
 import { scatterCover } from './scatter.ts'
+import { untilClosing } from './until-closing.ts'
 
 const LIFT_MS = 170
 const SCATTER_LEAD_MS = 360
@@ -31,12 +32,7 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   item.inert = true
 
   const moves = !prefersReducedMotion()
-  if (moves) {
-    await pause(LIFT_MS)
-    scatterCover(item)
-    item.dataset.leaving = 'scatter'
-    await pause(SCATTER_LEAD_MS)
-  }
+  if (moves) await untilClosing(fallApart(item))
 
   const grid = item.closest('.library-shelf-grid')
   const before = grid && readLayout(grid)
@@ -45,6 +41,13 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   } else {
     restore(item, moves)
   }
+}
+
+async function fallApart(item: HTMLElement) {
+  await sleep(LIFT_MS)
+  scatterCover(item)
+  item.dataset.leaving = 'scatter'
+  await sleep(SCATTER_LEAD_MS)
 }
 
 function readLayout(grid: Element): Layout {

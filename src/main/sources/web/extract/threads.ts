@@ -86,7 +86,8 @@ export function findThread(
   /** Members may answer themselves, and those who have left share a name. Magazines have sections called forum, too. */
   const mayBeOfOneName = (group: PostWithText[]) => {
     const texts = textsOf(group).map((box) => ({ box }))
-    const isInThread = isForum || (isInForum(page) && homeOfComments(texts, titleHeading) !== undefined)
+    const isInThread =
+      isForum || isReport || (isInForum(page) && homeOfComments(texts, titleHeading) !== undefined)
     return isInThread && !standAmongOthers(group)
   }
   const isMajor = (elements: Element[]) =>
