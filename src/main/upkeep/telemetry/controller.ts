@@ -9,6 +9,7 @@ import {
   upsertTelemetryState,
 } from '#main/store/store-telemetry.ts'
 import { withTimeout } from '#shared/http.ts'
+import { localDateKey } from '#shared/reading-activity.ts'
 
 export type TelemetryReason = 'startup' | 'interval' | 'resume' | 'focus' | 'manual'
 
@@ -60,7 +61,7 @@ async function post(url: string, body: object, signal: AbortSignal): Promise<Res
 }
 
 async function sendHeartbeat(url: string, reason: TelemetryReason, signal: AbortSignal): Promise<void> {
-  const clientDay = Temporal.Now.plainDateISO().toString()
+  const clientDay = localDateKey(new Date())
   const due = await withDatabaseLease((db) => {
     const stored = readTelemetryState(db)
     if (!readTelemetryEnabled(db) || stored?.lastHeartbeatDay === clientDay) return undefined
