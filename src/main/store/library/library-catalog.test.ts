@@ -285,7 +285,7 @@ test.for([
   'İz',
   'iş',
   'ığdır',
-  'sıkıntı',
+  'ısı',
   'чЕ',
   'черный',
   'Ёлке',
@@ -296,9 +296,9 @@ test.for([
   "d'O’B",
 ])('%s is found however it was typed', (query) => {
   add.article('hit', {
-    title: "École в Москве, İzmir, İş, Iğdır, SIKINTI, чёрный кот на елке, d'O’Brien’s Rock ‘n’ Roll",
+    title: "École в Москве, İzmir, İş, Iğdır, Isı, чёрный кот на елке, d'O’Brien’s Rock ‘n’ Roll",
   })
-  add.article('other', { title: 'Ecume' })
+  add.article('other', { title: 'Ecume, a decision' })
   expect(listed({ query })).toEqual(['hit'])
 })
 
