@@ -10,7 +10,6 @@ it.each([
   ['张三；李四；王五；赵六', '张三、李四、王五 等'],
   ["McDonald; O'NEIL; JEAN-PAUL SARTRE", "McDonald; O'Neil; Jean-Paul Sartre"],
   ['J.R. ANDÚJAR', 'J.R. Andújar'],
-  ['OECD and FAO; SMITH, J.', 'OECD; FAO; Smith, J.'],
   [
     'Wilhelmina Featherstonehaugh-Brightwater the Elder; Ann Lee',
     'Wilhelmina Featherstonehaugh-Brightwater the Elder et al.',
