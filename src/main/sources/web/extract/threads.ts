@@ -87,7 +87,9 @@ export function findThread(
   const mayBeOfOneName = (group: PostWithText[]) => {
     const texts = textsOf(group).map((box) => ({ box }))
     const isInThread =
-      isForum || isReport || (isInForum(page) && homeOfComments(texts, titleHeading) !== undefined)
+      isForum ||
+      (isReport && group.some(({ text }) => text.closest('[class*=comment i], [class*=replies i]'))) ||
+      (isInForum(page) && homeOfComments(texts, titleHeading) !== undefined)
     return isInThread && !standAmongOthers(group)
   }
   const isMajor = (elements: Element[]) =>
