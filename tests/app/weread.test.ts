@@ -195,6 +195,11 @@ test('the in-app reader follows its panel, and is gone under a dialog, outside i
   await site().waitFor()
 
   await app.button('Back to highlights and thoughts').click()
+  await panel().getByRole('button', { name: 'Close' }).click()
+  // The reader that opens beside the notes moves them under the pointer.
+  const note = app.page.locator('.weread-note').last()
+  await note.dblclick({ position: { x: 60, y: 4 }, delay: 60 })
+  expect(await note.getAttribute('aria-current')).toBe('true')
   await app.button('Back to library').click()
   await site().waitFor({ state: 'hidden' })
   await openRiver()
