@@ -212,6 +212,10 @@ b</code></pre></table></div></div>`,
     '<p><math><mi>x</mi><mtext>\u2003</mtext><mtext><b>if</b> <i>y</i> or z</mtext></math></p>',
   ],
   [
+    '<p><math>\n  <mfrac>\n    <mn>1</mn>\n    <mn>2</mn>\n  </mfrac>\n</math></p>',
+    '<p><math><mfrac> <mn>1</mn> <mn>2</mn> </mfrac></math></p>',
+  ],
+  [
     `<d-article><p>a<d-footnote>b</d-footnote>, <d-math>x</d-math></p><d-code block language="js">a</d-code></d-article>`,
     `<p>a<sup><a href="#d-footnote-1">1</a></sup>, ${x}</p>${code('a')}<ol><li id="d-footnote-1">b</li></ol>`,
   ],

@@ -45,10 +45,10 @@ export function normalizeFormulas(page: Document): void {
     removeAll(math, 'annotation, annotation-xml')
     // It only defined commands.
     if (!math.hasChildNodes()) math.remove()
-    // The lines of its source are seen in quotes only.
+    // The lines of its source are seen in quotes only. There, a fraction without blanks would read 12 for 1/2.
     for (const text of textNodes(math)) {
-      const isAmongWords = text.data.trim() || text.parentElement?.closest('mtext')
-      if (text.data.includes('\n')) text.data = isAmongWords ? text.data.replace(/[ \t\n]+/g, ' ') : ''
+      const hasBlanks = text.data.trim() || text.parentElement?.matches('mtext, mtext *, mfrac')
+      if (text.data.includes('\n')) text.data = hasBlanks ? text.data.replace(/[ \t\n]+/g, ' ') : ''
     }
   }
   for (const fenced of all(page, 'mfenced')) writeFences(fenced)
