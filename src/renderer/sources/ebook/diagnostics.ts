@@ -1,5 +1,5 @@
-import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
+import { readLocalFlag } from '#renderer/app/kit/window-storage.ts'
 
 declare global {
   interface Window {

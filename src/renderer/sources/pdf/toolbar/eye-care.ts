@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
+import { readLocalFlag } from '#renderer/app/kit/window-storage.ts'
 
 const STORAGE_KEY = 'varelith.desktop.pdfEyeCareMode'
 const CHANGE_EVENT = 'varelith:desktop-pdf-eye-care'

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from 'react'
 import { createFrameTask } from '#renderer/app/kit/frame-task.ts'
-import { readLocalFlag } from '#renderer/app/kit/local-flag.ts'
 import { recordRendererPerformanceTiming } from '#renderer/app/kit/timing.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
 import { useStableCallback } from '#renderer/app/kit/use-stable-callback.ts'
+import { readLocalFlag } from '#renderer/app/kit/window-storage.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import type { ReaderState } from '#renderer/reader/reader-state.ts'
 import {
