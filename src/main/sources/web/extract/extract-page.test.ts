@@ -243,6 +243,7 @@ b</code></pre></table></div></div>`,
     `<p>切る。${'<br>　薄く。<br>煮る。'.repeat(4)}</p>`,
     `<p>切る。${'<br>　薄く。<br>煮る。'.repeat(4)}</p>`,
   ],
+  [`<div>f()${'<br>　g()'.repeat(4)}</div>`, `<p>f()${'<br>　g()'.repeat(4)}</p>`],
   [
     `<div><img src="/a.png"><p class="caption">Figure 1. The quay at low water in March.</p></div>
       <div class="popup-hide"><p>Figure 1. The quay at low water in March.</p><a href="/a.png"><img src="/a.png"></a></div>`,

@@ -18,7 +18,8 @@ const blankLine =
 
 /** By an indent, or in Japanese a quotation. Such prose may break the line only once between its paragraphs. */
 const paragraphStart = /^\s*[\u00a0\u2003\u3000「『]/
-const midSentence = /[\p{L}\p{N},;、，；]\s*$/u
+/** Code and lists indent their lines after other signs. */
+const sentenceEnd = /(?:^|[.!?。！？…—―：」』”]["'’）)]?)\s*$/
 
 const ownSpacing = '[style*=white-space i], [class*=whitespace-]'
 const shownLines = /white-space:\s*(?:pre|break-spaces)|(?:^|\s)whitespace-(?:pre|break-spaces)/i
@@ -87,7 +88,7 @@ function partAtIndents(page: Document): void {
     const paragraphs = lines.filter(
       ({ previousSibling, nextSibling }) =>
         paragraphStart.test(nextSibling?.textContent ?? '') &&
-        !midSentence.test(previousSibling?.textContent ?? ''),
+        sentenceEnd.test(previousSibling?.textContent ?? ''),
     )
     const isProse = paragraphs.length >= Math.max(MIN_INDENTED, lines.length * MIN_SHARE_OF_INDENTED)
     if (isProse && !box?.closest(unpartedText)) for (const end of paragraphs) end.after(end.cloneNode())
