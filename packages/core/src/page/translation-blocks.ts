@@ -146,7 +146,7 @@ function shouldTranslate({ element, prose, text }: Passage, isNumbered: boolean)
   if (prose !== text && !/\p{L}{2}/u.test(prose)) return false
   // A short answer or the end of a verse, but neither a button's name nor a figure in a table.
   const mayBeShort = isNumbered
-    ? /^h\d$/.test(element.localName)
+    ? /^h\d$/.test(element.localName) || /^["'„「『\p{Pi}\p{Pf}].*\p{L}/u.test(text)
     : /^[^\p{L}\n]*\p{L}.*\p{P}/mu.test(text) && !element.closest(CELLS)
   if (mayBeShort) return text.length >= 2
   return text.length >= 12 || /[\u3400-\u9fff]/.test(text)

@@ -14,7 +14,7 @@ const thumbnailOf = async (page: PdfPage) =>
 describe('importing a PDF', { timeout: 30_000 }, () => {
   test('gives an unread item with a picture of its first page', async () => {
     const data = makePdf({
-      title: ' 潮汐 Tables ',
+      title: ' Microsoft Word - 潮汐 Tables [兼容模式] ',
       author: 'Ada',
       pages: [{ draw: '1 0 0 rg 0 0 612 792 re f' }, {}],
     })
@@ -37,16 +37,20 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
     expect((await picture.stats()).channels.map(({ mean }) => mean > 128)).toEqual([true, false, false])
   })
 
-  test.each([undefined, 'Untitled', 'about:blank', 'Microsoft Word - draft3.docx'])(
-    'prefers the file name to %j',
-    async (title) => {
-      const { article } = await articleRecordFromPdfFile({
-        data: makePdf({ title }),
-        fileName: 'On tides.pdf',
-      })
-      expect(article.title).toBe('On tides')
-    },
-  )
+  test.each([
+    undefined,
+    'Untitled',
+    'about:blank',
+    'PowerPoint Presentation',
+    'Microsoft Word - Document1',
+    'Microsoft Word - draft3.docx',
+  ])('prefers the file name to %j', async (title) => {
+    const { article } = await articleRecordFromPdfFile({
+      data: makePdf({ title }),
+      fileName: 'On tides.pdf',
+    })
+    expect(article.title).toBe('On tides')
+  })
 
   test.each([
     ['INVALID_FILE', 'another type', { fileName: 'a.txt', mimeType: 'text/plain' }, undefined],

@@ -12,9 +12,12 @@ import type { PdfOutcome, PdfReading } from './pdf-worker.ts'
 
 const PDF_ENDING = /\.pdf$/i
 const PDF_TYPE = /^application\/(x-)?pdf$/i
-/** What programs write when nobody gave a title: a placeholder or the name of what was printed. */
-const NO_TITLE =
-  /^(untitled|无标题|未命名)([\s_-]*\d+| document)?$|^about:blank$|\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
+/** What programs write when nobody gave a title. */
+const PLACEHOLDER =
+  /^(?:(?:untitled|无标题|未命名|document|文档|文書|slide|幻灯片|スライド|pr[eéä]senta(?:tion|tie|ción)|演示文稿|プレゼンテーション|(?:de )?powerpoint)[\s_-]*)+\d*$|^about:blank$/i
+/** Around the name of what was printed. */
+const PRINTED = /^Microsoft (?:Word|Excel|PowerPoint) -\s*(.*?)(?: \[[^[\]]*\])?$/
+const FILE_NAME = /\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
 const MAX_INFO_LENGTH = 1000
 
 const readPdf = createPdfReader()
@@ -26,8 +29,8 @@ function infoText(text: string): string | undefined {
 function pdfArticle(reading: PdfReading, fileName: string, fileSize: number): Article {
   const { contentHash, pageCount } = reading
   const id = `pdf_${contentHash.slice(0, 24)}`
-  const given = infoText(reading.title)
-  const title = given && !NO_TITLE.test(given) ? given : undefined
+  const given = infoText(reading.title)?.replace(PRINTED, '$1')
+  const title = given && !PLACEHOLDER.test(given) && !FILE_NAME.test(given) ? given : undefined
   const author = infoText(reading.author)
   const now = new Date().toISOString()
   return {

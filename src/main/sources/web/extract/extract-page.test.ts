@@ -236,6 +236,15 @@ b</code></pre></table></div></div>`,
     '<p>a</p><p>b <i>c</i> d</p>',
   ],
   [
+    '<div>　潮を見た。<br>\n「なぜ？」<br>\n　<b>鳥</b>が鳴く。<br>　三時か、<br>　四時だ。<br>　帰ろう。</div>',
+    '<p>潮を見た。</p><p>「なぜ？」</p><p><b>鳥</b>が鳴く。</p><p>三時か、<br>　四時だ。</p><p>帰ろう。</p>',
+  ],
+  [
+    `<p>切る。${'<br>　薄く。<br>煮る。'.repeat(4)}</p>`,
+    `<p>切る。${'<br>　薄く。<br>煮る。'.repeat(4)}</p>`,
+  ],
+  [`<div>f()${'<br>　g()'.repeat(4)}</div>`, `<p>f()${'<br>　g()'.repeat(4)}</p>`],
+  [
     `<div><img src="/a.png"><p class="caption">Figure 1. The quay at low water in March.</p></div>
       <div class="popup-hide"><p>Figure 1. The quay at low water in March.</p><a href="/a.png"><img src="/a.png"></a></div>`,
     figure('a.png', 'Figure 1. The quay at low water in March.'),

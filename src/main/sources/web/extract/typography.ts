@@ -16,10 +16,18 @@ const pageNumber = /^[[{(]?(?:p(?:g|age)?\.?\s?)?(?:\d+|[ivxlc]+)[\]})]?$/i
 const blankLine =
   /(?<=[.!?。！？…]["'”’」』）)]?)[^\S\n]*\n[^\S\n]*\n\s*(?=[\p{Lu}\p{Lo}\d"“„«「『（(¿¡–—-])/u
 
+/** By an indent, or in Japanese a quotation. Such prose may break the line only once between its paragraphs. */
+const paragraphStart = /^\s*[\u00a0\u2003\u3000「『]/
+/** Code and lists indent their lines after other signs. */
+const sentenceEnd = /(?:^|[.!?。！？…—―：」』”]["'’）)]?)\s*$/
+
 const ownSpacing = '[style*=white-space i], [class*=whitespace-]'
 const shownLines = /white-space:\s*(?:pre|break-spaces)|(?:^|\s)whitespace-(?:pre|break-spaces)/i
 const unpartedText = `pre, code, script, style, textarea, math, a, b, strong, i, em, th, figcaption, ${HEADINGS}`
 
+/** Verses and lists indent some of their lines, too. */
+const MIN_INDENTED = 4
+const MIN_SHARE_OF_INDENTED = 0.75
 const MAX_NAME_LENGTH = 60
 /** Of "Part 1" or "Medium:". */
 const MAX_LABEL_LENGTH = 30
@@ -28,6 +36,7 @@ const MAX_LABEL_LENGTH = 30
 export function normalizeTypography(page: Document): void {
   keepShownLines(page)
   partAtBlankLines(page)
+  partAtIndents(page)
   for (const number of all(page, verseNumbers)) if (/^\d+$/.test(textOf(number))) number.remove()
   for (const number of all(page, pageNumbers))
     if (pageNumber.test(textOf(number))) {
@@ -70,6 +79,19 @@ function partAtBlankLines(page: Document): void {
     const { parentElement } = text
     const isOfText = parentElement && (isBlock(parentElement) || parentElement.matches('span, font'))
     if (isOfText && !parentElement.closest(unpartedText)) partAt(text, blankLine, 2)
+  }
+}
+
+function partAtIndents(page: Document): void {
+  for (const [box, breaks] of Map.groupBy(all(page.body, 'br'), ({ parentElement }) => parentElement)) {
+    const lines = breaks.filter(({ nextSibling }) => /[^ \n]/.test(nextSibling?.textContent ?? ''))
+    const paragraphs = lines.filter(
+      ({ previousSibling, nextSibling }) =>
+        paragraphStart.test(nextSibling?.textContent ?? '') &&
+        sentenceEnd.test(previousSibling?.textContent ?? ''),
+    )
+    const isProse = paragraphs.length >= Math.max(MIN_INDENTED, lines.length * MIN_SHARE_OF_INDENTED)
+    if (isProse && !box?.closest(unpartedText)) for (const end of paragraphs) end.after(end.cloneNode())
   }
 }
 
