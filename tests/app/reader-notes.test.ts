@@ -181,6 +181,17 @@ it('shows a tooltip the first time the pointer or the keyboard reaches its trigg
   await app.page.getByRole('tooltip', { name: /\d:\d\d/ }).waitFor()
 })
 
+it('says how long ago a note was written, also to whoever comes back to an open reader', async () => {
+  const setBack = await app.page.evaluateHandle(() => {
+    const { now } = Date
+    Date.now = () => now() + 10 * 60 * 60_000
+    dispatchEvent(new Event('focus'))
+    return () => void (Date.now = now)
+  })
+  await note('Thought 0.').getByText('10 hours ago').waitFor()
+  await setBack.evaluate((run) => run())
+})
+
 it('exports the notes as a Markdown file', async () => {
   const path = join(app.userData, 'notes.md')
   app.answerNextDialog(path)

@@ -22,6 +22,8 @@ export interface TaskWorker<Task, Answer> {
 
 interface Session<Answer> {
   worker: Worker
+  /** A thread stays in the time zone in which it started. */
+  zoneOffset: number
   request?: PromiseWithResolvers<Answer>
 }
 
@@ -51,7 +53,7 @@ export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): Task
 
   function start(): Session<Answer> {
     const worker = new Worker(url, { workerData, resourceLimits: { ...workerResourceLimits, stackSizeMb } })
-    const session: Session<Answer> = { worker }
+    const session: Session<Answer> = { worker, zoneOffset: new Date().getTimezoneOffset() }
     let cause: unknown
     worker
       .on('message', (answer: Answer) => session.request?.resolve(answer))
@@ -64,6 +66,7 @@ export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): Task
   async function send(task: Task, transfer?: Transferable[], signal?: AbortSignal): Promise<Answer> {
     signal?.throwIfAborted()
     clearTimeout(idleTimer)
+    if (current && current.zoneOffset !== new Date().getTimezoneOffset()) end(current)
     const session = (current ??= start())
     session.request = Promise.withResolvers()
     const timer = setTimeout(() => end(session, timedOut()), timeoutMs)
