@@ -127,6 +127,12 @@ it('keeps sessions apart, and a cleared one stays empty', async () => {
     .toMatchObject([{ messages: { length: 2 } }, { messages: [] }])
 })
 
+it('tells which companion will answer', async () => {
+  await openNewSession()
+  await button('@Gideon Frost').click()
+  await panel().getByRole('button', { name: '@Gideon Frost', pressed: true }).waitFor()
+})
+
 it('keeps an unsent question for the next visit, and offers one without an answer again', async () => {
   await openItem(app.page, 'Essay')
   await app.page.keyboard.press('q')

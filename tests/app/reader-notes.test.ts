@@ -64,7 +64,7 @@ beforeAll(async () => {
   await openItem(app.page, 'Essay')
 })
 
-it('opens at the place where it was left with the notes of that place, and the others follow', async () => {
+it('opens by its title, at the place where it was left with the notes of that place, and the others follow', async () => {
   const drawnNotes = () => app.page.locator('.reader-note-text').allInnerTexts()
   await scrollTo(0.9)
   await note('Thought 91.').waitFor()
@@ -79,6 +79,7 @@ it('opens at the place where it was left with the notes of that place, and the o
     return thoughts
   })
   await openItem(app.page, 'Essay')
+  expect(await focusedName()).toBe('Essay')
   expect(await firstDrawn.jsonValue()).toContain('Thought 91.')
 
   await scrollTo(0)

@@ -135,7 +135,10 @@ it('selects, adjusts and copies by keyboard', async () => {
   await mouse.click(from.x, from.y)
   const word = process.platform === 'darwin' ? 'Alt' : 'Control'
   for (const key of [`${word}+ArrowRight`, 'ArrowRight', 'ArrowRight']) await keyboard.press(`Shift+${key}`)
-  await app.page.getByRole('button', { name: 'Adjust selection start' }).press('ArrowRight')
+  await app.page.getByRole('status').getByText('👩‍👩‍👧', { exact: true }).waitFor()
+  // From the text past no link, and past no note, to the start's handle and on to the menu.
+  for (const key of ['Tab', 'ArrowRight', 'Tab', 'Tab', 'Tab']) await keyboard.press(key)
+  expect(await app.focusedName()).toBe('Highlight')
 
   await app.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await keyboard.press('c')

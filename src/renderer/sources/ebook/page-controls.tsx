@@ -4,6 +4,7 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { readerPageTurnDirectionFromKey } from '#renderer/common/reader-page-turn-keys.ts'
 import { ReaderToolButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
+import { SpokenPage } from '#renderer/reader/toolbar/spoken-page.tsx'
 import type { ShownPage } from './driver/view-driver.ts'
 import type { PageTurn } from './input/paging-gestures.ts'
 import './page-controls.css'
@@ -49,9 +50,10 @@ export function EbookPageControls({ label, onTurn, page, progress }: PageControl
       className={classNames('reader-floating-control-group ebook-page-controls', !label && 'is-paginating')}
     >
       <ReaderToolButton icon={ChevronLeft} label={leftName} disabled={!page} onClick={() => onTurn('left')} />
-      <span className="reader-floating-value is-wide ebook-page-label" aria-busy={!label}>
+      <span className="reader-floating-value is-wide ebook-page-label" aria-busy={!label} aria-hidden>
         {label}
       </span>
+      {label && <SpokenPage number={label} />}
       <span className="ebook-progress" dir={direction}>
         <span className="ebook-progress-ticks" aria-hidden>
           {ticks}

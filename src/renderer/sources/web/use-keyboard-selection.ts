@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import type { TextOffsetRangeResolver } from '#core/page/text-offsets.ts'
 import { translationOf } from '#core/page/translation-anchors.ts'
 import { useEventListener } from '#renderer/app/kit/use-event-listener.ts'
@@ -50,13 +50,18 @@ const BOTTOM_CLEARANCE = 64
 
 /**
  * Shift and the arrows select as in a text field: from the last click, else from the first line in view.
- * On a handle that has the focus, the arrows move its end.
+ * On a handle that has the focus, the arrows move its end. Gives the text that the last key went over, and how far.
  */
-export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSelectionInput): void {
+export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSelectionInput) {
   const { disabled, outline, selected } = input
   /** The ends after the last key. They count on while the selection is theirs, also through white space. */
   const last = useRef<Ends & { shown: ArticleSpan | null }>(null)
-  useEventListener(window, 'mousedown', () => (last.current = null), { capture: true })
+  const [passed, setPassed] = useState<{ text: string; to: number } | null>(null)
+  function forget() {
+    last.current = null
+    setPassed(null)
+  }
+  useEventListener(window, 'mousedown', forget, { capture: true })
 
   function currentEnds(elements: ReaderElements, handle: string | null): Ends | null {
     const { article } = elements
@@ -103,8 +108,11 @@ export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSele
     if (!shown && handle) return
     if (!shown) input.clear()
     last.current = { ...ends, moving, shown }
+    const [start, end] = [ends.moving, moving].toSorted((a, b) => a - b)
+    setPassed({ text: text.text.slice(start, end), to: moving })
     elements.viewport.scrollTop += distanceOutOfView(elements, caretRange(text, moving))
   })
+  return selected && passed
 }
 
 /** The browser knows what a character, a word and a line are in every script, so its caret takes the step. */

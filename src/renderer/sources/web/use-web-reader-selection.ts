@@ -106,7 +106,7 @@ export function useWebReaderSelection({ layoutVersion, log, outline }: WebReader
     clear: reader.clearSelection,
   })
 
-  useKeyboardSelection(surface, {
+  const passedByKey = useKeyboardSelection(surface, {
     disabled: isComposing,
     outline,
     selected: selectionAction && spanOfAnchor(selectionAction.anchor),
@@ -179,5 +179,6 @@ export function useWebReaderSelection({ layoutVersion, log, outline }: WebReader
       onHandleDragEnd,
     } satisfies SourceSelection,
     endsSelection: pointer.endsSelection,
+    passedByKey,
   }
 }

@@ -5,6 +5,7 @@ import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { ReaderToolbarAppearancePopover } from '#renderer/reader/toolbar/appearance-popover.tsx'
 import { ReaderIconButton } from '#renderer/reader/toolbar/reader-icon-button.tsx'
 import { ReaderToolbarSliderPopover } from '#renderer/reader/toolbar/slider-popover.tsx'
+import { SpokenPage } from '#renderer/reader/toolbar/spoken-page.tsx'
 import { PDF_ZOOM_MAX_SCALE, PDF_ZOOM_MIN_SCALE } from '#renderer/sources/pdf/layout/zoom.ts'
 import { usePdfEyeCareMode, writePdfEyeCareMode } from './eye-care.ts'
 import type { PdfCommands } from './use-pdf-commands.ts'
@@ -20,6 +21,7 @@ export const PdfPageControls = memo(function PdfPageControls(props: {
 }) {
   const { t } = useTexts()
   const { commands, pageCount, pageIndex } = props
+  const number = `${pageIndex + 1} / ${pageCount}`
   const filled = `${Number((100 * pageProgress(pageIndex, pageCount)).toFixed(2))}%`
   return (
     <div className="reader-floating-control-group">
@@ -34,9 +36,11 @@ export const PdfPageControls = memo(function PdfPageControls(props: {
       <span
         className="reader-floating-value is-wide"
         style={{ minWidth: `${2 * String(pageCount).length + 3}ch` }}
+        aria-hidden
       >
-        {`${pageIndex + 1} / ${pageCount}`}
+        {number}
       </span>
+      <SpokenPage number={number} />
       <input
         type="range"
         className="reader-floating-slider"
