@@ -162,7 +162,7 @@ describe('dropped files', () => {
       filesNamed('a.epub known.pdf locked.mobi .epub b. c.tar.gz'),
       'warning',
       '已导入 1 个文件',
-      expect.stringMatching(/^1 个已存在 · 1 个失败 · 3 个格式不支持 · locked.mobi · .*DRM/),
+      expect.stringMatching(/^1 个已存在 · 1 个失败 · 3 个格式不支持 · .*DRM.* \(locked.mobi\)$/),
     ],
     [filesNamed('known.epub a.jpg'), 'info', '1 个文件已在阅读库中', undefined],
     [
@@ -173,10 +173,22 @@ describe('dropped files', () => {
     ],
     [[file('c.txt', 25)], 'error', '1 个文件导入失败', 'c.txt 超过 20 MB'],
     [
-      [file('a.epub', 81), file('b.pdf', 121), file('c.txt', 25), file('d.txt')],
+      [
+        file('a.epub', 81),
+        file('b.pdf', 121),
+        file('c.txt', 25),
+        file('d.txt'),
+        ...filesNamed('unreadable.pdf'),
+      ],
       'warning',
       '已导入 1 个文件',
-      '3 个失败 · a.epub · 电子书文件不能超过 80MB',
+      '4 个失败 · 电子书文件不能超过 80MB (a.epub) · PDF 文件不能超过 120MB (b.pdf) · unreadable.pdf, c.txt 超过 20 MB',
+    ],
+    [
+      Array.from({ length: 300 }, (_, index) => file(`${index}.epub`, 81)),
+      'error',
+      '300 个文件导入失败',
+      '电子书文件不能超过 80MB (0.epub, 1.epub, 2.epub, 3.epub, 4.epub +295)',
     ],
   ])('set %# is summed up in one notice', async (files, tone, title, description) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
