@@ -3,7 +3,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
 import { summary } from '#tests/fixtures/window-state.ts'
-import { advanceImportProgress } from './article/article-state.ts'
+import { advanceImportProgress, isValidArticleImportUrl } from './article/article-state.ts'
 import {
   classifyDroppedLibraryFiles,
   droppedFilesSummary,
@@ -45,6 +45,14 @@ test('the progress of a web import slows down and holds at 94', () => {
   const shown = Array.from({ length: 40 }, () => Math.round((progress = advanceImportProgress(progress))))
   expect(shown.slice(0, 3)).toEqual([15, 21, 27])
   expect(progress).toBe(94)
+})
+
+test.each([
+  ['https://example.com/a https://example.com/b', false],
+  ['https://web.archive.org/web/2020/https://example.com/a', true],
+  ['https://example.com/wiki/What is http: a guide', true],
+])('%s can be imported: %s', (text, isValid) => {
+  expect(isValidArticleImportUrl(text)).toBe(isValid)
 })
 
 describe('a batch of files', () => {
