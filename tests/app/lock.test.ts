@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import type { Channel } from '#ipc/channel.ts'
 import { desktopIpcChannels } from '#ipc/contract.ts'
+import { makeEpub } from '#tests/fixtures/epub.ts'
 import { forkMainProcess } from './support/main-process.ts'
 import { closeReader, openItem, settled, showLibraryInEnglish } from './support/reader.ts'
 import { step } from './support/step.ts'
@@ -178,6 +179,24 @@ it('tells after the unlock how an import ended whose dialog the lock took away',
   response.writeHead(200, { 'content-type': 'application/pdf' }).end()
   await unlock()
   await app.page.getByText('The response is not HTML').first().waitFor()
+})
+
+it('imports after the unlock what was dropped when the lock fell', async () => {
+  await switchOn()
+  // The page does not hear of this lock, as in the moment before its own lock screen.
+  await appLock.setLocked({ locked: true })
+  await app.page.getByRole('region', { name: 'Library', exact: true }).evaluate(
+    (library, book) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([new Uint8Array(book)], 'book.epub'))
+      dataTransfer.items.add(new File(['# Note\n\nShort.'], 'note.md'))
+      library.dispatchEvent(new DragEvent('drop', { bubbles: true, dataTransfer }))
+    },
+    [...makeEpub()],
+  )
+  await app.page.getByText('Importing 2 file(s)...').first().waitFor()
+  await appLock.unlock({ pin: '1234' })
+  await app.page.getByText('Imported 2 file(s)').first().waitFor()
 })
 
 it('locks at the start when asked to, and is switched off with the PIN', async () => {

@@ -3,7 +3,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { DesktopIpcError } from '#ipc/errors/desktop-ipc-error.ts'
 import type { SourceImportResult } from '#shared/sources/import-types.ts'
 import { summary } from '#tests/fixtures/window-state.ts'
-import { advanceImportProgress } from './article/article-state.ts'
+import { advanceImportProgress, isValidArticleImportUrl } from './article/article-state.ts'
 import {
   classifyDroppedLibraryFiles,
   droppedFilesSummary,
@@ -45,6 +45,14 @@ test('the progress of a web import slows down and holds at 94', () => {
   const shown = Array.from({ length: 40 }, () => Math.round((progress = advanceImportProgress(progress))))
   expect(shown.slice(0, 3)).toEqual([15, 21, 27])
   expect(progress).toBe(94)
+})
+
+test.each([
+  ['https://example.com/a https://example.com/b', false],
+  ['https://web.archive.org/web/2020/https://example.com/a', true],
+  ['https://example.com/wiki/What is http: a guide', true],
+])('%s can be imported: %s', (text, isValid) => {
+  expect(isValidArticleImportUrl(text)).toBe(isValid)
 })
 
 describe('a batch of files', () => {
@@ -162,7 +170,7 @@ describe('dropped files', () => {
       filesNamed('a.epub known.pdf locked.mobi .epub b. c.tar.gz'),
       'warning',
       '已导入 1 个文件',
-      expect.stringMatching(/^1 个已存在 · 1 个失败 · 3 个格式不支持 · locked.mobi · .*DRM/),
+      expect.stringMatching(/^1 个已存在 · 1 个失败 · 3 个格式不支持 · .*DRM.* \(locked.mobi\)$/),
     ],
     [filesNamed('known.epub a.jpg'), 'info', '1 个文件已在阅读库中', undefined],
     [
@@ -173,10 +181,22 @@ describe('dropped files', () => {
     ],
     [[file('c.txt', 25)], 'error', '1 个文件导入失败', 'c.txt 超过 20 MB'],
     [
-      [file('a.epub', 81), file('b.pdf', 121), file('c.txt', 25), file('d.txt')],
+      [
+        file('a.epub', 81),
+        file('b.pdf', 121),
+        file('c.txt', 25),
+        file('d.txt'),
+        ...filesNamed('unreadable.pdf'),
+      ],
       'warning',
       '已导入 1 个文件',
-      '3 个失败 · a.epub · 电子书文件不能超过 80MB',
+      '4 个失败 · 电子书文件不能超过 80MB (a.epub) · PDF 文件不能超过 120MB (b.pdf) · unreadable.pdf, c.txt 超过 20 MB',
+    ],
+    [
+      Array.from({ length: 300 }, (_, index) => file(`${index}.epub`, 81)),
+      'error',
+      '300 个文件导入失败',
+      '电子书文件不能超过 80MB (0.epub, 1.epub, 2.epub, 3.epub, 4.epub +295)',
     ],
   ])('set %# is summed up in one notice', async (files, tone, title, description) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})

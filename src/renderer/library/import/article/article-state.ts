@@ -28,8 +28,9 @@ export const initialArticleImportDialogState: ArticleImportDialogState = {
   inputFocused: false,
 }
 
+/** A pasted list parses too, as one address with blanks in it. */
 export function isValidArticleImportUrl(text: string): boolean {
-  return isHttpUrl(text)
+  return isHttpUrl(text) && !/\shttps?:\/\//i.test(text)
 }
 
 /** A web import reports no progress, so the bar slows down towards a value it never passes. */
