@@ -28,7 +28,7 @@ export const common = {
   fileMissing: 'The file or folder is no longer there. Choose it again.',
   fileUnreadable: 'This file can’t be read. Check its permissions, or choose it again.',
   libraryInUse:
-    'Another program, such as one for backups or sync, is using your library. Close it and try again.',
+    'Your library is in use by another program, such as one for backups or sync, or by Varelith on another computer. Close that and try again.',
   driveLost:
     'The drive stopped answering. Check that it is connected and its folder still there, and try again.',
   nameTaken: 'Something that is not a file has this name. Choose another one.',

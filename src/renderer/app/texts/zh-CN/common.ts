@@ -24,7 +24,8 @@ export const common = {
   folderClosed: '此文件夹只读或无权访问，请选择其他文件夹或修改其权限。',
   fileMissing: '找不到该文件或文件夹，请重新选择。',
   fileUnreadable: '无法读取此文件，请检查其权限或重新选择。',
-  libraryInUse: '另一个程序正在占用阅读库。请关闭它（例如备份或同步程序），然后重试。',
+  libraryInUse:
+    '另一个程序（例如备份或同步程序）或另一台电脑上的 Varelith 正在占用阅读库。请将其关闭，然后重试。',
   driveLost: '磁盘没有响应，请确认它仍已连接、文件夹仍然存在，然后重试。',
   nameTaken: '这个名称已被占用，而且不是文件，请换一个名称。',
   changedElsewhere:
