@@ -6,7 +6,7 @@ import { logError } from '#main/app/logger.ts'
 import { onceReleased } from '#main/app/move-file.ts'
 import { type Accounts, connectAccounts, readAccounts } from './accounts.ts'
 import { backupDatabaseFile } from './backup.ts'
-import { closeDatabase, getDatabase, getDatabasePath, setDatabaseState } from './connection.ts'
+import { closeDatabase, getDatabase, getDatabasePath, lockFolder, setDatabaseState } from './connection.ts'
 import { validateDatabaseBackupFile, writeRebuiltCopy } from './file-tasks.ts'
 import {
   blankPlaintextKeys,
@@ -48,6 +48,7 @@ export async function replaceDatabaseFile(
   const discarded = [candidate, `${candidate}-wal`, `${candidate}-shm`]
   try {
     return await withDatabaseMaintenance(async () => {
+      lockFolder()
       discarded.push(...undoInterruptedReplacement(live))
       const safetyCopy = existsSync(live) ? await writeSafetyCopy(live) : undefined
       await stageCandidate(source, candidate)

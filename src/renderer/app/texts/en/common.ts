@@ -28,15 +28,15 @@ export const common = {
   fileMissing: 'The file or folder is no longer there. Choose it again.',
   fileUnreadable: 'This file can’t be read. Check its permissions, or choose it again.',
   libraryInUse:
-    'Another program, such as one for backups or sync, is using your library. Close it and try again.',
+    'Your library is in use by another program, such as one for backups or sync, or by Varelith on another computer. Close that and try again.',
   driveLost:
-    'The drive stopped answering. Check that it is connected and its folder still there, and try again.',
+    'The drive can’t be read or written. Check its connection, its folder and your quota, and try again.',
   nameTaken: 'Something that is not a file has this name. Choose another one.',
   changedElsewhere:
     'This text was changed elsewhere, so your version was not saved. Save again to replace the newer one, or copy yours and cancel to see it.',
   connectionLost: 'The connection was interrupted. What you started may still finish.',
   keychainMissing:
-    'The system keychain is not available. Install or start one, such as GNOME Keyring or KWallet, and try again.',
+    'The system keychain is not available. Unlock it, or install or start one, such as GNOME Keyring or KWallet, and try again.',
   viewFailed: 'This view could not be shown.',
   articleReadingStatsLine:
     '{{annotations}} highlights · {{comments}} thoughts · {{aiContributions}} assistant contributions',

@@ -24,13 +24,14 @@ export const common = {
   folderClosed: '此文件夹只读或无权访问，请选择其他文件夹或修改其权限。',
   fileMissing: '找不到该文件或文件夹，请重新选择。',
   fileUnreadable: '无法读取此文件，请检查其权限或重新选择。',
-  libraryInUse: '另一个程序正在占用阅读库。请关闭它（例如备份或同步程序），然后重试。',
-  driveLost: '磁盘没有响应，请确认它仍已连接、文件夹仍然存在，然后重试。',
+  libraryInUse:
+    '另一个程序（例如备份或同步程序）或另一台电脑上的 Varelith 正在占用阅读库。请将其关闭，然后重试。',
+  driveLost: '无法读写磁盘，请检查磁盘是否已连接、文件夹是否还在、空间配额是否用完，然后重试。',
   nameTaken: '这个名称已被占用，而且不是文件，请换一个名称。',
   changedElsewhere:
     '这段文字已在其他位置修改，你的版本没有保存。再次保存会替换较新的内容；想先查看它，请复制你的文字后取消。',
   connectionLost: '连接中断，已开始的操作可能仍会完成。',
-  keychainMissing: '系统密钥环不可用，请安装或启动一个（如 GNOME Keyring 或 KWallet）后重试。',
+  keychainMissing: '系统密钥环不可用，请将其解锁，或安装、启动一个（如 GNOME Keyring 或 KWallet）后重试。',
   viewFailed: '这个页面没能打开。',
   articleReadingStatsLine: '{{annotations}} 条划线 · {{comments}} 条想法 · 助手参与 {{aiContributions}} 次',
 }
