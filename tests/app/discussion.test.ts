@@ -7,6 +7,7 @@ import { importDiscussedText, openDiscussion } from './support/discussion.ts'
 import { connectModelServer } from './support/models.ts'
 import { showLibraryInEnglish } from './support/reader.ts'
 import { remoteBridge } from './support/remote-bridge.ts'
+import { spokenIn } from './support/spoken.ts'
 import { useApplication } from './support/use-application.ts'
 
 const app = useApplication()
@@ -82,6 +83,7 @@ test('an answer grows at the end of the thread, and is there exactly once from i
     }).observe(document.body, { childList: true, subtree: true })
     return seen
   })
+  const spoken = await spokenIn(page.getByRole('main'))
 
   await page.keyboard.type('And poems, `@JuneHartley`? @ju')
   await page.keyboard.press('Enter')
@@ -101,6 +103,8 @@ test('an answer grows at the end of the thread, and is there exactly once from i
   await expect.poll(distanceToEnd).toBe(0)
 
   expect(await counts.jsonValue()).toEqual([1])
+  const told = (await spoken()).filter((piece) => piece.startsWith('Poems'))
+  expect(told).toEqual(['Poems answer back, as Gideon Frost knows.'])
   expect(server.requests).toHaveLength(1)
   expect(await page.locator('.annotation-discussion-mention-chip').allTextContents()).toEqual([
     '@JuneHartley',

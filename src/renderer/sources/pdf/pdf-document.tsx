@@ -136,6 +136,7 @@ export function PdfDocument({
               currentPageIndex={pageIndex}
               firstPageIndex={slots[0]?.pageIndex ?? 0}
               lastPageIndex={slots.at(-1)?.pageIndex ?? 0}
+              textOf={texts.text}
               renderPageOverlay={translation.renderPageOverlay}
               onPageSettled={opening.onPageSettled}
             />
