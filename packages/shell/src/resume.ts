@@ -10,8 +10,8 @@ export function watchForResume(onResume: () => void): () => void {
   const timer = setInterval(() => {
     const gap = Date.now() - lastTick
     lastTick += gap
-    // Node looks up the system's zone anew when this is deleted, be it there or not. Where the system keeps no name of it,
-    // that takes 10 ms or more: once in each minute will do.
+    // Except on Windows, Node looks up the system's zone anew when this is deleted, be it there or not. Where the system
+    // keeps no name of it, that takes 10 ms or more: once in each minute will do.
     if (process.env['TZ'] === undefined && lastTick % 60_000 < gap) delete process.env['TZ']
     if (gap > SLEEP_GAP_MS) onResume()
   }, TICK_MS).unref()
