@@ -242,6 +242,10 @@ b</code></pre></table></div></div>`,
   ],
   [`<p>『潮』${'<br>『鳥』'.repeat(4)}</p>`, `<p>『潮』${'<br>『鳥』'.repeat(4)}</p>`],
   [
+    `<table><tr><th>A<th>B<tr><td>1<td>『潮』${`<br>『${sentence}』`.repeat(4)}</table>`,
+    `<table><tbody><tr><th>A</th><th>B</th></tr><tr><td>1</td><td>『潮』${`<br>『${sentence}』`.repeat(4)}</td></tr></tbody></table>`,
+  ],
+  [
     `<p>切る。${`<br>　薄く。<br>${sentence}`.repeat(4)}</p>`,
     `<p>切る。${`<br>　薄く。<br>${sentence}`.repeat(4)}</p>`,
   ],

@@ -94,7 +94,7 @@ function partAtIndents(page: Document): void {
         sentenceEnd.test(previousSibling?.textContent ?? ''),
     )
     const isProse = paragraphs.length >= Math.max(MIN_INDENTED, lines.length * MIN_SHARE_OF_INDENTED)
-    if (isProse && lines.some(leadsToLongLine) && !box?.closest(unpartedText))
+    if (isProse && lines.some(leadsToLongLine) && !box?.closest(`td, ${unpartedText}`))
       for (const end of paragraphs) end.after(end.cloneNode())
   }
 }
