@@ -14,7 +14,7 @@ const thumbnailOf = async (page: PdfPage) =>
 describe('importing a PDF', { timeout: 30_000 }, () => {
   test('gives an unread item with a picture of its first page', async () => {
     const data = makePdf({
-      title: ' Microsoft Word - 潮汐 Tables [兼容模式] ',
+      title: ' 潮汐 Tables ',
       author: 'Ada',
       pages: [{ draw: '1 0 0 rg 0 0 612 792 re f' }, {}],
     })
@@ -50,6 +50,14 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
       fileName: 'On tides.pdf',
     })
     expect(article.title).toBe('On tides')
+  })
+
+  test.each([
+    ['Microsoft Word - Tides [兼容模式]', 'Tides'],
+    ['Microsoft Word - Tides [2024]', 'Tides [2024]'],
+  ])('names what was printed: %s', async (title, name) => {
+    const { article } = await articleRecordFromPdfFile({ data: makePdf({ title }), fileName: 'a.pdf' })
+    expect(article.title).toBe(name)
   })
 
   test.each([

@@ -15,8 +15,8 @@ const PDF_TYPE = /^application\/(x-)?pdf$/i
 /** What programs write when nobody gave a title. */
 const PLACEHOLDER =
   /^(?:(?:untitled|无标题|未命名|document|文档|文書|slide|幻灯片|スライド|pr[eéä]senta(?:tion|tie|ción)|演示文稿|プレゼンテーション|(?:de )?powerpoint)[\s_-]*)+\d*$|^about:blank$/i
-/** Around the name of what was printed. */
-const PRINTED = /^Microsoft (?:Word|Excel|PowerPoint) -\s*(.*?)(?: \[[^[\]]*\])?$/
+/** Around the name of what was printed, which may itself end in a date or a number in brackets. */
+const PRINTED = /^Microsoft (?:Word|Excel|PowerPoint) -\s*(.*?)(?: \[[^[\]\d]*\])?$/
 const FILE_NAME = /\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
 const MAX_INFO_LENGTH = 1000
 

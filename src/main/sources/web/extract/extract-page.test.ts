@@ -21,6 +21,7 @@ const code = (text: string) => `<pre><code class="language-js">${text}</code></p
 const figure = (file: string, caption: string) =>
   `<figure><img src="${SITE}/${file}" alt=""><figcaption>${caption}</figcaption></figure>`
 const icon = (alt: string) => `<img src="${SITE}/a.png" alt="${alt}" class="inline" data-icon="">`
+const sentence = '三時に潮が引くまで、私たちは桟橋の端に腰を下ろして待っていた。'
 const x = '<math><mi>x</mi></math>'
 
 test.each([
@@ -236,14 +237,22 @@ b</code></pre></table></div></div>`,
     '<p>a</p><p>b <i>c</i> d</p>',
   ],
   [
-    '<div>　潮を見た。<br>\n「なぜ？」<br>\n　<b>鳥</b>が鳴く。<br>　三時か、<br>　四時だ。<br>　帰ろう。</div>',
-    '<p>潮を見た。</p><p>「なぜ？」</p><p><b>鳥</b>が鳴く。</p><p>三時か、<br>　四時だ。</p><p>帰ろう。</p>',
+    `<div>　潮を見た。<br>\n「なぜ？」<br>\n　<b>鳥</b>が鳴く。<br>　三時か、<br>　四時だ。<br>　${sentence}</div>`,
+    `<p>潮を見た。</p><p>「なぜ？」</p><p><b>鳥</b>が鳴く。</p><p>三時か、<br>　四時だ。</p><p>${sentence}</p>`,
+  ],
+  [`<p>『潮』${'<br>『鳥』'.repeat(4)}</p>`, `<p>『潮』${'<br>『鳥』'.repeat(4)}</p>`],
+  [
+    `<table><tr><th>A<th>B<tr><td>1<td>『潮』${`<br>『${sentence}』`.repeat(4)}</table>`,
+    `<table><tbody><tr><th>A</th><th>B</th></tr><tr><td>1</td><td>『潮』${`<br>『${sentence}』`.repeat(4)}</td></tr></tbody></table>`,
   ],
   [
-    `<p>切る。${'<br>　薄く。<br>煮る。'.repeat(4)}</p>`,
-    `<p>切る。${'<br>　薄く。<br>煮る。'.repeat(4)}</p>`,
+    `<p>切る。${`<br>　薄く。<br>${sentence}`.repeat(4)}</p>`,
+    `<p>切る。${`<br>　薄く。<br>${sentence}`.repeat(4)}</p>`,
   ],
-  [`<div>f()${'<br>　g()'.repeat(4)}</div>`, `<p>f()${'<br>　g()'.repeat(4)}</p>`],
+  [
+    `<div>f()${'<br>　g()'.repeat(4)}<br>${sentence}</div>`,
+    `<p>f()${'<br>　g()'.repeat(4)}<br>${sentence}</p>`,
+  ],
   [
     `<div><img src="/a.png"><p class="caption">Figure 1. The quay at low water in March.</p></div>
       <div class="popup-hide"><p>Figure 1. The quay at low water in March.</p><a href="/a.png"><img src="/a.png"></a></div>`,

@@ -1,4 +1,5 @@
 import { isElement, isText, SHOW_TEXT } from '#core/page/nodes.ts'
+import { textWeight } from '#main/sources/web/page-signs.ts'
 import { all, classOf, embolden, HEADINGS, isBlock, textOf, unwrap } from './dom.ts'
 
 /** Beside every fifth line of a poem, where a style sheet moves it into the margin. */
@@ -28,6 +29,8 @@ const unpartedText = `pre, code, script, style, textarea, math, a, b, strong, i,
 /** Verses and lists indent some of their lines, too. */
 const MIN_INDENTED = 4
 const MIN_SHARE_OF_INDENTED = 0.75
+/** Poems, opening hours and lists of titles have no longer line. */
+const MAX_VERSE_WEIGHT = 60
 const MAX_NAME_LENGTH = 60
 /** Of "Part 1" or "Medium:". */
 const MAX_LABEL_LENGTH = 30
@@ -91,8 +94,16 @@ function partAtIndents(page: Document): void {
         sentenceEnd.test(previousSibling?.textContent ?? ''),
     )
     const isProse = paragraphs.length >= Math.max(MIN_INDENTED, lines.length * MIN_SHARE_OF_INDENTED)
-    if (isProse && !box?.closest(unpartedText)) for (const end of paragraphs) end.after(end.cloneNode())
+    if (isProse && lines.some(leadsToLongLine) && !box?.closest(`td, ${unpartedText}`))
+      for (const end of paragraphs) end.after(end.cloneNode())
   }
+}
+
+function leadsToLongLine(lineBreak: Element): boolean {
+  let line = ''
+  for (let node = lineBreak.nextSibling; node && node.nodeName !== 'BR'; node = node.nextSibling)
+    line += node.textContent
+  return textWeight(line) > MAX_VERSE_WEIGHT
 }
 
 function textsWhere(page: Document, test: (data: string) => boolean): Text[] {
