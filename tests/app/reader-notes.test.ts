@@ -183,6 +183,7 @@ it('shows a tooltip the first time the pointer or the keyboard reaches its trigg
 })
 
 it('says how long ago a note was written, also to whoever comes back to an open reader', async () => {
+  await scrollTo(0)
   const setBack = await app.page.evaluateHandle(() => {
     const { now } = Date
     Date.now = () => now() + 10 * 60 * 60_000
