@@ -111,7 +111,9 @@ function logFailure(error: unknown) {
 
 function refusalText([reason, names]: [string, string[]]): string {
   const more = names.length - NAMES_PER_REASON
-  const named = names.slice(0, NAMES_PER_REASON).join(', ') + (more > 0 ? ` +${more}` : '')
+  // Without a common reason they stand apart: a sentence would seem to speak of the names before it.
+  const separator = reason ? ', ' : ' · '
+  const named = names.slice(0, NAMES_PER_REASON).join(separator) + (more > 0 ? ` +${more}` : '')
   return reason && named ? `${reason} (${named})` : reason || named
 }
 

@@ -190,7 +190,7 @@ describe('dropped files', () => {
       ],
       'warning',
       '已导入 1 个文件',
-      '4 个失败 · 电子书文件不能超过 80MB (a.epub) · PDF 文件不能超过 120MB (b.pdf) · unreadable.pdf, c.txt 超过 20 MB',
+      '4 个失败 · 电子书文件不能超过 80MB (a.epub) · PDF 文件不能超过 120MB (b.pdf) · unreadable.pdf · c.txt 超过 20 MB',
     ],
     [
       Array.from({ length: 300 }, (_, index) => file(`${index}.epub`, 81)),
