@@ -249,14 +249,15 @@ test('a complete backup gets to a drive that refuses rights, and into a library 
   expect(wholeLibrary()).toBe('new')
 })
 
-test.skipIf(onWindows)('a backup is restored from where it cannot be locked', async () => {
+test('a backup is restored from where it cannot be locked', async () => {
   becomeLibrary('new')
   const { filePath } = await startData().backUpDatabase(join(outside, 'backup.sqlite'))
   becomeLibrary('old')
   const locked = new SqliteConnection(filePath)
-  onTestFinished(() => locked.close())
   locked.exec('begin exclusive')
-  const { store } = await startData().restoreDatabase(filePath)
+  const { store } = await startData()
+    .restoreDatabase(filePath)
+    .finally(() => locked.close())
   expect(store.user.nickname).toBe('new')
 })
 
