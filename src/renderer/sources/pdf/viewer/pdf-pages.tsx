@@ -79,7 +79,6 @@ function PdfiumPageCanvas(props: PageImageProps & Size & { pageIndex: number; ov
       canvas.width = image.width
       canvas.height = image.height
       canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(image)
-      canvas.toggleAttribute('data-drawn', true)
       settle()
     }
 
