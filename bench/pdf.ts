@@ -60,7 +60,7 @@ async function open(title: string) {
     document.querySelector<HTMLElement>(`[aria-label^="Open"][aria-label*="${name}"]`)?.click()
     for (;;) {
       await new Promise(requestAnimationFrame)
-      const drawn = document.querySelector<HTMLCanvasElement>('.pdfium-spike-page[data-drawn]')
+      const drawn = document.querySelector<HTMLCanvasElement>('.pdfium-spike-page[width]')
       if (!drawn) continue
       await new Promise((resolve) => setTimeout(resolve))
       return { ms: performance.now() - clickedAt, pixels: { width: drawn.width, height: drawn.height } }

@@ -23,7 +23,7 @@ export async function pagesDrawn(page: Page): Promise<void> {
         canvas.width - width * devicePixelRatio,
         canvas.height - height * devicePixelRatio,
       )
-      return canvas.hasAttribute('data-drawn') && misfit < 0.2
+      return misfit < 0.2
     }
     let last = ''
     for (let stillFrames = 0; stillFrames < 6;) {

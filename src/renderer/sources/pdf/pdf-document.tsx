@@ -136,7 +136,7 @@ export function PdfDocument({
               currentPageIndex={pageIndex}
               firstPageIndex={slots[0]?.pageIndex ?? 0}
               lastPageIndex={slots.at(-1)?.pageIndex ?? 0}
-              textOf={texts.text}
+              textOf={opening.firstPageReady ? texts.text : null}
               renderPageOverlay={translation.renderPageOverlay}
               onPageSettled={opening.onPageSettled}
             />
