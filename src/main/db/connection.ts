@@ -65,6 +65,10 @@ export function getDatabase(): WritableDatabase {
 export function closeDatabase(): void {
   if (handle) connectionOf(handle).close()
   handle = undefined
+  unlockFolder()
+}
+
+export function unlockFolder(): void {
   folderLock?.close()
   folderLock = undefined
 }

@@ -4,7 +4,7 @@ import { whenAppIsLocked } from '#main/app/lock-state.ts'
 import { logError } from '#main/app/logger.ts'
 import { joinSubsystems, type Subsystems } from '#main/app/subsystem.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
-import { closeDatabase, readDatabaseLifecycle, recallDatabase } from '#main/db/connection.ts'
+import { closeDatabase, readDatabaseLifecycle, recallDatabase, unlockFolder } from '#main/db/connection.ts'
 import { registerIpc } from '#main/handlers/register.ts'
 import { initializeStartupStore } from '#main/handlers/startup-store.ts'
 import type { DesktopIpcHandlerContext, StartupStoreResult } from '#main/ipc/context.ts'
@@ -34,6 +34,8 @@ export function startServices(shell: Shell, quit: () => void, substitutes?: Subs
   const publisher = createRendererPublisher(roles)
   whenAppIsLocked(() => subsystems.notify('onLocked'))
   const parts = createSubsystems({ ...substitutes, quit, publisher, roles, subsystems })
+  // A forced exit waits for busy threads, and must not keep the next start from the library.
+  process.once('exit', unlockFolder)
   let startup = initializeStartupStore()
   const startupStoreInitialization = () => startup
   const ipc = registerIpc({
