@@ -62,7 +62,7 @@ export async function* readers(guide: Guide, models: ModelServer): Sights {
     {
       name: 'PDF',
       title: 'Tide tables',
-      shown: '[data-pdfium-page-index] canvas',
+      shown: '[data-pdfium-page-index] canvas[width]',
       translate: 'Translate current page',
       translation: page.locator('.pdfium-translation-block.is-ready'),
     },
