@@ -489,6 +489,8 @@ test('looking up a note outside the reading order leaves the progress where it w
       { body: '<p>Small print.</p>', itemref: 'linear="no"' },
     ],
   })
+  // The first place is noted once the window has nothing else to do.
+  await app.page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
   await bookBody(app.page).getByRole('link').click()
   await expectOnPage('Small print.')
   await closeReader(app.page)
