@@ -42,6 +42,7 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
     'Untitled',
     'about:blank',
     'PowerPoint Presentation',
+    'Document_0001',
     'Microsoft Word - Document1',
     'Microsoft Word - draft3.docx',
   ])('prefers the file name to %j', async (title) => {
@@ -55,6 +56,7 @@ describe('importing a PDF', { timeout: 30_000 }, () => {
   test.each([
     ['Microsoft Word - Tides [兼容模式]', 'Tides'],
     ['Microsoft Word - Tides [2024]', 'Tides [2024]'],
+    ['Microsoft PowerPoint - Presentation 2024', 'Presentation 2024'],
   ])('names what was printed: %s', async (title, name) => {
     const { article } = await articleRecordFromPdfFile({ data: makePdf({ title }), fileName: 'a.pdf' })
     expect(article.title).toBe(name)

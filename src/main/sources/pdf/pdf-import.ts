@@ -12,9 +12,9 @@ import type { PdfOutcome, PdfReading } from './pdf-worker.ts'
 
 const PDF_ENDING = /\.pdf$/i
 const PDF_TYPE = /^application\/(x-)?pdf$/i
-/** What programs write when nobody gave a title. */
+/** What programs write when nobody gave a title. Their numbers are short: a year or a date is somebody's own. */
 const PLACEHOLDER =
-  /^(?:(?:untitled|无标题|未命名|document|文档|文書|slide|幻灯片|スライド|pr[eéä]senta(?:tion|tie|ción)|演示文稿|プレゼンテーション|(?:de )?powerpoint)[\s_-]*)+\d*$|^about:blank$/i
+  /^(?:(?:untitled|无标题|未命名|document|文档|文書|slide|幻灯片|スライド|pr[eéä]senta(?:tion|tie|ción)|演示文稿|プレゼンテーション|(?:de )?powerpoint)[\s_-]*)+0*\d{0,3}$|^about:blank$/i
 /** Around the name of what was printed, which may itself end in a date or a number in brackets. */
 const PRINTED = /^Microsoft (?:Word|Excel|PowerPoint) -\s*(.*?)(?: \[[^[\]\d]*\])?$/
 const FILE_NAME = /\.(pdf|docx?|pptx?|xlsx?|odt|rtf|txt|tex|dvi|e?ps|indd|qxd|pages)$/i
