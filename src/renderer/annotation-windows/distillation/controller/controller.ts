@@ -25,8 +25,10 @@ export function createDistillationController(loaded: Loaded, ports: Distillation
   const place = { articleId: article.id, annotationId: annotation.id }
   const stored = draftAt(place, 'distillation')
   const organizer = draftAt(place, 'organizer')
-  const initialDraft = stored.read() ?? annotation.distillation?.content ?? ''
-  stored.write(initialDraft)
+  const content = annotation.distillation?.content ?? ''
+  // Earlier versions also stored what was only looked at.
+  if (stored.read() === content) stored.remove()
+  const initialDraft = stored.read() ?? content
 
   const store = createStore<DistillationState>(() => ({
     ...loaded,
