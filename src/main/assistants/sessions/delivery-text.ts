@@ -58,7 +58,6 @@ const REVIEW_REQUEST =
   '先判断它在原文里有没有依据、推理有没有缺口、措辞有没有风险、有没有值得保留的价值，再给出可以照着做的意见；不要替读者改写这条想法。'
 const CHANGED_NOTE =
   '标有“已改写”的消息，读者后来改写过：以这里的说法为准。标有“写于改写之前”的回复，针对的是原来的说法。'
-const SUMMED_UP_NOTE = '这个讨论串更早的消息，你只记得摘要。先用 read_thread 读全，再回复。'
 
 export function formatDelivery(input: DeliveryInput): string {
   const { channel, agents, messages, shownPlace, reviewTargetCommentId } = input
@@ -67,6 +66,10 @@ export function formatDelivery(input: DeliveryInput): string {
   const instruction = repeated < 0 && asked && input.instruction
   const quoteOnce = createQuoting(input.known)
   const item = articleLine(input.article)
+  const summedUp =
+    input.isSummedUp &&
+    channel.kind === 'thread' &&
+    `讨论串 ${channel.threadId} 更早的消息，你只记得摘要。要用到其中的原话或细节时，先用 read_thread 读全，再回复。`
   return [
     deliveryHeader(input, quoteOnce),
     !input.known.includes(item) && item,
@@ -74,7 +77,8 @@ export function formatDelivery(input: DeliveryInput): string {
     shownPlace &&
       `这次提问没有选中原文。读者此刻看到的是：${shownPlace}。问题里没有指明的“这里”“他”“这一段”，多半就在其中，或是接着前面的问答说的。`,
     ...messageLists(input, askingMessage(input, repeated), quoteOnce),
-    input.isSummedUp && channel.kind === 'thread' && SUMMED_UP_NOTE,
+    // A long thread that is read again at every question costs more than the summary saves.
+    summedUp && !input.known.includes(summedUp) && summedUp,
     messages.some(({ id }) => input.changedIds.has(id)) && CHANGED_NOTE,
     othersAsked(input),
     reviewTargetCommentId && `请复核想法 [${reviewTargetCommentId}]：${REVIEW_REQUEST}`,

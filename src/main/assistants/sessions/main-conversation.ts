@@ -30,6 +30,8 @@ interface Exchange {
 /** Of the model's window: the rest is for the instructions, and for all that a run reads. */
 const MEMORY_SHARE = 0.4
 const EXCHANGE_SHARE = 0.2
+/** In characters, however large the window is: every question pays for the whole memory. */
+const MEMORY_LENGTH = 200_000
 
 export const fingerprint = ({ content }: { content: string }) => hashText(content)
 
@@ -129,7 +131,7 @@ export async function writeExchange(
 ): Promise<void> {
   const { requestId, channel, commentId, told, answer, contextWindow } = exchange
   const [asked = '', text = ''] = fitTexts([exchange.asked, exchange.text], contextWindow * EXCHANGE_SHARE)
-  const remembered = approximateTokens(asked + text) + (await memorySize(main))
+  const remembered = approximateTokens(asked + text) + tokensOf(await main.messages())
   const messages: Message[] = [
     { role: 'user', content: asked, timestamp: Date.now() },
     // The run's own usage counts all that it read, which is not remembered.
@@ -146,9 +148,8 @@ const usageOf = (tokens: number) => ({
   totalTokens: tokens,
 })
 
-async function memorySize(main: Conversation): Promise<number> {
-  return (await main.messages()).reduce((sum, message) => sum + approximateTokens(messageContent(message)), 0)
-}
+const tokensOf = (messages: readonly Message[]) =>
+  messages.reduce((sum, message) => sum + approximateTokens(messageContent(message)), 0)
 
 /** The shortened memory is kept: a run that had to shorten it for itself would do so again at every question. */
 export async function compactWhenLarge(
@@ -156,7 +157,9 @@ export async function compactWhenLarge(
   { agent, provider }: Omit<ResolvedAgent, 'uiLanguage'>,
 ): Promise<void> {
   const contextWindow = contextWindowOf(provider)
-  if ((await memorySize(main)) <= contextWindow * MEMORY_SHARE) return
+  const messages = await main.messages()
+  const isShort = JSON.stringify(messages).length < MEMORY_LENGTH
+  if (isShort && tokensOf(messages) <= contextWindow * MEMORY_SHARE) return
   const forgotten = async () =>
     (await main.written()).flatMap(({ id, isForgotten }) => (isForgotten ? [id] : []))
   const before = await forgotten()
