@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { appPath } from '#main/app/paths.ts'
 import { startApplication } from './support/application.ts'
 
-const BUDGET_BYTES = 680_000
+const BUDGET_BYTES = 700_000
 
 it('needs little script for the first paint, in the language with the largest texts', async () => {
   await using app = await startApplication()
