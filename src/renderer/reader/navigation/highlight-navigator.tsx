@@ -8,7 +8,7 @@ import { emptyAnnotationNavigation, type AnnotationNavigation } from './annotati
 
 /** Steps from highlight to highlight. It follows the scrolling by itself, so that nothing else is drawn again. */
 export function HighlightNavigator({ position }: Required<Pick<SourceHighlights, 'position'>>) {
-  const { show, surface } = useReader()
+  const { show, surface, wayBack } = useReader()
   const activeId = useReaderState((state) => state.activeId)
   const labels = useReaderLabels()
   const [{ currentIndex, nextId, previousId, totalCount }, setNavigation] =
@@ -27,6 +27,10 @@ export function HighlightNavigator({ position }: Required<Pick<SourceHighlights,
     return () => viewport.removeEventListener('scroll', refresh)
   }, [activeId, position, surface])
 
+  function goTo(annotationId: string | null) {
+    if (annotationId) void wayBack.lead(() => show(annotationId))
+  }
+
   return (
     <div
       className="reader-floating-group reader-annotation-navigation"
@@ -37,7 +41,7 @@ export function HighlightNavigator({ position }: Required<Pick<SourceHighlights,
       <ReaderToolButton
         label={labels.previousHighlight}
         disabled={!previousId}
-        onClick={() => previousId && show(previousId)}
+        onClick={() => goTo(previousId)}
         icon={ChevronUp}
       />
       <span className="reader-floating-value is-annotation-progress">
@@ -46,7 +50,7 @@ export function HighlightNavigator({ position }: Required<Pick<SourceHighlights,
       <ReaderToolButton
         label={labels.nextHighlight}
         disabled={!nextId}
-        onClick={() => nextId && show(nextId)}
+        onClick={() => goTo(nextId)}
         icon={ChevronDown}
       />
     </div>

@@ -6,7 +6,7 @@ import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useReader } from '#renderer/reader/reader-context.ts'
 import './way-back.css'
 
-/** The button that leads back from where a link or a search has led. */
+/** The button that leads back from where a link, a search or the way from note to note has led. */
 export function WayBack() {
   const { t } = useTexts()
   const { surface, wayBack } = useReader()
