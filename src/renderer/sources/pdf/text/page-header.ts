@@ -5,7 +5,7 @@ const NUMBER = '#'
 const keyOf = (articleId: string) => `varelith.pdfPageHeader.${articleId}`
 
 /** To be raised with the rules by which a page's text is read. */
-const READING = '6'
+const READING = '7'
 const readingKeyOf = (articleId: string) => `varelith.pdfTextReading.${articleId}`
 
 /** Whether the agents' passages, which count in the text that they were given, still count in the one that is shown. */

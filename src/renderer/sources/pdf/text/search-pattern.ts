@@ -59,5 +59,5 @@ function wordPattern(word: string): string {
 function jointBetween(before: string, after: string): string {
   if (!before) return ''
   if (UNSPACED.test(before + after) || /[\p{Pd}/]/u.test(before)) return String.raw`\n?`
-  return LETTER.test(before) && LETTER.test(after) ? '-?' : ''
+  return LETTER.test(before) && LETTER.test(after) ? '(?:- ?)?' : ''
 }
