@@ -77,6 +77,9 @@ async function writeCopy(kind: 'copy' | 'portable', source: string, target: stri
     await withFile(target, 'write', sanitizePortableDatabase)
   }
   blankPlaintextKeys(target)
+  // The damage of a library comes along, and no restore would take the copy.
+  const { failure } = await withFile(target, 'read', inspect)
+  if (failure) throw new Error(failure)
 }
 
 async function run(task: FileTask): Promise<FileAnswer> {

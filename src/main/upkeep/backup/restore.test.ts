@@ -261,6 +261,26 @@ test('a backup is restored from where it cannot be locked', async () => {
   expect(store.user.nickname).toBe('new')
 })
 
+test('a damaged library gives no backup, leaves the last one as it is, and is replaced by it', async () => {
+  becomeLibrary('new')
+  const data = startData()
+  const { filePath } = await data.backUpDatabase(join(outside, 'backup.sqlite'))
+  const lastBackup = readFileSync(filePath)
+  becomeLibrary('old')
+  getDatabase().exec(`insert into distillation_library_fts values ('note', 'indexed words')`)
+  closeDatabase()
+  const library = readFileSync(getDatabasePath())
+  library.write('damaged', library.indexOf('indexed words'))
+  writeFileSync(getDatabasePath(), library)
+
+  await expect(data.backUpDatabase(filePath)).rejects.toThrow('DATABASE_INTEGRITY_FAILED')
+  await expect(data.backUpEverything(outside)).rejects.toThrow('DATABASE_INTEGRITY_FAILED')
+  expect(readdirSync(outside)).toEqual(['backup.sqlite'])
+  expect(readFileSync(filePath).equals(lastBackup)).toBe(true)
+  const { store } = await data.restoreDatabase(filePath)
+  expect(store.user.nickname).toBe('new')
+})
+
 test('a complete backup does not go into the data folder', async () => {
   becomeLibrary('old')
   for (const parent of [inData('.'), inData('..hidden')])
