@@ -67,6 +67,19 @@ it('tells of a damaged file', async () => {
   ])
 })
 
+it('advises a restore where the library opens, and its shelves are damaged', async () => {
+  await using app = createApplication()
+  const library = connectionOf(openDatabaseFile(libraryPath(app)))
+  library.exec(`insert into articles (id, url, title, source_type, created_at, updated_at)
+    values ('a', '', 'Tides', 'web', '', '')`)
+  const page = Number(library.value(`select rootpage from sqlite_master where name = 'articles'`))
+  library.close()
+  writeFileSync(libraryPath(app), readFileSync(libraryPath(app)).fill(0, (page - 1) * 4096, page * 4096))
+
+  await app.start()
+  await app.page.locator('.library-home').getByText('恢复数据库').waitFor()
+})
+
 it('advises no restore where a file of the program is blocked, and the library is sound', async () => {
   const entry = appPath('tests/app/support/blocked-file-main.ts')
   await using app = createApplication({ firstRun: true, entry })

@@ -12,6 +12,7 @@ const causes: [RegExp, TextKey][] = [
   [/CHOSEN_NAME_IS_NO_FILE|EISDIR/, 'common.nameTaken'],
   [/ENOENT|directory could not be found/, 'common.fileMissing'],
   [/\b(EIO|ENODEV|ENOTCONN|ESTALE)\b|disk I\/O error/, 'common.driveLost'],
+  [/disk image is malformed|file is not a database/, 'settings.data.errors.databaseIntegrityFailed'],
   [/requested file could not be read/, 'common.fileUnreadable'],
   [/^COMMENT_CONFLICT$/, 'common.changedElsewhere'],
   [/main process did not answer/, 'common.connectionLost'],
