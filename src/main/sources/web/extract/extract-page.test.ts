@@ -32,6 +32,13 @@ test.each([
   ],
   ['<span><img src="data:image/svg+xml,x"></span><noscript><img src="/a.png"></noscript>', picture('a.png')],
   [
+    `<picture><source media="(max-width: 9em)" srcset="/narrow.png">
+      <source media="(min-width: 9em) and (prefers-color-scheme: dark)" srcset="/dark.png">
+      <source media="(min-width: 9em)" type="image/webp" srcset="/thumb.webp">
+      <source media="(min-width: 9em)" srcset="/wide.png"><img src="/small.png"></picture>`,
+    picture('wide.png'),
+  ],
+  [
     '<picture><source srcset="/a.webp 2x"><img></picture><img src="/count" width=1 height=1>',
     picture('a.webp'),
   ],

@@ -156,6 +156,7 @@ function addressOf(image: Element, baseUrl: string): string | undefined {
   return [
     ...lazyAttributes.map((name) => image.getAttribute(name)).filter((value) => /[./]/.test(value ?? '')),
     ...fromSet(image),
+    ...sources.filter((source) => isForWideWindows(source, image)).flatMap(fromSet),
     image.getAttribute('src'),
     ...sources.flatMap(fromSet),
     ...unknownLazy,
@@ -166,6 +167,17 @@ function addressOf(image: Element, baseUrl: string): string | undefined {
         ? address.length > MIN_EMBEDDED_LENGTH
         : address && !placeholderFile.test(address),
     )
+}
+
+/** Often larger than the plain address, which is for old browsers; in a newer file type often smaller. */
+function isForWideWindows(source: Element, image: Element): boolean {
+  const [media = '', type = ''] = ['media', 'type'].map((name) => source.getAttribute(name) ?? '')
+  const newerType = type.replace(/^image\/(?:jpe?g|png)?/, '')
+  return (
+    /min-|^$/.test(media) &&
+    !/max-|dark|portrait/.test(media) &&
+    (image.getAttribute('src') ?? newerType).includes(newerType)
+  )
 }
 
 function sharpestOf(srcset: string): string | undefined {
