@@ -326,6 +326,17 @@ test('a small file cannot hold the window up, and shows its text', async () => {
     expect(text).toContain(words)
 })
 
+test('no row of three lines is cut at the end of a page', async () => {
+  const rows = numbered(12, (n) => `<tr><td>Top${n}<br/>Middle<br/>End${n}</td></tr>`)
+  const tables = [0, 1.5, 3].map(
+    (space) => `<div style="break-before: page; padding-top: ${space}em"><table>${rows}</table></div>`,
+  )
+  await read({ chapters: [{ body: tables.join('') }] })
+  const pages = await leafThrough('ArrowRight')
+  expect(pages.length).toBeGreaterThan(3)
+  for (const page of pages) expect(page).toMatch(/^\s*(?:Top(\d+)\s*Middle\s*End\1\s*)+$/)
+})
+
 test('no page is blank, and no picture leaves its page', async () => {
   const tall = '<img src="../tall.png" alt=""/>'
   const bodies = [
