@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { contextWindowOf } from '#ai/article-budget.ts'
 import { withinRequestRoom } from '#ai/distillation-review.ts'
 import { annotationAgentAuthorRef } from '#core/reader/authors.ts'
@@ -55,11 +56,12 @@ export async function executeAgentDistillationReviewTask(
       signal,
     })
   }
-  const result = await review(withinRequestRoom(whole, contextWindowOf(provider))).catch((error: unknown) => {
+  const request = withinRequestRoom(whole, contextWindowOf(provider))
+  const result = await review(request).catch((error: unknown) => {
     // Some services take in less than their model could.
     const shorter = withinRequestRoom(whole)
     const isRefused = readModelFailure(errorMessage(error))?.kind === 'refused'
-    if (isRefused && shorter.isShortened && !hasItems) return review(shorter)
+    if (isRefused && !hasItems && !isDeepStrictEqual(shorter, request)) return review(shorter)
     throw error
   })
   send({ type: 'done', message: { ...pending, ...result } })
