@@ -152,7 +152,8 @@ const KEPT_SHARE_AFTER_COMPACTION = 0.05
 const BUSY_TIMEOUT_MS = 250
 const PAGE_SIZE = 50
 const LIVE_WINDOW = { min: 100, max: 1000 }
-const TOOL_OUTPUT_LIMITS = { maxBytes: 400_000, maxLines: 20_000 }
+/** Room for a whole discussion, which a summed-up memory no longer holds. A Chinese character takes three bytes. */
+const TOOL_OUTPUT_LIMITS = { maxBytes: 1_200_000, maxLines: 20_000 }
 const SQLITE_CORRUPT = 11
 const SQLITE_NOTADB = 26
 

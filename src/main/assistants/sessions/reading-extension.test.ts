@@ -104,6 +104,19 @@ test('the tools read by section, block and word, and find the notes by their aut
   expect(await results(cases.map(([call]) => call))).toEqual(cases.map(([, result]) => result))
 })
 
+test('a long discussion in Chinese is read to its end', async () => {
+  await rig.connect('openai-chat', rig.server.origin, { presetId: 'deepseek', modelName: 'deepseek-flash' })
+  const comments = ['c1', 'c2', 'c3', 'c4'].map((id) =>
+    makeComment(id, { content: `${'潮'.repeat(90_000)}${id}` }),
+  )
+  library.saveArticle(
+    getDatabase(),
+    makeArticle(articleId, { annotations: [note('a1', '渡船', 0, comments)] }),
+  )
+  const [read] = await results([['read_thread', { annotationId: 'a1' }]])
+  expect(read?.slice(-3)).toBe('潮c4')
+})
+
 test('the published distillation of a highlight is found and read with its thread, a draft is not', async () => {
   const distilled = (id: string, status: 'published' | 'unpublished') => ({
     ...note(id, '渡船', 0, []),
