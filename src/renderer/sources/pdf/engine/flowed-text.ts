@@ -26,8 +26,11 @@ const COMPOUND_HEADS =
   /^(?:self|well|half|ill|quasi|.*(?:teen|tie)th|(?:twen|thir|for|fif|six|seven|eigh|nine)ty)$/i
 /** French asks and reports so; no word is divided there. */
 const INVERTED = /^(?:.*[td]-(?:ils?|elles?)|.*z-vous)$/i
-/** Follow a hyphen that stands for the end of a later word, as in "pre- and post-war". Few words end so. */
-export const CONJUNCTION = /(?:and|und|oder|bzw|och|og)(?![\p{L}-])/u
+/**
+ * Follow a hyphen that stands for the end of a later word, as in "pre- and post-war". The few words that are divided
+ * before them, as "New Zeal-and is" and "peri-oder med", mostly have a short one behind.
+ */
+export const CONJUNCTION = /(?:und|bzw|(?:and|oder|och|og)(?=\s+\S{5}))(?![\p{L}-])/u
 
 const NOTHING: PrintedPiece = { text: '', place: null, firstWord: () => 0 }
 const FIRST_WORD = /^\s*(?:[^\p{L}\p{N}\s]*[\u3040-\u9fff]|[^\s\u3040-\u9fff]+)/u
