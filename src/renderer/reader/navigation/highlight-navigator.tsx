@@ -28,7 +28,7 @@ export function HighlightNavigator({ position }: Required<Pick<SourceHighlights,
   }, [activeId, position, surface])
 
   function goTo(annotationId: string | null) {
-    if (annotationId) void wayBack.lead(() => show(annotationId))
+    if (annotationId) void wayBack.lead(() => show(annotationId), true)
   }
 
   return (

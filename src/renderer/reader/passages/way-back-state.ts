@@ -44,6 +44,7 @@ export function rested(way: WayBack | undefined, here: ReaderPlace): WayBack | u
 export function createWayBack(keepPlace: () => ReaderPlace | null | undefined) {
   const store = createStore<{ way?: WayBack }>(() => ({}))
   let leading = 0
+  let ledToNote = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function apply(rule: typeof rested) {
@@ -57,8 +58,10 @@ export function createWayBack(keepPlace: () => ReaderPlace | null | undefined) {
     if (store.getState().way) timer = setTimeout(() => leading === 0 && apply(rested), STILL_MS)
   }
 
-  /** Goes elsewhere in the text, from where a button will lead back. */
-  async function lead<Result>(go: () => Result | Promise<Result>): Promise<Result> {
+  /** Goes elsewhere in the text, from where a button will lead back. From a note, a link or a search leads back there. */
+  async function lead<Result>(go: () => Result | Promise<Result>, toNote = false): Promise<Result> {
+    if (ledToNote && !toNote) store.setState({ way: undefined })
+    ledToNote = toNote
     apply(left)
     leading++
     try {
