@@ -320,8 +320,10 @@ it('walks from note to note, and back to where it began', async () => {
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type(paragraphOpening(300))
   await expectInView(paragraphOpening(300))
+  await body().getByText(paragraphOpening(300)).click()
   await button(readerUi.backToPlace).click()
   await expectInView(paragraphOpening(30))
+  expect(await app.page.locator('.reader-note.is-active').count()).toBe(0)
 })
 
 it('follows the table of contents, which knows the chapter being read', async () => {
