@@ -58,7 +58,10 @@ export function createWayBack(keepPlace: () => ReaderPlace | null | undefined) {
     if (store.getState().way) timer = setTimeout(() => leading === 0 && apply(rested), STILL_MS)
   }
 
-  /** Goes elsewhere in the text, from where a button will lead back. From a note, a link or a search leads back there. */
+  /**
+   * Goes elsewhere in the text. A button will lead back to where the first of several steps began, but a link or a search
+   * that follows steps `toNote` has a way back of its own.
+   */
   async function lead<Result>(go: () => Result | Promise<Result>, toNote = false): Promise<Result> {
     if (ledToNote && !toNote) store.setState({ way: undefined })
     ledToNote = toNote
