@@ -1,4 +1,3 @@
-/** What a window may report. */
 export const reportedUsageKeys = [
   'feature_opened',
   'query_completed',

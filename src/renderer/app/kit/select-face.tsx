@@ -3,7 +3,6 @@ import { classNames } from './class-names.ts'
 import './field.css'
 import './select.css'
 
-/** What a closed select looks like. */
 export const selectTriggerClass = (className?: string) => classNames('ui-input ui-select-trigger', className)
 
 export function SelectIcon() {

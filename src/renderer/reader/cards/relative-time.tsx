@@ -11,7 +11,6 @@ const fullTime = {
   minute: '2-digit',
 } as const
 
-/** How long ago something happened, with date and time as its tooltip. */
 export function ReaderRelativeTime({ value }: { value: string }) {
   const { language } = useTexts()
   const text = useRelativeTime(value)

@@ -14,7 +14,6 @@ interface SelectionHandlesProps {
 
 const MIN_BOX_SIZE = 2
 
-/** The two ends of the selection, to be dragged. */
 export function SelectionHandles({ action, boxes, selection }: SelectionHandlesProps) {
   const { draggingHandle, rightToLeft = false, vertical = false } = action
   const { t } = useTexts()

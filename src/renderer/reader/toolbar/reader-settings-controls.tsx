@@ -5,7 +5,6 @@ import { useDesktopReaderSettings } from '#renderer/app/theme/reader-settings.ts
 import { ReaderToolbarAppearancePopover } from './appearance-popover.tsx'
 import { ReaderToolbarSliderPopover } from './slider-popover.tsx'
 
-/** Font size, article width and appearance, for the floating toolbar. */
 export const ReaderSettingsToolbarControls = memo(function ReaderSettingsToolbarControls() {
   const [settings, onChange] = useDesktopReaderSettings()
   const { t } = useTexts()

@@ -10,7 +10,6 @@ interface ToolbarPopoverProps {
   label: string
 }
 
-/** A button of the floating toolbar with the panel that it opens. */
 export function ToolbarPopover({ children, className, icon, label }: ToolbarPopoverProps) {
   return (
     <Popover>
