@@ -11,9 +11,9 @@ export const about = {
   advancedGroup: '詳細設定',
   loading: '読み込み中',
   releaseNotes: {
-    title: 'リリースノート',
+    title: '更新履歴',
     description: '各バージョンの説明と主な変更点を確認できます。',
-    label: 'リリースノートを見る',
+    label: '更新履歴を見る',
   },
   docs: {
     title: 'ヘルプ',
