@@ -37,7 +37,6 @@ interface ViewProps extends Shown {
   onMeasure?: (width: number, height: number) => void
 }
 
-/** One notice in one shape. */
 function View({ notice, shape, leaving = false, onMeasure }: ViewProps) {
   const ref = useRef<HTMLDivElement>(null)
 

@@ -62,7 +62,6 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     active = null
   }
 
-  /** Ends the request and shows this in its place. */
   function replace(next: RoundState<Request, Found>) {
     endRequest()
     publish(next)

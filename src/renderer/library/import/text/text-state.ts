@@ -69,7 +69,6 @@ export function textImportDialogReducer(
   }
 }
 
-/** Whether the step on screen has all that it needs. */
 export function isTextImportStepComplete({
   rows,
   mode,

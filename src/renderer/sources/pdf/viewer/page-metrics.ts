@@ -37,7 +37,6 @@ export function pageLocator(position: ScrollPosition | null, placement: PagePlac
   }
 }
 
-/** Each box has `idPrefix`, a hyphen and the index of its rectangle as id. */
 export function boxesOnPage(rects: readonly PdfRect[], metric: PdfPageMetric, idPrefix: string) {
   return rects.map(({ x, y, width, height }, index) => ({
     id: `${idPrefix}-${index}`,
