@@ -28,10 +28,10 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
   const isTooLong = mode === 'assistant' && draft.length > MAX_INSTRUCTION_LENGTH
 
   function cancel() {
-    if (!submitting) events.newThoughtPutAway()
+    if (!submitting) events.newThoughtClosed()
   }
 
-  function boxWithCaretAtEnd() {
+  function moveCaretToEnd() {
     box.current?.setSelectionRange(draft.length, draft.length)
     return box.current
   }
@@ -44,7 +44,7 @@ export function AddThoughtDialog({ discussion: { agents, settings } }: { discuss
           className="annotation-discussion-add-modal"
           onCompositionStart={() => events.thoughtComposing(true)}
           onCompositionEnd={() => events.thoughtComposing(false)}
-          initialFocus={boxWithCaretAtEnd}
+          initialFocus={moveCaretToEnd}
           finalFocus={() => replyBox.current ?? true}
         >
           <header>

@@ -172,7 +172,7 @@ export function createShellEvents(update: (change: (state: State) => Partial<Sta
         newThoughtDraft: draft ?? newThoughtDraft,
         newThoughtMode: draft === undefined && newThoughtDraft ? newThoughtMode : 'self',
       })),
-    newThoughtPutAway: () => set(closedDialog),
+    newThoughtClosed: () => set(closedDialog),
     newThoughtSent: () => set({ ...closedDialog, newThoughtDraft: '' }),
     newThoughtDraftChanged: (newThoughtDraft: string) => set({ newThoughtDraft }),
     newThoughtModeChanged: (newThoughtMode: NewThoughtMode) => set({ newThoughtMode }),

@@ -43,14 +43,14 @@ export function ReaderChat() {
       )}
       {source && (
         <ErrorBoundary>
-          <LoadedPanel />
+          <LazyPanel />
         </ErrorBoundary>
       )}
     </>
   )
 }
 
-function LoadedPanel() {
+function LazyPanel() {
   const panel = useLazyModule(panelModule)
   return panel && <panel.ReaderChatPanel />
 }

@@ -135,7 +135,7 @@ function OpenPanel({ state, controller }: Session) {
                 ref={consent}
                 provider={result.provider}
                 content={t('readingMemory.privacy.content')}
-                kept="relations"
+                retention="relations"
                 confirmLabel={t('readingMemory.privacy.confirm')}
                 onConfirm={() => controller.judge(true)}
                 onDismiss={controller.dismissPrivacy}

@@ -80,7 +80,7 @@ export function QuestionOutcome({
           ref={focus.consent}
           provider={provider}
           content={t('readingMemory.privacy.content')}
-          kept="library"
+          retention="library"
           confirmLabel={t('readingMemory.library.confirmPrivacy')}
           onConfirm={() => onAnswer(true)}
           onDismiss={onDismissPrivacy}

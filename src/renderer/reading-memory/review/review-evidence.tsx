@@ -74,7 +74,7 @@ export function ReadingReviewEvidence({
           ref={focus.consent}
           provider={provider}
           content={t('readingMemory.review.evidence.privacyContent')}
-          kept="review"
+          retention="review"
           confirmLabel={t('readingMemory.review.evidence.confirmPrivacy')}
           onConfirm={review.confirmComparisonPrivacy}
           onDismiss={review.dismissComparisonPrivacy}

@@ -7,7 +7,7 @@ import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { clampNumber } from '#shared/clamp.ts'
 import type { PageColumn } from './page-column.ts'
 import {
-  atGoal,
+  movedToGoal,
   afterRelayout,
   isMovingToGoal,
   scrolledTo,
@@ -65,7 +65,7 @@ export function usePdfScroll(
     const reach = MAX_GLIDE_VIEWPORTS * sent.column.viewport.height
     const from = glides
       ? { ...sent, top: clampNumber(sent.top, top - reach, top + reach, top) }
-      : atGoal(sent)
+      : movedToGoal(sent)
     setPosition(from)
     if (from.top !== sent.top || !glides)
       viewport.scrollTo({ top: from.top, left: from.left, behavior: 'instant' })
