@@ -17,7 +17,7 @@ import { errorMessage } from '#shared/runtime-guards.ts'
 
 export interface ProviderTest {
   status: 'idle' | 'testing' | 'success' | 'error'
-  /** Why it failed. */
+  /** Why the test failed. */
   message?: string
 }
 
