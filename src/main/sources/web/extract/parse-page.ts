@@ -46,7 +46,7 @@ function shownNodes(nodes: ParsedNode[]): ParsedNode[] {
       if (!('childNodes' in node)) return node
       const name = attributeOf(node, 'name') ?? ''
       const own = node.nodeName === 'slot' && waiting.get(name)
-      // Only the first slot of a name is filled. Otherwise a small page could multiply itself.
+      // Only the first slot of each name is filled. Otherwise, nested shadow trees could make a small page huge.
       if (own) waiting.delete(name)
       return Object.assign(node, { childNodes: own || fill(node.childNodes) })
     })
