@@ -94,7 +94,7 @@ export function connectPage(): PageConnection | undefined {
   }
 }
 
-/** Browsers drop their sockets when the machine sleeps, so a lost one is opened again. */
+/** Opens a socket, and opens it again whenever it is lost. Browsers drop their sockets when the machine sleeps. */
 function openSocket(
   token: string,
   receive: (message: Message) => void,
