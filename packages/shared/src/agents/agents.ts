@@ -69,7 +69,7 @@ export interface AgentReadingIntentOption {
   label: string
   shortLabel: string
   description: string
-  /** One line for an agent's instructions. */
+  /** Added to an agent's prompt if the user has chosen this intent. */
   prompt: string
 }
 
