@@ -8,7 +8,7 @@ export type PdfReader = (data: SourceBytes) => Promise<PdfOutcome>
 
 const WORKER_URL = new URL('./pdf-worker.ts', import.meta.url)
 
-/** Reads PDF files in one shared worker. */
+/** Returns a function that reads PDF files one after another in a worker. */
 export function createPdfReader({
   timeoutMs = 120_000,
   idleMs = 30_000,
