@@ -23,7 +23,7 @@ export const measureText = `(() => {
  */
 export const readMarkup = `(() => {
   ${shownTrees}
-  // A template that is left declares nothing, but would to whoever reads the markup.
+  // If these templates stayed, the parser that reads this markup would turn them into shadow trees.
   for (const tree of trees) for (const unseen of tree.querySelectorAll('style, template')) unseen.remove()
   const [, ...shadowRoots] = trees
   if (shadowRoots.length === 0) return root.outerHTML

@@ -54,7 +54,7 @@ export function findPassageScript(passage: string): string {
         control = all(${JSON.stringify(NOTES_CONTROL)})[0] ?? all('button').find((button) => textOf(button) === '笔记')
         control?.click()
       }
-      // The last match is the innermost one, and the panel comes after the book's text.
+      // The last match is the innermost element, and it is in the panel, which comes after the book's text.
       const note = control && all('body *').findLast(begins)
       if (note) {
         note.scrollIntoView({ block: 'center' })

@@ -16,12 +16,12 @@ out vec4 color;
 
 vec3 ringColor(float x) {
   vec4 spread = (x - vec4(-1.5, -0.5, 0.5, 1.5)) / 0.8;
-  // The floor keeps the sum from vanishing far from the ring.
+  // Far from the ring, all weights round to 0. The small addend prevents a division by 0.
   vec4 weight = exp(-spread * spread) + 1e-30;
   return mat4x3(uRing[0], uRing[1], uRing[2], uRing[3]) * (weight / dot(weight, vec4(1.0)));
 }
 
-// To the left, right and bottom edges, with round bottom corners.
+// The distance to the nearest of the left, right and bottom edges. The bottom corners are round.
 float edgeDist(vec2 p, out vec2 inward) {
   float middle = uSize.x / 2.0;
   float side = sign(p.x - middle);
