@@ -31,7 +31,7 @@ export interface ReadingStatsChartProps {
 const mutedText = 'var(--app-text-muted)'
 const plainAxis = { axisLine: false, tickLine: false, tick: { fill: mutedText } }
 
-/** The top tick is rounded up and may have a digit more than the highest value. */
+/** Leaves room for the top tick. It is rounded up, so it may have one digit more than the highest value. */
 const valueAxisWidth = (highest: number) => Math.max(24, 10 + 7 * String(2 * highest).length)
 
 const isUnstarted = (row: StatsChartDay) => row.recordStatus === 'unstarted'

@@ -9,7 +9,7 @@ function mergeModelNames(...lists: (readonly string[])[]): string[] {
   return [...new Set(lists.flat().map((name) => name.trim()))].filter(Boolean)
 }
 
-/** The models of a ChatGPT account come from the account alone. */
+/** Returns the models of the draft's preset. ChatGPT has none, because its models are fetched from the account. */
 export function presetModelsOf(draft: ProviderDraft): readonly string[] {
   return isChatGptOAuthProvider(draft) ? [] : (findProviderPreset(draft.presetId)?.modelNames ?? [])
 }
