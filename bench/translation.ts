@@ -61,7 +61,7 @@ async function measure(name: string): Promise<void> {
       .querySelector(frame ? '.ebook-view-opening' : '.reader-article-body')
       ?.getBoundingClientRect()
     const frameAt = frame?.getBoundingClientRect() ?? { x: 0, y: 0 }
-    // The first line of the page, or the first one under the toolbar.
+    // Finds the line that must not move: the first of a book's page, or the first below the toolbar of an article.
     const top = frame
       ? (view?.top ?? 0) + 60
       : (document.querySelector('.reader-surface')?.getBoundingClientRect().top ?? 0) + 100

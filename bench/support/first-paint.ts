@@ -5,7 +5,7 @@ const FIRST_PAINT = `new Promise((resolve) =>
   new PerformanceObserver((list) => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
     .observe({ type: 'paint', buffered: true }))`
 
-/** When the page first painted, on the clock of `Date.now()`. */
+/** Returns the time of the page's first paint, on the clock of `Date.now()`. */
 export function firstPaintAt(page: Page): Promise<number> {
   return page.evaluate<number>(FIRST_PAINT)
 }

@@ -58,7 +58,7 @@ async function enterPin(field: string) {
   await app.page.keyboard.type('2468')
 }
 
-it('serves a reader from the first start to the return after a lock', { timeout: 900_000 }, async () => {
+it('serves a user from the first start to the return after a lock', { timeout: 900_000 }, async () => {
   await step('starts for the first time, and takes in a book, a PDF file and a web page', async () => {
     const epub = join(outside, 'crossing (1).epub')
     const pdf = join(outside, 'report v3 final.pdf')

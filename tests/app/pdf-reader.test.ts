@@ -31,7 +31,7 @@ const bookmarks = [
 ]
 const manual = makePdf({ title: 'Haymaking', author: 'Ada Field', pages, bookmarks })
 
-/** Just under the floating toolbar. */
+/** The y coordinate just below the floating toolbar. */
 const TOOLBAR_END = 148
 
 const app = useApplication()

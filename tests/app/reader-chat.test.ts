@@ -162,7 +162,7 @@ it('keeps an unsent question for the next visit, and offers one without an answe
   await panel().waitFor()
 })
 
-it('opens a web address that the article or the reader has named, and asks about any other', async () => {
+it('opens a web address that the article or the user has named, and asks about any other', async () => {
   await openNewSession()
   const named = ['https://ferry.example/times?a=1&b=2', 'https://harbour.example/']
   const made = ['https://ferry.example/times?a=1&b=2&note=secret', 'https://ferry.example/']

@@ -160,7 +160,7 @@ it('in a PDF file that is read otherwise since, companions get the new text once
   await closeReader(app.page)
 })
 
-it('in an article, a question says under which heading the reader is', async () => {
+it('in an article, a question says under which heading the user is reading', async () => {
   await openItem(app.page, 'Essay')
   await app.page.keyboard.press('q')
   await panel().waitFor()

@@ -7,7 +7,7 @@ import { forkMainProcess } from './support/main-process.ts'
 
 const { app, openWindow } = useArrangedApplication()
 
-test('an update that is started beside the application is told of it before it touches any file', async () => {
+test('the check before an update finds only an application that uses the same folder', async () => {
   const ask = (userData: string) =>
     promisify(execFile)(process.execPath, [appPath('scripts/still-running.ts')], {
       env: { ...process.env, VARELITH_USER_DATA_DIR: userData },

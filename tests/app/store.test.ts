@@ -22,7 +22,7 @@ async function listen(page: Page): Promise<() => Promise<string[]>> {
   return () => heard.jsonValue()
 }
 
-test('an item is edited, collected, pinned, found and deleted, and the other window hears of it', async () => {
+test('an item is edited, collected, pinned, found and deleted, and the other window is notified', async () => {
   const pictures = { leadImageUrl: 'data:image/png,cover', siteIconUrl: 'data:image/png,icon' }
   storeArticles(app.userData, [makeArticle('tides', pictures), makeArticle('maps')])
   await using other = await openWindow('main')

@@ -26,7 +26,7 @@ replaceSecretStore({ ...memorySecretStore(), read: async () => 'sk-test' })
 const assistants = createAssistantSessions({
   publishRun: (event) => event.error && console.error(event),
   publishArticlePatch() {},
-  // Every kill during a request counts as a failed attempt.
+  // Every kill during a request counts as a failed attempt, so many must be allowed.
   retry: { maxRetries: 1000, baseDelayMs: 0 },
 })
 
