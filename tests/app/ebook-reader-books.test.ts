@@ -18,7 +18,7 @@ import {
   addBook,
   bookBody,
   dragInBook,
-  marksExactly,
+  isExactlyMarked,
   openBook,
   pageNumbers,
   pageText,
@@ -34,7 +34,7 @@ const app = useApplication()
 const TITLE = 'Trial'
 
 const expectOnPage = (text: string) => expect.poll(() => pageText(app.page)).toContain(text)
-const expectMarked = (quote: string) => expect.poll(() => marksExactly(app.page, quote)).toBe(true)
+const expectMarked = (quote: string) => expect.poll(() => isExactlyMarked(app.page, quote)).toBe(true)
 const numbered = (count: number, line: (number: number) => string) =>
   Array.from({ length: count }, (_, at) => line(at + 1)).join('')
 
@@ -548,7 +548,7 @@ test('a drag selects on highlights and links, and takes in nothing beyond the sh
 
   for (const quote of ['1.1: ', 'long old']) {
     await selectInBook(app.page, quote)
-    await expect.poll(() => marksExactly(app.page, quote, '.reader-highlight.is-temporary')).toBe(true)
+    await expect.poll(() => isExactlyMarked(app.page, quote, '.reader-highlight.is-temporary')).toBe(true)
     await app.page.keyboard.press('Escape')
   }
   expect(app.links).toEqual([])
@@ -766,7 +766,7 @@ test('a long book is read and marked before its stored text has followed', async
 
   await letTextFollow()
   await selectionMenu(app.page).waitFor()
-  await expect.poll(() => marksExactly(app.page, 'Between', '.reader-highlight.is-temporary')).toBe(true)
+  await expect.poll(() => isExactlyMarked(app.page, 'Between', '.reader-highlight.is-temporary')).toBe(true)
   await expectMarked('Passage 1.1')
 })
 
@@ -789,7 +789,7 @@ test('a jump to a note and a search in a long book wait for its stored text, and
   await app.page.keyboard.type('lighthouse')
   await expectOnPage('Passage 2.1')
   await letTextFollow()
-  await expect.poll(() => marksExactly(app.page, 'lighthouse', '.reader-highlight.is-search')).toBe(true)
+  await expect.poll(() => isExactlyMarked(app.page, 'lighthouse', '.reader-highlight.is-search')).toBe(true)
 })
 
 test('a stored file that was damaged says so', async () => {

@@ -5,7 +5,7 @@ import { makeKindleOriginal, readKindleFile } from '#tests/fixtures/kindle.ts'
 import {
   addBook,
   bookBody,
-  marksExactly,
+  isExactlyMarked,
   openBook,
   pageNumbers,
   pageText,
@@ -32,7 +32,7 @@ const { button } = app
 const pageNumber = async () => (await pageNumbers(app.page))[0]
 const expectOnPage = (text: string) => expect.poll(() => pageText(app.page)).toContain(text)
 const expectMarked = (quote: string, marks?: string) =>
-  expect.poll(() => marksExactly(app.page, quote, marks)).toBe(true)
+  expect.poll(() => isExactlyMarked(app.page, quote, marks)).toBe(true)
 const sheet = async () =>
   (await app.page.locator('.ebook-view-host').boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
 

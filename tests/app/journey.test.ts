@@ -10,7 +10,7 @@ import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
 import { discussionOpenedBy } from './support/discussion.ts'
 import { reviewTurn } from './support/distillation.ts'
-import { marksExactly, openBook, pageText, selectInBook } from './support/ebook.ts'
+import { isExactlyMarked, openBook, pageText, selectInBook } from './support/ebook.ts'
 import { openPdfItem, pageCounter } from './support/pdf-reader.ts'
 import {
   closeReader,
@@ -49,7 +49,7 @@ let discussion: Page
 
 async function expectNoteAtItsPassage() {
   await expect.poll(() => pageText(app.page)).toContain(PASSAGE)
-  await expect.poll(() => marksExactly(app.page, PASSAGE)).toBe(true)
+  await expect.poll(() => isExactlyMarked(app.page, PASSAGE)).toBe(true)
   await app.page.locator('.reader-note', { hasText: NOTE }).waitFor()
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-import { keyboard, mouse, reach } from './support/hands.ts'
+import { keyboard, mouse, focusByKeyboard } from './support/input-devices.ts'
 import { fillLibrary, libraryScreen, noteTitle } from './support/library.ts'
 import { drag } from './support/reader.ts'
 import { useApplication } from './support/use-application.ts'
@@ -8,8 +8,8 @@ const app = useApplication()
 
 const notes = (...numbers: number[]) => numbers.map(noteTitle)
 
-describe.each([mouse, keyboard])('by $name', (hand) => {
-  const library = libraryScreen(() => app.page, hand)
+describe.each([mouse, keyboard])('by $name', (input) => {
+  const library = libraryScreen(() => app.page, input)
   const { press, titles, focusedName, shows } = library
   const sortedTitles = async () => (await titles()).toSorted()
 
@@ -25,7 +25,7 @@ describe.each([mouse, keyboard])('by $name', (hand) => {
     await shows('13 items')
 
     await press('All · Filter content types')
-    await hand.press(app.page.getByRole('menuitemcheckbox', { name: 'PDF' }))
+    await input.press(app.page.getByRole('menuitemcheckbox', { name: 'PDF' }))
     await expect.poll(titles).toEqual(['Tide tables'])
     await app.page.keyboard.press('Escape')
     await press('Remove PDF')
@@ -89,7 +89,7 @@ describe.each([mouse, keyboard])('by $name', (hand) => {
 
     await press('Library · Back to all')
     await library.cardAction('Note 09', 'Add to collection')
-    await hand.press(app.page.getByRole('checkbox', { name: 'Tides' }))
+    await input.press(app.page.getByRole('checkbox', { name: 'Tides' }))
     await library.write('Collection name', 'Later')
     await press('New collection')
     await expect.poll(() => app.page.getByRole('checkbox', { checked: true }).count()).toBe(2)
@@ -114,11 +114,11 @@ describe.each([mouse, keyboard])('by $name', (hand) => {
     await library.select('Sort by', 'Title')
     await expect.poll(titles).toContain('Note 01')
     const card = library.button('Open article: Note 12')
-    await (hand === mouse ? card.hover() : reach(card))
+    await (input === mouse ? card.hover() : focusByKeyboard(card))
     const scrollTop = await library.scrollTop()
     expect(scrollTop).toBeGreaterThan(0)
 
-    await hand.press(card)
+    await input.press(card)
     await shows('The text of Note 12.')
     await press('Back to library')
     await expect.poll(focusedName).toBe('Open article: Note 12')
@@ -128,14 +128,14 @@ describe.each([mouse, keyboard])('by $name', (hand) => {
   async function dragToPendingArea(title: string) {
     const handle = app.button(new RegExp(`^Drag “${title}”`))
     const target = app.page.locator('.collection-picker-pending')
-    if (hand === mouse) {
+    if (input === mouse) {
       const [from, to] = await Promise.all([handle.boundingBox(), target.boundingBox()])
       if (!from || !to) throw new Error('The picker is not laid out')
       return drag(app.page, { x: from.x + 10, y: from.y + 20 }, { x: to.x + 100, y: to.y + 100 })
     }
     // Escape ends a drag and leaves the dialog open.
     for (const last of ['Escape', 'Enter']) {
-      await hand.press(handle)
+      await input.press(handle)
       await app.page.locator('.collection-picker-preview').waitFor()
       await app.page.keyboard.press('ArrowRight')
       await app.page.keyboard.press('ArrowRight')

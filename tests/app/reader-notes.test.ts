@@ -12,7 +12,7 @@ import {
 } from '#tests/fixtures/web-articles.ts'
 import { useArrangedApplication } from './support/arrangements.ts'
 import { addBook, openBook, pageText, selectInBook } from './support/ebook.ts'
-import { reach } from './support/hands.ts'
+import { focusByKeyboard } from './support/input-devices.ts'
 import { importPdf, openPdfItem, pagesDrawn, pdfPage, redInk } from './support/pdf-reader.ts'
 import {
   closeReader,
@@ -323,7 +323,7 @@ describe.each<ReaderCase>([
     await settled(app.page)
     await app.page.keyboard.press('Escape')
     await app.page.locator('.reader-canvas:focus').waitFor()
-    await reach(appearance)
+    await focusByKeyboard(appearance)
     await app.page.keyboard.press('Enter')
     await appearance.and(app.page.locator('[aria-expanded="true"]')).waitFor()
     await settled(app.page)

@@ -2,7 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { makeEpub } from '#tests/fixtures/epub.ts'
 import { makePdf } from '#tests/fixtures/pdf.ts'
 import { highlightOn, storeArticles, webArticle } from '#tests/fixtures/web-articles.ts'
-import { addBook, marksExactly, openBook, selectInBook } from './support/ebook.ts'
+import { addBook, isExactlyMarked, openBook, selectInBook } from './support/ebook.ts'
 import { importPdf, misfitOnInk, openPdfItem, pdfPage, redInk } from './support/pdf-reader.ts'
 import {
   closeReader,
@@ -69,7 +69,7 @@ it('does the same in a book', async () => {
   await app.page.keyboard.press('Control+f')
   await app.page.keyboard.press('Control+a')
   await app.page.keyboard.insertText('asked on')
-  await expect.poll(() => marksExactly(app.page, 'asked on', '.reader-highlight.is-search')).toBe(true)
+  await expect.poll(() => isExactlyMarked(app.page, 'asked on', '.reader-highlight.is-search')).toBe(true)
   await closeReader(app.page)
 })
 

@@ -6,7 +6,7 @@ import { longText, paragraphOpening } from '#tests/fixtures/web-articles.ts'
 import {
   addBook,
   bookBody,
-  marksExactly,
+  isExactlyMarked,
   openBook,
   pageNumbers,
   pageText,
@@ -17,7 +17,7 @@ import { connectModelServer } from './support/models.ts'
 import { goToPage, importPdf, openPdfItem, pdfPage } from './support/pdf-reader.ts'
 import { closeReader, drag, highlightSelection, settled, showLibraryInEnglish } from './support/reader.ts'
 import {
-  askedPassage,
+  passageToTranslate,
   chooseInTranslationMenu,
   notice,
   readyTranslations,
@@ -31,7 +31,7 @@ import { useApplication } from './support/use-application.ts'
 
 const app = useApplication()
 const server = await startModelServer()
-const asked = () => server.requests.map((request) => askedPassage(request).text)
+const asked = () => server.requests.map((request) => passageToTranslate(request).text)
 let bookId = ''
 let paperId = ''
 
@@ -143,14 +143,14 @@ it('translates a chapter without moving the top of the page, and keeps the place
   const quote = /Paragraph \d+ opens with/.exec(await pageText(page))?.[0] ?? ''
   await selectInBook(page, quote)
   await highlightSelection(page)
-  await expect.poll(() => marksExactly(page, quote)).toBe(true)
+  await expect.poll(() => isExactlyMarked(page, quote)).toBe(true)
   const [annotation] = (await app.desktop.article.get(bookId))?.annotations ?? []
   expect(annotation?.anchor.exact).toBe(quote)
 
   await chooseInTranslationMenu(page, /^Hide/)
   expect(await bookBody(page).locator('[class*=translation], [data-reader-source-block-id]').count()).toBe(0)
   if (!(await pageText(page)).includes(quote)) await turnPage()
-  await expect.poll(() => marksExactly(page, quote)).toBe(true)
+  await expect.poll(() => isExactlyMarked(page, quote)).toBe(true)
 })
 
 it('leads to a failed paragraph of a chapter, and retries it without turning the page', async () => {

@@ -24,7 +24,7 @@ import {
   showLibraryInEnglish,
 } from './support/reader.ts'
 import {
-  askedPassage,
+  passageToTranslate,
   chooseInTranslationMenu,
   notice,
   readyTranslations,
@@ -52,7 +52,7 @@ const server = await startModelServer()
 const app = useApplication()
 const body = () => app.page.locator('.reader-article-body')
 const stored = async (id: string) => (await app.desktop.article.get(id)) ?? expect.unreachable()
-const asked = () => server.requests.map((request) => askedPassage(request).text)
+const asked = () => server.requests.map((request) => passageToTranslate(request).text)
 
 beforeAll(() => connectModelServer(app, server))
 beforeEach(() => server.reset())

@@ -63,7 +63,7 @@ test('the site can access neither the bridge nor the key, and other sites open i
     'http://elsewhere.test/redirected',
   ])
   expect(await inSite('#page').textContent()).toBe('2')
-  expect(site.heard).not.toContain(WEREAD_KEY)
+  expect(site.requestHeaders).not.toContain(WEREAD_KEY)
 })
 
 test('what is dropped on the site opens no page, and text still falls into its fields', async () => {

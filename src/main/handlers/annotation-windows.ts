@@ -30,7 +30,7 @@ export function annotationWindowHandlers(
     'annotation-discussion:transition-response': ({ sender }, response) =>
       windows.respondToTransition(sender, response),
     'annotation-sedimentation:open': ({ sender }, input) => open('distillation', input, sender),
-    'annotation-sedimentation:commit': ({ sender }, event) => windows.completeDistillation(event, sender),
+    'annotation-sedimentation:commit': ({ sender }, event) => windows.closeAfterDistillation(event, sender),
   }
 }
 

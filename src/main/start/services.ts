@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isKeychainBusy } from '#main/app/keychain.ts'
-import { whenAppIsLocked } from '#main/app/lock-state.ts'
+import { setLockListener } from '#main/app/lock-state.ts'
 import { logError } from '#main/app/logger.ts'
 import { joinSubsystems, type Subsystems } from '#main/app/subsystem.ts'
 import { recordStartupTiming } from '#main/app/timing.ts'
@@ -37,7 +37,7 @@ export function startServices(shell: Shell, quit: () => void, substitutes?: Subs
   const roles = createRendererRoleRegistry()
   const subsystems: Subsystems = joinSubsystems(() => [...Object.values(parts), { onDatabaseRestored }])
   const publisher = createRendererPublisher(roles)
-  whenAppIsLocked(() => subsystems.notify('onLocked'))
+  setLockListener(() => subsystems.notify('onLocked'))
   const parts = createSubsystems({ ...substitutes, quit, publisher, roles, subsystems })
   // Unlocks the library on 'exit', because Node may still wait for busy threads afterwards. Meanwhile, the application
   // can already be started again.

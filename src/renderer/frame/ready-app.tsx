@@ -37,7 +37,7 @@ export function ReadyApp({ store }: { store: DesktopStore }) {
           active={session.surface === 'library'}
           icon={<Library />}
           label={t('nav.library')}
-          onClick={session.actions.pressLibrary}
+          onClick={session.actions.openLibraryOrLeaveCollection}
         />
         <SettingsNavButton
           active={session.surface === 'reading-memory'}

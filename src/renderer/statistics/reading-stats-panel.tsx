@@ -8,7 +8,7 @@ import { DiagnosticsStatus } from '#renderer/common/diagnostics/diagnostics-stat
 import { RefreshButton } from '#renderer/common/refresh-button.tsx'
 import type { Agent } from '#shared/agents/agents.ts'
 import type { ReadingActivity } from '#shared/reading-activity.ts'
-import { useLoadPhases } from './load-phases.ts'
+import { useLoadPhaseReporter } from './load-phases.ts'
 import { LocalReadingStats } from './local/local-reading-stats.tsx'
 import { getReadingStatsViewData } from './local/view-data.ts'
 import { AiUsagePanel } from './usage/ai-usage-panel.tsx'
@@ -36,7 +36,7 @@ export function ReadingStatsPanel(props: ReadingStatsPanelProps) {
   const [view, setView] = useState<(typeof views)[number]>('reading')
   const [source, setSource] = useState<(typeof sources)[number]>('local')
   const data = activity && getReadingStatsViewData(activity)
-  const reportPhase = useLoadPhases(navigationStartedAt, data)
+  const reportPhase = useLoadPhaseReporter(navigationStartedAt, data)
   const shown = view === 'usage' ? view : source
   const today = useToday()
   const countedUntil = data?.activityDays.at(-1)?.date

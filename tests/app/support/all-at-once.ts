@@ -47,7 +47,7 @@ export async function waitUntilUnderWay(app: Application, work: string): Promise
  * Starts a fake WeRead gateway and a fake model server, and returns functions that let an application work with both at
  * once. The application must be created with this `env` and with an entry that uses the test model.
  */
-export async function startAllAtOnce() {
+export async function startFakeServices() {
   const [gateway, server] = await Promise.all([startWeReadGateway(), startModelServer()])
 
   async function connect(app: Application) {

@@ -18,7 +18,7 @@ import {
 import { WEREAD_KEY } from '#tests/fixtures/weread-gateway.ts'
 import type { Application } from './application.ts'
 import { connectModelServer } from './models.ts'
-import { guideFor, type Sights } from './tour/guide.ts'
+import { guideFor, type TourScreens } from './tour/guide.ts'
 import { collection, library } from './tour/library.ts'
 import { emptyScreens, memory, statistics } from './tour/memory.ts'
 import { readers } from './tour/readers.ts'
@@ -84,7 +84,7 @@ export async function* tour(
   uiLanguage: UiLanguage,
   themeId: ThemeId,
   size: readonly [width: number, height: number] = [980, 700],
-): Sights {
+): TourScreens {
   async function start(): Promise<void> {
     await app.start()
     await app.resize(...size)
@@ -98,10 +98,10 @@ export async function* tour(
   await app.desktop.weRead.saveSettings({ openMethod: 'in-app' })
   await app.page.reload()
   const guide = guideFor(app.page, uiLanguage)
-  yield guide.sight('empty library', guide.text('Your library is empty'))
+  yield guide.screen('empty library', guide.text('Your library is empty'))
   yield* emptyScreens(guide)
   await app.desktop.assistant.openModelSettings()
-  yield* guide.glance('model settings')
+  yield* guide.overlay('model settings')
 
   await fillLibrary(app, models)
   yield* library(guide)
@@ -114,12 +114,12 @@ export async function* tour(
   yield* settings(guide)
 
   await guide.press('Lock app ({{shortcut}})')
-  yield guide.sight('lock', guide.named('button', 'Slide to unlock'))
+  yield guide.screen('lock', guide.named('button', 'Slide to unlock'))
   await guide.named('button', 'Slide to unlock').press('Enter')
-  yield guide.sight('lock, PIN', guide.text('Enter your 4-digit PIN to unlock.'))
+  yield guide.screen('lock, PIN', guide.text('Enter your 4-digit PIN to unlock.'))
 
   await app.quit()
   writeFileSync(join(app.userData, 'varelith.sqlite'), 'This was a library once. '.repeat(400))
   await start()
-  yield guideFor(app.page, uiLanguage).sight('load error', app.page.getByRole('alert'))
+  yield guideFor(app.page, uiLanguage).screen('load error', app.page.getByRole('alert'))
 }

@@ -10,7 +10,7 @@ export function translationOf(text: string): string {
   return `译〔${text.split(' ', 2).join(' ')}〕${filler}`
 }
 
-export function askedPassage({ messages }: ModelRequest) {
+export function passageToTranslate({ messages }: ModelRequest) {
   const passage: unknown = JSON.parse(messages.at(-1)?.text ?? '[]')[0]
   const field = (name: string) => stringField(recordField(passage, name))
   return { id: field('id'), text: field('text'), context: field('context') }
@@ -21,7 +21,7 @@ export function translator(
   instead?: (text: string) => ModelReply | string | void | Promise<ModelReply | string | void>,
 ) {
   return async (request: ModelRequest) => {
-    const { id, text } = askedPassage(request)
+    const { id, text } = passageToTranslate(request)
     const answer = (await instead?.(text)) ?? translationOf(text)
     return typeof answer === 'string' ? JSON.stringify([{ id, translation: answer }]) : answer
   }

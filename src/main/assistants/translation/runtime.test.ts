@@ -5,7 +5,7 @@ import { saveProvider } from '#main/store/store-providers.ts'
 import { saveSettings } from '#main/store/store-settings.ts'
 import type { Article } from '#shared/sources/article-types.ts'
 import type { ArticleTranslationRequest, ArticleTranslationUpdate } from '#shared/sources/translation.ts'
-import { askedPassage, REFUSAL, translator } from '#tests/app/support/translation.ts'
+import { passageToTranslate, REFUSAL, translator } from '#tests/app/support/translation.ts'
 import { freshLibraryPerTest } from '#tests/fixtures/database.ts'
 import { startModelServer } from '#tests/fixtures/model-server.ts'
 import { memoryKeychainPerTest } from '#tests/fixtures/secret-store.ts'
@@ -97,7 +97,7 @@ it('sends one request for each block, with its neighbours and chapter, even if c
   const { translate, updates } = startRuntime()
   const [first, second] = await Promise.all([translate(chapter), translate(chapter)])
   expect([first.status, second, server.requests.length, updates.length]).toEqual(['ready', first, 8, 10])
-  expect(server.requests.map(askedPassage)).toContainEqual({
+  expect(server.requests.map(passageToTranslate)).toContainEqual({
     id: 'b6',
     text: 'Text 6',
     context: 'Text 4\nText 5\nText 6\nText 7',

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { errorCode } from '#shared/runtime-guards.ts'
 import { integrityError, modelFailure, ModelLifecycleError } from './failures.ts'
 import { entryAt, hasContent, hasModelRoot, pathForReading, removeEntry } from './files.ts'
-import { assertRuntime, type ModelSite } from './model-site.ts'
+import { assertVisualCppRuntime, type ModelSite } from './model-site.ts'
 import {
   manifestFileName,
   readingMemoryModelFiles,
@@ -40,7 +40,7 @@ async function inspect(site: ModelSite, signal: AbortSignal): Promise<Inspection
 
   const manifest = await readInstalledManifest(site, site.installation)
   await verifyFiles(site, readingMemoryModelFiles(manifest), signal)
-  assertRuntime(site)
+  assertVisualCppRuntime(site)
   return { status: 'available', manifest }
 }
 

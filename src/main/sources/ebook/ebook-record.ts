@@ -80,7 +80,7 @@ async function readChapters(book: BookSource, fileSize: number): Promise<EbookCh
  * Returns the format that the file's content shows. Only between the two Kindle formats, the extension decides, because
  * both extensions are used for both formats.
  */
-function storedFormat(claimed: EbookFormat, found: EbookFormat): EbookFormat {
+function chooseFormat(claimed: EbookFormat, found: EbookFormat): EbookFormat {
   return claimed === 'epub' || found === 'epub' ? found : claimed
 }
 
@@ -148,7 +148,7 @@ export async function readEbookRecord(file: EbookFile, log: EbookImportLogger): 
     contentHash,
     ebook: {
       metadata: {
-        format: storedFormat(file.format, book.format),
+        format: chooseFormat(file.format, book.format),
         fileName,
         fileSize: bytes.length,
         ...names,

@@ -15,7 +15,7 @@ export function readArticleForReading(db: ReadableDatabase, articleId: string): 
 }
 
 /** Reads an item to send it to a window. Leaves the lists of a long book as JSON, so they seem to be empty here. */
-export async function readArticleForReply(db: ReadableDatabase, articleId: string): Promise<Article | null> {
+export async function readArticleForWindow(db: ReadableDatabase, articleId: string): Promise<Article | null> {
   const article = await readArticleForReading(db, articleId)
   if (!article?.ebook || article.ebook.chapters.length > 0) return article
   return { ...article, ebook: { ...article.ebook, ...(await readUnparsedBookText(articleId)) } }

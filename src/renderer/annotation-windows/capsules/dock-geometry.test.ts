@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { advanceSpring, candidateCorner, type Spring } from './dock-geometry.ts'
+import { advanceSpring, candidateCorner, type MovingPoint } from './dock-geometry.ts'
 
 it.each([
   [{ x: 520, y: 280 }, 'bottom-left'],
@@ -10,7 +10,7 @@ it.each([
 })
 
 it.each([31, 54])('comes to rest within a second of slow frames, at stiffness %d', (frequency) => {
-  let spring: Spring = { x: 1500, y: 900, vx: 4000, vy: 0 }
-  for (let frame = 0; frame < 30; frame++) spring = advanceSpring(spring, { x: 18, y: 18 }, frequency, 0.032)
-  expect(spring).toEqual({ x: 18, y: 18, vx: 0, vy: 0 })
+  let point: MovingPoint = { x: 1500, y: 900, vx: 4000, vy: 0 }
+  for (let frame = 0; frame < 30; frame++) point = advanceSpring(point, { x: 18, y: 18 }, frequency, 0.032)
+  expect(point).toEqual({ x: 18, y: 18, vx: 0, vy: 0 })
 })

@@ -129,7 +129,7 @@ function scaledQuote(quote: DiscussionTransitionQuote, scale: number): Discussio
   }
 }
 
-const faceOf = ({ fontFamily, fontWeight, letterSpacing, color }: DiscussionTransitionFont) => ({
+const fontStylesOf = ({ fontFamily, fontWeight, letterSpacing, color }: DiscussionTransitionFont) => ({
   fontFamily,
   fontWeight,
   letterSpacing,
@@ -182,7 +182,7 @@ function buildFlyingQuote(
           opacity: index === copies.length - 1 ? 1 : clampRatio(1 - progress / 0.3),
           lineHeight: px(mix(lineFont.lineHeight / ratio, quote.lineHeight, progress)),
           whiteSpace: isLine ? 'nowrap' : 'normal',
-          ...faceOf(isLine ? lineFont : quote),
+          ...fontStylesOf(isLine ? lineFont : quote),
         },
       ]),
     ]

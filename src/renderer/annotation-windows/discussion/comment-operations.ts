@@ -4,7 +4,7 @@ import { isCommentConflict, type OpenArticle } from '#renderer/app/state/open-ar
 import { t } from '#renderer/app/texts/i18n.ts'
 import type { TextEdit } from '#renderer/common/text-edit.ts'
 import type { Comment } from '#shared/annotations.ts'
-import { announceFailure, explainFailure } from './failures.ts'
+import { announceFailure, logAndExplainFailure } from './failures.ts'
 import { discussionThreads } from './threads.ts'
 import type { DiscussionWindowStore } from './window-store.ts'
 
@@ -48,7 +48,7 @@ export function createCommentOperations(store: DiscussionWindowStore, open: Open
     } catch (error) {
       const details = { ...ids, commentId, error }
       events.commentDeleteFailed(
-        explainFailure('comment deletion failed', details, 'discussion.deleteFailed').message,
+        logAndExplainFailure('comment deletion failed', details, 'discussion.deleteFailed').message,
       )
     }
   }

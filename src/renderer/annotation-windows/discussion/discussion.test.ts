@@ -10,7 +10,7 @@ import {
   railReducer,
   type RailEvent,
 } from './rail-state.ts'
-import { discussionThreads, failedReplyTarget, replyTargets, runPlaceholders } from './threads.ts'
+import { discussionThreads, failedReplyTarget, replyTargets, placeholdersForRuns } from './threads.ts'
 
 const agents = ['on', 'off', 'author'].map(
   (id) => ({ id, username: id, nickname: id, enabled: id === 'on' }) as AgentPublicIdentity,
@@ -83,7 +83,7 @@ it('has no placeholder for an answer that has arrived, or whose thought is gone'
     run('arrived', 'root', 'answer'),
     run('orphan', 'gone'),
   ]
-  const placeholders = runPlaceholders([makeComment('root'), makeComment('answer')], runs, agents)
+  const placeholders = placeholdersForRuns([makeComment('root'), makeComment('answer')], runs, agents)
   expect(placeholders.map(({ id }) => id)).toEqual(['assistant-run:writing', 'assistant-run:saved'])
 })
 

@@ -20,7 +20,7 @@ function startRound(found: ReadingRelationsResult) {
     onChange: vi.fn<(state: RoundState<object, ReadingRelationsResult>) => void>(),
   }
   const state = () => ports.onChange.mock.lastCall?.[0]
-  return { ports, state, round: createEvidenceRound({ ...ports, judgesAtOnce: true }) }
+  return { ports, state, round: createEvidenceRound({ ...ports, judgesAutomatically: true }) }
 }
 
 it.each([

@@ -4,7 +4,7 @@ import { boxOf, relativeBox, type Box } from './boxes.ts'
 import { FADE, MOVE } from './curves.ts'
 import { slotSelector } from './elements.ts'
 import { scatterCover } from './scatter.ts'
-import { untilClosing } from './until-closing.ts'
+import { waitUnlessClosing } from './wait-unless-closing.ts'
 
 const LIFT_MS = 170
 const SCATTER_LEAD_MS = 360
@@ -32,7 +32,7 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   item.inert = true
 
   const moves = !prefersReducedMotion()
-  if (moves) await untilClosing(fallApart(item))
+  if (moves) await waitUnlessClosing(fallApart(item))
 
   const grid = item.closest('.library-shelf-grid')
   const before = grid && readLayout(grid)

@@ -6,7 +6,7 @@ import { useWeReadLibrarySession, type WeReadNoteTarget } from '#renderer/app/st
 import { useWeReadSyncProgress } from '#renderer/app/state/weread/library-state.ts'
 import type { WeReadEntry } from '#renderer/common/import-entry-grid.tsx'
 import { readerTransitionIdle } from '#renderer/library/motion/reader-transition.ts'
-import { showOpening } from '#renderer/library/motion/use-reader-transitions.ts'
+import { animateOpening } from '#renderer/library/motion/use-reader-transitions.ts'
 import type { LibraryNavigation } from '#renderer/library/navigation/library-navigation.ts'
 import type { WeReadBook } from '#shared/sources/weread.ts'
 import { weReadReaderState, type WeReadReaderMode } from './reader-state.ts'
@@ -60,7 +60,7 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     onReaderEvent,
     openInWeRead,
     async openBook(book: WeReadBook) {
-      showOpening({ kind: 'weread', id: book.bookId }, showNotes(book))
+      animateOpening({ kind: 'weread', id: book.bookId }, showNotes(book))
       if ((await session.opensInApp()) && reader?.bookId !== book.bookId) startReader(book, 'compact')
     },
     async openExternal(book: WeReadBook) {

@@ -43,7 +43,7 @@ function updateActiveSession(
   return { ...state, sessions, updatedAt }
 }
 
-export function withQuestion(
+export function addQuestion(
   state: ReaderChatState,
   content: string,
   context: ReaderQuestionContext | undefined,

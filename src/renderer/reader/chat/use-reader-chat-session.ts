@@ -26,7 +26,7 @@ import {
   unsavedAssistantRuns,
   withClearedSession,
   withNewSession,
-  withQuestion,
+  addQuestion,
 } from './chat-state.ts'
 
 export type ReaderChatSessionView = ReturnType<typeof useReaderChatSession>
@@ -129,7 +129,7 @@ export function useReaderChatSession() {
     submit: (question: string, context: ReaderQuestionContext | undefined) =>
       whileSubmitting(async () => {
         if (!agent) return false
-        const { next, messageId } = withQuestion(ensureState(state, articleId, agent.id), question, context)
+        const { next, messageId } = addQuestion(ensureState(state, articleId, agent.id), question, context)
         if (!(await persist(next))) return false
         await deliver(next.activeSessionId, agent.id, messageId)
         return true

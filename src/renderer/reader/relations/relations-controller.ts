@@ -21,7 +21,7 @@ export function createReadingRelationsController(articleId: string) {
     search: (request) => api().search(request),
     judge: ({ requestId }) => api().judge({ requestId }),
     cancel: ({ requestId }) => api().cancel({ requestId }),
-    judgesAtOnce: false,
+    judgesAutomatically: false,
     onChange: setState,
   })
 

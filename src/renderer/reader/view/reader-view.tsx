@@ -31,7 +31,7 @@ import './reader-view.css'
 export function ReaderView({ source, children }: { source: ReaderSource; children?: ReactNode }) {
   const reader = useReader()
   const { canvas } = reader.surface
-  useInsertionEffect(() => reader.mount(source))
+  useInsertionEffect(() => reader.setSource(source))
 
   const { t } = useTexts()
   const [settings] = useDesktopReaderSettings()

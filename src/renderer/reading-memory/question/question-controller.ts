@@ -56,7 +56,7 @@ export function createReadingLibraryQuestionController(scope: ReadingMemoryScope
     search: (request) => library.search(request),
     judge: ({ requestId }) => library.answer({ requestId }),
     cancel: ({ requestId }) => library.cancel({ requestId }),
-    judgesAtOnce: true,
+    judgesAutomatically: true,
     // A result also contains a newer context, with which the next question is sent.
     onChange: (state) =>
       update({ state, ...(state?.result && { contextState: { phase: 'ready', context: state.result } }) }),

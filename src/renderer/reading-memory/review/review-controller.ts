@@ -80,7 +80,7 @@ export function createReadingReviewController() {
     search: (request) => review.searchEvidence(request),
     judge: ({ requestId, comparisonId }) => review.compareEvidence({ requestId, comparisonId }),
     cancel: ({ requestId, comparisonId }) => review.cancel({ requestId, comparisonId }),
-    judgesAtOnce: true,
+    judgesAutomatically: true,
     onChange: (state) => update({ comparison: state }),
   })
 

@@ -21,7 +21,7 @@ import { classNames } from '#renderer/app/kit/class-names.ts'
 import { getDesktopApi } from '#renderer/app/kit/desktop-api.ts'
 import { openInBrowser } from '#renderer/app/kit/open-in-browser.ts'
 import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
-import { useAppInfo, useWebSite } from '#renderer/app/state/app-info.ts'
+import { useAppInfo, useProductSite } from '#renderer/app/state/app-info.ts'
 import { appToast } from '#renderer/app/state/notices.ts'
 import { failureText } from '#renderer/app/state/system-failure.ts'
 import { applyAppUpdateState, useAppUpdateState } from '#renderer/app/state/updates/update-state.ts'
@@ -52,7 +52,7 @@ export function AboutSettings({
   const [saving, setSaving] = useState(false)
   const [licensesOpen, setLicensesOpen] = useState(false)
 
-  const site = useWebSite()
+  const site = useProductSite()
   const webResources = [
     ['releaseNotes', FileText, site && `${site}/changelogs/`],
     ['docs', BookOpen, site && `${site}/docs/`],

@@ -3,7 +3,7 @@ import { useId, useState } from 'react'
 import { Button } from '#renderer/app/kit/button.tsx'
 import { IconButton } from '#renderer/app/kit/icon-button.tsx'
 import { Input } from '#renderer/app/kit/input.tsx'
-import { useWebSite } from '#renderer/app/state/app-info.ts'
+import { useProductSite } from '#renderer/app/state/app-info.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { SettingsConfirmDialog } from '#renderer/common/confirm-dialog.tsx'
 import { SaveButton } from '#renderer/settings/kit/save-button.tsx'
@@ -24,7 +24,7 @@ const testLooks = {
 export function CredentialsGroup({ settings }: { settings: PanelSettings }) {
   const { t } = useTexts()
   const fieldId = useId()
-  const site = useWebSite()
+  const site = useProductSite()
   const key = useWeReadKey(settings)
   const [confirming, setConfirming] = useState(false)
   const { configured } = settings

@@ -61,7 +61,7 @@ export function PdfDocument({
   const eyeCare = usePdfEyeCareMode()
   const [{ backgroundColor }] = useDesktopReaderSettings()
   const paper = eyeCare || readerBackgroundTone(backgroundColor) === 'dark' ? undefined : backgroundColor
-  const [notice, showNotice] = usePassingNotice()
+  const [notice, showNotice] = useTemporaryNotice()
 
   const [viewport, setViewport] = useState<HTMLElement | null>(null)
   const canvas = viewport && surface.canvas.current
@@ -202,7 +202,7 @@ export function PdfDocument({
   )
 }
 
-function usePassingNotice() {
+function useTemporaryNotice() {
   const [notice, setNotice] = useState<{ text: string } | null>(null)
   useTimeout(notice, NOTICE_MS, () => setNotice(null))
   return [notice?.text, (text: string) => setNotice({ text })] as const

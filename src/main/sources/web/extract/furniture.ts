@@ -2,7 +2,7 @@ import {
   all,
   childrenOf,
   classOf,
-  comparable,
+  comparableText,
   follows,
   HEADINGS,
   isAlike,
@@ -68,7 +68,9 @@ function namesOf(element: Element, withId: boolean): string {
 export function sectionsNamedByHeading(body: Element): Set<Element> {
   const sections = all(body.ownerDocument, HEADINGS).flatMap((heading) => {
     const section = heading.parentElement
-    return section?.id && comparable(textOf(heading)).includes(comparable(section.id)) ? [section] : []
+    return section?.id && comparableText(textOf(heading)).includes(comparableText(section.id))
+      ? [section]
+      : []
   })
   return new Set(sections.length > 2 ? sections : [])
 }

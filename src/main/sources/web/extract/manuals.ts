@@ -1,7 +1,7 @@
 import { all, childrenOf, HEADINGS, oneLine, rename, textOf, unwrap } from './dom.ts'
 
 /** Simplifies the markup of Doxygen and Javadoc manuals, whose signatures become code, and of patents. */
-export function normalizeManuals(page: Document): void {
+export function normalizeManualsAndPatents(page: Document): void {
   for (const table of all(page, 'table.memberdecls'))
     for (const row of all(table, 'tr').filter((one) => one.querySelector(HEADINGS) || !textOf(one))) {
       table.before(...all(row, HEADINGS))

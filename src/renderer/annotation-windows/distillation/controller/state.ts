@@ -68,13 +68,14 @@ export interface DistillationPorts {
 
 export const isBlank = (text: string) => text.trim() === ''
 
-const isFree = ({ activeOperation, preview }: DistillationState) => !activeOperation && !preview
+const canStartOperation = ({ activeOperation, preview }: DistillationState) => !activeOperation && !preview
 
 export const isPublished = ({ annotation }: DistillationState) =>
   annotation.distillation?.status === 'published'
-export const canPublish = (state: DistillationState) => isFree(state) && !isBlank(state.draft)
+export const canPublish = (state: DistillationState) => canStartOperation(state) && !isBlank(state.draft)
 export const canUnpublish = (state: DistillationState) => isPublished(state) && !state.activeOperation
-export const canAskReviewer = (state: DistillationState) => isFree(state) && state.reviewer !== undefined
+export const canAskReviewer = (state: DistillationState) =>
+  canStartOperation(state) && state.reviewer !== undefined
 
 export function shownSessions(
   stored: DistillationReviewSession[] | undefined,

@@ -27,10 +27,10 @@ it('keeps the reader open on the library, and starts afresh when coming from ano
   actions.openAgents()
   actions.setReaderOpen(true)
   expect(getState().navigation).toEqual({ surface: 'agents' })
-  actions.pressLibrary()
+  actions.openLibraryOrLeaveCollection()
   expect(getState().navigation).toBe(initialNavigation)
   expect(view.leaveCollection).not.toHaveBeenCalled()
-  actions.pressLibrary()
+  actions.openLibraryOrLeaveCollection()
   expect(view.leaveCollection).toHaveBeenCalledOnce()
 })
 

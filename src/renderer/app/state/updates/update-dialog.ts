@@ -43,11 +43,11 @@ export function updateDialogReducer(state: UpdateDialogState, event: UpdateDialo
       return { ...state, dialog: { scene: 'before-update', version: update.availableVersion } }
     }
     case 'updateStateChanged':
-      return followUpdateState(state, event.updateState)
+      return offerUpdate(state, event.updateState)
   }
 }
 
-function followUpdateState(state: UpdateDialogState, update: AppUpdateState | null): UpdateDialogState {
+function offerUpdate(state: UpdateDialogState, update: AppUpdateState | null): UpdateDialogState {
   if (!update?.availableVersion) return state
   const key = update.checkedAt ?? update.availableVersion
   const offer: UpdateDialog = { scene: 'before-update', version: update.availableVersion }

@@ -51,16 +51,16 @@ export function useWeReadLibrarySession({
   const [openFailure, setOpenFailure] = useState<{ message: string; notice: number }>()
   const notice = useIslandNotice()
 
-  async function readSyncedBook(bookId: string) {
+  async function syncAndReadBook(bookId: string) {
     setPendingBookSyncs((count) => count + 1)
     const detail = await weRead.syncBook(bookId).finally(() => setPendingBookSyncs((count) => count - 1))
     applySyncedWeReadBook(queryClient, bookId, detail?.book)
     return detail
   }
 
-  async function readStoredOrSyncedBook(bookId: string) {
+  async function readOrSyncBook(bookId: string) {
     const stored = await weRead.getBook(bookId)
-    return stored && hasContent(stored) ? stored : readSyncedBook(bookId)
+    return stored && hasContent(stored) ? stored : syncAndReadBook(bookId)
   }
 
   return {
@@ -75,9 +75,9 @@ export function useWeReadLibrarySession({
     /** Why a book could not be opened in WeRead. Empty once the notice about this failure has disappeared. */
     openMessage: openFailure && openFailure.notice === notice?.id ? openFailure.message : '',
     openBook: ({ bookId }: WeReadBook) =>
-      onOpenBook(bookId, () => readStoredOrSyncedBook(bookId)).catch(notifyWeReadSyncFailed),
+      onOpenBook(bookId, () => readOrSyncBook(bookId)).catch(notifyWeReadSyncFailed),
     syncBook: (bookId: string) =>
-      onOpenBook(bookId, () => readSyncedBook(bookId)).catch(notifyWeReadSyncFailed),
+      onOpenBook(bookId, () => syncAndReadBook(bookId)).catch(notifyWeReadSyncFailed),
     openExternal: async ({ bookId }: WeReadBook, target: WeReadNoteTarget = {}) => {
       setOpenFailure(undefined)
       await weRead.open({ bookId, ...target }).catch((error: unknown) => {

@@ -47,7 +47,8 @@ export function usePdfiumSelectionAdjustment(
     if (!source || offset === null || running.current !== drag) return
     const moved = selectionAdjustmentAdjustedOffsets(drag, offset)
     const range =
-      moved && (await selectable.rangeOf(drag.pageIndex, { start: moved.startOffset, end: moved.endOffset }))
+      moved &&
+      (await selectable.expandRange(drag.pageIndex, { start: moved.startOffset, end: moved.endOffset }))
     const anchor = range && pdfiumSelectionAnchorForOffsets(source, range)
     if (running.current !== drag) return
     const draggingHandle = selectionAdjustmentDraggingHandle(drag, offset)

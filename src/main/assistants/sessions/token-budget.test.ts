@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { approximateTokens, fitTexts } from './text-room.ts'
+import { approximateTokens, fitTexts } from './token-budget.ts'
 
 test('only the longest texts are cut, in the middle, and all of them then fit', () => {
   const [short, long, longer] = ['短。', `始${'潮'.repeat(900)}终`, `始${'汐'.repeat(5000)}终`]

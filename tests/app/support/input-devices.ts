@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 
 /** A way to operate the application, so that the same test can run by mouse and by keyboard alone. */
-export interface Hand {
+export interface InputDevice {
   name: string
   press: (control: Locator) => Promise<void>
   /** Replaces the text of a field. */
@@ -11,7 +11,7 @@ export interface Hand {
 const MAX_STEPS = 150
 
 /** Moves the focus to a control: with the arrow keys in a menu or list, else with Tab. */
-export async function reach(control: Locator): Promise<void> {
+export async function focusByKeyboard(control: Locator): Promise<void> {
   await control.waitFor()
   for (let step = 0; step < MAX_STEPS; step++) {
     const key = await control.evaluate(async (element) => {
@@ -30,7 +30,11 @@ export async function reach(control: Locator): Promise<void> {
   throw new Error(`The keyboard does not reach ${control.toString()}`)
 }
 
-function hand(name: string, focus: Hand['press'], press: Hand['press']): Hand {
+function createInputDevice(
+  name: string,
+  focus: InputDevice['press'],
+  press: InputDevice['press'],
+): InputDevice {
   return {
     name,
     press,
@@ -44,9 +48,9 @@ function hand(name: string, focus: Hand['press'], press: Hand['press']): Hand {
 
 const click = (control: Locator) => control.click()
 
-export const mouse = hand('mouse', click, click)
+export const mouse = createInputDevice('mouse', click, click)
 
-export const keyboard = hand('keyboard', reach, async (control) => {
-  await reach(control)
+export const keyboard = createInputDevice('keyboard', focusByKeyboard, async (control) => {
+  await focusByKeyboard(control)
   await control.page().keyboard.press('Enter')
 })
