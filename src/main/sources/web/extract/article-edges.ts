@@ -62,7 +62,7 @@ export function unwrapColumns(titleHeading: Element | undefined): void {
   }
 }
 
-/** If a heading holds a whole question, turns it into text and puts a new heading with only the title above it. */
+/** Some sites put a whole question into the heading. Turns it into text, below a new heading with only the title. */
 export function separateTitle(heading: Element | undefined, title: string): Element | undefined {
   const isText =
     heading &&

@@ -35,7 +35,7 @@ export function collectDeclaredText(page: Document, records: LinkedRecord[]): De
   const articles = records.filter((record) => isOfType(record, /Article|Posting|Report/))
   const texts = articles.map((record) => plainText(stringField(record['articleBody']))).filter(Boolean)
   const shown = texts.length > 0 ? comparableText(textOf(page.body)) : ''
-  // A page may declare the texts of other articles, too, so the one that it shows most of is used.
+  // A page may declare the texts of several articles. The text with the most pieces on the page is used.
   const [{ text, pieces } = { text: '', pieces: [] }] = texts
     .map((text) => ({ text, pieces: piecesOf(text).filter((piece) => shown.includes(piece)) }))
     .toSorted((one, other) => other.pieces.length - one.pieces.length)

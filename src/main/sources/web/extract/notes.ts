@@ -89,8 +89,8 @@ export function joinAuthors(article: Element): void {
 }
 
 /**
- * Removes links that search for a reference, such as "Google Scholar". Links to the cited work, such as "DOI", stay
- * unless their line has nothing but such links.
+ * Removes links that search for a reference, such as "Google Scholar". A link to the cited work, such as "DOI", is only
+ * removed from a line that has nothing but links of these two kinds.
  */
 export function removeCatalogLinks(article: Element): void {
   for (const link of findNotes(article).flatMap((notes) => all(notes, 'a'))) {

@@ -30,7 +30,7 @@ const MAX_HEADING_LENGTH = 70
 const MAX_WEIGHT_OF_PARTICLE = 3
 /** How many characters of other text the box of a list may have for each line, such as a remark or a button. */
 const ROOM_PER_LINE = 40
-/** How many more characters of other text the box may have, whatever the number of its lines. */
+/** How many characters of other text the box of a list may have in addition to `ROOM_PER_LINE` for each line. */
 const ROOM = 300
 const controls = `noscript, button, input, select, textarea, [hidden], [aria-hidden=true],
   .sr-only, [class*=screen-reader]`
