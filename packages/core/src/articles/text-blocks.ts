@@ -87,8 +87,8 @@ function shownText(text: string, { start, end }: TextSpan, overlays: readonly Te
   for (let next = first; (overlays[next]?.start ?? end) < end; next++) {
     const overlay = overlays[next]
     if (!overlay || overlay.end > end) break
-    // Skips a formula that begins before the block, because the block only contains its end. Doesn't skip white space,
-    // because its overlay may show the block's indent or an empty table cell.
+    // Skips a formula that begins before the block, because the block only contains its end. White space may also begin
+    // before the block. It isn't skipped, because its overlay may show the block's indent or an empty table cell.
     const isBefore = overlay.start < start && !text.slice(overlay.start, overlay.end).trim()
     if (overlay.start < at && !isBefore) continue
     const words = text.slice(at, overlay.start)

@@ -7,8 +7,8 @@ export function sortOverlays(overlays: readonly TextOverlay[]): TextOverlay[] {
 }
 
 /**
- * Returns overlays that show each table row on one line, for a text in which each cell begins a new paragraph. The span
- * of a cell without text is empty.
+ * Returns overlays that show each table row on one line, for a text in which each cell begins a new paragraph. In
+ * `cells`, a cell without text has an empty span.
  */
 export function rowOverlays(text: string, rows: readonly { cells: readonly TextSpan[] }[]): TextOverlay[] {
   const overlays: TextOverlay[] = []

@@ -22,7 +22,7 @@ interface TocEntry {
 
 const defaultChapterPattern = /^(?:第?[一二三四五六七八九十百]+|\d+)[、.．]/
 
-/** Returns an article's table of contents. Its offsets don't count inserted translations, nor do those of anchors. */
+/** Returns an article's table of contents. Like the offsets of anchors, its offsets don't count translations. */
 export function extractTocItems(article: HTMLElement, options: TocOptions = {}): TocItem[] {
   const entries = getTocEntries(article, options)
   if (entries.length === 0) return []

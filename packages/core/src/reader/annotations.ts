@@ -65,7 +65,7 @@ export function editUserComment(comment: Comment, content: string): Comment | nu
   return { ...comment, content: trimmed }
 }
 
-/** Also removes the author's colour. If it were equal to the new colour, the new one would not count as chosen. */
+/** Removes the author's colour, because a highlight's colour only counts as chosen if it differs from its author's. */
 export function setAnnotationColor(annotation: Annotation, color: string, now = currentTime()): Annotation {
   const trimmed = color.trim()
   if (!trimmed) return annotation

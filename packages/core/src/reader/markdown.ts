@@ -117,7 +117,7 @@ const emphases: [marked: RegExp, html: string][] = [
 ]
 
 const token = /@@VARELITHMD(\d+)@@/g
-/** Matches code spans and at signs. Code between two backticks may contain single ones, as in "``a`b``". */
+/** Matches code spans and at signs. Code between double backticks may contain single ones, as in "``a`b``". */
 const codeSpan = /(?<!`)(`{1,3})(?!`)(.+?)(?<!`)\1(?!`)|`([^`]+)`|@/g
 
 /**

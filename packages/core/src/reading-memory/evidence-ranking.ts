@@ -16,7 +16,8 @@ export function rankReadingEvidenceCandidates(
 
 /**
  * Merges the results of a keyword search and a semantic search by reciprocal rank. `gradeOf` tells how well evidence
- * matches the keywords. Higher grades come first. Evidence that is only similar has grade 0.
+ * matches the keywords. Evidence that is only similar has grade 0. Higher grades come first, but evidence that the user
+ * doubts always comes last.
  */
 export function mergeReadingEvidenceCandidates(
   keyword: readonly ReadingEvidence[],
