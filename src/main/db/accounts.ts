@@ -47,7 +47,8 @@ export function restoreAccounts(
   for (const { id, ...row } of providers) updateRow(db, 'providers', String(id), row)
   for (const { id, ...row } of weRead) updateRow(db, 'weread_accounts', String(id), row)
   for (const row of chatGpt) insertRow(db, 'chatgpt_oauth_accounts', row)
-  // ChatGPT providers count without an API key, because an account's token is only sent to the official address.
+  // ChatGPT providers have no API key. They count as connected, because their account's token is only sent to
+  // the official address.
   const connected = providers.filter(
     (row) => row['api_key_ref'] || row['api_key'] || row['preset_id'] === 'chatgpt',
   )

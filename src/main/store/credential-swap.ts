@@ -20,7 +20,7 @@ export interface CredentialOwner {
 }
 
 export interface CredentialSwap extends CredentialOwner {
-  /** The name of the keychain entry that a removal deletes if the row refers to no entry. */
+  /** If the row refers to no keychain entry, a removal deletes the entry with this name, in case there is one. */
   defaultRef: string
   /** The name of the new entry. By default, it is `defaultRef` with a random suffix. */
   newRef?: string

@@ -85,7 +85,7 @@ export function saveAnnotationColor(
 ): ArticleUpsertPatch | null {
   return db.transaction(() => {
     if (readAnnotationRow(db, input.annotationId)?.article_id !== input.articleId) return null
-    // A colour only counts as chosen if it differs from the author's stored colour, so the latter is cleared.
+    // Clears the author's stored colour, because a highlight's own colour is only used if it differs from that.
     updateRow(db, 'annotations', input.annotationId, {
       color: input.color,
       user_annotation_color: null,

@@ -33,7 +33,8 @@ const articleDisplayTitleSql = `
     else articles.title end`
 
 // The progress by which the library is filtered and sorted. A PDF file on its first page already counts as started,
-// although its card may show 0 %. Only the position that the import wrote counts as 0. It has the item's creation time.
+// although its card may show 0 %. It only counts as unread while it has the position that the import wrote. That
+// position has the item's creation time.
 const articleReadingProgressSql = `
   case when json_valid(articles.reading_progress) then
     case coalesce(${storedPosition('kind')},

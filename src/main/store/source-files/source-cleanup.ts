@@ -15,7 +15,7 @@ interface CleanupTask {
 
 const selectTasks =
   'select article_id as articleId, source_type as sourceType from article_source_cleanup_tasks'
-/** Runs one task at a time. The files of deleted items are removed in this queue, so no other task loses them. */
+/** Runs one task at a time: a full backup or the removal of a deleted item's files. The backup may need them. */
 export const inSourceCleanupQueue = createQueue()
 
 const stagingSweeps = new Map<string, Promise<void>>()
