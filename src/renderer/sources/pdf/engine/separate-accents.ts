@@ -70,7 +70,7 @@ export function combineAccents(
             fontAt(index) === fontAt(accent)
           )
         }
-        // PDFium mostly returns an accent right before its letter. A raised accent can be anywhere on the line.
+        // PDFium mostly returns an accent right before its letter. A raised accent can be anywhere in the line's text.
         const next = accent + 1
         return given.charAt(next).match(LETTER) && isUnder(next)
           ? next

@@ -51,7 +51,8 @@ export function pdfiumTocAnnotationStats(
     return candidates.find((item) => item.start <= position && position < item.end)?.index ?? Number.NaN
   }
 
-  // `buildTocAnnotationStats` counts by text offsets. Here, item 3 has the offset 3, and so have its annotations.
+  // `buildTocAnnotationStats` finds an annotation's item by text offsets. Here, the items are already known, so their
+  // indexes are passed instead of offsets.
   return buildTocAnnotationStats(
     items.map((item) => ({ ...item, start: item.index, end: item.index + 1 })),
     annotations.flatMap(({ anchor, ...annotation }) =>

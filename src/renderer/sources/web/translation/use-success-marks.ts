@@ -4,7 +4,7 @@ import type { ArticleTranslation } from '#shared/sources/translation.ts'
 const translationSuccessFeedbackDurationMs = 2000
 const none: ReadonlySet<string> = new Set()
 
-/** The blocks that were translated a moment ago. They show a tick, once the whole run has ended. */
+/** Returns the blocks that show a tick, because they were translated a moment ago. Empty until the run has ended. */
 export function useSuccessMarks(translation: ArticleTranslation | null): ReadonlySet<string> {
   const [marked, setMarked] = useState(none)
   const waiting = useRef(none)
