@@ -1,7 +1,7 @@
 import { isHttpUrl } from '#shared/http-url.ts'
 import { getAiHost, OFFICIAL_OPENAI_ORIGIN } from './host.ts'
 
-/** Replaces an invalid base URL. Otherwise, "http:" and the path "/v1" would make a valid URL with the host "v1". */
+/** Used instead of an invalid base URL. With the path "/v1", "http:" would become a valid URL with the host "v1". */
 const NO_ADDRESS = '?'
 
 export function trimSlash(baseUrl: string): string {

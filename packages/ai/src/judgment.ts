@@ -17,7 +17,7 @@ import { parseJudgmentReply } from './judgment-reply.ts'
 
 export interface ReadingJudgmentOptions {
   signal?: AbortSignal
-  /** Resolves with the evidence that is unchanged, or with none if the user has changed the provider since. */
+  /** Resolves with the evidence that is still unchanged. If the provider has changed, resolves with an empty list. */
   revalidateEvidence: (evidence: ReadingEvidence[]) => Promise<ReadingEvidence[]>
 }
 

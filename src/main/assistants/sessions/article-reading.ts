@@ -79,7 +79,7 @@ export function createArticleReading(texts: ArticleTexts, withDatabase: Database
       }
     },
 
-    /** Returns words that tell a model which block contains a highlight, or which block's translation does. */
+    /** Returns the place of a highlight as words for a model: "block b5", or "the translation of block b5". */
     async anchorPlace(articleId: string, anchor: TextAnchor | undefined): Promise<string | undefined> {
       const stored = anchor && (await loadText(articleId))
       if (!stored) return undefined

@@ -38,8 +38,8 @@ async function readHash(articleId: string): Promise<string | undefined> {
 /** The plain texts that agents read, one file for each article. */
 export function createArticleTexts() {
   const cache = new Map<string, StoredArticleText>()
-  // Sharing the queue for source files could cause a deadlock. There, an import may wait for a database lease while the
-  // holder of the lease waits for `load`.
+  // This isn't the queue for source files, because an import in that queue may wait for a database lease. If the holder
+  // of the lease then waited for `load` in the same queue, there would be a deadlock.
   const inTurn = createKeyedQueue()
   const saves = new EventEmitter().setMaxListeners(0)
 
@@ -94,8 +94,8 @@ export function createArticleTexts() {
       saves.emit(`saved:${articleId}`)
     },
     /**
-     * Returns the saved text of an article. If there is none, or if an earlier version saved it without overlays, saves
-     * and returns the result of `derive`.
+     * Returns the saved text of an article. If there is none, or if an older version of the application saved it
+     * without overlays, saves and returns the result of `derive`.
      */
     load: (articleId: string, derive?: () => Promise<ArticleTextSnapshot | undefined>) =>
       inTurn(articleId, async () => {
