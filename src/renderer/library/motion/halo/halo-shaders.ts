@@ -34,7 +34,7 @@ float edgeDist(vec2 p, out vec2 inward) {
   return uCorner - max(q.x, q.y);
 }
 
-// Each colour is bent by another amount. The captured bytes are blue, green, red.
+// Each colour is refracted by a different amount. The captured bytes are blue, green, red, so .b holds the red.
 vec3 refracted(vec2 p, vec2 offset) {
   return vec3(
     texture(uSnap, (p - 1.08 * offset) / uSize).b,
