@@ -13,8 +13,8 @@ export function ignoreRepeatedKeys(): void {
     (event) => {
       const { key, repeat, target } = event
       const isEnter = key === 'Enter'
-      // Set by every key, not only by Enter and Space. An input method may pass on only the repeated ones of these,
-      // which must still reach the text field.
+      // Set by every key, not only by Enter and Space. An input method may keep the first Enter for itself and pass on
+      // only the repeated ones, which must still reach the text field.
       if (!repeat) pressedOn = target
       const isOnOtherControl =
         (isEnter || key === ' ') &&

@@ -66,7 +66,7 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     showOverlay,
     openArticle,
     openCollection(opened) {
-      // Reads the scroll position before the transition copies the shelves. After that, it would lay out the copy, too.
+      // Called before the transition copies the shelves. Reading the scroll position later would lay out the copy, too.
       rememberPlace(contentRefKey({ kind: 'collection', id: opened.id }))
       openCollectionWithTransition(opened.id, () => actions.openCollection(opened.id))
     },

@@ -38,7 +38,8 @@ export function LibraryShelfItem({
     <article
       className="library-shelf-item"
       aria-label={entity.kind === 'col' ? title : undefined}
-      // The button is behind the text, so that the text's tooltips appear. So clicks on the text are handled here, too.
+      // The button is behind the text, so that the text's tooltips appear. Clicks on the text don't reach the button.
+      // Therefore, the card handles all clicks.
       onClick={({ detail: clickCount }) => clickCount < 2 && props.onOpen()}
     >
       <button type="button" className="library-shelf-item-open" aria-label={props.openLabel} />

@@ -10,8 +10,8 @@ import {
 } from './catalog-cache.ts'
 
 /**
- * While a page loads, or if it fails to load, `result` is the last page that was shown of the same collection or
- * library, so that the grid isn't empty.
+ * While a page loads, or if it fails to load, `result` is the page of the same list (the library or a collection) that
+ * was shown last, so that the grid isn't empty.
  */
 export type LibraryCatalogState =
   | { status: 'loading'; result: LibraryCatalogResult | null; error: null }

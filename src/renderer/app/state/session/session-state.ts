@@ -39,7 +39,7 @@ export interface LibrarySessionActions {
   openLibraryOrLeaveCollection: () => void
   dispatchLibraryQuery: (event: LibraryQueryEvent) => void
   registerLibraryView: (view: LibraryViewHandle) => () => void
-  /** While an import is busy its dialog can be neither closed nor replaced. */
+  /** While an import is busy, its dialog can be neither closed nor replaced. */
   setLibraryImportBusy: (busy: boolean) => void
   openLibraryImport: (kind: LibraryImportKind) => void
   closeLibraryImport: () => void
