@@ -9,7 +9,7 @@ import { waitForEbookIdle } from './view/waits.ts'
 const NO_TEXT: BookContents = { chapters: [], textOf: () => '' }
 
 /**
- * Returns the stored chapters and index, or null until they are loaded. Those of a long book are loaded only once
+ * Returns the stored chapters and index, or null until they are loaded. Those of a long book aren't loaded before
  * `start` is true.
  */
 export function useStoredBook({ ebook, id }: Article, start: boolean): BookContents | null {

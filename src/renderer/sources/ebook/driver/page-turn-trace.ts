@@ -4,7 +4,7 @@ import { recordTimingWhenIdle } from '#renderer/sources/ebook/diagnostics.ts'
 
 export type PageTurnTracer = ReturnType<typeof createPageTurnTracer>
 
-/** Logs the phases of a move, from the request until its highlights are drawn. */
+/** Logs the phases of a page turn or jump, from the request until the highlights of the new page are drawn. */
 export function createPageTurnTracer(articleId: string) {
   let count = 0
   let trace: { direction: ReaderPageTurnDirection | 0; source: string; turnId: string } | null = null
@@ -18,7 +18,7 @@ export function createPageTurnTracer(articleId: string) {
 
   return {
     record,
-    /** `direction` is 0 if the view reports a move. If a trace is already open, the move belongs to it. */
+    /** `direction` is 0 if the view reports a page turn or jump. A trace that is already open then continues. */
     open(direction: ReaderPageTurnDirection | 0, data: object): void {
       if (trace && !direction) return
       const turnId = `${articleId}:${Date.now().toString(36)}:${++count}`

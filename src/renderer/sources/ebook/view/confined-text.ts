@@ -37,8 +37,8 @@ export function freeConfinedText(kinds: readonly HTMLElement[][], page: Size, ve
     const rects = box.getClientRects()
     const isApart = isOutOfFlow(position)
     if (isApart ? !holdsText(box) : box[clientExtent] === 0 && overflow !== 'visible') return null
-    // A clipped box without a set size hides no text, so it may be split. It is clipped only to stay beside a picture,
-    // or to contain its floats.
+    // A clipped box without a set size hides no text, so it needn't be clipped. Books clip such a box only to keep it
+    // beside a picture, or to contain its floats.
     const mayDivide = !isSized(box, extent) && !display.startsWith('inline') && breakInside === 'auto'
     const room = page[extent] * (overflow !== 'visible' && mayDivide && isPassage(box) ? LARGEST_GAP : 1)
     const isWhole = rects.length === 1 && (rects[0]?.[extent] ?? 0) > room + 1
