@@ -47,7 +47,7 @@ export const AnnotationFace = memo(function AnnotationFace(props: AnnotationFace
   function startEdit({ content, id }: Comment) {
     setEdit(id, begun ?? { draft: content, seen: content, saving: false })
     setStartedHere(true)
-    // The editor makes the card taller, so the card may become part of a stack. An open card is in front there.
+    // The editor makes the card taller, so the card may become part of a stack. Opening its note keeps it in front.
     if (!props.active) openNote(annotation.id)
   }
 

@@ -53,7 +53,7 @@ export function createRailPlacer() {
   function commit(items: RailItems, { boxes, columns, heights }: RailPlacementInput): RailItems {
     const previous = shown
     shown = items
-    // Until a card and its highlight are measured, the card's side is only a default, which must not be kept.
+    // Until a card and its highlight are measured, the card's side is provisional and must not be kept.
     const located = columns.mode === 'both' ? boxes.map(({ annotationId }) => annotationId) : []
     const sides = new Map<string, RailSide>()
     for (const id of located) {

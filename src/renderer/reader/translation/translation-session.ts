@@ -125,7 +125,7 @@ export function createTranslationSession({ api, kind, scope, surface }: Translat
     } catch (error) {
       if (isStopped) return
       notice.fail(error)
-      // The run broke off, and its unfinished paragraphs would wait for ever. Loading marks them as failed.
+      // The translation was interrupted. Loading it again marks its unfinished paragraphs as failed.
       if (getState().translation?.status === 'translating') await load()
     } finally {
       setState({ busy: false })

@@ -6,7 +6,7 @@ import { isReaderKey } from './reader-keys.ts'
 const READING_BUTTONS = `:is(.reader-toolbar, .reader-floating-toolbar:not(.is-searching), .reader-toc,
   .reader-footnotes) :is(button, a), button.reader-highlight`
 
-/** Controls on which Escape closes nothing, so that it returns the focus to the text. */
+/** Controls that don't handle Escape, so that it can return the focus to the text. */
 const IDLE_CONTROLS = `:is(${READING_BUTTONS}, .reader-floating-slider, .reader-chat-launcher,
   :is(.reader-note, .reader-way-back) button):not(.floating-composer *, [aria-haspopup][aria-expanded="true"])`
 
@@ -67,7 +67,8 @@ export function useFocusReturn(textRef: ElementRef): void {
     window,
     'pointerdown',
     ({ target }) => {
-      // Pressing the same button again focuses it before its click. `focusin` must not return that focus to the text.
+      // Pressing the same button again focuses it before the click. Without this reset, the `focusin` listener would
+      // immediately return the focus to the text.
       if (target instanceof Node && clicked.current?.contains(target)) clicked.current = null
     },
     { capture: true },
