@@ -55,7 +55,7 @@ export function createReplyOperations(store: DiscussionWindowStore, { saveCommen
     events.replyDeliveryFailed(target, classifyAssistantRunFailure(run, 'discussion.replyFailed'))
   }
 
-  /** Shows failed replies. Another window may have requested them, or this one before it was closed and reopened. */
+  /** Shows failed replies. They may have been requested in another window, or before this one was reopened. */
   function showFailedReplies(runs: readonly AssistantRunEvent[]) {
     const discussion = store.ready()
     for (const run of runs) {

@@ -79,7 +79,7 @@ export function createThoughtOperations(
       return delivery
     })
     try {
-      // If the user stops a run that hasn't started yet, this wait ends at once. `cancel` stops the run when it starts.
+      // If the user stops a run before it has started, this wait ends. The code above cancels the run once it starts.
       const delivery = await untilAborted(delivering, signal)
       const run = await delivery?.settled
       if (run?.status === 'done') {
