@@ -7,7 +7,7 @@ export type ReadingMemoryScope =
 
 export const libraryScope: ReadingMemoryScope = { kind: 'library' }
 
-/** How many of a scope's annotations are indexed for searches, with their latest changes. */
+/** How many of a scope's annotations the search index contains in their latest version. */
 export interface ReadingEvidenceProjectionStatus {
   state: 'available' | 'building' | 'stale' | 'not_built' | 'failed'
   coverage: { projectedAssetCount: number; eligibleAssetCount: number }

@@ -1,6 +1,6 @@
 /** Below this many quotes, one `indexOf` scan for each is quicker than one shared scan. */
 const SHARED_SCAN_MIN_QUOTES = 24
-/** A shared scan looks for the first 16, 4 or 2 code units of each quote: the most that the quote has. */
+/** A shared scan looks for the first 16 code units of each quote. For shorter quotes, it uses the first 4 or 2. */
 const HEAD_LENGTHS = [16, 4, 2]
 const HASH_BASE = 0x01000193
 const FILTER_BITS = 17

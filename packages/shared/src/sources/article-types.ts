@@ -42,8 +42,8 @@ export type ArticleReadingProgress = { updatedAt: string } & (
       chapterProgress: number
       bookProgress: number
       /**
-       * Where the page begins in its section's text. Only set while a translation is shown, because the other fields
-       * then refer to the pages without the translation.
+       * Where the page begins in its section's text. Only set in a translated section. There, `chapterProgress` refers
+       * to the pages without the translation, so it is less exact.
        */
       textOffset?: number
       page?: { start: BookPlace; end: BookPlace }

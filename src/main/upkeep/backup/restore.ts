@@ -39,7 +39,7 @@ export interface RestorePorts {
 }
 
 export interface Restored {
-  /** The path of the safety copy of the old library, or an empty string if there was no library. */
+  /** The path of the safety copy of the old library. `restoreDatabase` returns an empty one if there was no library. */
   backupPath: string
   store: DesktopStore
 }
