@@ -134,7 +134,7 @@ function postTo(socket: WebSocket): Post {
   }
 }
 
-/** Returns text as a string. With the `binaryType` "arraybuffer", only text arrives as a `Buffer`. */
+/** Converts text frames to strings. They arrive as a `Buffer`, even with the `binaryType` "arraybuffer". */
 function toFrame(data: RawData): string | ArrayBuffer {
   if (data instanceof ArrayBuffer) return data
   return (Array.isArray(data) ? Buffer.concat(data) : data).toString()

@@ -1,6 +1,6 @@
 import type { DesktopStoreLoadErrorInfo } from '#shared/app.ts'
 
-/** The library could not be opened, as opposed to a request that was refused. */
+/** Thrown if the library could not be opened. */
 export class DesktopStoreLoadError extends Error {
   override name = 'DesktopStoreLoadError'
   readonly code: DesktopStoreLoadErrorInfo['code']

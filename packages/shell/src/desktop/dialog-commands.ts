@@ -97,8 +97,9 @@ const appleScript: DialogCommands = {
     osascript('app.displayAlert(input.title, { message: input.text })', { title, text }),
 }
 
-// A dialog of a background process only opens in front of other windows if a topmost window owns it. That owner is
-// transparent. It is shown first, because the first window of a process that was started hidden stays hidden.
+// A dialog of a background process only opens in front of other windows if a topmost window owns it. So a transparent
+// window is opened as the dialog's owner. It must be shown before the dialog: Windows hides the first window of a
+// process that was started hidden.
 const windowsForms = (script: string, env: Record<string, string>): Command => ({
   program: 'powershell.exe',
   args: [

@@ -14,7 +14,7 @@ export interface PageTarget {
   gone: Promise<unknown>
 }
 
-/** Sets `varelithPort` in the window's page. Its frames run this script, too, but books in frames must not get it. */
+/** Sets `varelithPort` in the window's page. Frames run this script, too, but books in frames must not get the port. */
 export function injectPort({ page }: PageTarget, port: Port, title: string): Promise<unknown> {
   return page.send('Page.addScriptToEvaluateOnNewDocument', {
     source: `if (window === top && location.origin === ${JSON.stringify(ORIGIN)}) {
