@@ -23,7 +23,6 @@ export const MEASURE_TEXT = `(() => {
  */
 export const READ_MARKUP = `(() => {
   ${SHOWN_TREES}
-  // If these templates stayed, the parser that reads this markup would turn them into shadow trees.
   for (const tree of trees) for (const unseen of tree.querySelectorAll('style, template')) unseen.remove()
   const [, ...shadowRoots] = trees
   if (shadowRoots.length === 0) return root.outerHTML
