@@ -32,7 +32,8 @@ await connectModelServer(app, server)
 const data = makeEpub({ title: 'Tides', chapters, language: 'zh' }).slice().buffer
 const { id: articleId } = (await app.desktop.article.ebook.importFile({ data, fileName: 'long.epub' }))
   .article
-// Companions may only read a book up to the end of the highlight's chapter, so the highlight is in the last one.
+// Of an unread book, companions may only read up to the end of the highlight's chapter. So the highlight is in the last
+// chapter.
 const anchor = { exact: '渡船在黎明离开', prefix: '', suffix: '', start: 0, end: 7 }
 const annotation = makeAnnotation('annotation_1', { anchor, comments: [makeComment('comment_root')] })
 await app.desktop.article.saveAnnotation({ articleId, annotation })

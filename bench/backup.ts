@@ -87,7 +87,7 @@ await compareAlternately(
   1.5,
   3,
 )
-// Leaves out the first round, because it competes with the background work after every start.
+// Leaves out the first round, during which the application still does the background work that follows each start.
 reportLongestTurn('backup', turns.slice(1))
 
 await backUp()

@@ -123,7 +123,10 @@ function turnPagesWhileTextLoads(): Promise<{ longestTask: number; slowestAnswer
   })
 }
 
-/** Measures from a key press at the start of a frame until that frame is painted. Note cards are only painted later. */
+/**
+ * Measures the time from a key press at the start of a frame until that frame is painted. This leaves out the note
+ * cards, which are rendered later.
+ */
 async function measureTurns(title: string, name: string): Promise<void> {
   await open(title)
   await sleep(1500)

@@ -11,7 +11,7 @@ import { median, reportValue } from './support/measure.ts'
 const keyed = (count: number, prefix: string, make: (id: string) => object) =>
   Object.fromEntries(Array.from({ length: count }, (_, at) => [`${prefix}-${at}`, make(`${prefix}-${at}`)]))
 
-// Has the shape and size of the public catalogue from which the application reads prices.
+// `catalogue` has the shape and size of the public catalogue from which the application reads prices.
 const model = (id: string) => ({
   id,
   name: `The model ${id}`,

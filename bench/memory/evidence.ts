@@ -72,7 +72,8 @@ function measureBatches(): void {
     last = runReadingMemoryEvidenceProjectionBatch(getDatabase(), last)
     times.push(performance.now() - start)
   }
-  // Only the first 40% of the batches also queue threads, so both groups are taken from those.
+  // Only the first 40% of the batches also queue threads. The late batches are taken from these, too, so that they do
+  // the same work as the early ones.
   const late = Math.floor(times.length / 3)
   const first = { name: 'an early one', ms: median(times.slice(0, 200)) }
   reportRatio('A late batch of the backfill', median(times.slice(late - 200, late)), first, 1.5)

@@ -3,8 +3,8 @@ import { add, convolve, seededRandom, filter, gesture, rate, seconds, shape } fr
 
 /**
  * The onboarding's music, in bars of four seconds. At the start of the first four bars (2, 6, 10 and 14 s), the
- * onboarding plays its own sounds. There, the strings are soft and the melody has no note. Three notes lead up to 2 s,
- * when three lines are drawn, and three to 14 s, when three tiles appear.
+ * onboarding plays its own sounds. There, the strings are soft and the melody has no note. At 0.5, 1 and 1.5 s, a note
+ * accompanies each line that is drawn, and at 12, 12.5 and 13 s each tile that appears.
  */
 const length = 56
 const first = 2

@@ -28,7 +28,10 @@ const settings = `<dictionary> {
   HTTPProxy : 127.0.0.1
 }`
 
-/** A script that runs the real browser for our own profiles. Otherwise, it only logs what the user's browser gets. */
+/**
+ * Returns a script that replaces two browsers. With a profile of ours, it runs the real browser. Otherwise, it stands
+ * in for the user's browser, and only logs its arguments.
+ */
 const twoBrowsersInOne = (browser: string) => `#!/bin/sh
 case "$*" in *--user-data-dir=*) exec "${browser}" "$@";; esac
 echo "[$*]" >> "${handedOver}"

@@ -115,7 +115,7 @@ it('anchors a highlight of the source as without a translation, and one of a tra
     .poll(() => existsSync(path) && readFileSync(path, 'utf8'))
     .toMatch(/second paragraph[^]*A list〕/)
 
-  // Each note must count under its own heading. The second starts at offset 2, but of its block, not of the article.
+  // Each note must count under its own heading. The offset of the second, 2, is relative to its block, not to the text.
   await app.button(/contents/i).click()
   await expect
     .poll(() => page.locator('.reader-toc-item').allTextContents())

@@ -45,7 +45,7 @@ async function killInOneLibrary(kills: number): Promise<number> {
     }
   }
 
-  /** A question is asked again only if the process died before it had accepted it. */
+  /** Runs `asker.ts` until it ends or is killed. Questions that an earlier process has accepted aren't asked again. */
   async function run({ setUp, ask }: AskerTask, killAfterRequests = Infinity): Promise<void> {
     const task = JSON.stringify({ setUp, ask: ask.filter((question) => !accepted.has(question)) })
     const asker = fork(join(import.meta.dirname, 'asker.ts'), [task], {

@@ -1,4 +1,5 @@
-// Starts the application with a scripted stream. Messages from the test put it into states that a user can't reach.
+// Starts the application with `scripted-review.ts` in place of the real review. Messages from the test put it into
+// states that a user can't reach.
 import { registerHooks } from 'node:module'
 import { getShell } from '#main/app/host.ts'
 import { setAppLocked } from '#main/app/lock-state.ts'

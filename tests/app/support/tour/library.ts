@@ -62,7 +62,7 @@ export async function* library(guide: Guide): TourScreens {
   await page.locator('.library-back').press('Enter')
 }
 
-/** Visits the collection that `library` has created. Right after that, a notice would still cover its header. */
+/** Visits the collection that `library` has created. This comes later, because a notice covers its header at first. */
 export async function* collection(guide: Guide): TourScreens {
   await openFromShelf(guide, 'On attention')
   yield guide.screen('collection', '.library-back')
