@@ -29,7 +29,7 @@ function createBookTextBuilder(book: BookContents | null) {
   return { work, read: () => book?.text ?? work(Infinity) ?? '' }
 }
 
-/** Joins the chapters in idle time once `start` is true. Not needed for books with a `BookContents.text`. */
+/** Joins the chapters in idle time once `start` is true. If `BookContents.text` is set, there is nothing to join. */
 export function useBookText(book: BookContents | null, start: boolean): BookText {
   const builder = useMemo(() => createBookTextBuilder(book), [book])
   const [built, setBuilt] = useState<string | null>(null)

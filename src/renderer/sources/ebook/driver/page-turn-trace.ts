@@ -18,7 +18,10 @@ export function createPageTurnTracer(articleId: string) {
 
   return {
     record,
-    /** `direction` is 0 if the view reports a page turn or jump. A trace that is already open then continues. */
+    /**
+     * `direction` is 0 if the view reports the page turn or jump. If a control has already opened a trace for it, that
+     * trace continues.
+     */
     open(direction: ReaderPageTurnDirection | 0, data: object): void {
       if (trace && !direction) return
       const turnId = `${articleId}:${Date.now().toString(36)}:${++count}`
