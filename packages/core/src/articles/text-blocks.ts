@@ -16,7 +16,7 @@ export interface ArticleTextBlock extends TextSpan {
 const SOFT_BLOCK_CHARS = 600
 export const MAX_BLOCK_CHARS = 1200
 const SENTENCE_END = '。！？!?.…;；"”’」』)）'
-/** A punctuation mark after which a long paragraph may be cut, but not inside a number or a row of full stops. */
+/** A long paragraph may be cut after these punctuation marks, but not inside a number or a row of full stops. */
 const CUT_MARK = /[。！？!?.…](?![.0-9])/g
 
 export function splitArticleTextBlocks(
@@ -87,8 +87,8 @@ function shownText(text: string, { start, end }: TextSpan, overlays: readonly Te
   for (let next = first; (overlays[next]?.start ?? end) < end; next++) {
     const overlay = overlays[next]
     if (!overlay || overlay.end > end) break
-    // Skips a formula that begins before the block, because the block only contains its end. White space may also begin
-    // before the block. It isn't skipped, because its overlay may show the block's indent or an empty table cell.
+    // Skips a formula that begins before the block, but not white space that does. The overlay of the white space may
+    // show the block's indent or an empty table cell.
     const isBefore = overlay.start < start && !text.slice(overlay.start, overlay.end).trim()
     if (overlay.start < at && !isBefore) continue
     const words = text.slice(at, overlay.start)

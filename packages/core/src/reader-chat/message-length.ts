@@ -1,6 +1,6 @@
 import { cutText } from '#shared/cut-text.ts'
 
-/** Windows can't save a chat with a longer message, because the IPC schema rejects it. */
+/** The IPC schema rejects longer messages, so a window could not save a chat that contains one. */
 const MAX_MESSAGE_LENGTH = 100_000
 
 const CUT_MARK = '\n\n[…]'

@@ -65,7 +65,10 @@ export function editUserComment(comment: Comment, content: string): Comment | nu
   return { ...comment, content: trimmed }
 }
 
-/** Removes the author's colour, because a highlight's colour only counts as chosen if it differs from its author's. */
+/**
+ * Sets the colour that the user has chosen. Also removes the author's colour from the annotation. Otherwise, a chosen
+ * colour that equals the author's would not count as chosen.
+ */
 export function setAnnotationColor(annotation: Annotation, color: string, now = currentTime()): Annotation {
   const trimmed = color.trim()
   if (!trimmed) return annotation

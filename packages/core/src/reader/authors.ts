@@ -11,7 +11,7 @@ export interface AnnotationPersona {
   color: string
 }
 
-/** What an agent and its public identity have in common. */
+/** The fields of an agent that are needed to show it as an author. */
 export type AuthorAgent = Pick<Agent, 'id' | 'username' | 'nickname' | 'avatar' | 'annotationColor'>
 
 export function annotationUserAuthorRef(user: UserProfile): Extract<AnnotationAuthorRef, { kind: 'user' }> {

@@ -26,7 +26,8 @@ function createDecoder(header: KindleHeader): (record: Uint8Array) => Uint8Array
 
 /**
  * Removes the entries that follow the text in a record. Each bit of `flags` stands for one entry, which ends with its
- * own size. Only the entry of the lowest bit is different: it completes a character that is split between two records.
+ * own size. The entry of the lowest bit completes a character that is split between two records. Only this entry
+ * has its size in two bits.
  */
 function withoutTrailingEntries(record: Bytes, flags: number): Bytes {
   let end = record.length
