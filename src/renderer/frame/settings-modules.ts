@@ -7,6 +7,6 @@ export const settingsModules = {
     () => import('#renderer/settings/models/model-settings-dialog.tsx'),
   ),
   about: createPreloadEntry('settings-about', () => import('#renderer/settings/about/about-settings.tsx')),
-  /** For developers only, so idle time does not load it. */
+  /** For developers only, so it isn't loaded in idle time. */
   traces: createPreloadEntry('settings-traces', () => import('#renderer/settings/traces/trace-panel.tsx')),
 }

@@ -10,7 +10,6 @@ import type { DesktopStore } from '#shared/library.ts'
 import { LazyScreen } from './lazy-screen.tsx'
 import { settingsModules } from './settings-modules.ts'
 
-/** The settings' frame with the sections that load along with it. */
 export function SettingsSurface({ store, session }: { store: DesktopStore; session: AppSession }) {
   const sections: Partial<Record<SettingsSection, ReactNode>> = {
     collection: <GeneralSettings />,

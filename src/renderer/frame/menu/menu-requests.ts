@@ -7,7 +7,7 @@ import type { DesktopStore } from '#shared/library.ts'
 
 async function checkForUpdates(): Promise<void> {
   const state = await getDesktopApi().updates.check()
-  // A new version opens its own dialog.
+  // A new version opens its own dialog, so no toast is needed.
   if (state.status === 'available') return
   const { updateStateCopy } = await import('#renderer/settings/about/update-copy.ts')
   appToast[state.status === 'error' ? 'error' : 'info'](updateStateCopy(state).sentence)
@@ -18,7 +18,6 @@ async function backUpDatabase(receiveStore: (store: DesktopStore) => void): Prom
   await runDataAction('backup-db', receiveStore)
 }
 
-/** The menu's commands that the main process carries out. */
 export function createMenuRequests(desktopStore: DesktopStoreApi): AppSessionOptions['menuRequests'] {
   return {
     'check-updates': () =>

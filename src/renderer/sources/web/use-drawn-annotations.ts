@@ -13,7 +13,7 @@ const REST_WITHIN_MS = 500
  */
 export function useDrawnAnnotations(
   { annotations, placeOf }: ReadingOrder,
-  /** Null if unknown. */
+  /** The offset at which the article opens. Null if it opens at an annotation. */
   openingOffset: number | null,
   headOnly: boolean,
 ): readonly Annotation[] {

@@ -14,7 +14,7 @@ interface Word {
 
 const INVISIBLE = 3
 const FORM = 5
-/** The tangents of a quarter of a degree and of 15 degrees. */
+/** The slope of a crooked scan's lines is between these, the tangents of a quarter of a degree and of 15 degrees. */
 const SKEW = { least: 0.004, most: 0.27 }
 // Lengths in ems.
 const SAME_LINE = 0.6

@@ -19,7 +19,7 @@ export interface DrawnRun extends Pick<PdfTextRun, 'charStart' | 'glyphs'> {
 /** Lengths in ems. */
 const LINE = { ascent: 0.92, descent: 0.24, squareDescent: 0.12, highest: 1.4 }
 const THIN = 0.8
-/** The tangent of 15 degrees; the lines of a crooked scan stay below it. */
+/** The tangent of 15 degrees. Text at a greater angle counts as slanted. The lines of a crooked scan stay below it. */
 const MAX_SKEW = 0.27
 /** How many runs before and after a run are searched for neighbours in its column. Furigana can come in between. */
 const COLUMN_REACH = 4

@@ -142,7 +142,10 @@ function isOnDropCap({ box, glyphs }: Stretch, point: Point): boolean {
   return isWithin && depth > DROP_CAP.top && depth < DROP_CAP.bottom
 }
 
-/** Ignores slanted text if there is any other. A watermark would otherwise catch the pointer between the lines. */
+/**
+ * Leaves out slanted text if the range also has other text. Otherwise, the pointer would hit a watermark between the
+ * lines.
+ */
 function stretchesOf({ runs }: PdfPageTextGeometry, range: TextSpan): Stretch[] {
   const straightRuns = runs.filter(({ slanted }) => !slanted)
   const straight = joinGlyphs(straightRuns, range)

@@ -4,7 +4,10 @@ import type { ArticleTranslation } from '#shared/sources/translation.ts'
 const translationSuccessFeedbackDurationMs = 2000
 const none: ReadonlySet<string> = new Set()
 
-/** Returns the blocks that show a tick, because they were translated a moment ago. Empty until the run has ended. */
+/**
+ * Returns the blocks that show a tick, because they were translated a moment ago. Empty while other blocks are still
+ * being translated.
+ */
 export function useSuccessMarks(translation: ArticleTranslation | null): ReadonlySet<string> {
   const [marked, setMarked] = useState(none)
   const waiting = useRef(none)
