@@ -80,7 +80,7 @@ export function rename(element: Element, tagName: string): Element {
 
 /**
  * Returns the outermost `<div>` or `<span>` that holds only this element, or the element itself. A wrapper may also
- * hold text that `isTrimming` accepts, such as the label of a frame.
+ * hold text that `isTrimming` accepts, such as "Copy" above a code block.
  */
 export function outermostWrapper(element: Element, isTrimming = (text: string) => !text): Element {
   const own = textOf(element)
