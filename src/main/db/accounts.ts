@@ -47,8 +47,8 @@ export function restoreAccounts(
   for (const { id, ...row } of providers) updateRow(db, 'providers', String(id), row)
   for (const { id, ...row } of weRead) updateRow(db, 'weread_accounts', String(id), row)
   for (const row of chatGpt) insertRow(db, 'chatgpt_oauth_accounts', row)
-  // ChatGPT providers have no API key. They count as connected, because their account's token is only sent to
-  // the official address.
+  // ChatGPT providers have no API key, but count as connected, too. A backup can't redirect their account's token,
+  // because it is only sent to the official address.
   const connected = providers.filter(
     (row) => row['api_key_ref'] || row['api_key'] || row['preset_id'] === 'chatgpt',
   )
@@ -61,7 +61,7 @@ export function restoreAccounts(
  */
 function keepRoutes(db: WritableDatabase, before: WrittenRow, connected: ReadonlySet<unknown>): void {
   const present = new Set(db.values('select id from providers')).intersection(connected)
-  // Without the previous default provider, some tasks might have none. So the backup's assignments stay.
+  // Without the previous default provider, some tasks might have no provider. So the backup's assignments stay.
   if (!present.has(before['default_provider_id'])) return
   for (const [task, provider] of Object.entries(db.get<WrittenRow>(selectRoutes) ?? {}))
     if (provider && !present.has(provider))

@@ -25,8 +25,8 @@ export interface ChatGptAccountChange extends Partial<Omit<ChatGptAccountRow, 'h
 }
 
 /**
- * Returns the change to write, if any. Called directly before the write, so that neither the row nor the sign-in can
- * change in between.
+ * Returns the change to write, if any. Called directly before the write, so that the row can't change and a running
+ * sign-in can't be cancelled in between.
  */
 type Decide = (row: ChatGptAccountRow) => ChatGptAccountChange | undefined
 

@@ -53,7 +53,10 @@ function defaultAgentProviderId(
   return routed ?? providerRows[0]?.id
 }
 
-/** The agent of a built-in persona. The user can only change `enabled`, the provider, the colour and the density. */
+/**
+ * The agent of a built-in persona. The user can only change `enabled`, the provider, and the colour and density of the
+ * agent's annotations.
+ */
 function presetAgent(
   persona: AgentPersonality,
   existing: AgentRow | undefined,
