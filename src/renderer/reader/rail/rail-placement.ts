@@ -19,7 +19,7 @@ import {
 
 export interface AnnotationRailItem {
   annotation: Annotation
-  /** The top of the highlight. A card that only moves along with its highlight isn't animated. */
+  /** The top of the highlight. If it moves by the same distance as the card, the card's move isn't animated. */
   anchorTop: number
   top: number
   height: number

@@ -26,7 +26,7 @@ export interface SelectionAction extends ComposerRequest {
   vertical?: boolean
 }
 
-/** The open choice among the highlights under one click. */
+/** The open menu for choosing one of several highlights under a click. */
 export interface HighlightChoice {
   x: number
   y: number

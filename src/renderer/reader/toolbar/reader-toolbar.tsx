@@ -83,8 +83,8 @@ function NotesExportMenu({ orderedAnnotations }: { orderedAnnotations: readonly 
 }
 
 /**
- * Updates the progress bar without React. A React render on every scroll event would also include the updates that are
- * deferred to a later frame, such as new note cards.
+ * Updates the progress bar without React. A React render on every scroll event would also render new note cards, which
+ * should wait for a later frame.
  */
 function ReaderToolbarProgress({ label, source }: { label: string; source: ReaderSource['progress'] }) {
   const barRef = useRef<HTMLDivElement>(null)
