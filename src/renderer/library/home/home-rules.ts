@@ -12,7 +12,7 @@ export function libraryEmptyReason(
 ): LibraryEmptyReason {
   const wantsWeRead = query.selectedTypes.size === 1 && query.selectedTypes.has('weread')
   if (query.scope.kind === 'library' && wantsWeRead && !weReadConfigured) return 'weread-setup'
-  // The query isn't checked here: after a search is cleared, its empty result is shown until the next page has loaded.
+  // Doesn't check `query`, which may already be cleared while the empty result of the last search is still shown.
   if (page.unfilteredCount > 0) return 'no-match'
   if (query.scope.kind === 'library') return 'first-use'
   const narrowed = query.searchQuery.trim() || query.statusFilter !== 'all' || query.selectedTypes.size > 0

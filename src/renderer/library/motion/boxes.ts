@@ -1,4 +1,3 @@
-/** In window coordinates. */
 export type Box = Record<'left' | 'top' | 'width' | 'height', number>
 export type Point = Record<'x' | 'y', number>
 

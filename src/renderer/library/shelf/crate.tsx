@@ -12,7 +12,7 @@ export function Crate({ children }: { children: ReactNode }) {
   )
 }
 
-/** The outlines of three books that are not there yet. */
+/** The outlines of three books, for the crate of an empty collection. */
 export function CrateGhosts() {
   return [-1, 0, 1].map((offset) => (
     <span key={offset} className="library-collection-crate-ghost" style={{ '--crate-offset': offset }} />

@@ -8,7 +8,7 @@ import './file-list.css'
 interface FileImportListProps {
   items: FileImportItem[]
   openLabel: string
-  /** Null while duplicates cannot be opened yet. */
+  /** Opens the existing article of a duplicate. Null until the import and its animation have ended. */
   onOpen: ((article: Article) => void) | null
 }
 

@@ -10,7 +10,7 @@ const INTERRUPTIONS = ['keydown', 'pointerdown', 'wheel', 'scroll', 'resize']
 
 let current: AbortController | undefined
 
-/** A ring of warm light runs from the middle of the paper across the reader. Any input fades it out. */
+/** A ring of warm light spreads from the middle of the reader's page. Any input fades it out. */
 export function playReaderOpenHalo(paperSelector: string): void {
   stopReaderOpenHalo()
   const life = (current = new AbortController())
