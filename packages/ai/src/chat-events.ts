@@ -3,7 +3,9 @@ import { isRecord, recordField, stringField } from '#shared/runtime-guards.ts'
 import type { ModelTransport } from './model-fetch.ts'
 import { serviceFailure } from './service-failure.ts'
 
-/** Matches events that must be converted. Never matches in the model's own text, where quotation marks are escaped. */
+/**
+ * Matches events that `normalizingFetch` converts. Never matches in a model's text, where quotation marks are escaped.
+ */
 const UNUSUAL = /"(?:content|tool_calls)"\s*:\s*\[|"error"\s*:\s*["{]/
 const DATA_LINE = /^(data:\s*)(\{.*)/
 

@@ -37,8 +37,8 @@ type DiscussedComment = Pick<Comment, 'id' | 'author' | 'content' | 'replyTo'> &
  */
 const REQUEST_ROOM = 100_000
 /**
- * The same limit for models with large context windows, as a share of the window. Each character is counted as one
- * token. The agent's memory needs a large part of the rest.
+ * For models with large context windows, this share of the window replaces `REQUEST_ROOM`. Each character is counted as
+ * one token. The agent's memory needs a large part of the rest.
  */
 const WINDOW_SHARE = 0.4
 const LEAST_DISCUSSION_ROOM = 20_000

@@ -50,7 +50,7 @@ export function piThinkingLevel(provider: ModelChoice & Pick<Provider, 'id'>): T
   return clampThinkingLevel(model, effort === 'none' ? 'off' : effort)
 }
 
-/** The efforts that the settings may offer for a draft's model. */
+/** The thinking efforts that the settings may offer while a provider is being edited. */
 export function providerThinkingCapabilities(draft: ProviderPatch): ThinkingCapabilities {
   const preset = findProviderPreset(draft.presetId)
   const modelName = draft.modelName?.trim() || (isChatGptOAuthProvider(draft) ? '' : preset?.modelName)

@@ -38,7 +38,7 @@ async function readHash(articleId: string): Promise<string | undefined> {
 /** The plain texts that agents read, one file for each article. */
 export function createArticleTexts() {
   const cache = new Map<string, StoredArticleText>()
-  // This isn't the queue for source files, because an import in that queue may wait for a database lease. If the holder
+  // Don't use `withArticleSourceOperation` here: an import in that queue may wait for a database lease. If the holder
   // of the lease then waited for `load` in the same queue, there would be a deadlock.
   const inTurn = createKeyedQueue()
   const saves = new EventEmitter().setMaxListeners(0)

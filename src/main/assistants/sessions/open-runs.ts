@@ -5,8 +5,8 @@ import { ChannelRunsDoc, type ChannelRun } from './session-documents.ts'
 import { markPending } from './session-files.ts'
 import type { ArticleSession } from './session-store.ts'
 
-// Records the deliveries that have no answer yet, so that they survive a crash. While an article has such deliveries,
-// it also has a marker file.
+// Records the runs that have no answer yet, so that they survive a crash. While an article has such runs, it also has a
+// marker file, by which the application finds them when it starts.
 
 export interface OpenRun extends ChannelRun {
   deliveryId: string

@@ -129,7 +129,7 @@ function formatShownPlace(
   const shown = shownSpan(snapshot, progress)
   const first = shown && index.blockAt(shown.start)
   if (!first) return ''
-  // A page may end with the blank lines before the next paragraph.
+  // A page may end with blank lines. If they were counted, the next paragraph would seem to be on the page, too.
   const { length } = snapshot.text.slice(shown.start, shown.end).trimEnd()
   const last = index.blockAt(shown.start + Math.max(0, length - 1)) ?? first
   const title = index.sectionFor(first.start)?.title
