@@ -13,8 +13,8 @@ export function ignoreRepeatedKeys(): void {
     (event) => {
       const { key, repeat, target } = event
       const isEnter = key === 'Enter'
-      // Set by every key, not only by Enter and Space. An input method may keep the first Enter for itself and pass on
-      // only the repeated ones, which must still reach the text field.
+      // Keys other than Enter and Space are recorded, too. If an input method hides the first Enter and passes on only
+      // the repeated ones, these must still reach the text field in which the user has typed.
       if (!repeat) pressedOn = target
       const isOnOtherControl =
         (isEnter || key === ' ') &&

@@ -56,8 +56,8 @@ async function start(player: HTMLAudioElement) {
     player.currentTime = 0
     await player.play()
   } catch {
-    // The user isn't told. After an error, `paused` would stay false without this call. `skip_while_playing` would then
-    // skip the sound each time.
+    // Failures aren't reported. After an error, `paused` stays false until `pause` is called, and `skip_while_playing`
+    // would skip the sound each time.
     if (player.error) player.pause()
   }
 }

@@ -67,7 +67,7 @@ export function readDesktopReaderSettings(): DesktopReaderSettings {
   return lastRead.settings
 }
 
-/** The paper last chosen in each tone. */
+/** Returns the reader background that was last chosen for the light theme, and the one for the dark theme. */
 export function readDesktopReaderBackgroundsByTone(): Record<ThemeId, string> {
   const stored = parse(readText(backgroundsKey))
   const papers = isRecord(stored) ? stored : {}

@@ -131,7 +131,7 @@ function resetList(state: State, values: Partial<ListOptions>): State {
   return unchanged ? state : next
 }
 
-/** Selecting every available type is the same as selecting none. */
+/** Returns an empty set if all available types are selected, because both show everything. */
 function toggledTypes(selected: TypeSet, value: LibraryCatalogType, availableCount: number): TypeSet {
   const next = new Set(selected)
   if (!next.delete(value)) next.add(value)

@@ -72,7 +72,10 @@ export interface ScreenSessionActions {
 export interface AppSessionActions extends LibrarySessionActions, ScreenSessionActions {
   runMenuCommand: (command: AppMenuCommand) => void
   resetForLock: () => void
-  /** Closes the reader and reloads open statistics after a restore, because they still show the old library. */
+  /**
+   * Called when a restored backup has replaced the library. Closes the reader and reloads open statistics, because they
+   * still show the old library.
+   */
   resetForRestore: () => void
 }
 
