@@ -1,8 +1,8 @@
 import type { AssistantDelivery, AssistantRunEvent } from '#shared/agents/assistant-runtime-types.ts'
 import { annotationAndMain, mainOnly, reply, type Channels } from './channel.ts'
 
-// The handlers only hold a lease while they use the database. Otherwise, a delivery that waits for a restore would
-// block that restore.
+// These requests may wait until a backup has been restored. The restore itself waits for all database leases, so the
+// handlers only hold one while they use the database.
 const anyWindow = { roles: annotationAndMain, databaseIndependent: true } as const
 
 export const assistantChannels = {

@@ -1,8 +1,8 @@
 import type { ArticleTranslation } from '#shared/sources/translation.ts'
 import { mainOnly, reply, type Channels } from './channel.ts'
 
-// These requests may wait for a model, for a restore or for a running translation. So they only hold a lease while they
-// use the database.
+// These requests may wait for a model, for a running translation or until a backup has been restored. So they only hold
+// a database lease while they use the database.
 const request = { roles: mainOnly, databaseIndependent: true } as const
 
 export const translationChannels = {

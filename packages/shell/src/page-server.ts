@@ -89,7 +89,8 @@ export async function startPageServer(
       const address = searchParams.get('url') ?? ''
       return sendPicture(address, await pictures.fetch(address, userAgent), response)
     }
-    // Refuses picture requests without the key, and websites whose name leads to this machine (DNS rebinding).
+    // Refuses picture requests without a valid `PICTURE_KEY` header. Also refuses requests from websites whose domain
+    // name leads to this machine (DNS rebinding).
     if (host !== HOST) return response.writeHead(403).end()
     const search = request.url === '/' && (await heldEntry)
     if (search) return response.writeHead(302, { location: `/${search}` }).end()

@@ -24,7 +24,7 @@ const address = z.string().max(4096)
 const readingIntent = z.enum(agentReadingIntents).optional()
 const indexList = <Entry extends z.ZodType>(entry: Entry) => z.array(entry).max(MAX_INDEX_LIST_LENGTH)
 
-// Unlike in other requests, undeclared keys of these records aren't dropped: the handler receives them.
+// In this request, undeclared keys aren't dropped. They reach the handler unchecked.
 const authorLook = z.looseObject({
   username: idSchema,
   nickname: shortText.optional(),

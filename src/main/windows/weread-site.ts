@@ -23,7 +23,7 @@ export function isProgressReport(method: string, url: string): boolean {
   return method === 'POST' && new URL(url).pathname === '/web/book/read'
 }
 
-/** Returns a script that shows a hint at the bottom of the page. The site's own sign-in is at the top. */
+/** Returns a script that shows a hint at the bottom of the page, because the site's own sign-in is at the top. */
 export function signInHintScript(language: UiLanguage): string {
   const { text, close } = signInHints[language]
   const html = `<div role="status" lang="${language}" style="position: fixed; z-index: 2147483647; inset: auto 16px 16px;

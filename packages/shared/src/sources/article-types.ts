@@ -127,7 +127,7 @@ export interface Article extends ArticleBase {
   focusCoReadingPlan?: unknown
   readerChatState?: ReaderChatState
   annotations: Annotation[]
-  /** Counts the changes to a stored item. */
+  /** Increases with each change, so that a window notices if it has missed one. */
   revision?: number
 }
 

@@ -66,7 +66,7 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
   function session(sessionId?: string): Session {
     const events = new EventEmitter()
     listeners.set(sessionId, events)
-    // Closed pages are reported to the browser's session, and removed frames to their page's session.
+    // Each session listens: closed pages are reported to the browser's session, removed frames to their page's session.
     events.on('Target.detachedFromTarget', forget)
     return {
       send: (method, ...[params]) =>

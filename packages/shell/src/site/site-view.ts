@@ -105,7 +105,7 @@ export async function openSiteView(
     options.onLost()
   }
 
-  /** Ignores failures, because the script ends when the site loads another page. */
+  /** Ignores failures, because the script fails if the site loads another page in the meantime. */
   async function run(script: string): Promise<void> {
     if (isOpen && site) await Promise.allSettled([evaluate(site, script)])
   }
