@@ -18,8 +18,7 @@ export class ModelDownloadCanceledError extends Error {
 }
 
 const timeoutCodes = ['UND_ERR_CONNECT_TIMEOUT', 'UND_ERR_HEADERS_TIMEOUT', 'UND_ERR_BODY_TIMEOUT']
-const storageErrorCodes =
-  `EACCES EBUSY EDQUOT EEXIST EIO EISDIR ELOOP EMFILE ENAMETOOLONG ENFILE ENOENT ENOTDIR
+const storageErrorCodes = `EACCES EBUSY EEXIST EIO EISDIR ELOOP EMFILE ENAMETOOLONG ENFILE ENOENT ENOTDIR
   ENOTEMPTY ENOSPC EPERM EROFS`.split(/\s+/)
 
 export const integrityError = (message: string, cause?: unknown) =>
@@ -27,6 +26,8 @@ export const integrityError = (message: string, cause?: unknown) =>
 
 export function modelFailure(error: unknown): ReadingMemoryModelFailure {
   if (error instanceof ModelLifecycleError) return error.failure
-  if (timeoutCodes.includes(errorCode(error))) return 'timeout'
-  return storageErrorCodes.includes(errorCode(error)) ? 'storage' : 'network'
+  const code = errorCode(error)
+  if (timeoutCodes.includes(code)) return 'timeout'
+  // Node has no name for EDQUOT, a used-up quota.
+  return storageErrorCodes.includes(code) || code.startsWith('Unknown system error') ? 'storage' : 'network'
 }
