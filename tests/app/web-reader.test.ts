@@ -195,7 +195,7 @@ it('lets a hostile article run nothing, fetch only what its own site’s pages s
   expect(app.links).toEqual([])
 })
 
-it('scrolls a wide table by its bar without selecting, and to a word that is searched', async () => {
+it('scrolls a wide table by its bar without selecting, and to the only match of a search, again on Enter', async () => {
   await openItem(app.page, 'Table')
   const table = body().locator('table')
   const { x = 0, y = 0, width = 0, height = 0 } = (await table.boundingBox()) ?? {}
@@ -206,7 +206,11 @@ it('scrolls a wide table by its bar without selecting, and to a word that is sea
 
   await app.page.keyboard.press('ControlOrMeta+f')
   await app.page.keyboard.type('Needle')
-  await expect.poll(async () => (await locateText(body(), 'Needle')).to.x).toBeLessThan(x + width)
+  const endOfWord = async () => (await locateText(body(), 'Needle')).to.x
+  await expect.poll(endOfWord).toBeLessThan(x + width)
+  await table.evaluate((element) => element.scrollTo(0, 0))
+  await app.page.keyboard.press('Enter')
+  await expect.poll(endOfWord).toBeLessThan(x + width)
 })
 
 it('lines equations up at their signs', async () => {
