@@ -8,8 +8,8 @@ export function appLockHandlers({
   sendFullStoreUpdated,
   startupStoreInitialization,
 }: DesktopIpcHandlerContext): Handlers<typeof appLockChannels> {
-  // Waits for the start-up initialization, which may lock the application. Channels with `appLockBypass` haven't waited
-  // for it yet.
+  // Waits for the start-up initialization, which may lock the application. Usually, `assertUnlocked` does this before a
+  // handler is called, but not for channels with `appLockBypass`.
   const lock = () => startupStoreInitialization().then(() => import('#main/upkeep/lock/app-lock.ts'))
   const publishFrom = (sender: ShellWindow) => (store: DesktopStore) => sendFullStoreUpdated(sender, store)
 

@@ -28,7 +28,7 @@ export interface JudgmentRound {
   shown: ShownEvidence
   scope: ReadingMemoryScope
   signal: AbortSignal
-  /** Must reject if what the request is about, e.g. an article or a judgment, was deleted or changed. */
+  /** Must reject if the subject of the request, such as an article or a judgment, was deleted or changed. */
   step: Step
   onFailure: () => void
 }

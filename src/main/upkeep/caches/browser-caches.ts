@@ -72,7 +72,7 @@ async function writeMarker(path: string, marker: PendingCleanupMarker): Promise<
   await moveFile(temporary, path)
 }
 
-/** Leaves a marker for the next start when the caches have grown too large. */
+/** If the caches have grown too large, leaves a marker, so that the next start clears them. */
 export async function inspectChromiumCache(
   userData: string,
   thresholdBytes = DEFAULT_THRESHOLD_BYTES,

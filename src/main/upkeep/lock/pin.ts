@@ -47,7 +47,7 @@ function parseAppLockPinRecord(text: string): AppLockPinRecord | undefined {
   return typeof salt === 'string' && typeof hash === 'string' ? { version, salt, hash, keyLength } : undefined
 }
 
-/** The salt is the text itself, not the bytes that it encodes. */
+/** Uses the salt's base64 text as it is. If it were decoded first, existing PINs would no longer match. */
 function hashAppLockPin(pin: string, salt: string): Promise<Buffer> {
   return new Promise((resolve, reject) =>
     scrypt(pin, salt, appLockPinKeyLength, { N: 16_384, r: 8, p: 1 }, (error, key) =>
