@@ -1,7 +1,10 @@
 import { isHttpUrl } from '#shared/http-url.ts'
 import { getAiHost, OFFICIAL_OPENAI_ORIGIN } from './host.ts'
 
-/** Used instead of an invalid base URL. With the path "/v1", "http:" would become a valid URL with the host "v1". */
+/**
+ * Used instead of an invalid base URL. A path such as "/v1" is appended later. It would turn "http:" into a valid URL
+ * with the host "v1".
+ */
 const NO_ADDRESS = '?'
 
 export function trimSlash(baseUrl: string): string {

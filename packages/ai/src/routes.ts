@@ -9,7 +9,7 @@ import {
   type ThinkingLevel,
 } from './model-layer.ts'
 
-/** Identifies a model in a registry. `provider` is the id of a route, which is a provider as used by one agent. */
+/** Identifies a model in a registry. `provider` is a route's id, which combines the ids of a provider and an agent. */
 export interface ModelRef {
   provider: string
   modelId: string

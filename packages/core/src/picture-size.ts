@@ -54,7 +54,7 @@ export function pictureSize(bytes: Uint8Array): Size {
     const [width, height] = formats.find(([signature]) => signature.test(head))?.[1](view) ?? [0, 0]
     return [Math.abs(width), Math.abs(height)]
   } catch {
-    // `bytes` end before the picture's size.
+    // `bytes` is too short to contain the size.
     return [0, 0]
   }
 }
@@ -64,5 +64,5 @@ export function picturePixelCount(bytes: Uint8Array): number {
   return width * height
 }
 
-/** Larger pictures are rejected. Most cameras produce fewer pixels. Decoded, this many take 256 MB. */
+/** Larger pictures are rejected. Most cameras produce smaller ones. Decoded, a picture of this size takes 256 MB. */
 export const MAX_PICTURE_PIXELS = 64_000_000

@@ -85,7 +85,7 @@ export type ReadingLibraryContext = ReadingLibraryScopeIdentity &
 
 export interface ReadingLibraryContextRequest {
   scope: ReadingMemoryScope
-  /** The evidence behind the answers that the window shows. The reply tells which of it has been deleted. */
+  /** The evidence behind the answers that the window shows. */
   evidenceIds?: string[]
 }
 

@@ -211,7 +211,7 @@ function buildNormalizedTextWithMap(source: string, mode: WhitespaceMode): Norma
   const blankShift = mode === 'collapse-to-last-whitespace' ? 1 : 0
   let from = 0
   for (let i = 0; i < text.length; i++) {
-    // Moves `from` to the place of the next non-space code unit of `text`. Only white space is skipped.
+    // Moves `from` past the white space in `source`, to the next non-space character of `text`.
     const unit = text.charCodeAt(i)
     const isBlank = unit === 0x20
     const nextKept = isBlank ? text.charCodeAt(i + 1) : unit

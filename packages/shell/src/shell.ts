@@ -74,8 +74,8 @@ export async function startShell(options: ShellOptions): Promise<RunningShell> {
     })
 
   /**
-   * Handles links, and clicks on the browser's icon, that macOS has passed to our browser. They may be meant for the
-   * user's own browser: macOS can't tell the two apart.
+   * Handles a link that macOS has opened in our browser, or a click on the browser's icon. Both may be meant for the
+   * user's own browser, because macOS can't tell the two browsers apart.
    */
   function receiveStray(url: string): void {
     const isAddress = /^(https?|file):/.test(url)

@@ -24,7 +24,7 @@ const address = z.string().max(4096)
 const readingIntent = z.enum(agentReadingIntents).optional()
 const indexList = <Entry extends z.ZodType>(entry: Entry) => z.array(entry).max(MAX_INDEX_LIST_LENGTH)
 
-// In this request, undeclared keys aren't dropped. They reach the handler unchecked.
+// A `looseObject` keeps undeclared keys. They reach the handler unchecked.
 const authorLook = z.looseObject({
   username: idSchema,
   nickname: shortText.optional(),

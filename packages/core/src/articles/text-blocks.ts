@@ -87,7 +87,7 @@ function shownText(text: string, { start, end }: TextSpan, overlays: readonly Te
   for (let next = first; (overlays[next]?.start ?? end) < end; next++) {
     const overlay = overlays[next]
     if (!overlay || overlay.end > end) break
-    // Skips a formula that begins before the block, but not white space that does. The overlay of the white space may
+    // Skips the overlay of a formula that begins before the block. An overlay of white space is kept, because it may
     // show the block's indent or an empty table cell.
     const isBefore = overlay.start < start && !text.slice(overlay.start, overlay.end).trim()
     if (overlay.start < at && !isBefore) continue
@@ -122,7 +122,8 @@ function lineSpans(text: string, overlays: readonly TextOverlay[]): TextSpan[] {
       lineBreak = text.indexOf('\n', overlay.end)
       continue
     }
-    // The indent of code in a table cell doesn't end the line, so that the row stays in one block.
+    // An overlay adds a line break before indented code in a table cell. It is ignored here, so that the row stays in
+    // one block.
     if (!covered && overlay.start === joinedAt) continue
     readTo(overlay.start)
     const isFirstOnLine = !text.slice(start, overlay.start).trim()

@@ -15,8 +15,8 @@ const UNSAFE = new RegExp(
     /(?<=^[\s>*+\-\d.)]*)\[(?=[^[\]]+\]:)/,
     // Some programs read attributes in braces: `{=html}` turns code into HTML. The braces of formulas aren't matched.
     /(?<!\\[a-z]*|[\\^_{}])\{(?=:?\s*=|[^{}]*[a-z]{2}=)/,
-    // Attributes such as `style` or `onclick` can load a picture or run a script. A value that contains a brace is
-    // matched, too, because this pattern can't find the attributes after it.
+    // Attributes such as `style` or `onclick` can load a picture or run a script. The pattern can't look past a brace
+    // in a value, so it assumes that such an attribute follows.
     /\{(?=[^{}]*(?:(?:\bon[a-z]+|style|src|background)\s*=|=(?:"[^"{}]*|'[^'{}]*)[{}]))/,
     /\](?=\(\s*<?(?:(?:java|vb)script\\?:|\w{0,10}&#?\w{1,9};))/,
   ]

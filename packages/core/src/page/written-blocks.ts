@@ -8,8 +8,8 @@ export interface WrittenBlock extends BilingualTranslationBlock {
 }
 
 /**
- * Returns the blocks to translate, with written-out formulas in `written`. Their ids and texts stay the same, so that
- * the windows find the same blocks. Modifies `tree`.
+ * Returns the blocks to translate, with written-out formulas in `written`. The blocks keep their ids, by which their
+ * translations are found. Modifies `tree`.
  */
 export function extractWrittenBlocks(tree: Element): WrittenBlock[] {
   const entries = translationBlockEntries(tree)
@@ -21,7 +21,7 @@ export function extractWrittenBlocks(tree: Element): WrittenBlock[] {
   const changed = new Map(translationBlockEntries(tree).map((entry) => [entry.block.order, entry]))
   return entries.map(({ block, element, last }) => {
     const now = changed.get(block.order)
-    // A written-out formula makes its line longer, which can change where the passage ends. Then, `written` isn't set.
+    // With the formulas written out, the text may be divided into other blocks. Then, `written` isn't set.
     const isSame = now?.element === element && now.last === last
     return isSame && now.block.text !== block.text ? { ...block, written: now.block.text } : block
   })

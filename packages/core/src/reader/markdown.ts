@@ -117,7 +117,7 @@ const emphases: [marked: RegExp, html: string][] = [
 ]
 
 const token = /@@VARELITHMD(\d+)@@/g
-/** Matches code spans and at signs. Code between double backticks may contain single ones, as in "``a`b``". */
+/** Matches code spans, and each "@". Code between double backticks may contain single ones, as in "``a`b``". */
 const codeSpan = /(?<!`)(`{1,3})(?!`)(.+?)(?<!`)\1(?!`)|`([^`]+)`|@/g
 
 /**
@@ -134,7 +134,7 @@ function renderMarkdownInline(line: string): string {
     text.replace(token, (found, index: string) => fragments[Number(index)]?.[form] ?? found)
   const toHtml = (text: string) => restore(escapeMarkdownHtml(text), 'html')
 
-  // At signs are replaced, too. Otherwise, typed text could look like one of the tokens.
+  // Also replaces each "@". Otherwise, typed text could look like one of the tokens.
   const withoutCode = line.replace(codeSpan, (source, _marks, holding?: string, plain?: string) => {
     const code = plain ?? holding?.replace(/^ (?=`)|(?<=`) $/g, '')
     return setAside(source, code === undefined ? source : `<code>${escapeMarkdownHtml(code)}</code>`)

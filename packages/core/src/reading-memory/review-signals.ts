@@ -68,8 +68,8 @@ export function deriveReadingReviewSignals(input: {
 }
 
 /**
- * Sorts the candidates by `lastJudgedAt`, but puts the user's own judgments first. If there are similar new notes, a
- * judgment is due up to a week earlier.
+ * Sorts the candidates by `lastJudgedAt`, but puts the user's own judgments first. Candidates with similar new notes
+ * are sorted as if their `lastJudgedAt` were up to a week earlier.
  */
 export function rankReadingReviewCandidates<Candidate extends ReadingReviewCandidate>(
   candidates: readonly Candidate[],

@@ -47,7 +47,7 @@ export interface Agent {
   updatedAt: string
 }
 
-/** What is shown of an agent in one interface language. */
+/** The public properties of an agent, with its names in one interface language. */
 export interface AgentPublicIdentity {
   id: string
   kind: AgentKind

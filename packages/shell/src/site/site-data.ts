@@ -61,7 +61,7 @@ export async function readSiteCookie(
 
 /**
  * Clears the site's storage and the cookies of all sites, because a parent domain or a partner's site may also store
- * the sign-in. The windows themselves use no cookies.
+ * the sign-in. The application's own pages use no cookies, so they lose nothing.
  */
 export async function clearSiteData({ browser, page }: PageTarget, origin: string): Promise<void> {
   await Promise.all([

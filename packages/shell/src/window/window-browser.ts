@@ -110,8 +110,8 @@ export function launchWindowBrowser({
   })
 
   /**
-   * Stops stray pages from loading before they are closed. `onStray` passes their links on, and some links, for example
-   * for signing in, only work once.
+   * Stops stray pages from loading before they are closed. `onStray` passes their links on, and loading would use up
+   * links that only work once, for example for signing in.
    */
   async function keepStraysFromLoading(): Promise<void> {
     const { sessionId } = await devtools.send('Target.attachToBrowserTarget')

@@ -37,7 +37,7 @@ export interface OpenWindow {
 
 let lastId = 0
 
-/** Makes a page of the browser a window of the shell. The page must not have begun to run. */
+/** Turns a page that the browser has opened into a window of the shell. The page must not have begun to run. */
 export async function adoptPage(
   target: PageTarget,
   options: WindowOptions,

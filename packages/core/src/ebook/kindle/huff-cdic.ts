@@ -26,8 +26,8 @@ function readCodeTables(record: Uint8Array | undefined) {
   }
   return {
     /**
-     * For each first byte of a code: the code's length in bits, and the highest code of that length. Without the flag
-     * 0x80, the code may be longer.
+     * For each first byte of a code: the code's length in bits, and the highest code of that length. If the entry's bit
+     * 0x80 isn't set, the length is only a minimum.
      */
     byFirstByte: table(view.getUint32(8), 256),
     /** For each length from 1 on: its lowest and its highest code. */

@@ -9,7 +9,7 @@ import { type IndexEntry, readIndexTable } from './index-table.ts'
 import { createKindleParts, type RawPart } from './parts.ts'
 
 interface Fragment {
-  /** The fragment's offset in the book's text, counted after the documents have been assembled. */
+  /** The fragment's offset in the book's text after all fragments have been inserted into their documents. */
   position: number
   length: number
 }

@@ -62,8 +62,8 @@ async function inflateStreaming(data: Bytes, maxBytes: number): Promise<Bytes> {
 }
 
 function inflateAtOnce(inflate: InflateRawSync, data: Bytes, declared: number, maxBytes: number): Bytes {
-  // With `out`, all data is unpacked, even after the array is full. If there is far more data than declared, this could
-  // take long. Without `out`, unpacking stops at `maxBytes`.
+  // With `out`, unpacking continues after the array is full, which could take long. So `out` is only used if the packed
+  // data isn't much larger than the declared size.
   if (declared > 0 && declared < PRESET_OUTPUT_MAX_BYTES && data.length < 2 * declared + 64) {
     const bytes = inflate(data, { out: new Uint8Array(declared + 1), maxBytes })
     if (bytes.length <= declared) return bytes
