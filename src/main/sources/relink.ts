@@ -117,10 +117,7 @@ function storedFormatFor({ ebook }: Article, fileName: string): EbookFormat | nu
   return [format, ebookFormatOf(importedName)].includes(ebookFormatOf(fileName)) ? format : null
 }
 
-/**
- * Whether a file is the book of an item that an early version imported. Such items have no file hash, so the chapters
- * are compared.
- */
+/** Compares a file with an item from an early version by their chapters, because such items have no file hash. */
 async function isLegacyCopy(article: Article, data: Buffer, fileName: string): Promise<boolean> {
   if (article.id.startsWith('ebook_')) return false
   return isSameEbook(article, await importEbookInWorker({ data, fileName }))

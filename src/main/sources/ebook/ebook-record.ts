@@ -36,8 +36,8 @@ const MAX_DESCRIPTION_LENGTH = 4000
 const EXCERPT_LENGTH = 200
 const LEGACY_ID_TEXT_LENGTH = 12_000
 /**
- * The most CPU time that opening a book may take. The reader opens the book in the same way, and its window doesn't
- * respond in the meantime. A large book takes a second.
+ * A book whose opening takes more CPU time isn't imported, because the reader's window would freeze for as long
+ * whenever it opened the book. A large book takes a second.
  */
 const MAX_OPENING_MS = 30_000
 /** What converters write when a book names no author. */

@@ -20,8 +20,8 @@ export async function ensurePdfThumbnail(articleId: string): Promise<string> {
   const file = await readPdfSourceFile(articleId).catch(() => null)
   const jpeg = file && (await renderPdfThumbnailFromBuffer(file))
   if (!jpeg) return ''
-  // The lease keeps a restore from moving the item's folder. The queue keeps the item's files from being deleted
-  // between the check and the save.
+  // The lease keeps a restore from moving the item's folder. `withArticleSourceOperation` keeps the item's files from
+  // being deleted between the check and the save.
   await withDatabaseLease(() =>
     withArticleSourceOperation(articleId, async () => {
       if (existsSync(pdfSourcePath(articleId))) await savePdfThumbnail(articleId, jpeg)

@@ -160,10 +160,7 @@ function readingStatsOf(answer: Fields): WeReadReadingStats {
   })
 }
 
-/**
- * Returns noon in UTC+8 on the local date of `seconds`. The gateway uses the date in UTC+8, where `seconds` itself may
- * fall on another day.
- */
+/** Returns noon of the same date in the gateway's time zone, UTC+8. There, `seconds` itself may fall on another day. */
 function gatewayNoon(seconds: number): number {
   const local = new Date(seconds * 1000)
   return Date.UTC(local.getFullYear(), local.getMonth(), local.getDate(), 12) / 1000 - GATEWAY_ZONE_S

@@ -32,7 +32,7 @@ const MAX_PAPER_CAPTION_WEIGHT = 4000
 const MAX_UNNAMED_WEIGHT = 150
 const MIN_TWIN_LENGTH = 10
 
-/** Puts each picture and the caption under it into a figure, and removes those that galleries repeat. */
+/** Puts each picture and its caption into a figure, and removes repeated pictures and captions from galleries. */
 export function normalizeCaptions(body: Element): void {
   makeFigures(body)
   removeFigureTools(body)

@@ -44,7 +44,8 @@ export function normalizeLinks(page: Document, ownAddresses: string[]): void {
       link.setAttribute('role', 'button')
     }
   }
-  // Below, headings lose their links to themselves. In technical standards, a heading has two: its number and its name.
+  // Below, headings lose their links to themselves. In technical standards, a heading consists of two such links: its
+  // number and its name.
   const headingParts = new Set(
     all(page, HEADINGS).flatMap((heading) => {
       const parts = all(heading, 'a[href^="#"]')
@@ -138,7 +139,7 @@ export function resolveInnerLinks(
     article.append(article.ownerDocument.createElement('hr'), list)
   }
 
-  // Superscripts the numbers of notes, because some pages do this only in their stylesheet.
+  // Puts the numbers of notes into `<sup>`, because some pages raise them only in their stylesheet.
   for (const link of all(article, 'a[href^="#"]')) {
     const before = link.previousSibling
     const isInText = before?.nodeName === '#text' && /\p{L}[.,;:!?"”’»)]{0,3}$/u.test(before.nodeValue ?? '')

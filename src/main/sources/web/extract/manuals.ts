@@ -1,6 +1,6 @@
 import { all, childrenOf, HEADINGS, oneLine, rename, textOf, unwrap } from './dom.ts'
 
-/** Simplifies the markup of Doxygen and Javadoc manuals, whose signatures become code, and of patents. */
+/** Simplifies the markup of patents, and of manuals by Doxygen and Javadoc. The signatures in manuals become code. */
 export function normalizeManualsAndPatents(page: Document): void {
   for (const table of all(page, 'table.memberdecls'))
     for (const row of all(table, 'tr').filter((one) => one.querySelector(HEADINGS) || !textOf(one))) {
