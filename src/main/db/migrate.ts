@@ -33,8 +33,8 @@ export function storedColumns(
 }
 
 /**
- * Returns the tables that hold a library's data, without search indexes and migration records. `library` must have our
- * own schema, because `pragma_table_list` evaluates every view.
+ * Returns the tables that hold a library's data, without search indexes and migration records. Not for untrusted files:
+ * `pragma_table_list` evaluates every view, and a malicious file may have thousands.
  */
 export function dataTables(library: SqliteConnection): string[] {
   return library.values(
@@ -58,7 +58,7 @@ export function readDatabaseReaderLevelIfPresent(connection: SqliteConnection): 
   return Number.isNaN(level) ? undefined : level
 }
 
-/** Throws if the library's reader level is too high. Without a reader level, unknown migrations are an error. */
+/** Throws if this version is too old for the library. Without a reader level, any unknown migration shows this. */
 export function assertDatabaseReaderCompatible(appliedIds: string[], readerLevel: number | undefined): void {
   const unknownIds = appliedIds.filter((id) => !migrations.some((migration) => migration.id === id))
   const required = readerLevel ?? (unknownIds.length > 0 ? supportedReaderLevel + 1 : 0)

@@ -6,8 +6,8 @@ function searchText(query: string): string {
 }
 
 /**
- * Returns a full-text expression that also finds other spellings of the query. For example, titles only have single
- * spaces, and accents in notes may be composed or decomposed. Returns undefined for fewer than three characters.
+ * Returns a full-text expression that also finds other spellings of the query, for example with another dash or
+ * apostrophe. Returns undefined for fewer than three characters.
  */
 export function ftsMatchExpression(query: string): string | undefined {
   const text = searchText(query)

@@ -13,7 +13,7 @@ export type MessageToDriver =
 
 export type MessageFromDriver = { type: 'answer'; id: number; value: string | null } | { type: 'quit' }
 
-/** The test process that has started the application. It replaces the desktop: it answers dialogs and gets links. */
+/** The test process that has started the application. It answers dialogs, and receives the links to be opened. */
 export interface TestDriver {
   desktop: Desktop
   announceReady(debuggingPort: number): Promise<void>

@@ -1,5 +1,5 @@
 import type { ReadableDatabase, WritableDatabase } from '#main/db/handle.ts'
-/** Prices in US dollars per million tokens. In the JSON text for SQLite, arrays are shorter than objects. */
+/** Prices in US dollars per million tokens. */
 export type CataloguePrice = [
   providerId: string,
   modelId: string,

@@ -62,7 +62,7 @@ export function createWeReadReader(): WeReadReader {
         await opened.run(
           signInHintScript(normalizeUiLanguage(await window.run('document.documentElement.lang'))),
         )
-      // This search needn't be cancelled: it runs in the page, so the next load ends it.
+      // This script needn't be cancelled, because it ends when the next page loads.
       else if (passage) await opened.run(findPassageScript(passage))
     },
     async setBounds(next) {

@@ -103,7 +103,7 @@ export function createAssistantChannelRuntime(
         )
         for (const [forkId, own] of Map.groupBy(runs, (run) => run.forkId)) {
           const fork = await store.conversation(forkId)
-          // Some runs may only be recorded so far. They are submitted first, or they would begin after the abort.
+          // Submits all runs first. A run that was recorded, but not submitted yet, would begin after the abort.
           for (const run of own) await fork?.submit(run.delivery, run.deliveryId)
           await fork?.abort()
         }

@@ -85,7 +85,7 @@ export function saveAnnotationColor(
 ): ArticleUpsertPatch | null {
   return db.transaction(() => {
     if (readAnnotationRow(db, input.annotationId)?.article_id !== input.articleId) return null
-    // Clears the author's stored colour. If the highlight's own colour were the same, it would be ignored.
+    // A highlight's own colour is ignored if it equals the author's stored colour. So the author's colour is cleared.
     updateRow(db, 'annotations', input.annotationId, {
       color: input.color,
       user_annotation_color: null,

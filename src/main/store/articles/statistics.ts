@@ -51,7 +51,7 @@ export function readArticleStatsSummaries(db: ReadableDatabase): ArticleSummary[
   }))
 }
 
-/** Summarizes the reading activity for a window. A large library has too many dates to send them all. */
+/** Summarizes the reading activity, because a large library has too many dates to send them all to a window. */
 export function readReadingActivity(db: ReadableDatabase, now: number): ReadingActivity {
   const dates = readArticleActivityDates(db)
   const items = db.all<{ id: string; createdAt: string; updatedAt: string }>(

@@ -14,7 +14,7 @@ export function readArticleForReading(db: ReadableDatabase, articleId: string): 
   return readArticleWith(db, articleId, async () => null)
 }
 
-/** Reads an item to send it to a window. Leaves the lists of a long book as JSON, so they seem to be empty here. */
+/** Reads an item to send it to a window. A long book's chapters seem to be missing until the window receives them. */
 export async function readArticleForWindow(db: ReadableDatabase, articleId: string): Promise<Article | null> {
   const article = await readArticleForReading(db, articleId)
   if (!article?.ebook || article.ebook.chapters.length > 0) return article

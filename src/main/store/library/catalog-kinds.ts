@@ -9,7 +9,7 @@ export interface CatalogKind {
   type: string
   sortTime: string
   title: string
-  /** From 0 to 1. */
+  /** An expression for a number from 0 to 1. */
   progress: string
   completedAt: string
   annotationCount: string
@@ -33,8 +33,8 @@ const articleDisplayTitleSql = `
     else articles.title end`
 
 // The progress by which the library is filtered and sorted. A PDF file on its first page already counts as started,
-// although its card may show 0 %. It only counts as unread while it has the position that the import wrote. That
-// position has the item's creation time.
+// although its card may show 0 %. It only counts as unread while its position is as old as the item, because then the
+// import wrote that position.
 const articleReadingProgressSql = `
   case when json_valid(articles.reading_progress) then
     case coalesce(${storedPosition('kind')},

@@ -31,8 +31,7 @@ export function canUseRecentTopKFastPath(request: NormalizedCatalogRequest): boo
 
 /**
  * Reads a page of the library's default view without scanning the whole library. Pinned rows come first. The others are
- * read from indexes that are sorted by time. SQLite merges the kinds, so that rows with equal times are sorted by the
- * same rules as in `readCatalogPage`.
+ * read from indexes that are sorted by time.
  */
 export function readRecentCatalogPageFast(
   db: ReadableDatabase,

@@ -82,8 +82,8 @@ function readCollectionsById(db: ReadableDatabase, ids: string[]): Map<string, C
 }
 
 /**
- * Returns the items' tiles by content key, all unpinned and with their own times. That is right for the covers of a
- * collection. For the tiles of the page, the caller replaces `pinned` and `sortTime`.
+ * Returns the items' tiles by content key. The caller must still set `pinned` and `sortTime`, except for the covers of
+ * a collection.
  */
 function readItemTiles(db: ReadableDatabase, refs: ContentRef[]): Map<string, LibraryItemEntity> {
   const idsOf = (kind: ContentRef['kind']) => [

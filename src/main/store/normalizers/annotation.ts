@@ -21,8 +21,8 @@ import { memberOf, stringField } from '#shared/runtime-guards.ts'
 import { optionalList, optionalText } from '#shared/stored-fields.ts'
 import { normalizeReviewSessions } from './review-sessions.ts'
 
-// Rows of threads keep the names of their columns and their unparsed JSON, because reading memory hashes both. If a
-// column were added or renamed, the stored evidence of every thread would count as outdated.
+// Rows of threads keep the names of their columns and their unparsed JSON, because the reading memory compares hashes
+// of these rows. If a column were added or renamed, the stored evidence of every thread would count as outdated.
 
 const authorColumns = [
   'author',

@@ -82,7 +82,7 @@ export function rankReadingEvidence(
   )
 }
 
-/** Returns the evidence to show and send for each hit, e.g. the user's comment if the highlighted text was found. */
+/** Returns the evidence to show for each hit. It may be another entry of the thread, as `entryShownFor` explains. */
 export function readShownReadingEvidence<Candidate extends ReadingEvidenceCandidate>(
   db: ReadableDatabase,
   candidates: readonly Candidate[],

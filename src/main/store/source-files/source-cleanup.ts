@@ -15,9 +15,7 @@ interface CleanupTask {
 
 const selectTasks =
   'select article_id as articleId, source_type as sourceType from article_source_cleanup_tasks'
-/**
- * Runs either a full backup or the removal of a deleted item's files, because the backup may still need these files.
- */
+/** Runs full backups and removals of deleted items' files one at a time. A backup may still need the files. */
 export const inSourceCleanupQueue = createQueue()
 
 const stagingSweeps = new Map<string, Promise<void>>()

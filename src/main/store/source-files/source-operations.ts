@@ -1,4 +1,4 @@
 import { createKeyedQueue } from '#shared/queues.ts'
 
-/** Runs the operations on one item's files one after another, by the item's id. */
+/** Runs operations on the same item's files one after another. The key is the item's id. */
 export const withArticleSourceOperation = createKeyedQueue()

@@ -84,7 +84,7 @@ export function feedUpdateSource(options: FeedSourceOptions): CreateUpdateSource
   }
 }
 
-/** Throws an error with `code`, for which the windows have a text. The original error is only logged. */
+/** Throws an error with `code`, which the windows translate. The original error is only logged. */
 const failAs = (code: string) => (cause: unknown) => {
   throw new Error(code, { cause })
 }

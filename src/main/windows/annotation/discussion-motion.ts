@@ -154,8 +154,8 @@ export function createDiscussionMotion(page: MovingWindow, options: DiscussionMo
   }
 
   /**
-   * After the response "finished", waits until the discussion window is shown or hidden. The main window shows a
-   * picture of it until this resolves.
+   * After the response "finished", waits until the discussion window is shown or hidden. Until then, the main window
+   * shows a picture of that window.
    */
   async function respond(sender: MovingWindow, response: Response): Promise<void> {
     if (running?.id !== response.transitionId) return
