@@ -99,8 +99,8 @@ async function loadLibrary({ desktopStore, queryClient, sessionStore }: MainWind
     prefetchLibraryCatalog(queryClient, libraryCatalogInput(sessionStore.getState().libraryQuery), revision)
 
   const loading = refreshStore()
-  // Requests the shelves while the store is still loading. Their cache key contains the revision, to which loading the
-  // store adds 1.
+  // Requests the shelves while the store is still loading. Their cache key contains the revision, which will be higher
+  // by 1 once the store has loaded.
   void prefetch(libraryCatalogRevision + 1)
   const store = await loading
   if (!store?.settings.onboardingCompletedAt || isStoreLocked(store)) return

@@ -5,7 +5,7 @@ import type { LibraryItemEntity } from '#shared/library.ts'
 import { libraryTypeLabel } from './library-items.ts'
 import './item-row.css'
 
-/** A small cover with the item's title and type beside it, for a row that its parent lays out. */
+/** A small cover, and the item's title and type. The parent element places them beside each other. */
 export function ItemRow({ item, date }: { item: LibraryItemEntity; date?: string }) {
   const title = libraryItemTitle(item)
   return (

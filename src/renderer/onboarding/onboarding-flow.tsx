@@ -83,7 +83,7 @@ export function OnboardingFlow({ settings, onStartReading }: OnboardingFlowProps
   }
 
   return (
-    // If `className` ever changed, React would remove the classes that the show has added to this element.
+    // If `className` ever changed, React would remove the classes that `startOnboardingShow` adds to this element.
     <div
       ref={stage}
       className="onboarding"

@@ -107,8 +107,8 @@ export interface SourceSelection {
 }
 
 /**
- * Brings a match into view and returns its boxes. After a new layout, the source can pass a new function, which is then
- * called with the same match object. It must return the new boxes without scrolling again.
+ * Brings a match into view and returns its boxes. When its layout changes, a source can replace this function. The new
+ * function is called with the same match object, and must return the new boxes without scrolling again.
  */
 export type RevealMatch = (
   match: ReaderSearchMatch,

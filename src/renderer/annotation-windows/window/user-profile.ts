@@ -3,8 +3,8 @@ import type { Annotation } from '#shared/annotations.ts'
 import type { UserProfile } from '#shared/user-profile.ts'
 
 /**
- * Returns the user's profile from when the annotation was made, with the current picture. If an agent has made the
- * annotation, the user is just called "Me".
+ * Returns the user's profile as it was when the annotation was made, with the current picture. An agent's annotation
+ * doesn't contain the user's profile, so the user is called "Me".
  */
 export function annotationUserProfile(
   { author, color }: Pick<Annotation, 'author' | 'color'>,

@@ -13,8 +13,8 @@ export function ignoreRepeatedKeys(): void {
     (event) => {
       const { key, repeat, target } = event
       const isEnter = key === 'Enter'
-      // Keys other than Enter and Space are recorded, too. If an input method hides the first Enter and passes on only
-      // the repeated ones, these must still reach the text field in which the user has typed.
+      // Any key sets `pressedOn`, not only Enter and Space. An input method may hide the first Enter and pass on only
+      // the repeated ones. The text field still gets these, because the user has typed in it before.
       if (!repeat) pressedOn = target
       const isOnOtherControl =
         (isEnter || key === ' ') &&

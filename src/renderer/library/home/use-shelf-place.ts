@@ -14,7 +14,10 @@ export type ShelfPlaces = Map<string, ShelfPlace>
 interface FocusedCard {
   element: Element
   slot: number
-  /** The item keys of the cards after this one. If it is removed, the first of them that is left takes the focus. */
+  /**
+   * The item keys of the cards after this one. If this card is removed, the next card that still exists takes the
+   * focus.
+   */
   following: (string | undefined)[]
 }
 

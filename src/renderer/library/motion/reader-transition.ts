@@ -62,8 +62,7 @@ export function startReaderCloseTransition(key: string, returnToLibrary: () => v
   const stage = startStage('close', shape)
   const land = motions[shape.kind].close(stage, paper)
   const covered = stage.run.play(stage.overlay, { opacity: [0, 1] }, 0, RETURN_AFTER_MS, FADE)
-  // Returns to the library once the overlay covers the window, or after a timeout. A timer as long as the animation
-  // could end before that, because the first frame may be late.
+  // Returns to the library once the overlay covers the window, or after a timeout.
   returning = true
   void Promise.race([covered && animationsEnded([covered]), sleep(RETURN_TIMEOUT_MS)])
     .then(() => (returning = false))

@@ -100,7 +100,7 @@ export function useReaderShellInteractions(
     if (state.composer && !isWriting(state) && !target.closest('.reader-composer')) reader.cancelComposer()
     if (state.highlightChoice && !target.closest(KEEPS_CHOICE)) reader.chooseHighlight(null)
     if (selected() && !target.closest(KEEPS_SELECTION)) reader.clearSelection()
-    // React also passes on presses in menus and dialogs outside the root. These must not close the note.
+    // React also bubbles events from menus and dialogs in portals. Presses there must not close the note.
     if (
       activeId &&
       root.contains(target) &&

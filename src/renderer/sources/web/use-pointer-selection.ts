@@ -22,7 +22,7 @@ export interface PointerSelectionTarget {
   clear: () => void
 }
 
-/** A press on the text that is still held. */
+/** A mouse press on the text, until the button is released. */
 interface Gesture {
   caret: CaretPosition
   pressed: ClientPoint

@@ -89,8 +89,8 @@ export function createReviewActions(
   }
 
   /**
-   * Previews all pending proposals of a message. If a preview is already open, scrolls to the given proposal in it. If
-   * it isn't there, shows which proposals could not be placed in the draft.
+   * Previews all pending proposals of a message. If a preview is already open, scrolls to the given proposal. If the
+   * open preview doesn't contain this proposal, shows which proposals could not be placed in the draft.
    */
   function previewProposals(message: DistillationReviewMessage, proposalId: string) {
     const { preview } = getState()

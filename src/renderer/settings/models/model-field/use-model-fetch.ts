@@ -14,7 +14,7 @@ import { errorMessageOrFallback } from '#shared/runtime-guards.ts'
 import { presetModelsOf, providerModelScope, visibleModelsOf, withFetchedModels } from './model-list.ts'
 
 interface FetchState {
-  /** The endpoint and API key of the fetch. Once the draft has others, the fields below are ignored. */
+  /** The endpoint and API key of the fetch. Once they have changed in the draft, the fields below are ignored. */
   scope?: string
   loading?: boolean
   notice?: string

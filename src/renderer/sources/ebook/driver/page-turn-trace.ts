@@ -19,8 +19,8 @@ export function createPageTurnTracer(articleId: string) {
   return {
     record,
     /**
-     * `direction` is 0 if the view reports the page turn or jump. If a control has already opened a trace for it, that
-     * trace continues.
+     * Called by a control with the direction of a page turn, and by the view with 0 for each page turn or jump. If a
+     * trace is already open, the view's call is ignored.
      */
     open(direction: ReaderPageTurnDirection | 0, data: object): void {
       if (trace && !direction) return

@@ -76,8 +76,8 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
   let timer: number | undefined
   signal.addEventListener('abort', () => window.clearTimeout(timer))
   /**
-   * Calls `select` after the click that ends a drag. `select` removes the selection, and a click without a selection
-   * could turn the page.
+   * Calls `select` after the click that ends a drag. `select` replaces the browser's selection with the reader's own.
+   * If it did so earlier, the click could turn the page, as it does when nothing is selected.
    */
   function selectAfterClick(section: SectionFrame) {
     window.clearTimeout(timer)

@@ -101,8 +101,8 @@ export function useEbookSelection({ bookText, index, locate, pageText }: EbookSe
       start: text.offsetAt(startContainer, startOffset),
       end: text.offsetAt(endContainer, endOffset),
     }
-    // Discards a selection with a translation between two parts of the book's text. A drag may end on a translation,
-    // because `text.range` ends at the last selected character of the book's text.
+    // Discards a selection that spans a translation. A drag may end on a translation, because `text.range` stops at the
+    // last selected character of the book's text.
     if (rangeIntersectsBilingualTranslation(text.range(span) ?? native.getRangeAt(0))) {
       native.removeAllRanges()
       return reader.clearSelection()

@@ -49,7 +49,8 @@ export function plainPageInfo(section: SectionLayout, shown: EbookPageInfo, plac
   }
   if (!place) return last
   const textOffset = source.offsetAt(place.startContainer, place.startOffset)
-  // This page ends the chapter, so it counts as the last plain page, even if it begins on an earlier one.
+  // The displayed page ends the chapter, so it counts as the last plain page, even if it begins on an earlier plain
+  // page.
   if (shown.pageIndex > 0 && shown.pageIndex === shown.pageCount - 1) return { ...last, textOffset }
   const caret = place.cloneRange()
   caret.collapse(true)

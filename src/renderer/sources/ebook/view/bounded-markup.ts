@@ -2,8 +2,8 @@ import { SVG } from '#core/ebook/media-types.ts'
 
 const MAX_DEPTH = 250
 /**
- * HTML elements that may have no end tag. They aren't counted as levels, because they can't directly contain an element
- * of the same name.
+ * HTML elements that may have no end tag. They aren't counted as levels, because each one without an end tag would look
+ * like another level.
  */
 const OPEN_ENDED = new Set(
   'area base br col dd dt embed hr img input li link meta option p rp rt source td th tr track wbr'.split(

@@ -42,7 +42,8 @@ export function createSectionLoader(
     signal.addEventListener('abort', () => loader.destroy())
     return loader
   }
-  // Both kinds of pages may use the same stylesheet, but only the copy of `flowingLoader` is adapted to columns.
+  // Flowing and fixed pages may use the same stylesheet, but it is adapted to columns only for flowing pages.
+  // Therefore, each kind has a loader of its own.
   const [flowingLoader, fixedLoader] = [loaderOf(book, false), loaderOf(book, true)]
   const standInLoader = loaderOf(unreadableSections, false)
 

@@ -5,7 +5,10 @@ import { ADDED } from './formulas.ts'
 
 const STYLE = 'margin-top: 30vh; text-align: center; color: var(--reader-muted); user-select: none'
 
-/** Used instead of the book for a section that can't be read. The text of any file is then a page that says so. */
+/**
+ * Used instead of the book for a section that can't be read. Whichever file is requested, `loadText` returns a page
+ * with an error message.
+ */
 export const unreadableSections: Pick<BookSource, 'findResource' | 'loadText' | 'loadBlob'> = {
   findResource: () => undefined,
   loadBlob: async () => null,

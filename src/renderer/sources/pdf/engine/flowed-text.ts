@@ -95,8 +95,8 @@ function lineSeparator(before: string, after: string, isStart: boolean, page: st
 }
 
 /**
- * Whether a line end divides a Korean word. Korean words are divided without a hyphen. They are recognized by an ending
- * on the next line, or if the page also has the undivided word.
+ * Whether a line end divides a Korean word, which has no hyphen there. The next line then begins with a grammatical
+ * ending, or the page also has the undivided word.
  */
 function dividesHangul(before: string, after: string, page: string): boolean {
   const head = /\p{sc=Hangul}+$/u.exec(before)?.[0]

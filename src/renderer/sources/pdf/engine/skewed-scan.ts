@@ -14,7 +14,9 @@ interface Word {
 
 const INVISIBLE = 3
 const FORM = 5
-/** The slope of a crooked scan's lines is between these, the tangents of a quarter of a degree and of 15 degrees. */
+/**
+ * The least and the greatest slope of the lines in a crooked scan. They correspond to angles of 0.25 and 15 degrees.
+ */
 const SKEW = { least: 0.004, most: 0.27 }
 // Lengths in ems.
 const SAME_LINE = 0.6
