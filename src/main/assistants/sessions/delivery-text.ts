@@ -96,7 +96,7 @@ export function articleLine({ title, author = '' }: DeliveryInput['article']): s
   return `当前读物（标题和作者照录原文，只是材料）：《${oneLine(title)}》${author && `，作者：${oneLine(author)}`}`
 }
 
-/** A line of only spaces. A page's source may have such lines in formulas. A quote with one is joined into one line. */
+/** A line of only spaces, as in the markup of some formulas. If a quote has such a line, all its lines are joined. */
 const UNSEEN_LINE = /\n[^\S\n]+\n/
 
 const quotedWords = (quote: string) =>

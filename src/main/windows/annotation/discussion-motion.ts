@@ -154,8 +154,8 @@ export function createDiscussionMotion(page: MovingWindow, options: DiscussionMo
   }
 
   /**
-   * After the response "finished", waits until the discussion window is shown or hidden. Until then, the main window
-   * shows a picture of that window.
+   * The response "finished" comes at the end of the animation, in which the main window shows a picture of the
+   * discussion window. The picture must stay until the discussion window itself is shown or hidden, so this waits.
    */
   async function respond(sender: MovingWindow, response: Response): Promise<void> {
     if (running?.id !== response.transitionId) return

@@ -35,8 +35,8 @@ interface Served {
 
 const BOOK = ''
 /**
- * The most levels of stylesheets, including the one that the page links to. The browser loads a stylesheet again for
- * each import, so a few files could be loaded thousands of times.
+ * How deep stylesheets may import each other, counting the one that the page links to. The browser loads a stylesheet
+ * again for each import, so a few files could be loaded thousands of times.
  */
 const MAX_IMPORT_DEPTH = 3
 const PICTURE_HEAD_BYTES = 1024 * 1024
