@@ -80,13 +80,14 @@ export class SqliteConnection implements WritableDatabase {
 
   #prepare(sql: string, shape: 'rows' | 'values' = 'rows'): Statement {
     const kept = this.#statements[shape]
-    let statement = kept.get(sql)
-    if (!statement) {
-      if (kept.size >= MAX_KEPT_STATEMENTS) kept.clear()
-      statement = this.#driver.prepare(sql)
-      if (shape === 'values') statement.pluck()
-      kept.set(sql, statement)
-    }
+    const known = kept.get(sql)
+    if (known) return known
+    if (kept.size >= MAX_KEPT_STATEMENTS) kept.clear()
+    const statement = this.#driver.prepare(sql)
+    // The driver's `get` ignores a failed commit. On a full disk, `insert … returning` would seem to succeed.
+    if (!statement.readonly) statement.get = (...values) => statement.all(...values)[0]
+    if (shape === 'values') statement.pluck()
+    kept.set(sql, statement)
     return statement
   }
 }
