@@ -135,7 +135,7 @@ export const settings = {
     logCleared: 'Log file cleared.',
     fullBackupGroup: 'Complete backup and migration',
     fullBackupNote:
-      'Holds all library data and your ebook and PDF source files. After moving, set up model keys, WeRead credentials, and your app lock again, and download local models again.',
+      'Holds all library data and your ebook and PDF source files. Text that you haven’t sent or published yet isn’t included. After moving, set up model keys, WeRead credentials, and your app lock again, and download local models again.',
     fullBackup: 'Create complete backup',
     fullRestore: 'Restore complete backup',
     fullBackupBusy: 'Backing up…',

@@ -127,7 +127,7 @@ export const settings = {
     logCleared: '日志文件已清空。',
     fullBackupGroup: '完整备份与迁移',
     fullBackupNote:
-      '包含阅读库的全部数据，以及电子书和 PDF 原文件。迁移后需重新设置模型密钥、微信读书凭据和应用锁，并重新下载本地模型。',
+      '包含阅读库的全部数据，以及电子书和 PDF 原文件，不含尚未发送或发布的文字。迁移后需重新设置模型密钥、微信读书凭据和应用锁，并重新下载本地模型。',
     fullBackup: '创建完整备份',
     fullRestore: '恢复完整备份',
     fullBackupBusy: '正在备份…',
