@@ -2,7 +2,6 @@ import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
 import { packBook } from '#core/epub/packed-book.ts'
 import { SqliteConnection } from '#main/db/sqlite.ts'
 import { type BookTextRow, rowToBookText } from '#main/store/normalizers/article.ts'
-import { errorMessage } from '#shared/runtime-guards.ts'
 import { sendLongLists } from './record-pieces.ts'
 
 export interface BookTextTask {
@@ -19,9 +18,6 @@ function readColumns(): Partial<BookTextRow> {
   try {
     const sql = 'select ebook_chapters, ebook_index from article_bodies where article_id = ?'
     return connection.get<Partial<BookTextRow>>(sql, articleId) ?? {}
-  } catch (error) {
-    // The driver's own errors lose their message on the way to another thread.
-    throw new Error(errorMessage(error), { cause: error })
   } finally {
     connection.close()
   }
