@@ -144,7 +144,7 @@ export function createOpenArticle(
       inTurn(async () => {
         const { updatedAt } = progress
         const about = { type: 'article-reading-progress', articleId } as const
-        // Reported before the save, so that the library shows the new progress immediately.
+        // Reported before the save, so that the library reloads its items without waiting for the disk.
         onSaved({ ...about, readingProgress: progress, updatedAt, revision: 0 })
         await save(
           bridge.saveReadingProgress({ articleId, progress }).then((saved) => ({ ...about, ...saved })),

@@ -1,7 +1,7 @@
 import { t, type TextKey } from '#renderer/app/texts/i18n.ts'
 import { errorMessageOrFallback, recordField } from '#shared/runtime-guards.ts'
 
-// Node has no name for EDQUOT (122 on Linux, 69 on macOS) and for many errors of lost drives, so these messages contain
+// Node has no name for EDQUOT (122 on Linux, 69 on macOS) and for some errors of lost drives, so these messages contain
 // a number or "UNKNOWN". The pattern for lost drives includes the colon that follows the code of a file error. Without
 // it, the pattern would also match errors of network connections, such as "read ECONNRESET".
 const causes: [RegExp, TextKey][] = [

@@ -70,7 +70,7 @@ export function SlideToUnlock({ label, onUnlock }: { label: string; onUnlock: ()
         onPointerMove={drag}
         onPointerUp={release}
         onPointerCancel={() => slide.phase === 'dragging' && setSlide(resting)}
-        // Keyboard and assistive technology can't drag the handle. Their clicks, whose `detail` is 0, unlock directly.
+        // Keyboard and assistive technology can't drag the handle. Their clicks (`detail` is 0) move it to the end.
         onClick={(event) => event.detail === 0 && complete()}
       >
         <span>

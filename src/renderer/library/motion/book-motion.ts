@@ -45,7 +45,7 @@ export const bookMotion: CoverMotion = {
     run.play(inside, { opacity: [1, 1, 0, 0], offset: [0, 1 - EDGE_ON, 1 - EDGE_ON, 1] }, 100, 140, HINGE)
     for (const part of body) run.play(part, { opacity: [0, 1] }, 240, 1)
     // The book lands on the shelf, where a book rotates while the pointer is on it. The open page would stick out behind
-    // the rotated book, so it fades out first.
+    // the rotated book, so it is hidden first.
     run.play(page, { opacity: [1, 0] }, 240, 1)
 
     return (cover) => {

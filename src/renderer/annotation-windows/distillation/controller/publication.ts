@@ -50,7 +50,7 @@ export function createPublicationActions(
         status: 'published',
         content: draft.trim(),
         publishedAt: publishedAt || now,
-        // A review session without messages tells the reading memory that this agent has contributed to the draft.
+        // A review session without messages tells the reading memory that an agent has contributed to the draft.
         ...(agent && {
           reviewSessions: [
             ...reviewSessions,

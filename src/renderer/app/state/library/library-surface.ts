@@ -6,8 +6,8 @@ import type { Collection, CollectionMember } from '#shared/library.ts'
 import type { AppSettings, AppSettingsPatch } from '#shared/settings-types.ts'
 
 /**
- * The library screen's props. The functions must stay the same in all renders. Otherwise, the memoised shelves would
- * render again each time.
+ * The library screen's props. The functions stay the same in all renders, so that the memoised shelves don't render
+ * again each time.
  */
 export interface ReadingLibraryProps {
   agents: Agent[]

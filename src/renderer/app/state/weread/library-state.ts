@@ -63,7 +63,7 @@ export function libraryCatalogTypes(
   return weReadAvailable(state) ? SOURCE_TYPES_WITH_WEREAD : ARTICLE_SOURCE_TYPES
 }
 
-/** Loads the books again after a sync whose result this window doesn't receive, for example because it was reloaded. */
+/** Loads the books again after a sync that this window didn't request, or requested before it was reloaded. */
 export function refreshWeReadLibrary(queryClient: QueryClient) {
   void queryClient.invalidateQueries({ queryKey: WEREAD_STATE_KEY })
   void invalidateLibraryCatalog(queryClient)
