@@ -30,6 +30,6 @@ export async function flushIfPossible(path: string): Promise<void> {
     await entry.sync()
   } catch (error) {
     if (['EIO', 'ENOSPC'].includes(errorCode(error))) throw error
-    // Any other error loses nothing: Windows can't flush a folder, and some network drives can't flush at all.
+    // Ignores other errors, because Windows can't flush a folder, and some network drives can't flush at all.
   }
 }

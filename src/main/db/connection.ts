@@ -52,7 +52,7 @@ export function getDatabasePath(): string {
   return join(getDataDirectoryPath(), 'varelith.sqlite')
 }
 
-/** Returns the main process's only connection. Code outside this folder uses `withDatabaseLease`. */
+/** Returns the main thread's only connection. Code outside this folder uses `withDatabaseLease`. */
 export function getDatabase(): WritableDatabase {
   if (lifecycle.state === 'replacing') throw new Error('DATA_MANAGEMENT_DATABASE_REPLACING')
   if (!handle) {

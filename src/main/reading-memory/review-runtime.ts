@@ -73,8 +73,8 @@ const passedErrors = [
 const conflict = () => new Error(errors.reviewConflict)
 
 /**
- * Lets the user review an earlier judgment. The user first writes down their current view, without seeing the judgment.
- * Then they can compare the judgment with newer notes, and decide whether it still holds.
+ * Lets the user review an earlier judgment. The user is first asked for their current view, without seeing the
+ * judgment. Then they can compare the judgment with newer notes, and decide whether it still holds.
  */
 export function createReadingReviewRuntime(
   ports: RuntimePorts & { onReviewInserted(decision: ReadingReviewDecision): void },

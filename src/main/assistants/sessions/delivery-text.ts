@@ -155,8 +155,8 @@ function otherAgentsNote({ agentId, channel, agents, messages, instruction = '' 
 }
 
 /**
- * Whether an instruction only repeats a message. For a new message, the instruction is its text without mentions, cut
- * off if it is long.
+ * Whether an instruction only repeats a message. For a new message in a thread, the instruction is its text without
+ * mentions, cut off if it is long.
  */
 function repeats(asked: string, { author, content }: Comment, agents: NamedAgent[]): boolean {
   if (author.kind === 'agent') return false

@@ -74,8 +74,8 @@ export function replyLinkResolver(
   let wordLengths: Set<number> | undefined
 
   /**
-   * Block ids look like words such as the chess square b2. If the article contains any such word, ids of the same length
-   * in an answer count as words, too.
+   * Block ids look like words such as the chess square b2. If the article contains any such word, bare ids of the same
+   * length in an answer count as words, too.
    */
   function isWord(id: string): boolean {
     if (!ONLY_BLOCK_ID.test(id)) return false

@@ -11,7 +11,7 @@ export async function withReplyLinks(
   texts: ArticleTexts,
 ): Promise<Article> {
   const { id: articleId, annotations, ebook, readingProgress } = article
-  // In a book, resolved links are checked, too. Links to parts that the user hasn't read are removed.
+  // If the book's index is loaded, resolved links are checked, too. Links that could spoil the book are removed.
   const mayChange = ebook?.index ? hasCitations : hasUnresolvedCitations
   const comments = annotations.flatMap((annotation) => annotation.comments)
   if (!comments.some(({ author, content }) => author.kind === 'agent' && mayChange(content))) return article

@@ -28,6 +28,6 @@ export function modelFailure(error: unknown): ReadingMemoryModelFailure {
   if (error instanceof ModelLifecycleError) return error.failure
   const code = errorCode(error)
   if (timeoutCodes.includes(code)) return 'timeout'
-  // Node has no name for EDQUOT, a used-up quota.
+  // Node reports EDQUOT, a used-up quota, as an unknown system error.
   return storageErrorCodes.includes(code) || code.startsWith('Unknown system error') ? 'storage' : 'network'
 }
