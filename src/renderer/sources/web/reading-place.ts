@@ -21,7 +21,7 @@ export function keepReadingPlace(elements: ReaderElements, initialRatio: number,
   }
   let wantedTop: (() => number) | null = topAtShare
   let restingTop = 0
-  // The pieces of a long article change their height during scrolling. In such an article, only a new width or font
+  // The pieces of a split article change their height during scrolling. In such an article, only a new width or font
   // size counts as a new layout.
   const inPieces = piecesOf(article.firstElementChild).length > 0
   const layout = () =>

@@ -19,7 +19,7 @@ export function createPageTurnTracer(articleId: string) {
   return {
     record,
     /**
-     * Called by a control with the direction of a page turn, and by the view with 0 for each page turn or jump. If a
+     * Called with a direction when the user turns the page, and by the view with 0 for each page turn or jump. If a
      * trace is already open, the view's call is ignored.
      */
     open(direction: ReaderPageTurnDirection | 0, data: object): void {

@@ -77,7 +77,7 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
   signal.addEventListener('abort', () => window.clearTimeout(timer))
   /**
    * Calls `select` after the click that ends a drag. `select` replaces the browser's selection with the reader's own.
-   * If it did so earlier, the click could turn the page, as it does when nothing is selected.
+   * If it did so earlier, the click could turn the page, as it can when nothing is selected.
    */
   function selectAfterClick(section: SectionFrame) {
     window.clearTimeout(timer)

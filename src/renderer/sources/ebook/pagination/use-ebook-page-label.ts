@@ -31,7 +31,7 @@ const ebookSectionPageCountsCache = createPageCountCache(48)
 
 /**
  * Includes everything that affects the page counts. The total size of the sections is included because the user can
- * link the book to another file.
+ * link the book to another copy of its file.
  */
 function cacheKeyOf({ articleId, fontSize, page }: PageLabelInput): string {
   if (!page) return ''

@@ -59,8 +59,8 @@ export function preventBlankPages(body: HTMLElement): void {
   let idle: HTMLElement[] = []
   const changes: [HTMLElement, Record<string, string>][] = []
   /**
-   * What the section begins with. If it is a page number, the page break after it is removed. Otherwise, the number
-   * would get a page of its own.
+   * What the section begins with. If it is a page number, a page break before the next element is removed. Otherwise,
+   * the number would get a page of its own.
    */
   let beginning: 'nothing' | 'number' | 'text' = 'nothing'
   const endPage = () => {

@@ -92,7 +92,7 @@ function groupConsecutive(lines: NumberedLine[]): NumberedLine[][] {
     const count = isNext ? known : []
     count.push(line)
     if (!isNext) counts.push(count)
-    // A single number, e.g. in a formula, must not replace a longer column that continues with the same number.
+    // A single number, e.g. in a formula, must not replace a longer column that expects the same next number.
     if (isNext || (byNext.get(line.number + 1)?.length ?? 0) < 2) byNext.set(line.number + 1, count)
   }
   return counts.filter(({ length }) => length >= FEWEST)
