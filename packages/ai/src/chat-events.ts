@@ -4,7 +4,7 @@ import type { ModelTransport } from './model-fetch.ts'
 import { serviceFailure } from './service-failure.ts'
 
 /**
- * Matches events that `normalizingFetch` converts. Never matches in a model's text, where quotation marks are escaped.
+ * Matches events that `normalizingFetch` parses. Never matches in a model's text, where quotation marks are escaped.
  */
 const UNUSUAL = /"(?:content|tool_calls)"\s*:\s*\[|"error"\s*:\s*["{]/
 const DATA_LINE = /^(data:\s*)(\{.*)/

@@ -125,8 +125,8 @@ function createSocketCleanup(address: string, signal: AbortSignal): () => Promis
 }
 
 /**
- * Returns the addresses of the instance's sockets. The first is in the user-data folder, which no other user can enter.
- * The second is for file systems without sockets, and for paths that are too long for a socket.
+ * Returns the addresses of the instance's sockets. Except on Windows, the first is in the user-data folder, which no
+ * other user can enter. The second is for file systems without sockets, and for paths that are too long for a socket.
  */
 function addressesFor(userData: string): string[] {
   const name = `varelith-${createHash('sha256').update(userData).digest('hex').slice(0, 24)}`

@@ -1,5 +1,5 @@
-// Nodes may come from frames, where `instanceof` fails. In the main process, they come from jsdom, and there are no
-// global constants such as `NodeFilter.SHOW_TEXT`.
+// Nodes may come from frames, where `instanceof` fails. The main process has no global constants such as
+// `NodeFilter.SHOW_TEXT`.
 export const SHOW_ELEMENT = 0x1
 export const SHOW_TEXT = 0x4
 

@@ -160,7 +160,7 @@ function readingStatsOf(answer: Fields): WeReadReadingStats {
   })
 }
 
-/** Returns noon of the same date in the gateway's time zone, UTC+8. There, `seconds` itself may fall on another day. */
+/** Returns noon of the same local date in the gateway's zone, UTC+8. There, `seconds` itself may be on another day. */
 function gatewayNoon(seconds: number): number {
   const local = new Date(seconds * 1000)
   return Date.UTC(local.getFullYear(), local.getMonth(), local.getDate(), 12) / 1000 - GATEWAY_ZONE_S

@@ -26,8 +26,8 @@ function createDecoder(header: KindleHeader): (record: Uint8Array) => Uint8Array
 
 /**
  * Removes the entries that follow the text in a record. Each bit of `flags` stands for one entry, which ends with its
- * own size. The entry of the lowest bit completes a character that is split between two records. Its size is in the
- * last two bits.
+ * own size. The entry of the lowest bit completes a character that is split between two records. Its last two bits
+ * contain its size without the last byte.
  */
 function withoutTrailingEntries(record: Bytes, flags: number): Bytes {
   let end = record.length
