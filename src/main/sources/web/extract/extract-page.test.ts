@@ -555,6 +555,10 @@ test.each([
   ['深度|潮汐的秘密——写给水手', shared('深度|潮汐的秘密——写给水手')],
   ['详解 tide_table 的用法', '<title>详解 tide_table 的用法</title>'],
   ['解决TIDE_TABLE_LOST问题', '<title>解决TIDE_TABLE_LOST问题-港口网</title><p>报错 TIDE_TABLE_LOST'],
+  [
+    'tide_low怎么用？tide_low与tide_low_max',
+    '<title>tide_low怎么用？tide_low与tide_low_max</title><p>tide_low_max',
+  ],
   ['潮汐表已经发布', '<title>潮汐表已经发布-东海市港务局门户网站</title><h1>东海市港务局门户网站</h1>'],
   [
     '下月的潮汐表已经发布',
