@@ -18,21 +18,25 @@ export async function findChangedMessages(
   store: ConversationStore,
   messages: readonly Pick<Comment, 'id' | 'author' | 'content' | 'replyTo'>[],
 ): Promise<ChangedMessages> {
-  const [changed, outdated] = [new Set<string>(), new Set<string>()]
-  const prints = new Map(messages.map((message) => [message.id, fingerprint(message)]))
-  const threadOf = new Map(messages.map(({ id, replyTo }) => [id, replyTo ?? id]))
-  const threads = Map.groupBy(prints.keys(), (id) => threadOf.get(id))
+  const changed = new Set<string>()
+  const outdated = new Set<string>()
+  const currentFingerprints = new Map(messages.map((message) => [message.id, fingerprint(message)]))
+  const threadIdOf = new Map(messages.map(({ id, replyTo }) => [id, replyTo ?? id]))
+  const messageIdsOfThread = Map.groupBy(threadIdOf.keys(), (id) => threadIdOf.get(id))
   const agentIds = messages.flatMap(({ author }) => (author.kind === 'agent' ? author.agentId : []))
   for (const agentId of new Set(agentIds)) {
-    const knownFingerprints: MessageFingerprints = {}
-    for (const { commentId, told: news } of await readExchanges(store, agentId)) {
-      Object.assign(knownFingerprints, news)
-      const thread = threadOf.get(commentId)
-      if (thread === undefined || thread === commentId) continue
-      for (const id of threads.get(thread) ?? []) {
-        if ((knownFingerprints[id] ?? prints.get(id)) === prints.get(id)) continue
+    const toldFingerprints: MessageFingerprints = {}
+    for (const { commentId: answerId, told } of await readExchanges(store, agentId)) {
+      Object.assign(toldFingerprints, told)
+      const threadId = threadIdOf.get(answerId)
+      const isReply = threadId !== undefined && threadId !== answerId
+      if (!isReply) continue
+      for (const id of messageIdsOfThread.get(threadId) ?? []) {
+        const current = currentFingerprints.get(id)
+        const lastTold = toldFingerprints[id] ?? current
+        if (lastTold === current) continue
         changed.add(id)
-        outdated.add(commentId)
+        outdated.add(answerId)
       }
     }
   }
