@@ -13,16 +13,17 @@ export async function withReplyLinks(
   const { id: articleId, annotations, ebook, readingProgress } = article
   // If the book's index is loaded, resolved links are checked, too. Links that could spoil the book are removed.
   const mayChange = ebook?.index ? hasCitations : hasUnresolvedCitations
-  const comments = annotations.flatMap((annotation) => annotation.comments)
-  if (!comments.some(({ author, content }) => author.kind === 'agent' && mayChange(content))) return article
-  const snapshot = (await texts.load(articleId).catch(() => undefined))?.snapshot
-  if (!snapshot) return article
+  const hasLinksToResolve = annotations
+    .flatMap(({ comments }) => comments)
+    .some(({ author, content }) => author.kind === 'agent' && mayChange(content))
+  if (!hasLinksToResolve) return article
+  const stored = await texts.load(articleId).catch(() => undefined)
+  if (!stored) return article
 
-  const cameWithoutIndex = ebook && !ebook.index
-  return {
-    ...article,
-    annotations: cameWithoutIndex
-      ? await bookReads.replyLinks(db, { articleId, snapshot, readingProgress }, annotations)
-      : resolveAnnotationReplyLinks(annotations, snapshot, { ebookIndex: ebook?.index, readingProgress }),
-  }
+  const { snapshot } = stored
+  const isIndexMissing = ebook && !ebook.index
+  const resolved = isIndexMissing
+    ? await bookReads.replyLinks(db, { articleId, snapshot, readingProgress }, annotations)
+    : resolveAnnotationReplyLinks(annotations, snapshot, { ebookIndex: ebook?.index, readingProgress })
+  return { ...article, annotations: resolved }
 }

@@ -36,24 +36,31 @@ export function parseTextFile(content: string): StoredArticleText {
 
 function overlaysOf(text: string, former: z.infer<typeof formerListsSchema>): TextOverlay[] {
   const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = former
-  const breaks = new Map(lineStarts.map((start) => [start, '\n']))
-  for (const { start, end, source } of listings)
-    for (const indent of source === undefined ? indentOverlays(text, { start, end }) : [])
-      breaks.set(indent.start, indent.shown)
-  const word = /\S|$/g
-  function wordAt(offset: number): number {
-    word.lastIndex = offset
-    return word.exec(text)?.index ?? offset
+  const insertions = new Map(lineStarts.map((start) => [start, '\n']))
+  const listingsWithSource: TextOverlay[] = []
+  for (const { start, end, source } of listings) {
+    if (source !== undefined) {
+      listingsWithSource.push(...listingOverlays(start, source))
+      continue
+    }
+    for (const indent of indentOverlays(text, { start, end })) insertions.set(indent.start, indent.shown)
   }
-  for (const start of cellStarts) {
-    const at = wordAt(start)
-    const bars = breaks.get(at)?.trim() ? breaks.get(at) : ''
-    breaks.set(at, `${bars} | `)
+
+  const wordStart = /\S|$/g
+  function nextWordStart(offset: number): number {
+    wordStart.lastIndex = offset
+    return wordStart.exec(text)?.index ?? offset
+  }
+  for (const start of cellStarts.map(nextWordStart)) {
+    const inserted = insertions.get(start) ?? ''
+    // Empty cells begin at the same word, so each adds a bar. A line break is replaced.
+    const isBar = inserted.trim() !== ''
+    insertions.set(start, isBar ? `${inserted} | ` : ' | ')
   }
   return sortOverlays([
-    ...Array.from(breaks, ([start, shown]) => ({ start, end: start, shown })),
+    ...Array.from(insertions, ([start, shown]) => ({ start, end: start, shown })),
     ...rowOverlays(text, rows),
-    ...listings.flatMap(({ start, source }) => (source === undefined ? [] : listingOverlays(start, source))),
-    ...formulas.map(({ start, end, source }) => ({ start: wordAt(start), end, shown: source })),
+    ...listingsWithSource,
+    ...formulas.map(({ start, end, source }) => ({ start: nextWordStart(start), end, shown: source })),
   ])
 }
