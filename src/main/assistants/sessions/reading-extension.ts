@@ -116,17 +116,18 @@ function readingTool<Args>(tool: {
   name: string
   description: string
   parameters: z.ZodType<Args>
-  run: (args: Args, run: RunContext) => Promise<string>
+  run: (args: Args, context: RunContext) => Promise<string>
 }): Tool {
-  const { $schema: _dialect, ...parameters } = z.toJSONSchema(tool.parameters, { io: 'input' })
+  const { $schema: _dialect, ...jsonSchema } = z.toJSONSchema(tool.parameters, { io: 'input' })
   return {
     ...tool,
-    parameters,
+    parameters: jsonSchema,
     prepare: withPlainIds,
     async run(args, call) {
-      const run = await countToolCall(call)
-      if (run.toolCalls > MAX_TOOL_CALLS) throw new Error('工具调用次数已用完，请基于已获得的信息直接回复。')
-      return tool.run(tool.parameters.parse(args), run)
+      const context = await countToolCall(call)
+      if (context.toolCalls > MAX_TOOL_CALLS)
+        throw new Error('工具调用次数已用完，请基于已获得的信息直接回复。')
+      return tool.run(tool.parameters.parse(args), context)
     },
   }
 }

@@ -44,11 +44,10 @@ export function scopeTextRanges(
   const segment =
     index.segment(progress.currentSegmentId ?? '') ??
     (target ? index.locateOffset(target.textStart)?.segment : index.firstSegmentInChapter(chapter.id))
-  const known = Number.isInteger(progress.readUntilTextOffset) ? progress.readUntilTextOffset : undefined
-  const readUntil = Math.min(
-    Math.max(known ?? (target ?? segment ?? chapter).textEnd, chapter.textStart),
-    index.textLength,
-  )
+  const storedEnd = Number.isInteger(progress.readUntilTextOffset) ? progress.readUntilTextOffset : undefined
+  const currentPlace = target ?? segment ?? chapter
+  const readEnd = storedEnd ?? currentPlace.textEnd
+  const readUntil = Math.min(Math.max(readEnd, chapter.textStart), index.textLength)
   const plotSafeEnd = policy.allowFuturePlotEvents ? Infinity : readUntil
 
   switch (policy.allowedScope) {
@@ -62,11 +61,13 @@ export function scopeTextRanges(
     case 'current-chapter-so-far':
       return [clipRange(chapter, readUntil)]
     case 'read-so-far': {
-      const read = new Set(progress.readChapterIds)
-      const ranges = index
+      const readIds = new Set(progress.readChapterIds)
+      const readChapters = index
         .chapters()
-        .filter(({ id, textEnd }) => id === chapter.id || read.has(id) || textEnd <= readUntil)
-        .map((entry) => clipRange(entry, entry.id === chapter.id ? readUntil : Infinity))
+        .filter(({ id, textEnd }) => id === chapter.id || readIds.has(id) || textEnd <= readUntil)
+      const ranges = readChapters.map((entry) =>
+        clipRange(entry, entry.id === chapter.id ? readUntil : Infinity),
+      )
       return policy.allowFutureChapterEvidence ? ranges : filterFutureChapterRanges(index, ranges)
     }
   }
