@@ -219,7 +219,7 @@ export async function openConversationStore(
         models: settings.models,
         identity: { attribution: null },
         onReport({ kind, error }) {
-          hasEnded ||= kind === 'storage_failed'
+          if (kind === 'storage_failed') hasEnded = true
           settings.onReport(kind, error)
         },
         settings: {
@@ -236,20 +236,22 @@ export async function openConversationStore(
       },
       context,
     )
-    const names = namesOf(await harness.commit(async (tx) => (await tx.doc(StoreNameDoc)).name, context))
-    for (const extension of [...settings.extensions.everywhere, ...settings.extensions.onRequest]) {
-      const installed = adaptExtension(extension, names)
-      registry.install(installed)
-      if (settings.extensions.everywhere.includes(extension)) everywhere.push(installed)
+    const storeName = await harness.commit(async (tx) => (await tx.doc(StoreNameDoc)).name, context)
+    const names = namesOf(storeName)
+    for (const extension of settings.extensions.everywhere) {
+      const adapted = adaptExtension(extension, names)
+      registry.install(adapted)
+      everywhere.push(adapted)
     }
+    for (const extension of settings.extensions.onRequest) registry.install(adaptExtension(extension, names))
     const opened = harness
     return {
       read: async (doc) => (await opened.snapshot(doc, context)) ?? doc.definition.initial(),
       readOf: (doc, id) => readDocOf(opened, doc, conversationNumber(id)),
       transact: (work) => opened.commit((tx) => work(names.wrapTx(tx)), context),
       async conversation(id) {
-        const found = await opened.conversation(conversationNumber(id), context)
-        return found && wrapConversation(opened, found, names)
+        const conversation = await opened.conversation(conversationNumber(id), context)
+        return conversation && wrapConversation(opened, conversation, names)
       },
       resume: () => opened.resume(),
       close() {
@@ -319,11 +321,11 @@ function adaptHooks({ prepareRequest, summarize }: Extension): durable.HookRegis
         api.snapshot(durable.LiveDoc, api.conversationId, context),
       ])
       if (!model || !prepareRequest) return undefined
-      const { api: wire, contextWindow } = model
+      const finishedTurns = live?.run?.turns ?? 0
       const request = {
-        contextWindow,
-        isLastTurn: (live?.run?.turns ?? 0) >= MAX_TURNS - 1,
-        refusesToolHistory: wire === 'anthropic-messages',
+        contextWindow: model.contextWindow,
+        isLastTurn: finishedTurns >= MAX_TURNS - 1,
+        refusesToolHistory: model.api === 'anthropic-messages',
       }
       return { messages: prepareRequest(messages, request) }
     },
@@ -346,7 +348,10 @@ function adaptHooks({ prepareRequest, summarize }: Extension): durable.HookRegis
       return summary === null ? { kind: 'decline' } : { kind: 'summary', summary }
     },
   })
-  return [...(prepareRequest ? [generation] : []), ...(summarize ? [compaction] : [])]
+  const hooks: durable.HookRegistration[] = []
+  if (prepareRequest) hooks.push(generation)
+  if (summarize) hooks.push(compaction)
+  return hooks
 }
 
 function adaptExtension(extension: Extension, names: Names): durable.Extension {
