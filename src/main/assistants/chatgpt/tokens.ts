@@ -88,7 +88,7 @@ async function refreshStoredCredentials(session: Session, stored: ChatGptCredent
     signal: session.epoch,
   }).catch(async (error: unknown) => {
     await assertSessionLasts(session)
-    if (hasOAuthCode(error, 'reauth_required')) return requireReauthentication(session, error.message)
+    if (hasOAuthCode(error, 'reauth_required')) await requireReauthentication(session, error.message)
     throw error
   })
 

@@ -22,8 +22,9 @@ export async function refreshModelPrices({
     return withDatabaseLease(work)
   }
 
-  const age = Date.now() - Date.parse((await step(readNewestPriceFetch)) ?? '')
-  if (age < STALE_AFTER_MS) {
+  const lastFetchedAt = await step(readNewestPriceFetch)
+  const isFresh = lastFetchedAt ? Date.now() - Date.parse(lastFetchedAt) < STALE_AFTER_MS : false
+  if (isFresh) {
     await step(backfillRunCosts)
     return { refreshed: false, recordCount: 0, reason: 'fresh_cache' }
   }
