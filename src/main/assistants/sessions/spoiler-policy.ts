@@ -44,10 +44,10 @@ export function scopeTextRanges(
   const segment =
     index.segment(progress.currentSegmentId ?? '') ??
     (target ? index.locateOffset(target.textStart)?.segment : index.firstSegmentInChapter(chapter.id))
-  const storedEnd = Number.isInteger(progress.readUntilTextOffset) ? progress.readUntilTextOffset : undefined
-  const currentPlace = target ?? segment ?? chapter
-  const readEnd = storedEnd ?? currentPlace.textEnd
-  const readUntil = Math.min(Math.max(readEnd, chapter.textStart), index.textLength)
+  const { readUntilTextOffset: storedOffset } = progress
+  const isStored = storedOffset !== undefined && Number.isInteger(storedOffset)
+  const readOffset = isStored ? storedOffset : (target ?? segment ?? chapter).textEnd
+  const readUntil = Math.min(Math.max(readOffset, chapter.textStart), index.textLength)
   const plotSafeEnd = policy.allowFuturePlotEvents ? Infinity : readUntil
 
   switch (policy.allowedScope) {

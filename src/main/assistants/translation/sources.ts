@@ -44,7 +44,8 @@ function suppliedTranslationBlocks(supplied: readonly TranslationSourceBlock[], 
   if (supplied.length === 0) throw new Error(emptyErrorCode)
   const seen = new Set<string>()
   return supplied.map((block, order): WrittenBlock => {
-    const [id, text] = [block.id.trim(), normalizeAnchorQuote(block.text)]
+    const id = block.id.trim()
+    const text = normalizeAnchorQuote(block.text)
     if (!id || !text) throw new Error('ARTICLE_TRANSLATION_INVALID_BLOCK')
     if (seen.has(id)) throw new Error('ARTICLE_TRANSLATION_DUPLICATE_BLOCK')
     seen.add(id)
