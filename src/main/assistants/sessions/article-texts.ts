@@ -48,7 +48,7 @@ async function writeTextFile(articleId: string, hash: string, json: Buffer): Pro
   }
 }
 
-/** Removes a file that can't be parsed. */
+/** Returns undefined if the file is missing or can't be parsed. In the second case, it is deleted. */
 async function readTextFile(articleId: string): Promise<StoredArticleText | undefined> {
   const path = sessionFile(articleId, 'text')
   const content = await readFile(path, 'utf8').catch(() => undefined)
@@ -64,7 +64,7 @@ async function readTextFile(articleId: string): Promise<StoredArticleText | unde
 
 /** The plain texts that agents read, one file for each article. */
 export function createArticleTexts() {
-  /** The texts that were used last, oldest first. */
+  /** The texts that were last saved or read from a file, oldest first. */
   const cache = new Map<string, StoredArticleText>()
   // Don't use `withArticleSourceOperation` here: an import in that queue may wait for a database lease. If the holder
   // of the lease then waited for `load` in the same queue, there would be a deadlock.
