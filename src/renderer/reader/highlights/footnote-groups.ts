@@ -37,27 +37,35 @@ export function buildFootnoteGroups(
   boxes: readonly HighlightBox[],
 ): FootnoteGroup[] {
   const boxesById = Map.groupBy(boxes, ({ annotationId }) => annotationId)
-  return [...Map.groupBy(annotations, endKey)].flatMap(([key, members]) => {
-    const all = members
-      .flatMap((annotation) => {
-        const ordinal = ordinals.get(annotation.id)
-        const distilled = annotationHasPublishedDistillation(annotation)
-        return ordinal ? { annotationId: annotation.id, ordinal, distilled } : []
-      })
-      .sort((a, b) => a.ordinal - b.ordinal)
+  const annotationsByEnd = Map.groupBy(annotations, endKey)
+  return [...annotationsByEnd].flatMap(([key, members]) => {
+    const entries = footnoteEntries(members, ordinals)
+    const memberBoxes = entries.flatMap(({ annotationId }) => boxesById.get(annotationId) ?? [])
     const direction = members.some(({ anchor }) => runsRightToLeft(anchor.exact)) ? 'rtl' : 'ltr'
-    const drawn = all.flatMap(({ annotationId }) => boxesById.get(annotationId) ?? [])
-    const end = endOf(drawn, direction)
+    const end = endOf(memberBoxes, direction)
     if (!end) return []
-    const shown = all.length > maxEntriesWithoutOverflow ? entriesBeforeOverflow : all.length
+    const overflows = entries.length > maxEntriesWithoutOverflow
+    const shownCount = overflows ? entriesBeforeOverflow : entries.length
     return {
       key,
       direction,
       ...end,
-      entries: all.slice(0, shown),
-      hidden: all.slice(shown),
+      entries: entries.slice(0, shownCount),
+      hidden: entries.slice(shownCount),
     }
   })
+}
+
+function footnoteEntries(
+  annotations: readonly Annotation[],
+  ordinals: ReadonlyMap<string, number>,
+): FootnoteEntry[] {
+  const entries = annotations.flatMap((annotation) => {
+    const ordinal = ordinals.get(annotation.id)
+    const distilled = annotationHasPublishedDistillation(annotation)
+    return ordinal ? { annotationId: annotation.id, ordinal, distilled } : []
+  })
+  return entries.sort((a, b) => a.ordinal - b.ordinal)
 }
 
 function endKey({ anchor }: Annotation): string {

@@ -80,9 +80,8 @@ export function annotationViewportPositions(
     position.top = Math.min(position.top, canvasOffsetTop + box.top)
     position.bottom = Math.max(position.bottom, canvasOffsetTop + box.top + box.height)
   }
-  return [...positions.values()]
-    .filter(({ top }) => top < Infinity)
-    .sort((a, b) => a.top - b.top || a.index - b.index)
+  const located = [...positions.values()].filter(({ top }) => top < Infinity)
+  return located.sort((a, b) => a.top - b.top || a.index - b.index)
 }
 
 /** The scroll offset that centres an annotation's highlight in the viewport. */

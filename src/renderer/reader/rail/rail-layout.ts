@@ -49,29 +49,32 @@ export function annotationRailLayoutForWidth({
   if (canvasWidth <= 0 || targetArticleWidth <= 0) return stackedAnnotationRailLayout
   const articleWidth = Math.min(Math.round(targetArticleWidth), Math.round(canvasWidth))
 
-  const fullSide = railWidth + railGap
-  if (canvasWidth >= articleWidth + 2 * fullSide) {
+  const sideWidth = railWidth + railGap
+  const hasRoomForTwoRails = canvasWidth >= articleWidth + 2 * sideWidth
+  if (hasRoomForTwoRails) {
     const left = Math.round((canvasWidth - articleWidth) / 2)
     return {
       mode: 'both',
       articleWidth,
       articleCenterX: Math.round(left + articleWidth / 2),
-      leftRailLeft: Math.round(left - fullSide),
+      leftRailLeft: Math.round(left - sideWidth),
       rightRailLeft: Math.round(left + articleWidth + railGap),
       railWidth,
     }
   }
 
-  const minimumSide = minimumRailWidth + railGap
-  if (canvasWidth >= Math.min(articleWidth, minimumArticleWidth) + minimumSide) {
-    const width = Math.min(articleWidth, canvasWidth - minimumSide)
+  const minimumSideWidth = minimumRailWidth + railGap
+  const hasRoomForOneRail = canvasWidth >= Math.min(articleWidth, minimumArticleWidth) + minimumSideWidth
+  if (hasRoomForOneRail) {
+    const narrowedArticleWidth = Math.min(articleWidth, canvasWidth - minimumSideWidth)
+    const roomForRail = canvasWidth - narrowedArticleWidth - railGap
     return {
       mode: 'right',
-      articleWidth: Math.round(width),
-      articleCenterX: Math.round(width / 2),
+      articleWidth: Math.round(narrowedArticleWidth),
+      articleCenterX: Math.round(narrowedArticleWidth / 2),
       leftRailLeft: 0,
-      rightRailLeft: Math.round(width + railGap),
-      railWidth: Math.round(Math.min(railWidth, Math.max(minimumRailWidth, canvasWidth - width - railGap))),
+      rightRailLeft: Math.round(narrowedArticleWidth + railGap),
+      railWidth: Math.round(Math.min(railWidth, Math.max(minimumRailWidth, roomForRail))),
     }
   }
 

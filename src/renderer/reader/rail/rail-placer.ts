@@ -34,17 +34,15 @@ export function createRailPlacer() {
     heights,
   }: RailPlacementInput): RailItems {
     const staying = annotations.filter(({ id }) => !exitingIds.has(id))
-    const placed = new Map(
-      buildAnnotationRailItems(staying, boxes, frontId, heights, columns, heldSides).map((item) => [
-        item.annotation.id,
-        item,
-      ]),
-    )
+    const placed = buildAnnotationRailItems(staying, boxes, frontId, heights, columns, heldSides)
+    const placedById = new Map(placed.map((item) => [item.annotation.id, item]))
     const items = new Map<string, AnnotationRailItem>()
     for (const { id } of annotations) {
       const before = shown.get(id)
-      const item = placed.get(id) ?? before
-      if (item) items.set(id, before && samePlacement(before, item) ? before : item)
+      const after = placedById.get(id)
+      const isUnchanged = before && (!after || samePlacement(before, after))
+      const item = isUnchanged ? before : after
+      if (item) items.set(id, item)
     }
     return items
   }
@@ -54,10 +52,11 @@ export function createRailPlacer() {
     const previous = shown
     shown = items
     // Until a card and its highlight are measured, the card's side is provisional and must not be kept.
-    const located = columns.mode === 'both' ? boxes.map(({ annotationId }) => annotationId) : []
+    const locatedIds = columns.mode === 'both' ? boxes.map(({ annotationId }) => annotationId) : []
+    const measuredIds = locatedIds.filter((id) => heights.has(id))
     const sides = new Map<string, RailSide>()
-    for (const id of located) {
-      const side = heights.has(id) && items.get(id)?.railSide
+    for (const id of measuredIds) {
+      const side = items.get(id)?.railSide
       if (side) sides.set(id, side)
     }
     heldSides = sides

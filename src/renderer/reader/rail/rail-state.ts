@@ -39,7 +39,8 @@ export function railReducer(state: AnnotationRailState, event: AnnotationRailEve
     case 'railAnnotationsChanged': {
       const { sourceIds, visibleIds } = event
       const hidden = new Set(sourceIds).difference(new Set(visibleIds))
-      const exitingIds = hidden.intersection(new Set(state.ids.length > 0 ? state.ids : sourceIds))
+      const shownIds = state.ids.length > 0 ? state.ids : sourceIds
+      const exitingIds = hidden.intersection(new Set(shownIds))
       return withExiting({ ...state, sourceIds, visibleIds }, exitingIds)
     }
     case 'exitTicked': {
@@ -64,9 +65,10 @@ export function sameIds(a: readonly string[], b: readonly string[]): boolean {
 function withExiting(state: AnnotationRailState, exitingIds: ReadonlySet<string>): AnnotationRailState {
   const visible = new Set(state.visibleIds)
   const ids = state.sourceIds.filter((id) => visible.has(id) || exitingIds.has(id))
+  const isSameExiting = exitingIds.symmetricDifference(state.exitingIds).size === 0
   return {
     ...state,
     ids: sameIds(ids, state.ids) ? state.ids : ids,
-    exitingIds: exitingIds.symmetricDifference(state.exitingIds).size === 0 ? state.exitingIds : exitingIds,
+    exitingIds: isSameExiting ? state.exitingIds : exitingIds,
   }
 }
