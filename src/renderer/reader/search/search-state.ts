@@ -29,7 +29,8 @@ export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearc
   switch (event.type) {
     case 'queryChanged': {
       const typed = { ...state, query: event.query, revealCount: state.revealCount + 1 }
-      return event.query.trim() ? typed : withMatchedQuery(typed, event.query)
+      const isEmpty = event.query.trim() === ''
+      return isEmpty ? withMatchedQuery(typed, event.query) : typed
     }
     case 'queryMatched':
       return withMatchedQuery(state, event.query)
@@ -37,8 +38,9 @@ export function readerSearchReducer(state: ReaderSearchState, event: ReaderSearc
       const { direction, total } = event
       if (total === 0) return state
       const current = Math.min(state.activeMatchIndex, total - 1)
-      const step = direction === 'next' ? 1 : total - 1
-      return { ...state, activeMatchIndex: (current + step) % total, revealCount: state.revealCount + 1 }
+      const next = direction === 'next' ? current + 1 : current - 1
+      const wrapped = (next + total) % total
+      return { ...state, activeMatchIndex: wrapped, revealCount: state.revealCount + 1 }
     }
     case 'searchOpened':
       return state.open ? state : { ...state, open: true, revealCount: 0 }
