@@ -85,7 +85,8 @@ export function useReaderChatSession() {
   async function deliver(sessionId: string, agentId: string, triggerId: string) {
     try {
       const request = { articleId, channel: { kind: 'chat', sessionId }, agentId, triggerId } as const
-      const outcome = await (await deliverAssistantMessage(request, { signal: lifetime.current }))?.settled
+      const delivery = await deliverAssistantMessage(request, { signal: lifetime.current })
+      const outcome = await delivery?.settled
       if (outcome?.status === 'done' && outcome.commentId) return
       console.warn('[reader-chat] assistant run failed', {
         articleId,

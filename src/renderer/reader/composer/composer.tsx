@@ -45,36 +45,36 @@ function ComposerCard({
   }))
   const { t } = useTexts()
   const cardRef = useRef<HTMLDivElement>(null)
-  const point = useRef<{ x: number; y: number }>(request)
-  const place = useStableCallback(() => {
+  const anchorPoint = useRef<{ x: number; y: number }>(request)
+  const placeCard = useStableCallback(() => {
     const card = cardRef.current
     if (!card) return
     const size = { width: card.offsetWidth, height: card.offsetHeight }
-    const position = composerPosition(point.current, size, visibleCanvasArea(card))
+    const position = composerPosition(anchorPoint.current, size, visibleCanvasArea(card))
     placeFloat(card, position)
     card.dataset.placement = position.placement
   })
   useLayoutEffect(() => {
     const lastLine = boxes.at(-1)
-    if (lastLine) point.current = composerPoint(lastLine, request.rightToLeft)
-    if (!closing) place()
-  }, [boxes, chatOpen, closing, place, request])
+    if (lastLine) anchorPoint.current = composerPoint(lastLine, request.rightToLeft)
+    if (!closing) placeCard()
+  }, [boxes, chatOpen, closing, placeCard, request])
   useLayoutEffect(() => {
     const card = cardRef.current
     if (!card) return undefined
     const surface = card.closest('.reader-surface') ?? document.documentElement
     focusAtEnd(card.querySelector('textarea'))
-    const sizes = new ResizeObserver(place)
+    const sizes = new ResizeObserver(placeCard)
     sizes.observe(card)
     sizes.observe(surface)
     // While the composer holds text, new selections are ignored. A click then brings the composer back into view, so
     // that the user sees the reason.
-    surface.addEventListener('click', place)
+    surface.addEventListener('click', placeCard)
     return () => {
       sizes.disconnect()
-      surface.removeEventListener('click', place)
+      surface.removeEventListener('click', placeCard)
     }
-  }, [place])
+  }, [placeCard])
 
   return (
     <div

@@ -82,8 +82,10 @@ function OpenPanel({ state, controller }: Session) {
   const compareButton = useRef<HTMLButtonElement>(null)
   useStepChange(remote ?? phase, (step, previous) => {
     const hasCompared = previous === 'privacy' || previous === 'judging'
-    const target = step === 'privacy' ? consent : hasCompared ? compareButton : title
-    ;(target.current ?? title.current)?.focus()
+    const resultTarget = hasCompared ? compareButton : title
+    const target = step === 'privacy' ? consent : resultTarget
+    const element = target.current ?? title.current
+    element?.focus()
   })
 
   return (
@@ -208,8 +210,10 @@ function Footer({ state, controller, hasEvidence, compareButton }: FooterProps) 
   const { t } = useTexts()
   const { result, remote } = state
   const judgment = shownJudgment(state)
-  const receiver = (judgment && result?.sentProvider) ?? result?.provider
+  const sentTo = judgment ? result?.sentProvider : undefined
+  const receiver = sentTo ?? result?.provider
   const isBusy = isRoundBusy(state)
+  const mayCompare = !isBusy && hasEvidence && remote !== 'privacy'
   return (
     <footer>
       {result && (
@@ -225,7 +229,7 @@ function Footer({ state, controller, hasEvidence, compareButton }: FooterProps) 
           {t('common.cancel')}
         </Button>
       )}
-      {!isBusy && result?.provider && hasEvidence && remote !== 'privacy' && (
+      {mayCompare && result?.provider && (
         <Button ref={compareButton} onClick={() => controller.judge()}>
           <span>{t('readingMemory.relations.judgeWith', providerValues(result.provider))}</span>
         </Button>

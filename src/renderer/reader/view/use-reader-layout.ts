@@ -40,6 +40,7 @@ export function useReaderLayout(input: {
     () => annotationRailLayoutForWidth({ canvasWidth, targetArticleWidth: contentWidth }),
     [canvasWidth, contentWidth],
   )
-  const needed = TOC_AND_MARGIN + contentWidth + READER_ANNOTATION_RAIL_GAP + READER_MIN_ANNOTATION_RAIL_WIDTH
-  return { railLayout, tocDocks: mainWidth >= needed }
+  const widthWithDockedToc =
+    TOC_AND_MARGIN + contentWidth + READER_ANNOTATION_RAIL_GAP + READER_MIN_ANNOTATION_RAIL_WIDTH
+  return { railLayout, tocDocks: mainWidth >= widthWithDockedToc }
 }
