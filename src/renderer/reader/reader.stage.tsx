@@ -133,7 +133,8 @@ function StagedSource({ popup }: Pick<Scene, 'popup'>) {
   const [boxes, setBoxes] = useState<HighlightBox[]>([])
 
   useEffect(() => {
-    const [text, canvas] = [surface.article.current, surface.canvas.current]
+    const text = surface.article.current
+    const canvas = surface.canvas.current
     if (!text || !canvas) return undefined
     const boxesOf = ({ id, anchor, color }: Pick<Annotation, 'id' | 'anchor' | 'color'>) => {
       const range = rangeFromOffsets(text, anchor.start, anchor.end)
