@@ -76,8 +76,9 @@ export function openedSelection(
 
 /** Keeps `temporaryBoxes`, so that the selection stays marked while the user writes a thought about it. */
 export function openedComposer({ x, y, anchor, rightToLeft }: SelectionAction, canvasWidth = 0) {
+  const maxX = Math.max(4, (canvasWidth || FALLBACK_CANVAS_WIDTH) - COMPOSER_RESERVE)
   const composer: ComposerRequest = {
-    x: Math.min(x, Math.max(4, (canvasWidth || FALLBACK_CANVAS_WIDTH) - COMPOSER_RESERVE)),
+    x: Math.min(x, maxX),
     y,
     anchor,
     rightToLeft,

@@ -65,13 +65,11 @@ export function ReaderView({ source, children }: { source: ReaderSource; childre
   // When a focused panel or menu closes, the text gets the focus. Keys scroll the text only while it is focused.
   const panelHasFocus = panelOpen || relationsOpen
   useEffect(() => {
+    if (panelHasFocus) return
     const focused = document.activeElement
-    if (
-      !panelHasFocus &&
-      (focused === document.body || focused?.closest('[inert]') || !focused?.checkVisibility())
-    ) {
-      canvas.current?.focus({ preventScroll: true })
-    }
+    const isFocusLost =
+      focused === document.body || focused?.closest('[inert]') || !focused?.checkVisibility()
+    if (isFocusLost) canvas.current?.focus({ preventScroll: true })
   }, [activeId, canvas, noteCount, panelHasFocus, showsContents])
 
   return (

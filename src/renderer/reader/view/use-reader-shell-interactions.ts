@@ -101,14 +101,8 @@ export function useReaderShellInteractions(
     if (state.highlightChoice && !target.closest(KEEPS_CHOICE)) reader.chooseHighlight(null)
     if (selected() && !target.closest(KEEPS_SELECTION)) reader.clearSelection()
     // React also bubbles events from menus and dialogs in portals. Presses there must not close the note.
-    if (
-      activeId &&
-      root.contains(target) &&
-      !target.closest(KEEPS_ACTIVE_ANNOTATION) &&
-      !isNearHighlight(event)
-    ) {
-      reader.closeNote()
-    }
+    const isElsewhere = root.contains(target) && !target.closest(KEEPS_ACTIVE_ANNOTATION)
+    if (activeId && isElsewhere && !isNearHighlight(event)) reader.closeNote()
   }
 }
 
