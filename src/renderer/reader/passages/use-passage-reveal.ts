@@ -46,9 +46,9 @@ export function useAssistantPassageReveal({
     else prepareText()
   }, [request, ready])
 
-  const { boxes, revealed } = useReveal(passage, reveal, flashMark)
-  useTimeout(revealed, PASSAGE_FLASH_DURATION_MS, () =>
-    setPassage((current) => (current === revealed ? null : current)),
+  const { boxes, revealedMatch } = useReveal(passage, reveal, flashMark)
+  useTimeout(revealedMatch, PASSAGE_FLASH_DURATION_MS, () =>
+    setPassage((current) => (current === revealedMatch ? null : current)),
   )
   return boxes
 }
