@@ -40,34 +40,39 @@ export const readReadingLibraryScopeCounts = cachePolledRead(libraryReads.scopeC
  */
 function scopeCounts(db: ReadableDatabase, scope: ReadingMemoryScope): ReadingLibraryScopeCounts {
   const count = (sql: string, ...values: string[]) => db.get<{ n: number | null }>(sql, ...values)?.n ?? 0
-  const articles = scopeArticleFilter(scope, 'article')
-  const threads = scopeArticleFilter(scope, 'annotation')
-  const distillations = count(
+  const articleFilter = scopeArticleFilter(scope, 'article')
+  const threadFilter = scopeArticleFilter(scope, 'annotation')
+  const isWritten = `c.pending is not 1 and trim(c.content, ?) <> ''`
+  const distillationCount = count(
     `select count(*) as n from annotations a
-     where a.distillation_status = 'published' and trim(a.distillation_content, ?) <> '' and ${threads.sql}`,
+     where a.distillation_status = 'published' and trim(a.distillation_content, ?) <> '' and ${threadFilter.sql}`,
     WHITE_SPACE,
-    ...threads.values,
+    ...threadFilter.values,
   )
-  const comments = count(
+  // An assistant's comments only count in threads in which the user has written a comment.
+  const commentCount = count(
     `select sum(n) as n from (
        select count(*) as n from annotations a join comments c on c.annotation_id = a.id
-       where c.pending is not 1 and trim(c.content, ?) <> '' and ${threads.sql}
+       where ${isWritten} and ${threadFilter.sql}
        group by c.annotation_id having max(c.author is not 'ai'))`,
     WHITE_SPACE,
-    ...threads.values,
+    ...threadFilter.values,
   )
-  const questions = db
+  const questionsToCompanions = db
     .all<{ content: string; answersCompanion: number }>(
       `select c.content, coalesce((select author = 'ai' from comments where id = c.reply_to), 0) as answersCompanion
        from comments c join annotations a on a.id = c.annotation_id
        where (c.reply_to is not null or instr(c.content, '@') or instr(c.content, '＠'))
-         and c.author is not 'ai' and c.pending is not 1 and trim(c.content, ?) <> '' and ${threads.sql}`,
+         and c.author is not 'ai' and ${isWritten} and ${threadFilter.sql}`,
       WHITE_SPACE,
-      ...threads.values,
+      ...threadFilter.values,
     )
     .filter(({ content, answersCompanion }) => onlyAsksCompanion(content, answersCompanion === 1))
   return {
-    sourceCount: count(`select count(*) as n from articles item where ${articles.sql}`, ...articles.values),
-    judgmentCount: distillations + comments - questions.length,
+    sourceCount: count(
+      `select count(*) as n from articles item where ${articleFilter.sql}`,
+      ...articleFilter.values,
+    ),
+    judgmentCount: distillationCount + commentCount - questionsToCompanions.length,
   }
 }
