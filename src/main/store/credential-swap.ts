@@ -42,19 +42,12 @@ export interface CredentialSwap extends CredentialOwner {
  * its password.
  */
 export async function swapCredential(swap: CredentialSwap): Promise<void> {
-  const { owner, ownerId, defaultRef, newRef = `${defaultRef}:version:${randomUUID()}` } = swap
+  const { defaultRef, newRef = `${defaultRef}:version:${randomUUID()}` } = swap
   const secret = swap.secret?.trim()
   const preparedRef = secret ? newRef : undefined
   try {
     const generation = secret ? await prepareCredentialChange(newRef, secret) : undefined
-    const retiredRef = await withDatabaseLease(
-      (db) => commitCredentialChange(db, swap, preparedRef),
-      generation,
-    ).catch(async (error: unknown) => {
-      logError('credential_swap.transaction_failed', error, { owner, ownerId, secretRef: preparedRef })
-      if (preparedRef) await abortCredentialChange(preparedRef)
-      throw error
-    })
+    const retiredRef = await commitOrAbort(swap, preparedRef, generation)
     if (retiredRef) await completeCommittedSecretDeletion(retiredRef, swap)
   } finally {
     secretsBeingWritten.delete(newRef)
@@ -90,6 +83,22 @@ async function prepareCredentialChange(ref: string, secret: string): Promise<num
     await withDatabaseLease((db) => cancelSecretDeletion(db, ref))
     throw new Error(`${KEYCHAIN_UNAVAILABLE_MESSAGE}: ${errorMessage(cause)}`, { cause })
   }
+}
+
+/** Returns the keychain entry that can now be deleted, if any. */
+function commitOrAbort(
+  swap: CredentialSwap,
+  preparedRef: string | undefined,
+  generation: number | undefined,
+): Promise<string | undefined> {
+  const { owner, ownerId } = swap
+  return withDatabaseLease((db) => commitCredentialChange(db, swap, preparedRef), generation).catch(
+    async (error: unknown) => {
+      logError('credential_swap.transaction_failed', error, { owner, ownerId, secretRef: preparedRef })
+      if (preparedRef) await abortCredentialChange(preparedRef)
+      throw error
+    },
+  )
 }
 
 /** Writes the owner's row, and returns the keychain entry that can now be deleted, if any. */

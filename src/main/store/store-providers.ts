@@ -35,21 +35,21 @@ export function saveProvider(input: ProviderPatch): Promise<ProviderStorePatch> 
     await migrateProviderApiKeys()
     const before = await withDatabaseLease(readExistingRow)
     const isChatGpt = isChatGptOAuthProvider({ presetId: input.presetId ?? before?.preset_id })
+    // A ChatGPT provider uses the tokens of its account, so it must not keep an earlier key.
+    const keyChange = isChatGpt
+      ? { remove: Boolean(before?.api_key_ref) }
+      : { secret: await newKeyOf(input), remove: input.removeApiKey }
     await swapCredential({
       ...providerCredential(id),
-      secret: isChatGpt ? undefined : await newKeyOf(input),
-      remove: isChatGpt ? Boolean(before?.api_key_ref) : input.removeApiKey,
+      ...keyChange,
       write(db, apiKeyRef) {
         const row = readExistingRow(db)
         const existing = row && rowToProvider(row)
-        const provider = buildProviderRecord(input, {
-          id,
-          now: new Date().toISOString(),
-          existing,
-          apiKeyRef,
-        })
+        const now = new Date().toISOString()
+        const provider = buildProviderRecord(input, { id, now, existing, apiKeyRef })
         const keepsLegacyKey = !apiKeyRef && !input.removeApiKey && !isChatGpt
-        upsertProvider(db, provider, apiKeyRef, keepsLegacyKey ? row?.api_key : '')
+        const legacyKey = keepsLegacyKey ? row?.api_key : ''
+        upsertProvider(db, provider, apiKeyRef, legacyKey)
         if (!row) makeFirstProviderDefault(db, id)
       },
     })

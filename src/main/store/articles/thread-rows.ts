@@ -39,11 +39,11 @@ export function distillationToRow(
   const status = distillation?.status ?? null
   const content = distillation?.content ?? null
   const sessions = distillation?.reviewSessions
-  const unchanged = stored?.distillation_status === status && stored.distillation_content === content
+  const isUnchanged = stored?.distillation_status === status && stored.distillation_content === content
   return {
     distillation_status: status,
     distillation_content: content,
-    distillation_revision: unchanged ? stored.distillation_revision : randomUUID(),
+    distillation_revision: isUnchanged ? stored.distillation_revision : randomUUID(),
     distillation_published_at: distillation?.publishedAt ?? null,
     distillation_updated_at: distillation?.updatedAt ?? null,
     distillation_review_sessions: sessions
@@ -57,19 +57,19 @@ export function commentToRow(
   comment: Comment,
   stored: CommentRow | undefined,
 ): Written<CommentRow> {
-  const author = annotationAuthorToRow(comment.author)
-  const unchanged =
-    stored?.annotation_id === annotationId &&
-    stored.content === comment.content &&
-    (stored.pending === 1) === (comment.pending === true) &&
-    stored.author === author.author &&
-    authorIdentity(stored) === authorIdentity(author)
+  const authorColumns = annotationAuthorToRow(comment.author)
+  const hasSameText = stored?.annotation_id === annotationId && stored.content === comment.content
+  const hasSameAuthor =
+    stored?.author === authorColumns.author && authorIdentity(stored) === authorIdentity(authorColumns)
+  const wasPending = stored?.pending === 1
+  const isPending = comment.pending === true
+  const isUnchanged = hasSameText && hasSameAuthor && wasPending === isPending
   return {
     id: comment.id,
     annotation_id: annotationId,
-    ...author,
+    ...authorColumns,
     content: comment.content,
-    asset_revision: unchanged ? stored.asset_revision : randomUUID(),
+    asset_revision: isUnchanged ? stored.asset_revision : randomUUID(),
     created_at: comment.createdAt,
     reply_to: comment.replyTo,
     reading_intent: comment.readingIntent,

@@ -123,18 +123,22 @@ export function stopArticleTranslation(
   updatedAt = new Date().toISOString(),
 ): ArticleTranslation | null {
   return endUnfinished(db, key, ({ id, segments }) => {
-    if (segments.every(({ status, translatedText }) => status === 'translating' && !translatedText)) {
+    const isEmpty = segments.every(
+      ({ status, translatedText }) => status === 'translating' && !translatedText,
+    )
+    if (isEmpty) {
       deleteCurrentArticleTranslation(db, key)
       return null
     }
-    const unfinished = `translation_id = ? and status = 'translating'`
-    const { changes: missing } = db.run(
-      `delete from article_translation_segments where ${unfinished} and translated_text is null`,
+    const isUnfinished = `translation_id = ? and status = 'translating'`
+    const { changes: deletedCount } = db.run(
+      `delete from article_translation_segments where ${isUnfinished} and translated_text is null`,
       id,
     )
-    db.run(`update article_translation_segments set status = 'ready' where ${unfinished}`, id)
-    const ended = finalizeArticleTranslation(db, id, updatedAt)
-    if (missing > 0) setStatus(db, id, ended?.status ?? 'ready', 'TRANSLATION_INCOMPLETE', updatedAt)
+    db.run(`update article_translation_segments set status = 'ready' where ${isUnfinished}`, id)
+    const finalized = finalizeArticleTranslation(db, id, updatedAt)
+    // `finalizeArticleTranslation` can't know that segments were deleted, so the error is set here.
+    if (deletedCount > 0) setStatus(db, id, finalized?.status ?? 'ready', 'TRANSLATION_INCOMPLETE', updatedAt)
     return readCurrentArticleTranslation(db, key)
   })
 }
