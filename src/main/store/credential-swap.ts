@@ -109,15 +109,22 @@ function commitCredentialChange(
 ): string | undefined {
   return db.transaction(() => {
     const currentRef = swap.readRef(db) || undefined
-    const removedRef = swap.remove ? (currentRef ?? swap.defaultRef) : undefined
-    const retiredRef = preparedRef ? currentRef : removedRef
-    const keptRef = preparedRef ?? (swap.remove ? undefined : currentRef)
-
+    const { keptRef, retiredRef } = chooseRefs(swap, currentRef, preparedRef)
     swap.write(db, keptRef)
     if (retiredRef) queueSecretDeletion(db, retiredRef)
     if (keptRef) cancelSecretDeletion(db, keptRef)
     return retiredRef
   })
+}
+
+function chooseRefs(
+  { remove, defaultRef }: CredentialSwap,
+  currentRef: string | undefined,
+  preparedRef: string | undefined,
+): { keptRef?: string; retiredRef?: string } {
+  if (preparedRef) return { keptRef: preparedRef, retiredRef: currentRef }
+  if (remove) return { retiredRef: currentRef ?? defaultRef }
+  return { keptRef: currentRef }
 }
 
 async function abortCredentialChange(secretRef: string): Promise<void> {

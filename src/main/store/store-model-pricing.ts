@@ -24,9 +24,11 @@ export function upsertModelPrices(
     `insert into model_price_records (
        id, provider_id, model_id, input_cost_per_million, output_cost_per_million,
        cache_read_cost_per_million, cache_write_cost_per_million, currency, source, fetched_at, updated_at)
-     select (value ->> 0) || ':' || (value ->> 1), value ->> 0, value ->> 1, value ->> 2, value ->> 3,
-       value ->> 4, value ->> 5, 'USD', @source, @fetchedAt, @fetchedAt
-     from jsonb_each(@prices) where true
+     select providerId || ':' || modelId, providerId, modelId, input, output, cacheRead, cacheWrite,
+       'USD', @source, @fetchedAt, @fetchedAt
+     from (select value ->> 0 as providerId, value ->> 1 as modelId, value ->> 2 as input, value ->> 3 as output,
+         value ->> 4 as cacheRead, value ->> 5 as cacheWrite from jsonb_each(@prices))
+     where true
      on conflict (id) do update set
        input_cost_per_million = excluded.input_cost_per_million,
        output_cost_per_million = excluded.output_cost_per_million,

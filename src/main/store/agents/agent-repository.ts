@@ -28,15 +28,16 @@ export function ensurePresetAgents(
   if (providerId === undefined) return rows
 
   const now = new Date().toISOString()
-  let written = false
+  let hasChanges = false
   for (const persona of agentPersonalities) {
     const existing = rows.findLast((row) => row.preset_id === persona.id)
-    const wanted = presetAgent(persona, existing, providerId, now)
-    if (isDeepStrictEqual(existing, agentToRow(wanted))) continue
-    upsertAgent(db, wanted)
-    written = true
+    const agent = presetAgent(persona, existing, providerId, now)
+    const isUpToDate = isDeepStrictEqual(existing, agentToRow(agent))
+    if (isUpToDate) continue
+    upsertAgent(db, agent)
+    hasChanges = true
   }
-  return written ? readAgentRows(db) : rows
+  return hasChanges ? readAgentRows(db) : rows
 }
 
 function readAgentRows(db: ReadableDatabase): AgentRow[] {

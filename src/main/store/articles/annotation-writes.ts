@@ -61,8 +61,9 @@ export function saveComment(db: WritableDatabase, input: CommentSaveInput): Arti
   const { articleId, annotationId, comment, expectedContent } = input
   return db.transaction(() => {
     if (readAnnotationRow(db, annotationId)?.article_id !== articleId) return null
-    if (comment.replyTo && readCommentRow(db, comment.replyTo)?.annotation_id !== annotationId) {
-      throw new DesktopIpcError('COMMENT_PARENT_NOT_FOUND')
+    if (comment.replyTo) {
+      const parent = readCommentRow(db, comment.replyTo)
+      if (parent?.annotation_id !== annotationId) throw new DesktopIpcError('COMMENT_PARENT_NOT_FOUND')
     }
     const stored = readCommentRow(db, comment.id)
     if (stored && stored.annotation_id !== annotationId) throw new DesktopIpcError('IPC_INVALID_ARGS')

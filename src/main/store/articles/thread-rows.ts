@@ -102,7 +102,8 @@ function annotationAuthorToRow(author: AnnotationAuthorRef) {
 }
 
 function authorIdentity(row: Pick<AuthorRow, 'author' | `${'agent' | 'user'}_${'id' | 'username'}`>): string {
-  const [id, username] =
-    row.author === 'ai' ? [row.agent_id, row.agent_username] : [row.user_id, row.user_username]
+  const isAgent = row.author === 'ai'
+  const id = isAgent ? row.agent_id : row.user_id
+  const username = isAgent ? row.agent_username : row.user_username
   return id ? `id:${id}` : `username:${username ?? ''}`
 }

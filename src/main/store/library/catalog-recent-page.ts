@@ -44,11 +44,10 @@ export function readRecentCatalogPageFast(
     db.all<CandidateRow>(statement, { ...requestParameters(query), offset, pageSize })
 
   const pinned = query.counts.pins > 0 ? read(statements.pinned, 0, query.offset + query.pageSize) : []
-  const rows = pinned.slice(query.offset)
-  rows.push(
-    ...read(statements.unpinned, Math.max(0, query.offset - pinned.length), query.pageSize - rows.length),
-  )
-  return { candidates: rows.map(rowToCatalogCandidate), totalCount }
+  const pinnedOnPage = pinned.slice(query.offset)
+  const unpinnedOffset = Math.max(0, query.offset - pinned.length)
+  const unpinnedOnPage = read(statements.unpinned, unpinnedOffset, query.pageSize - pinnedOnPage.length)
+  return { candidates: [...pinnedOnPage, ...unpinnedOnPage].map(rowToCatalogCandidate), totalCount }
 }
 
 function statementsFor(query: CatalogQuery): { pinned: string; unpinned: string } {

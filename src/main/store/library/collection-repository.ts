@@ -125,21 +125,28 @@ export function setLibraryPin(
   db: WritableDatabase,
   { target, pinned }: { target: LibraryPinTarget; pinned: boolean },
 ): LibraryPinPatch {
-  const pin: LibraryPin = { targetKind: target.kind, targetId: target.id, pinnedAt: new Date().toISOString() }
-  if (pinned) {
-    db.run(
-      `insert into library_pins (target_kind, target_id, pinned_at) values (@targetKind, @targetId, @pinnedAt)
-       on conflict (target_kind, target_id) do update set pinned_at = excluded.pinned_at`,
-      pin,
-    )
-    return { type: 'library-pin', pin, pinned }
-  }
-  const removed = db.value<string>(
-    'delete from library_pins where target_kind = ? and target_id = ? returning pinned_at',
-    target.kind,
-    target.id,
+  const pin = pinned ? addPin(db, target) : removePin(db, target)
+  return { type: 'library-pin', pin, pinned }
+}
+
+function addPin(db: WritableDatabase, { kind, id }: LibraryPinTarget): LibraryPin {
+  const pin = { targetKind: kind, targetId: id, pinnedAt: new Date().toISOString() }
+  db.run(
+    `insert into library_pins (target_kind, target_id, pinned_at) values (@targetKind, @targetId, @pinnedAt)
+     on conflict (target_kind, target_id) do update set pinned_at = excluded.pinned_at`,
+    pin,
   )
-  return { type: 'library-pin', pin: { ...pin, pinnedAt: removed ?? pin.pinnedAt }, pinned }
+  return pin
+}
+
+/** Returns the removed pin. If there was none, its time is the current one. */
+function removePin(db: WritableDatabase, { kind, id }: LibraryPinTarget): LibraryPin {
+  const pinnedAt = db.value<string>(
+    'delete from library_pins where target_kind = ? and target_id = ? returning pinned_at',
+    kind,
+    id,
+  )
+  return { targetKind: kind, targetId: id, pinnedAt: pinnedAt ?? new Date().toISOString() }
 }
 
 function membersFrom(rows: CollectionMemberRow[]): CollectionMember[] {

@@ -36,7 +36,9 @@ export function normalizeArticleReadingProgress(
       }
     case 'chapter': {
       const page = isRecord(value.page) ? value.page : {}
-      const [start, end, readUntil] = [place(page.start), place(page.end), place(value.readUntil)]
+      const start = place(page.start)
+      const end = place(page.end)
+      const readUntil = place(value.readUntil)
       return {
         kind,
         chapterIndex: wholeNumber(value.chapterIndex),

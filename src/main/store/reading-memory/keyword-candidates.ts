@@ -139,20 +139,26 @@ function selectLikely(db: ReadableDatabase, hits: WordHits[]): number[] {
 
   for (const [key, score] of selectNotesOfItems(db, hits)) addScore(key, ITEM_WEIGHT * score)
 
-  /** The number of the last word that was counted for each entry. A word may list an entry twice, but counts once. */
-  const lastCountedWord = new Uint8Array(size)
-  for (const [index, { entries, weight }] of hits.entries()) {
-    const wordNumber = index + 1
+  for (const { entries, weight } of hits) {
     const acceptsNewEntries = scoredKeys.length < ENOUGH_ENTRIES
-    for (const key of entries) {
-      if (lastCountedWord[key] === wordNumber) continue
+    for (const key of withoutRepeats(entries, size)) {
       const isNewEntry = scores[key] === 0
-      if (isNewEntry && !acceptsNewEntries) continue
-      lastCountedWord[key] = wordNumber
-      addScore(key, weight)
+      if (acceptsNewEntries || !isNewEntry) addScore(key, weight)
     }
   }
   return highestScored(scoredKeys, scores)
+}
+
+/** Returns each key once. An array of `size` flags is faster than a `Set`. */
+function withoutRepeats(keys: number[], size: number): number[] {
+  const isListed = new Uint8Array(size)
+  const distinctKeys: number[] = []
+  for (const key of keys) {
+    if (isListed[key]) continue
+    isListed[key] = 1
+    distinctKeys.push(key)
+  }
+  return distinctKeys
 }
 
 /** Returns up to `RATED_LIMIT` keys, in the order in which they were passed. */
@@ -201,7 +207,8 @@ function rate(
     const weight = matchedWeight(candidate, text, hits, items.get(articleId))
     const holdsQuery = foldText(text).includes(phrase)
     const match = holdsQuery ? WHOLE_QUERY_MATCH : weight / queryWeight
-    const grade = 4 * Math.round(match * 10) + 2 * isJudgment + isUserAuthored
+    const tenthsMatched = Math.round(match * 10)
+    const grade = 4 * tenthsMatched + 2 * isJudgment + isUserAuthored
     return { ...candidate, weight, match, grade }
   })
   rated.sort(compareRated)

@@ -27,11 +27,9 @@ export function appendReadingReview(
   db: WritableDatabase,
   input: ReadingReviewAppendInput,
 ): { event: ReadingReviewEvent; inserted: boolean } {
-  if (
-    input.answer.length > readingReviewAnswerLimit ||
-    (!input.answer.trim() && input.decision !== 'need_evidence')
-  )
-    throw new Error(readingMemoryErrors.invalidAnswer)
+  const isTooLong = input.answer.length > readingReviewAnswerLimit
+  const isMissing = !input.answer.trim() && input.decision !== 'need_evidence'
+  if (isTooLong || isMissing) throw new Error(readingMemoryErrors.invalidAnswer)
   const submitted = { ...input, judgmentDigest: sha256Hex(input.judgmentSnapshot) }
 
   return db.transaction(() => {
@@ -40,7 +38,8 @@ export function appendReadingReview(
 
     const stored = db.get<ReadingReviewEvent>(`${selectEvents} where r.id = ?`, input.id)
     if (stored) {
-      if (!isDeepStrictEqual(stored, { ...submitted, createdAt: stored.createdAt })) throw conflict()
+      const isSameReview = isDeepStrictEqual(stored, { ...submitted, createdAt: stored.createdAt })
+      if (!isSameReview) throw conflict()
       return { event: stored, inserted: false }
     }
 
