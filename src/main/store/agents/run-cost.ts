@@ -51,8 +51,9 @@ export function backfillRunCosts(db: WritableDatabase): void {
   const prices = new Map<string, ModelPrice | undefined>()
   function priceOf({ name, modelName, presetId, baseUrl }: UnpricedRun): ModelPrice | undefined {
     const key = JSON.stringify([name, modelName, presetId, baseUrl])
-    const provider = { name, modelName, presetId: findProviderPreset(presetId)?.id, baseUrl }
-    return prices.getOrInsertComputed(key, () => findModelPrice(db, provider))
+    return prices.getOrInsertComputed(key, () =>
+      findModelPrice(db, { name, modelName, presetId: findProviderPreset(presetId)?.id, baseUrl }),
+    )
   }
   db.transaction(() => {
     for (const run of unpriced) {

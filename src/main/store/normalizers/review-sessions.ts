@@ -138,12 +138,14 @@ function normalizeProposal(proposal: Stored): DistillationProposal | undefined {
   const kind = memberOf(proposalKinds, proposal.kind)
   if (!id || !kind) return undefined
   const { verb, requires } = proposalRules[kind]
-  if (!requires.every((field) => optionalText(proposal[field]))) return undefined
+  const isComplete = requires.every((field) => optionalText(proposal[field]))
+  if (!isComplete) return undefined
+  const [mainField] = requires
   return omitUndefined({
     id,
     kind,
     status: memberOf(proposalStatuses, proposal.status) ?? 'pending',
-    title: optionalText(proposal.title) ?? fallbackTitle(verb, stringField(proposal[requires[0]])),
+    title: optionalText(proposal.title) ?? fallbackTitle(verb, stringField(proposal[mainField])),
     rationale: optionalText(proposal.rationale),
     insertAfterText: optionalText(proposal.insertAfterText),
     targetText: optionalText(proposal.targetText),

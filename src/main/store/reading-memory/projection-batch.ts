@@ -202,10 +202,10 @@ function deferJob(
       failedAt: now.toISOString(),
     })
     return { job, error, retryAt }
-  } catch (deferral) {
+  } catch (deferError) {
     return {
       job,
-      error: new AggregateError([error, deferral], 'READING_MEMORY_PROJECTION_DEFER_FAILED'),
+      error: new AggregateError([error, deferError], 'READING_MEMORY_PROJECTION_DEFER_FAILED'),
       retryAt,
     }
   }

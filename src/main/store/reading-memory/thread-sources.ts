@@ -71,11 +71,11 @@ function buildThreads(db: ReadableDatabase, rows: AnnotationRow[]): AnnotationTh
   const commentRows = db.all<CommentRow>(selectComments, JSON.stringify(ids))
   for (const row of commentRows) assertKeys(row.id, row.annotation_id)
 
-  const threads = Map.groupBy(commentRows, (row) => row.annotation_id)
-  const folds = readReadingReviewProjectionFolds(db, ids)
+  const commentsByAnnotation = Map.groupBy(commentRows, (row) => row.annotation_id)
+  const reviewsByAnnotation = readReadingReviewProjectionFolds(db, ids)
   return rows.map((row) => {
-    const comments = threads.get(row.id) ?? []
-    const reviews = folds.get(row.id)
+    const comments = commentsByAnnotation.get(row.id) ?? []
+    const reviews = reviewsByAnnotation.get(row.id)
     return {
       targetId: row.id,
       articleId: row.article_id,
