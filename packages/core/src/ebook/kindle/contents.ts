@@ -18,8 +18,10 @@ function readTree(header: KindleHeader, first: number, hrefOf: (entry: IndexEntr
       href: hrefOf(entry),
       subitems: [],
     }
-    const named = placed[entry.tags.get(ContentsTag.parent)?.[0] ?? -1]
-    const parent = named && named.depth < MAX_DEPTH ? named : { subitems: roots, depth: 0 }
+    const [parentIndex = -1] = entry.tags.get(ContentsTag.parent) ?? []
+    const storedParent = placed[parentIndex]
+    const hasUsableParent = storedParent && storedParent.depth < MAX_DEPTH
+    const parent = hasUsableParent ? storedParent : { subitems: roots, depth: 0 }
     parent.subitems.push(node)
     placed.push({ subitems: node.subitems, depth: parent.depth + 1 })
   }

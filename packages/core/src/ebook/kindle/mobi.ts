@@ -37,15 +37,15 @@ function withSpacingAsStyle(attributes: string): string {
   return style.length > 0 ? `${attributes.replace(SPACING, '')} style="${style.join('; ')}"` : attributes
 }
 
-function toHtml(markup: string, hrefAt: (position: number) => string, resourcePath: ResourcePath): string {
+function toHtml(markup: string, linkTo: (position: number) => string, resourcePath: ResourcePath): string {
   const body = markup
     .replace(/^.*?<\/head\s*>/is, '')
     .replace(/<\/?(html|body|mbp:[\w-]+)\b[^<>]*>/gi, '')
-    .replace(/<([a-z][\w:-]*)(?![\w:-])([^<>]*)>/gi, (_, name: string, given: string) => {
-      const isClosed = given.endsWith('/')
-      let attributes = given
+    .replace(/<([a-z][\w:-]*)(?![\w:-])([^<>]*)>/gi, (_, name: string, ending: string) => {
+      const isClosed = ending.endsWith('/')
+      let attributes = ending
         .replace(/\/$/, '')
-        .replace(FILE_POSITION, (_all, position: string) => `href="${hrefAt(Number(position))}"`)
+        .replace(FILE_POSITION, (_all, position: string) => `href="${linkTo(Number(position))}"`)
       const picture = RECORD_INDEX.exec(attributes)?.[1]
       // An existing `src` is a file name from the author's computer. The new one comes first, so it takes precedence.
       if (picture) attributes = ` src="${resourcePath(Number(picture))}"${attributes}`
@@ -68,19 +68,23 @@ export function readMobi(header: KindleHeader, text: Bytes, resourcePath: Resour
   const markup = byteString(text)
   const positionsIn = (source: string) => source.matchAll(FILE_POSITION).map((match) => Number(match[1]))
   const parts = createKindleParts(splitAtPageBreaks(text, markup), 'html', positionsIn)
-  const hrefAt = (position: number) => parts.hrefAt(position)
   const pages = parts.list.map((part) => ({
     href: part.path,
     mediaType: HTML,
     size: part.size,
-    read: () => toHtml(header.decode(part.withAnchors()), hrefAt, resourcePath),
+    read: () => toHtml(header.decode(part.withAnchors()), parts.addAnchor, resourcePath),
   }))
 
-  const toc = readKindleContents(header, (entry) => hrefAt(entry.tags.get(ContentsTag.position)?.[0] ?? 0))
+  const toc = readKindleContents(header, ({ tags }) => {
+    const [position = 0] = tags.get(ContentsTag.position) ?? []
+    return parts.addAnchor(position)
+  })
   if (toc.length > 0) return { pages, flows: [], toc }
-  const [contentsPosition] = positionsIn(
-    /<reference[^<>]*type\s*=\s*["']?toc\b[^<>]*>/i.exec(markup)?.[0] ?? '',
-  )
-  const contentsPath = contentsPosition === undefined ? '' : hrefAt(contentsPosition).replace(/#.*/, '')
-  return { pages, flows: [], toc: linksOfContentsPage(pages.find((page) => page.href === contentsPath)) }
+
+  const contentsReference = /<reference[^<>]*type\s*=\s*["']?toc\b[^<>]*>/i.exec(markup)?.[0] ?? ''
+  const [contentsPosition] = positionsIn(contentsReference)
+  if (contentsPosition === undefined) return { pages, flows: [], toc: [] }
+  const contentsPath = parts.addAnchor(contentsPosition).replace(/#.*/, '')
+  const contentsPage = pages.find((page) => page.href === contentsPath)
+  return { pages, flows: [], toc: linksOfContentsPage(contentsPage) }
 }
