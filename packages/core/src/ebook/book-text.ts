@@ -33,12 +33,12 @@ export function ebookChapterParagraphs(html: string): string[] {
   const pieces: string[] = []
   const blocks: Block[] = []
   const open: (Block | null)[] = []
-  let templates = 0
+  let templateDepth = 0
 
   new Parser({
     onopentagname(name) {
-      if (name === 'template') templates++
-      if (templates > 0 || !EBOOK_TEXT_BLOCKS.has(name)) {
+      if (name === 'template') templateDepth++
+      if (templateDepth > 0 || !EBOOK_TEXT_BLOCKS.has(name)) {
         open.push(null)
         return
       }
@@ -49,10 +49,10 @@ export function ebookChapterParagraphs(html: string): string[] {
       open.push(block)
     },
     ontext(text) {
-      if (templates === 0) pieces.push(text)
+      if (templateDepth === 0) pieces.push(text)
     },
     onclosetag(name) {
-      if (name === 'template') templates--
+      if (name === 'template') templateDepth--
       const block = open.pop()
       if (block) block.end = pieces.length
     },

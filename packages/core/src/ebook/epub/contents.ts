@@ -64,11 +64,11 @@ export async function readContents(
   const navItem = opf.items.find((item) => item.properties.includes('nav'))
   if (navItem) {
     const navs = findAll(await files.readXml(navItem.href, { html: true }), 'nav')
-    const nav =
-      navs.find(
-        ({ attributes }) => tokensOf(attributes.type).includes('toc') || attributes.role === 'doc-toc',
-      ) ?? navs.find(({ attributes }) => !attributes.type)
-    const entries = nav ? navEntries(nav, resolverAt(navItem.href)) : []
+    const markedToc = navs.find(
+      ({ attributes }) => tokensOf(attributes.type).includes('toc') || attributes.role === 'doc-toc',
+    )
+    const toc = markedToc ?? navs.find(({ attributes }) => !attributes.type)
+    const entries = toc ? navEntries(toc, resolverAt(navItem.href)) : []
     if (entries.length > 0) return entries
   }
   const entries = opf.ncx

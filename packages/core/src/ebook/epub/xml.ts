@@ -22,13 +22,15 @@ export function parseXml(text: string, { html = false } = {}): XmlElement {
   const parent = () => open[Math.min(open.length, MAX_DEPTH) - 1] ?? root
   const parser = new Parser(
     {
-      onopentag(name, given) {
+      onopentag(name, writtenAttributes) {
         const attributes = Object.fromEntries(
-          Object.entries(given).map(([key, value]) => [localName(key), value.trim()]),
+          Object.entries(writtenAttributes).map(([key, value]) => [localName(key), value.trim()]),
         )
         const element = { name: localName(name), attributes, children: [] }
         parent().children.push(element)
-        if (open.push(element) > MAX_OPEN) parser.pause()
+        open.push(element)
+        // The parser is never resumed, so the rest of the text is ignored.
+        if (open.length > MAX_OPEN) parser.pause()
       },
       ontext: (piece) => parent().children.push(piece),
       onclosetag: () => open.pop(),
