@@ -66,15 +66,18 @@ export function createArticleTextIndex(
   function around(offset: number, maxChars = DEFAULT_READ_CHARS / 2): ArticleTextRead {
     const centre = positionAt(offset)
     if (centre === blocks.length) return { blocks: [] }
-    let [first, last] = [centre, centre]
+    let first = centre
+    let last = centre
     let total = blocks[centre]?.text.length ?? 0
-    for (;;) {
+    while (first > 0 || last < blocks.length - 1) {
       const goesBack = first > 0 && (last === blocks.length - 1 || centre - first <= last - centre)
-      total += blocks[goesBack ? first - 1 : last + 1]?.text.length ?? Infinity
-      if (total > maxChars || total === Infinity) return { blocks: blocks.slice(first, last + 1) }
-      if (goesBack) first--
-      else last++
+      const next = goesBack ? first - 1 : last + 1
+      total += blocks[next]?.text.length ?? 0
+      if (total > maxChars) break
+      if (goesBack) first = next
+      else last = next
     }
+    return { blocks: blocks.slice(first, last + 1) }
   }
 
   return {

@@ -14,18 +14,21 @@ export function rowOverlays(text: string, rows: readonly { cells: readonly TextS
   const overlays: TextOverlay[] = []
   let lastEnd: number | undefined
   for (const { cells } of rows) {
-    let isInRow = false
+    let isFirstInRow = true
     let bars = ''
     for (const [index, { start, end }] of cells.entries()) {
       if (index > 0) bars += ' | '
-      if (start >= end) continue
-      const isBesideLast = lastEnd !== undefined && !text.slice(lastEnd, start).trim()
-      const shown = isInRow || !isBesideLast ? bars : `\n${bars.trimStart()}`
-      if (shown) overlays.push({ start: isBesideLast ? (lastEnd ?? start) : start, end: start, shown })
-      for (const { index: gap, 0: blanks } of text.slice(start, end).matchAll(/\n+/g))
-        overlays.push({ start: start + gap, end: start + gap + blanks.length, shown: ' ' })
+      const isEmpty = start >= end
+      if (isEmpty) continue
+
+      const gapStart = lastEnd !== undefined && !text.slice(lastEnd, start).trim() ? lastEnd : undefined
+      const followsRow = isFirstInRow && gapStart !== undefined
+      const shown = followsRow ? `\n${bars.trimStart()}` : bars
+      if (shown) overlays.push({ start: gapStart ?? start, end: start, shown })
+      for (const { index: at, 0: lineBreaks } of text.slice(start, end).matchAll(/\n+/g))
+        overlays.push({ start: start + at, end: start + at + lineBreaks.length, shown: ' ' })
       lastEnd = end
-      isInRow = true
+      isFirstInRow = false
       bars = ''
     }
   }
