@@ -95,13 +95,13 @@ export function offsetFromArticleStartIgnoringSelector(
 ): number {
   const before = rangeUpTo(root, node, offset)
   let length = before.toString().length
-  let counted: Element | undefined
+  let lastSubtracted: Element | undefined
   for (const ignored of root.querySelectorAll(selector)) {
-    if (counted?.contains(ignored)) continue
+    if (lastSubtracted?.contains(ignored)) continue
     if (ignored.contains(node)) return length - offsetFromArticleStart(ignored, node, offset)
     if (before.comparePoint(ignored, 0) > 0) break
     length -= ignored.textContent.length
-    counted = ignored
+    lastSubtracted = ignored
   }
   return length
 }
