@@ -35,12 +35,14 @@ export function extractTocItems(article: HTMLElement, options: TocOptions = {}):
     end: textLength,
   }))
 
-  const later: TocItem[] = []
-  for (const item of items.toReversed()) {
+  // A section ends at the next heading that isn't below its own.
+  let openItems: TocItem[] = []
+  for (const item of items) {
     if (Number.isNaN(item.depth)) continue
-    while ((later.at(-1)?.depth ?? -Infinity) > item.depth) later.pop()
-    item.end = later.at(-1)?.start || textLength
-    later.push(item)
+    const endedItems = openItems.filter(({ depth }) => depth >= item.depth)
+    for (const ended of endedItems) ended.end = item.start || textLength
+    openItems = openItems.filter(({ depth }) => depth < item.depth)
+    openItems.push(item)
   }
 
   // A title above the sections ends where the first section begins. Otherwise, all highlights in the article would be

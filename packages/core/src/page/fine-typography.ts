@@ -87,11 +87,9 @@ function joinToFormula(formula: Element): void {
 function mark(root: Element, spansIn: (text: string) => IteratorObject<Span>): void {
   for (const node of textNodes(root).toArray()) {
     const spans = spansIn(node.data).toArray()
-    if (
-      spans.length === 0 ||
-      node.parentElement?.closest(`rt, rp, pre, style, svg, math, [${TYPOGRAPHY_MARK}]`)
-    )
-      continue
+    if (spans.length === 0) continue
+    const isUnchangeable = node.parentElement?.closest(`rt, rp, pre, style, svg, math, [${TYPOGRAPHY_MARK}]`)
+    if (isUnchangeable) continue
     const parts = documentOf(root).createDocumentFragment()
     let end = 0
     for (const [kind, from, to] of spans) {

@@ -27,17 +27,19 @@ export function buildHighlightSegments(boxes: readonly HighlightBox[]): Highligh
 
 function groupHighlightBoxesByLine(boxes: readonly HighlightBox[]): HighlightBox[][] {
   type Line = { boxes: HighlightBox[]; topSum: number; heightSum: number }
+  const averageTop = (line: Line) => line.topSum / line.boxes.length
+  const averageHeight = (line: Line) => line.heightSum / line.boxes.length
   const lines: HighlightBox[][] = []
-  let open: Line[] = []
+  let nearbyLines: Line[] = []
   for (const box of boxes.toSorted((a, b) => a.top - b.top || a.left - b.left)) {
     // Boxes are sorted by their top, so a line that is too far above this box gets no more boxes.
-    open = open.filter((line) => box.top - line.topSum / line.boxes.length <= LINE_TOP_TOLERANCE)
-    let line = open.find(
-      (other) => Math.abs(other.heightSum / other.boxes.length - box.height) <= LINE_HEIGHT_TOLERANCE,
+    nearbyLines = nearbyLines.filter((other) => box.top - averageTop(other) <= LINE_TOP_TOLERANCE)
+    let line = nearbyLines.find(
+      (other) => Math.abs(averageHeight(other) - box.height) <= LINE_HEIGHT_TOLERANCE,
     )
     if (!line) {
       line = { boxes: [], topSum: 0, heightSum: 0 }
-      open.push(line)
+      nearbyLines.push(line)
       lines.push(line.boxes)
     }
     line.boxes.push(box)
@@ -55,18 +57,20 @@ function buildLineHighlightSegments(line: HighlightBox[], lineIndex: number): Hi
   const segments: HighlightSegment[] = []
   let previousRight: number | undefined
 
-  for (const [i, left] of edges.entries()) {
-    const right = edges[i + 1]
+  for (const [index, left] of edges.entries()) {
+    const right = edges[index + 1]
     if (right === undefined || right - left < MIN_WIDTH) continue
     const covering = boxes.filter((box) => box.left <= left && left < box.left + box.width)
     if (covering.length === 0) continue
 
     const annotationIds = [...new Set(covering.map((box) => box.annotationId))]
     const colors = contributorColors(covering)
-    const previous = previousRight === left ? segments.at(-1) : undefined
+    const neighbour = previousRight === left ? segments.at(-1) : undefined
     previousRight = right
-    if (previous && sameItems(previous.annotationIds, annotationIds) && sameItems(previous.colors, colors)) {
-      previous.width = right - previous.left
+    const looksLikeNeighbour =
+      neighbour && sameItems(neighbour.annotationIds, annotationIds) && sameItems(neighbour.colors, colors)
+    if (looksLikeNeighbour) {
+      neighbour.width = right - neighbour.left
       continue
     }
     segments.push({
