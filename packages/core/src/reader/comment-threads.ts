@@ -37,29 +37,35 @@ export function annotationCommentThreads(comments: readonly Comment[]): Annotati
   const byPosition = (a: string, b: string) => (positions.get(a) ?? 0) - (positions.get(b) ?? 0)
   const rootIds = new Map<string, string>()
 
-  function rootIdOf(commentId: string): string {
+  function parentIdOf(id: string): string | undefined {
+    const parentId = byId.get(id)?.replyTo
+    return parentId && byId.has(parentId) ? parentId : undefined
+  }
+
+  function findRootId(commentId: string): string {
     const path = new Set<string>()
     let id = commentId
     let rootId = rootIds.get(id)
     while (rootId === undefined) {
       path.add(id)
-      const parentId = byId.get(id)?.replyTo
-      if (!parentId || !byId.has(parentId)) {
+      const parentId = parentIdOf(id)
+      if (!parentId) {
         rootId = id
       } else if (path.has(parentId)) {
-        const walked = [...path]
-        rootId = walked.slice(walked.indexOf(parentId)).toSorted(byPosition)[0]
+        const passedIds = [...path]
+        const cycle = passedIds.slice(passedIds.indexOf(parentId))
+        rootId = cycle.toSorted(byPosition)[0]
       } else {
         id = parentId
         rootId = rootIds.get(id)
       }
     }
-    for (const walkedId of path) rootIds.set(walkedId, rootId)
+    for (const passedId of path) rootIds.set(passedId, rootId)
     return rootId
   }
 
-  const members = Map.groupBy(comments, (comment) => rootIdOf(comment.id))
-  return [...members]
+  const threads = Map.groupBy(comments, (comment) => findRootId(comment.id))
+  return [...threads]
     .toSorted(([a], [b]) => byPosition(a, b))
     .flatMap(([rootId, thread]) => {
       const root = byId.get(rootId)
