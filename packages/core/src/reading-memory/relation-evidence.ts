@@ -45,21 +45,20 @@ function preferRepresentative(
 function isCurrentSelectionEvidence(evidence: ReadingEvidence, { articleId, context }: Selection): boolean {
   const { anchor } = evidence.location
   const { anchor: selected, sourceType } = context
-  if (
-    evidence.source.ref.id !== articleId ||
-    !selected ||
-    !shareCoordinateSpace(anchor, selected, sourceType)
-  )
-    return false
+  if (evidence.source.ref.id !== articleId || !selected) return false
+  if (!shareCoordinateSpace(anchor, selected, sourceType)) return false
+  if (overlap(anchorRange(anchor, sourceType), anchorRange(selected, sourceType))) return true
 
-  const [a, b] = [anchorRange(anchor, sourceType), anchorRange(selected, sourceType)]
-  if (isValidRange(a) && isValidRange(b) && a.start < b.end && b.start < a.end) return true
+  const isInSelectedParagraph = Boolean(anchor.paragraphId) && anchor.paragraphId === selected.paragraphId
   return (
     evidence.role === 'source' &&
-    Boolean(anchor.paragraphId) &&
-    anchor.paragraphId === selected.paragraphId &&
+    isInSelectedParagraph &&
     normalizeText(anchor.exact) === normalizeText(context.quote)
   )
+}
+
+function overlap(a: TextSpan, b: TextSpan): boolean {
+  return isValidRange(a) && isValidRange(b) && a.start < b.end && b.start < a.end
 }
 
 function shareCoordinateSpace(
