@@ -166,7 +166,8 @@ function threadAssets({ annotation, reviews }: Thread): ThreadAsset[] {
   const quote = annotation.anchor.exact.trim()
   const assets: ThreadAsset[] = []
 
-  if (quote && (author.kind === 'user' || comments.length > 0 || distillationContent)) {
+  const hasJudgment = comments.length > 0 || Boolean(distillationContent)
+  if (quote && (author.kind === 'user' || hasJudgment)) {
     const id = readingEvidenceId('annotation', annotation.id)
     const authorKind = author.kind === 'user' ? 'user' : 'ai'
     assets.push({ id, assetType: 'annotation', content: quote, authorKind, createdAt, updatedAt })
@@ -179,7 +180,8 @@ function threadAssets({ annotation, reviews }: Thread): ThreadAsset[] {
       reviews?.get(id),
     )
     const isReply = answersCompanion(comment, annotation.comments)
-    if (current.authorKind === 'user' && onlyAsksCompanion(current.content, isReply)) continue
+    const isOnlyQuestion = current.authorKind === 'user' && onlyAsksCompanion(current.content, isReply)
+    if (isOnlyQuestion) continue
     assets.push({ id, assetType: 'comment', commentId: comment.id, createdAt: comment.createdAt, ...current })
   }
   if (distillation && distillationContent) {

@@ -76,15 +76,16 @@ export function readKf8(header: KindleHeader, text: Bytes, resourcePath: Resourc
   }))
   const positionOf = (fragment: number, offset: number) => (fragments[fragment]?.position ?? 0) + offset
 
-  const [documents = text, ...others] = splitFlows(header, text)
+  const [documentText = text, ...flowTexts] = splitFlows(header, text)
   const skeletons = entriesOf(header.skeletonIndex)
-  const parts = createKindleParts(
-    skeletons.length > 0 ? assembleParts(documents, skeletons, fragments) : [{ start: 0, bytes: documents }],
-    'xhtml',
-    (markup) =>
-      markup.matchAll(LINK).map(([, fragment, offset]) => positionOf(base32(fragment), base32(offset))),
-  )
-  const otherFiles = others.map(describeFlow)
+  const rawParts =
+    skeletons.length > 0
+      ? assembleParts(documentText, skeletons, fragments)
+      : [{ start: 0, bytes: documentText }]
+  const linkTargets = (markup: string) =>
+    markup.matchAll(LINK).map(([, fragment, offset]) => positionOf(base32(fragment), base32(offset)))
+  const parts = createKindleParts(rawParts, 'xhtml', linkTargets)
+  const flowFiles = flowTexts.map(describeFlow)
 
   const withPaths = (source: string) =>
     source
@@ -93,10 +94,10 @@ export function readKf8(header: KindleHeader, text: Bytes, resourcePath: Resourc
       )
       .replace(REFERENCE, (_, kind: string, digits: string) => {
         const number = base32(digits)
-        return /embed/i.test(kind) ? resourcePath(number) : (otherFiles[number - 1]?.href ?? '')
+        return /embed/i.test(kind) ? resourcePath(number) : (flowFiles[number - 1]?.href ?? '')
       })
 
-  const flows = otherFiles.map(({ bytes, ...file }): KindleDocument => ({
+  const flows = flowFiles.map(({ bytes, ...file }): KindleDocument => ({
     ...file,
     read: () => withPaths(header.decode(bytes)),
   }))
