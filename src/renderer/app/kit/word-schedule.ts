@@ -42,7 +42,8 @@ export function splitAtWords(text: string, offset: number, words: ScheduledWord[
   const pieces: { text: string; startsAt?: number }[] = []
   let cut = 0
   for (const word of words) {
-    const [from, to] = [Math.max(word.from - offset, 0), Math.min(word.to - offset, text.length)]
+    const from = Math.max(word.from - offset, 0)
+    const to = Math.min(word.to - offset, text.length)
     if (from >= to) continue
     if (from > cut) pieces.push({ text: text.slice(cut, from) })
     pieces.push({ text: text.slice(from, to), startsAt: word.startsAt })
