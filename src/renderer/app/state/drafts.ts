@@ -46,10 +46,11 @@ export function persistDrafts<State>(
   textsOf: (state: State) => Record<string, string>,
 ): void {
   store.subscribe((state, previous) => {
-    const [texts, before] = [textsOf(state), textsOf(previous)]
-    for (const name of Object.keys({ ...before, ...texts })) {
+    const texts = textsOf(state)
+    const previousTexts = textsOf(previous)
+    for (const name of Object.keys({ ...previousTexts, ...texts })) {
       const text = texts[name]
-      if (text === before[name]) continue
+      if (text === previousTexts[name]) continue
       if (text) draftAt(place, name).write(text)
       else draftAt(place, name).remove()
     }

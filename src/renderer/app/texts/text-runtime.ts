@@ -33,7 +33,7 @@ export function createTextRuntime({ builtIn, load, onApplied }: Options) {
   let active: UiLanguage = 'zh-CN'
   let plurals: Intl.PluralRules | undefined
 
-  function apply(language: UiLanguage) {
+  function applyIfLatest(language: UiLanguage) {
     if (language !== latestRequestedLanguage) return
     if (language !== active) plurals = undefined
     active = language
@@ -43,37 +43,43 @@ export function createTextRuntime({ builtIn, load, onApplied }: Options) {
   function ensure(requested: unknown): Promise<UiLanguage> {
     const language = normalizeUiLanguage(requested)
     if (loadedLanguages.has(language)) return Promise.resolve(language)
-    const loading =
-      pendingLanguageLoads.get(language) ??
-      load(language)
-        .then((texts) => {
-          loadedLanguages.set(language, texts)
-          return language
-        })
-        .finally(() => pendingLanguageLoads.delete(language))
-    pendingLanguageLoads.set(language, loading)
-    return loading
+    const pendingLoad = pendingLanguageLoads.get(language)
+    if (pendingLoad) return pendingLoad
+
+    const newLoad = load(language)
+      .then((texts) => {
+        loadedLanguages.set(language, texts)
+        return language
+      })
+      .finally(() => pendingLanguageLoads.delete(language))
+    pendingLanguageLoads.set(language, newLoad)
+    return newLoad
   }
 
   function change(requested: unknown): UiLanguage {
     const language = normalizeUiLanguage(requested)
     latestRequestedLanguage = language
-    if (loadedLanguages.has(language)) apply(language)
-    else
-      ensure(language).then(apply, (error) => console.warn(`Could not load the texts for ${language}`, error))
+    if (loadedLanguages.has(language)) {
+      applyIfLatest(language)
+    } else {
+      const warn = (error: unknown) => console.warn(`Could not load the texts for ${language}`, error)
+      ensure(language).then(applyIfLatest, warn)
+    }
     return language
   }
 
   function pluralText(key: string, count: unknown): string | undefined {
-    const text = typeof count === 'number' ? textAt(loadedLanguages.get(active), `${key}_other`) : undefined
+    if (typeof count !== 'number') return undefined
+    const text = textAt(loadedLanguages.get(active), `${key}_other`)
     if (text === undefined) return undefined
     plurals ??= new Intl.PluralRules(active)
-    return plurals.select(Number(count)) === 'one' ? undefined : text
+    const isSingular = plurals.select(count) === 'one'
+    return isSingular ? undefined : text
   }
 
   function lookUp(key: string, values?: TextValues): string | undefined {
-    const text =
-      pluralText(key, values?.count) ?? textAt(loadedLanguages.get(active), key) ?? textAt(builtIn, key)
+    const singularText = () => textAt(loadedLanguages.get(active), key) ?? textAt(builtIn, key)
+    const text = pluralText(key, values?.count) ?? singularText()
     return text && values ? fill(text, values) : text
   }
 

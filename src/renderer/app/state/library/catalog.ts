@@ -28,15 +28,21 @@ export function useLibraryCatalog(
     ...pageQuery(queryClient, input, revision),
     enabled,
   })
-  const result = data ?? lastShownQuery(queryClient, input.scope)?.state.data ?? null
-  useLayoutEffect(() => data && markCatalogPageShown(data), [data])
+  const pageToShow = data ?? pageShownBefore(queryClient, input.scope)
+  useLayoutEffect(() => {
+    if (data) markCatalogPageShown(data)
+  }, [data])
 
   if (isError && !isFetching) {
     const reason = error instanceof Error ? error : new Error('LIBRARY_CATALOG_LOAD_FAILED')
-    return { status: 'error', result, error: reason }
+    return { status: 'error', result: pageToShow, error: reason }
   }
-  if (isFetching || !data) return { status: 'loading', result, error: null }
+  if (isFetching || !data) return { status: 'loading', result: pageToShow, error: null }
   return { status: 'ready', result: data, error: null }
+}
+
+function pageShownBefore(queryClient: QueryClient, scope: LibraryCatalogRequest['scope']) {
+  return lastShownQuery(queryClient, scope)?.state.data ?? null
 }
 
 /** Loads a page of the catalog into the cache before the library screen needs it. */

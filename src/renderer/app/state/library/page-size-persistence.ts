@@ -15,26 +15,28 @@ export interface PageSizePersistence {
 }
 
 export function createPageSizePersistence(): PageSizePersistence {
-  let confirmed: LibraryPageSize = DEFAULT_LIBRARY_PAGE_SIZE
-  let latest = 0
-  let settled = 0
+  let storedSize: LibraryPageSize = DEFAULT_LIBRARY_PAGE_SIZE
+  let requestedSaves = 0
+  let finishedSaves = 0
   const inTurn = createQueue()
 
   return {
     observeConfirmed(pageSize) {
-      confirmed = pageSize
+      storedSize = pageSize
     },
-    hasPendingSave: () => latest > settled,
+    hasPendingSave: () => requestedSaves > finishedSaves,
     enqueue(pageSize, save, onLatestFailure) {
-      const generation = ++latest
+      requestedSaves++
+      const saveNumber = requestedSaves
       async function run() {
         try {
           await save()
-          confirmed = pageSize
+          storedSize = pageSize
         } catch {
-          if (generation === latest) onLatestFailure(confirmed)
+          const isLatest = saveNumber === requestedSaves
+          if (isLatest) onLatestFailure(storedSize)
         } finally {
-          settled = generation
+          finishedSaves = saveNumber
         }
       }
       inTurn(run).catch(console.error)
