@@ -7,7 +7,7 @@ import { recordRendererPerformanceTiming, rendererPerformanceElapsedMs } from '#
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { Annotation } from '#shared/annotations.ts'
 import { resolveTextAnchors, type TextAnchor, type TextSpan } from '#shared/text-anchor.ts'
-import { createRangeMeasure, readerElements } from './article-geometry.ts'
+import { createRangeMeasure, readerElements, type ReaderElements } from './article-geometry.ts'
 import type { ArticleOutline } from './use-article-outline.ts'
 
 export interface WebReaderBoxesInput {
@@ -21,7 +21,7 @@ export interface WebReaderBoxesInput {
 interface MeasuredLines {
   outline: ArticleOutline
   layoutVersion: number
-  bySpan: Map<string, HighlightBox[]>
+  linesBySpan: Map<string, HighlightBox[]>
 }
 
 /** The boxes of all highlights. The list keeps its identity for as long as none of them changes. */
@@ -31,52 +31,22 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
   const { authors, user } = useReaderState((state) => ({ authors: state.authors, user: state.user }))
   const [boxes, setBoxes] = useState<readonly HighlightBox[]>([])
   const published = useRef(boxes)
-  const measured = useRef<MeasuredLines>(null)
+  const lastMeasured = useRef<MeasuredLines>(null)
 
   useLayoutEffect(() => {
     const elements = readerElements(surface)
     if (!elements || !outline.text) return
     const startedAt = performance.now()
-    if (measured.current?.outline !== outline || measured.current.layoutVersion !== layoutVersion)
-      measured.current = { outline, layoutVersion, bySpan: new Map() }
-    const { bySpan } = measured.current
-    const measure = createRangeMeasure(elements)
-    const reused = document.createRange()
-
-    const inSource = annotations.filter(({ anchor }) => !isTranslationAnchor(anchor))
-    const spans = resolveTextAnchors(
-      outline.text,
-      inSource.map(({ anchor }) => outline.upgradeAnchor(anchor)),
-    )
-    const spanOf = new Map(inSource.map((annotation, i) => [annotation, spans[i]]))
-
-    function linesInSource({ id }: Annotation, span: TextSpan | null | undefined): HighlightBox[] {
-      if (!span) return []
-      return bySpan.getOrInsertComputed(`${id}:${span.start}:${span.end}`, () => {
-        const range = outline.range(span.start, span.end, reused)
-        return range ? measure(range, id) : []
-      })
+    let measured = lastMeasured.current
+    if (measured?.outline !== outline || measured.layoutVersion !== layoutVersion) {
+      measured = { outline, layoutVersion, linesBySpan: new Map() }
+      lastMeasured.current = measured
     }
 
-    /**
-     * Returns an empty box at the end of the source paragraph while the translation is hidden. The note's number and
-     * card are placed there.
-     */
-    const linesInTranslation = (annotation: Annotation): HighlightBox[] => {
-      const range = rangeForTranslationTextAnchor(elements.article, annotation.anchor)
-      if (range) return measure(range, annotation.id)
-      const start = placeOf(annotation.anchor)
-      return linesInSource(annotation, { start, end: start + 1 }).map((box) => ({
-        ...box,
-        left: box.left + box.width,
-        width: 0,
-      }))
-    }
-
+    const sourceSpans = resolveSourceSpans(annotations, outline)
+    const measureLines = createLineMeasure(elements, measured, sourceSpans, placeOf)
     const next = annotations.flatMap((annotation) => {
-      const lines = spanOf.has(annotation)
-        ? linesInSource(annotation, spanOf.get(annotation))
-        : linesInTranslation(annotation)
+      const lines = measureLines(annotation)
       const mark = {
         annotationId: annotation.id,
         contributorId: annotationContributorId(annotation),
@@ -92,7 +62,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       elapsedMs: rendererPerformanceElapsedMs(startedAt),
       articleId,
       annotationCount: annotations.length,
-      resolvedAnchorCount: spans.filter(Boolean).length,
+      resolvedAnchorCount: [...sourceSpans.values()].filter(Boolean).length,
       boxCount: next.length,
       textChars: outline.text.length,
       tocItemCount: outline.tocItems.length,
@@ -100,6 +70,52 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
   }, [annotations, articleId, authors, layoutVersion, outline, placeOf, surface, user])
 
   return boxes
+}
+
+type SourceSpans = ReadonlyMap<Annotation, TextSpan | null | undefined>
+
+/** Returns the spans of all highlights in the source. Those in translations are missing. */
+function resolveSourceSpans(annotations: readonly Annotation[], outline: ArticleOutline): SourceSpans {
+  const inSource = annotations.filter(({ anchor }) => !isTranslationAnchor(anchor))
+  const anchors = inSource.map(({ anchor }) => outline.upgradeAnchor(anchor))
+  const spans = resolveTextAnchors(outline.text, anchors)
+  return new Map(inSource.map((annotation, index) => [annotation, spans[index]]))
+}
+
+/** Returns a function that measures the lines of a highlight. */
+function createLineMeasure(
+  elements: ReaderElements,
+  { outline, linesBySpan }: MeasuredLines,
+  sourceSpans: SourceSpans,
+  placeOf: WebReaderBoxesInput['placeOf'],
+) {
+  const measure = createRangeMeasure(elements)
+  const reusedRange = document.createRange()
+
+  function linesInSource({ id }: Annotation, span: TextSpan | null | undefined): HighlightBox[] {
+    if (!span) return []
+    return linesBySpan.getOrInsertComputed(`${id}:${span.start}:${span.end}`, () => {
+      const range = outline.range(span.start, span.end, reusedRange)
+      return range ? measure(range, id) : []
+    })
+  }
+
+  /**
+   * Returns an empty box at the end of the source paragraph while the translation is hidden. The note's number and card
+   * are placed there.
+   */
+  function linesInTranslation(annotation: Annotation): HighlightBox[] {
+    const range = rangeForTranslationTextAnchor(elements.article, annotation.anchor)
+    if (range) return measure(range, annotation.id)
+    const start = placeOf(annotation.anchor)
+    const lastCharacter = linesInSource(annotation, { start, end: start + 1 })
+    return lastCharacter.map((box) => ({ ...box, left: box.left + box.width, width: 0 }))
+  }
+
+  return (annotation: Annotation) =>
+    sourceSpans.has(annotation)
+      ? linesInSource(annotation, sourceSpans.get(annotation))
+      : linesInTranslation(annotation)
 }
 
 const NOISE_PX = 0.01

@@ -10,28 +10,31 @@ const none: ReadonlySet<string> = new Set()
  */
 export function useSuccessMarks(translation: ArticleTranslation | null): ReadonlySet<string> {
   const [marked, setMarked] = useState(none)
-  const waiting = useRef(none)
-  const markedUntil = useRef(new Map<string, number>())
+  const translatingBlocks = useRef(none)
+  const markEndsByBlock = useRef(new Map<string, number>())
 
   useEffect(() => {
     const { segments = [], status } = translation ?? {}
-    const until = markedUntil.current
-    for (const segment of segments) {
-      if (segment.status === 'ready' && waiting.current.has(segment.sourceBlockId))
-        until.set(segment.sourceBlockId, performance.now() + translationSuccessFeedbackDurationMs)
+    const markEnds = markEndsByBlock.current
+    for (const { sourceBlockId: blockId, status: blockStatus } of segments) {
+      const isJustTranslated = blockStatus === 'ready' && translatingBlocks.current.has(blockId)
+      if (isJustTranslated) markEnds.set(blockId, performance.now() + translationSuccessFeedbackDurationMs)
     }
-    waiting.current = new Set(
+    translatingBlocks.current = new Set(
       segments.filter((one) => one.status === 'translating').map((one) => one.sourceBlockId),
     )
 
     let timer: number | undefined
-    function show() {
-      for (const [blockId, end] of until) if (end <= performance.now()) until.delete(blockId)
-      const shown = status !== 'translating' && until.size > 0
-      setMarked(shown ? new Set(until.keys()) : none)
-      if (shown) timer = window.setTimeout(show, Math.min(...until.values()) - performance.now())
+    function updateMarks() {
+      for (const [blockId, end] of markEnds) if (end <= performance.now()) markEnds.delete(blockId)
+      if (status === 'translating' || markEnds.size === 0) {
+        setMarked(none)
+        return
+      }
+      setMarked(new Set(markEnds.keys()))
+      timer = window.setTimeout(updateMarks, Math.min(...markEnds.values()) - performance.now())
     }
-    show()
+    updateMarks()
     return () => window.clearTimeout(timer)
   }, [translation])
 
