@@ -65,9 +65,10 @@ export function useWebActiveTocIndex(
   layoutVersion: number,
 ): number | null {
   const [activeIndex, setActiveIndex] = useState<number | null>(null)
-  const request = useRef<() => void>(null)
+  const requestUpdate = useRef<() => void>(null)
   useEffect(() => {
-    const [article, viewport] = [surface.article.current, surface.viewport.current]
+    const article = surface.article.current
+    const viewport = surface.viewport.current
     if (!article || !viewport) return undefined
     const items = tocItems.filter(({ index }) => index >= 0)
     const headings = findTocTargets(article, items, sourceTocOptions).flatMap((target, i) =>
@@ -75,13 +76,14 @@ export function useWebActiveTocIndex(
     )
     const update = createFrameTask(() => {
       const { top, height } = viewport.getBoundingClientRect()
-      const below = headings.findIndex(
-        ({ target }) =>
-          (guessedTop(target) ?? target.getBoundingClientRect().top) > top + height * SAMPLE_LINE,
+      const sampleTop = top + height * SAMPLE_LINE
+      const firstBelow = headings.findIndex(
+        ({ target }) => (guessedTop(target) ?? target.getBoundingClientRect().top) > sampleTop,
       )
-      setActiveIndex(headings.at(below < 0 ? -1 : Math.max(0, below - 1))?.index ?? null)
+      const active = firstBelow < 0 ? headings.at(-1) : headings[Math.max(0, firstBelow - 1)]
+      setActiveIndex(active?.index ?? null)
     })
-    request.current = update.request
+    requestUpdate.current = update.request
     viewport.addEventListener('scroll', update.request, { passive: true })
     window.addEventListener('resize', update.request)
     return () => {
@@ -90,6 +92,6 @@ export function useWebActiveTocIndex(
       window.removeEventListener('resize', update.request)
     }
   }, [surface, tocItems])
-  useEffect(() => request.current?.(), [layoutVersion, tocItems])
+  useEffect(() => requestUpdate.current?.(), [layoutVersion, tocItems])
   return activeIndex
 }

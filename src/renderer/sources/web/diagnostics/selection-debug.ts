@@ -41,15 +41,19 @@ export function useSelectionDebug(translationContext: () => object): SelectionLo
     })),
   )
 
-  function shouldLogSelectionDebug(): boolean {
-    const [selection, article] = [getSelection(), articleRef.current]
-    if (getState().composer ?? getState().selectionAction) return true
+  function hasSelection(): boolean {
+    const { composer, selectionAction } = getState()
+    if (composer || selectionAction) return true
+    const article = articleRef.current
+    const selection = getSelection()
     return Boolean(article && selection?.rangeCount && selection.getRangeAt(0).intersectsNode(article))
   }
 
   function logPointer(event: PointerEvent) {
     const target = event.target instanceof Node ? event.target : null
-    if (!isOn() || !(viewportRef.current?.contains(target) || shouldLogSelectionDebug())) return
+    if (!isOn()) return
+    const isInReader = viewportRef.current?.contains(target)
+    if (!isInReader && !hasSelection()) return
     log(event.type, () => ({
       button: event.button,
       buttons: event.buttons,
@@ -61,7 +65,9 @@ export function useSelectionDebug(translationContext: () => object): SelectionLo
   useEventListener(window, 'pointerup', logPointer, { capture: true })
   useEventListener(window, 'pointercancel', logPointer, { capture: true })
 
-  const logChange = useStableCallback(() => shouldLogSelectionDebug() && log('selectionchange'))
+  const logChange = useStableCallback(() => {
+    if (hasSelection()) log('selectionchange')
+  })
   const changeFrame = useMemo(() => createFrameTask(logChange), [logChange])
   useEventListener(document, 'selectionchange', () => isOn() && changeFrame.request())
   useEffect(() => {
@@ -75,27 +81,33 @@ export function useSelectionDebug(translationContext: () => object): SelectionLo
   useEffect(
     () =>
       subscribe((state, previous) => {
-        if (!isOn()) return
-        const { chat, composer } = state
-        const made = state.annotations.find(({ id }) => state.newIds.has(id) && !previous.newIds.has(id))
-        if (made)
-          log('composer:create-annotation', () => ({
-            anchor: describeAnchor(made.anchor),
-            noteLength: made.comments[0]?.content.length ?? 0,
-          }))
-        const asked = chat.context !== previous.chat.context && chat.context?.anchor
-        if (asked) log('selection:ask', () => ({ anchor: describeAnchor(asked) }))
-        if (composer && composer !== previous.composer)
-          log('selection:open-composer', () => ({
-            anchor: describeAnchor(composer.anchor),
-            position: { x: composer.x, y: composer.y },
-          }))
-        else if (previous.composer && !composer) log('composer:cancel')
-        else if (previous.selectionAction && !state.selectionAction) log('selection:clear-ui')
+        if (isOn()) logStateChange(log, state, previous)
       }),
     [log, subscribe],
   )
   return log
+}
+
+function logStateChange(log: SelectionLog, state: ReaderState, previous: ReaderState): void {
+  const created = state.annotations.find(({ id }) => state.newIds.has(id) && !previous.newIds.has(id))
+  if (created)
+    log('composer:create-annotation', () => ({
+      anchor: describeAnchor(created.anchor),
+      noteLength: created.comments[0]?.content.length ?? 0,
+    }))
+
+  const { context } = state.chat
+  const questionAnchor = context === previous.chat.context ? undefined : context?.anchor
+  if (questionAnchor) log('selection:ask', () => ({ anchor: describeAnchor(questionAnchor) }))
+
+  const { composer } = state
+  if (composer && composer !== previous.composer)
+    log('selection:open-composer', () => ({
+      anchor: describeAnchor(composer.anchor),
+      position: { x: composer.x, y: composer.y },
+    }))
+  else if (previous.composer && !composer) log('composer:cancel')
+  else if (previous.selectionAction && !state.selectionAction) log('selection:clear-ui')
 }
 
 function describeState({ article, composer, selectionAction, temporaryBoxes }: ReaderState) {
