@@ -13,7 +13,8 @@ export function chooseSelectedSpan(native: TextSpan | null, pointer: TextSpan | 
   const agree =
     Math.abs(native.start - pointer.start) <= NATIVE_TOLERANCE_CHARS &&
     Math.abs(native.end - pointer.end) <= NATIVE_TOLERANCE_CHARS
-  const [nativeLength, pointerLength] = [native.end - native.start, pointer.end - pointer.start]
+  const nativeLength = native.end - native.start
+  const pointerLength = pointer.end - pointer.start
   const isOverextended =
     nativeLength > pointerLength + NATIVE_TOLERANCE_CHARS &&
     nativeLength > pointerLength * NATIVE_LENGTH_FACTOR

@@ -17,18 +17,22 @@ export function useDrawnAnnotations(
   openingOffset: number | null,
   headOnly: boolean,
 ): readonly Annotation[] {
-  const [opening, setOpening] = useState(annotations.length > FIRST_DRAWN)
+  const [isOpening, setIsOpening] = useState(annotations.length > FIRST_DRAWN)
   useEffect(() => {
-    const idle = requestIdleCallback(() => setOpening(false), { timeout: REST_WITHIN_MS })
+    const idle = requestIdleCallback(() => setIsOpening(false), { timeout: REST_WITHIN_MS })
     return () => cancelIdleCallback(idle)
   }, [])
 
   return useMemo(() => {
-    if (headOnly)
-      return annotations.filter(({ anchor }) => placeOf(anchor) + anchor.exact.length < HEAD_CHARS)
-    if (!opening || openingOffset === null) return annotations
+    if (headOnly) {
+      const endOf = ({ anchor }: Annotation) => placeOf(anchor) + anchor.exact.length
+      return annotations.filter((annotation) => endOf(annotation) < HEAD_CHARS)
+    }
+    if (!isOpening || openingOffset === null) return annotations
+
     const distance = ({ anchor }: Annotation) => Math.abs(placeOf(anchor) - openingOffset)
-    const nearest = new Set(annotations.toSorted((a, b) => distance(a) - distance(b)).slice(0, FIRST_DRAWN))
+    const byDistance = annotations.toSorted((a, b) => distance(a) - distance(b))
+    const nearest = new Set(byDistance.slice(0, FIRST_DRAWN))
     return annotations.filter((annotation) => nearest.has(annotation))
-  }, [annotations, headOnly, opening, openingOffset, placeOf])
+  }, [annotations, headOnly, isOpening, openingOffset, placeOf])
 }

@@ -97,7 +97,8 @@ export function usePointerSelection({ article: articleRef }: ReaderSurface, targ
   }
 
   function release(point: ClientPoint & { button: number; detail: number }) {
-    const [article, held] = [articleRef.current, gesture.current]
+    const article = articleRef.current
+    const held = gesture.current
     if (point.button !== 0 || target.paused) return
     if (!article) return target.log('mouseup:missing-elements')
     target.log('mouseup:start')
@@ -171,6 +172,8 @@ function chooseRangeSpan(native: RangeSpan, dragged: RangeSpan): RangeSpan {
 function rangeBetween(a: CaretPosition, b: CaretPosition): Range {
   const range = document.createRange()
   range.setStart(a.offsetNode, a.offset)
-  range[range.comparePoint(b.offsetNode, b.offset) < 0 ? 'setStart' : 'setEnd'](b.offsetNode, b.offset)
+  const isBackwards = range.comparePoint(b.offsetNode, b.offset) < 0
+  if (isBackwards) range.setStart(b.offsetNode, b.offset)
+  else range.setEnd(b.offsetNode, b.offset)
   return range
 }

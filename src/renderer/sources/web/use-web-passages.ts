@@ -69,13 +69,13 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
     passages: { ready, reveal },
     questions: {
       contextOf(anchor) {
-        const { span, text: around } = locate(anchor)
+        const { span, text: textWithQuote } = locate(anchor)
         return {
           sourceType,
           quote: anchor.exact,
           title,
           anchor,
-          ...(span && { nearbyText: textAround(around, span) }),
+          ...(span && { nearbyText: textAround(textWithQuote, span) }),
         }
       },
       reveal({ anchor }) {
@@ -83,7 +83,8 @@ export function useWebPassages({ outline, ready, revealSpan }: WebPassagesInput)
         if (!anchor || !elements) return
         if (isTranslationAnchor(anchor)) {
           const rect = rangeForTranslationTextAnchor(elements.article, anchor)?.getClientRects()[0]
-          return rect && scrollReaderSurfaceToRect(elements.viewport, rect, TOOLBAR_CLEARANCE)
+          if (rect) scrollReaderSurfaceToRect(elements.viewport, rect, TOOLBAR_CLEARANCE)
+          return
         }
         const { span } = locate(anchor)
         if (span) revealSpan({ id: 'question', ...span })

@@ -176,11 +176,9 @@ export function describeArticleTranslationDom(article: Element | null) {
   if (!article) return null
   const body = article.querySelector('.reader-article-body')
   const all = (selector: string) => [...(body ?? article).querySelectorAll(selector)]
-  const [sources, translations, indicators] = [
-    all(`[${SOURCE_BLOCK_ID}]`),
-    all(bilingualTranslationSelector),
-    all(INDICATOR),
-  ]
+  const sources = all(`[${SOURCE_BLOCK_ID}]`)
+  const translations = all(bilingualTranslationSelector)
+  const indicators = all(INDICATOR)
   return {
     rootChildCount: article.childElementCount,
     bodyChildCount: body?.childElementCount ?? null,

@@ -63,6 +63,12 @@ export function useWebAnnotationRailDiagnostics(boxes: readonly HighlightBox[]):
   useEffect(() => request.current?.(), [boxes])
 }
 
+/** The vertical extent of a highlight on the canvas. */
+interface Band {
+  top: number
+  bottom: number
+}
+
 function describeRail(
   { canvas, viewport }: ReaderElements,
   rail: HTMLElement,
@@ -70,24 +76,17 @@ function describeRail(
 ) {
   const { clientHeight, scrollHeight, scrollTop } = viewport
   const canvasRect = canvas.getBoundingClientRect()
-  const top = Math.max(0, scrollTop - canvas.offsetTop)
-  const bands = new Map(
-    Map.groupBy(boxes, (box) => box.annotationId)
-      .entries()
-      .map(([id, own]) => [
-        id,
-        {
-          top: Math.min(...own.map((box) => box.top)),
-          bottom: Math.max(...own.map((box) => box.top + box.height)),
-        },
-      ]),
-  )
-  const meetsViewport = (band: { top: number; bottom: number }, margin = 0) =>
-    band.bottom >= top - margin && band.top <= top + clientHeight + margin
+  const visibleTop = Math.max(0, scrollTop - canvas.offsetTop)
+  const visibleBottom = visibleTop + clientHeight
+  const isVisible = ({ top, bottom }: Band, margin = 0) =>
+    bottom >= visibleTop - margin && top <= visibleBottom + margin
 
+  const bands = bandsByAnnotation(boxes)
   const notes = [...rail.querySelectorAll<HTMLElement>('.reader-note[data-annotation-id]')].map((card) => {
     const { annotationId: id = '', railSide = null, stackCount = null, stackIndex = null } = card.dataset
-    const [rect, style, band] = [card.getBoundingClientRect(), getComputedStyle(card), bands.get(id)]
+    const rect = card.getBoundingClientRect()
+    const style = getComputedStyle(card)
+    const band = bands.get(id)
     return {
       id,
       classes: card.className,
@@ -96,8 +95,8 @@ function describeRail(
       actualViewportTop: Math.round(rect.top - viewport.getBoundingClientRect().top),
       anchorTop: band ? Math.round(band.top) : null,
       anchorBottom: band ? Math.round(band.bottom) : null,
-      anchorVisible: band ? meetsViewport(band) : null,
-      anchorNearViewport: band ? meetsViewport(band, NEAR_PX) : null,
+      anchorVisible: band ? isVisible(band) : null,
+      anchorNearViewport: band ? isVisible(band, NEAR_PX) : null,
       inlineTop: Math.round(parseFloat(card.style.top || style.top)),
       railSide,
       stackCount,
@@ -112,8 +111,18 @@ function describeRail(
     railRect: describeRect(rail.getBoundingClientRect()),
     noteCount: notes.length,
     scroll: { clientHeight, scrollHeight, scrollTop },
-    viewport: { top, height: clientHeight, bottom: top + clientHeight },
-    visibleAnchorCount: [...bands.values()].filter((band) => meetsViewport(band)).length,
+    viewport: { top: visibleTop, height: clientHeight, bottom: visibleBottom },
+    visibleAnchorCount: [...bands.values()].filter((band) => isVisible(band)).length,
     notes: notes.toSorted((a, b) => a.actualTop - b.actualTop).slice(0, MAX_NOTES),
   }
+}
+
+function bandsByAnnotation(boxes: readonly HighlightBox[]): Map<string, Band> {
+  const bands = new Map<string, Band>()
+  for (const [id, lines] of Map.groupBy(boxes, (box) => box.annotationId)) {
+    const top = Math.min(...lines.map((line) => line.top))
+    const bottom = Math.max(...lines.map((line) => line.top + line.height))
+    bands.set(id, { top, bottom })
+  }
+  return bands
 }
