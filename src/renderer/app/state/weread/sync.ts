@@ -19,18 +19,23 @@ export async function syncWeReadLibraryState({
   getState,
 }: WeReadLibraryPort): Promise<WeReadState | null> {
   try {
-    const { settings, books, missed, unlisted } = await sync()
-    if (missed) notifyMissedBooks(missed)
-    else if (unlisted)
-      appToast.error(t('library.weReadSyncUnlisted'), { description: weReadFailureText(new Error(unlisted)) })
-    else
-      appToast.success(t('library.weReadSyncSuccess'), {
-        description: t('library.weReadSyncSuccessDescription', weReadSyncSummary(books)),
-      })
-    return { settings, books }
+    const result = await sync()
+    notifySynced(result)
+    return { settings: result.settings, books: result.books }
   } catch (error) {
     notifyWeReadSyncFailed(error)
     return getState().catch(() => null)
+  }
+}
+
+function notifySynced({ books, missed, unlisted }: WeReadSyncResult) {
+  if (missed) {
+    notifyMissedBooks(missed)
+  } else if (unlisted) {
+    appToast.error(t('library.weReadSyncUnlisted'), { description: weReadFailureText(new Error(unlisted)) })
+  } else {
+    const description = t('library.weReadSyncSuccessDescription', weReadSyncSummary(books))
+    appToast.success(t('library.weReadSyncSuccess'), { description })
   }
 }
 
