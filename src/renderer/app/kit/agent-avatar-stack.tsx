@@ -102,11 +102,11 @@ export function AgentAvatarStack<Agent extends StackAgent>({
     if (!onAgentClick) return <span {...props}>{content}</span>
     return (
       <button
-        {...props}
         type="button"
         aria-label={`@${agent.nickname}`}
         aria-pressed={activeAgentIds && isActive}
         onClick={() => onAgentClick(agent)}
+        {...props}
       >
         {content}
       </button>

@@ -43,8 +43,7 @@ export function keepReadingPlace(elements: ReaderElements, initialRatio: number,
     return character && placeOfLine(character, viewport)
   }
 
-  // The browser's own scrolling doesn't count: it happens after a new layout and, by
-  // less than a pixel, after a zoom.
+  // The browser's own scrolling doesn't count: it happens after a new layout and, by less than a pixel, after a zoom.
   const hasUserScrolled = () => Math.abs(viewport.scrollTop - knownScrollTop) >= 1 && layout() === knownLayout
 
   function returnToPlace() {
