@@ -50,11 +50,11 @@ export function createFixedLayout(
       const room = { width: side === 'center' ? view.width : view.width / 2, height: view.height }
       const { width, height } = designed ?? room
       const scale = Math.min(room.width / width, room.height / height)
-      const left = view.width / 2 - width * scale * { left: 1, center: 0.5, right: 0 }[side]
+      const shareLeftOfMiddle = { left: 1, center: 0.5, right: 0 }[side]
       Object.assign(frame.style, {
         width: `${width}px`,
         height: `${height}px`,
-        left: `${left}px`,
+        left: `${view.width / 2 - width * scale * shareLeftOfMiddle}px`,
         top: `${(view.height - height * scale) / 2}px`,
         scale: String(scale),
       })
