@@ -30,14 +30,18 @@ export function placeStreamedParts(page: ParsedParent): void {
   visit(page)
 
   for (const [, kind, first = '', second = ''] of placings) {
-    const [placeId, partId] = kind === 'S' ? [second, first] : [first, second]
-    const [place, part] = [elements.get(placeId), elements.get(partId)]
+    const isPlaceholder = kind === 'S'
+    const placeId = isPlaceholder ? second : first
+    const partId = isPlaceholder ? first : second
+    const place = elements.get(placeId)
+    const part = elements.get(partId)
     if (!place?.parentNode || !part || isWithin(place, part)) continue
     const siblings = place.parentNode.childNodes
-    const at = siblings.indexOf(place)
-    const moved = part.childNodes.splice(0)
-    for (const node of moved) node.parentNode = place.parentNode
-    siblings.splice(at, kind === 'S' ? 1 : lengthOfFallback(siblings, at), ...moved)
+    const start = siblings.indexOf(place)
+    const replacedNodes = isPlaceholder ? 1 : lengthOfFallback(siblings, start)
+    const newNodes = part.childNodes.splice(0)
+    for (const node of newNodes) node.parentNode = place.parentNode
+    siblings.splice(start, replacedNodes, ...newNodes)
     elements.delete(placeId)
     elements.delete(partId)
   }
@@ -49,9 +53,12 @@ const isWithin = (node: ParsedParent | null, outer: ParsedParent): boolean =>
 /** Counts the nodes of a Suspense fallback, up to the comment `/$`. If the page has lost this comment, returns 1. */
 function lengthOfFallback(siblings: ParsedNode[], start: number): number {
   let depth = 1
-  const end = siblings.findIndex((node, at) => {
-    if (at > start && 'data' in node) depth += node.data === '/$' ? -1 : Number(/^\$[?!~]?$/.test(node.data))
-    return depth === 0
-  })
-  return end < 0 ? 1 : end - start
+  for (let at = start + 1; at < siblings.length; at++) {
+    const node = siblings[at]
+    const comment = node && 'data' in node ? node.data : ''
+    if (comment === '/$') depth--
+    else if (/^\$[?!~]?$/.test(comment)) depth++
+    if (depth === 0) return at - start
+  }
+  return 1
 }
