@@ -49,6 +49,7 @@ export async function sendSingleRequest(
     throw new Error('The request worker has ended')
   } finally {
     reports.close()
-    if (--running === 0) idleTimer = setTimeout(endWorker, IDLE_MS).unref()
+    running--
+    if (running === 0) idleTimer = setTimeout(endWorker, IDLE_MS).unref()
   }
 }
