@@ -101,7 +101,8 @@ export function measureElements(root: Element): Measures {
         if (isLine(node, inner.measure)) lines.push(inner.measure)
       }
     }
-    if (lines.length >= MIN_LINES_OF_VERSE) {
+    const isVerse = lines.length >= MIN_LINES_OF_VERSE
+    if (isVerse) {
       for (const line of lines) {
         line.prose = line.text
         measure.prose += line.text
