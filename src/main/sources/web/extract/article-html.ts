@@ -110,12 +110,8 @@ export function writeArticleHtml(article: Element, linkedIds: ReadonlySet<string
     if (isStray) return BREAK + content + BREAK
     if (frameTags.has(localName)) {
       const isList = localName === 'ol' || localName === 'ul'
-      return finished(
-        tag(
-          element,
-          paragraphs(content, (line) => (isList ? `<li>${line}</li>` : line)),
-        ),
-      )
+      const inner = paragraphs(content, (line) => (isList ? `<li>${line}</li>` : line))
+      return finished(tag(element, inner))
     }
     if (sectionTags.has(localName)) {
       const isPictureOfFigure = (line: string) =>

@@ -32,8 +32,12 @@ export function readDeclaredRecipe(page: Document, records: LinkedRecord[]): Dec
 
 /** Drops empty lists, too. */
 function withoutRepeats(lists: DeclaredList[]): DeclaredList[] {
-  const texts = lists.map(({ lines }) => lines.join('\n'))
-  return lists.filter((_, index) => texts[index] && !texts.slice(0, index).includes(texts[index]))
+  const listsByText = new Map<string, DeclaredList>()
+  for (const list of lists) {
+    const text = list.lines.join('\n')
+    if (text && !listsByText.has(text)) listsByText.set(text, list)
+  }
+  return [...listsByText.values()]
 }
 
 function declaredList(isSteps: boolean, declared: unknown, dish = ''): DeclaredList {
