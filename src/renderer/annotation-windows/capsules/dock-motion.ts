@@ -13,6 +13,13 @@ const FIRST_FRAME_MS = 16
 const LONGEST_FRAME_MS = 32
 const MAX_LAG = 32
 
+/** Frequencies of the springs that pull the pieces. The higher the frequency, the faster a piece follows. */
+const RETURN_FREQUENCY = 31
+const REDUCED_MOTION_FREQUENCY = 54
+const DRAG_FREQUENCY = 38
+const FREQUENCY_LOSS_PER_PIECE = 3
+const MAX_FREQUENCY_LOSS = 9
+
 /** A part of the group. When the group moves, its pieces follow with a delay. */
 export interface Piece {
   element: HTMLElement
@@ -41,39 +48,28 @@ export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getH
       element.style.translate = `${position.x - anchor.x}px ${position.y - anchor.y}px`
   }
 
-  function advance(piece: Piece, hold: Hold, seconds: number): MovingPoint {
-    const { position } = piece
-    if (!hold) return advanceSpring(position, anchor, prefersReducedMotion() ? 54 : 31, seconds)
-    if (!hold.dragging) return position
-    if (piece === hold.piece || prefersReducedMotion())
-      return { ...anchor, vx: (anchor.x - position.x) / seconds, vy: (anchor.y - position.y) / seconds }
-    const apart = Math.abs(pieces.indexOf(piece) - pieces.indexOf(hold.piece))
-    return limitLag(advanceSpring(position, anchor, 38 - 3 * Math.min(apart, 3), seconds), anchor, MAX_LAG)
-  }
-
   function step(time: number) {
     const hold = getHold()
-    const seconds =
-      clamp(lastTime === undefined ? FIRST_FRAME_MS : time - lastTime, 1, LONGEST_FRAME_MS) / 1000
+    const elapsed = lastTime === undefined ? FIRST_FRAME_MS : time - lastTime
+    const seconds = clamp(elapsed, 1, LONGEST_FRAME_MS) / 1000
     for (const piece of pieces) {
-      const { x, y, ...speed } = advance(piece, hold, seconds)
-      piece.position = {
-        x: clamp(x, 0, size.width - piece.width),
-        y: clamp(y, -piece.offset, size.height - piece.offset - piece.height),
-        ...speed,
-      }
+      const next = nextPosition(piece, { pieces, anchor, hold, seconds })
+      piece.position = keepInside(size, piece, next)
     }
     paint()
-    const goesOn =
-      hold?.dragging !== false && pieces.some(({ position }) => distance(position, anchor) > REST_DISTANCE)
+    const isHeldStill = hold?.dragging === false
+    const isMoving = pieces.some(({ position }) => distance(position, anchor) > REST_DISTANCE)
+    const goesOn = isMoving && !isHeldStill
     lastTime = goesOn ? time : undefined
     frame = goesOn ? requestAnimationFrame(step) : undefined
   }
 
   function stop() {
     if (frame !== undefined) cancelAnimationFrame(frame)
-    frame = lastTime = undefined
-    for (const element of [group, ...pieces.map((piece) => piece.element)]) element.style.translate = ''
+    frame = undefined
+    lastTime = undefined
+    group.style.translate = ''
+    for (const { element } of pieces) element.style.translate = ''
   }
 
   return {
@@ -98,5 +94,45 @@ export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getH
       anchor = place
       frame ??= requestAnimationFrame(step)
     },
+  }
+}
+
+interface Step {
+  pieces: Piece[]
+  anchor: Point
+  hold: Hold
+  seconds: number
+}
+
+function nextPosition(piece: Piece, { pieces, anchor, hold, seconds }: Step): MovingPoint {
+  const { position } = piece
+  const isReduced = prefersReducedMotion()
+  if (!hold) {
+    const frequency = isReduced ? REDUCED_MOTION_FREQUENCY : RETURN_FREQUENCY
+    return advanceSpring(position, anchor, frequency, seconds)
+  }
+  if (!hold.dragging) return position
+  if (isReduced || piece === hold.piece) return jumpTo(anchor, position, seconds)
+  // The further a piece is from the dragged one, the more slowly it follows.
+  const piecesApart = Math.abs(pieces.indexOf(piece) - pieces.indexOf(hold.piece))
+  const frequency = DRAG_FREQUENCY - Math.min(piecesApart * FREQUENCY_LOSS_PER_PIECE, MAX_FREQUENCY_LOSS)
+  return limitLag(advanceSpring(position, anchor, frequency, seconds), anchor, MAX_LAG)
+}
+
+/** Arrives at once, with the speed that this takes. */
+function jumpTo(target: Point, { x, y }: Point, seconds: number): MovingPoint {
+  return { ...target, vx: (target.x - x) / seconds, vy: (target.y - y) / seconds }
+}
+
+/** Keeps a piece within the viewport. */
+function keepInside(
+  viewport: { width: number; height: number },
+  { offset, width, height }: Piece,
+  position: MovingPoint,
+): MovingPoint {
+  return {
+    ...position,
+    x: clamp(position.x, 0, viewport.width - width),
+    y: clamp(position.y, -offset, viewport.height - offset - height),
   }
 }
