@@ -53,10 +53,11 @@ export function InlineEditor({ agents, message, edit, returnFocus }: InlineEdito
 
   function onKeyDown(event: KeyboardEvent) {
     const cancels = event.key === 'Escape' && !event.nativeEvent.isComposing
-    if (!cancels && !isMessageSendShortcutEvent(event, 'mod-enter')) return
+    const saves = isMessageSendShortcutEvent(event, 'mod-enter')
+    if (!cancels && !saves) return
     event.preventDefault()
-    if (!cancels && canSave) void save()
     if (cancels && !saving) cancel()
+    if (saves && canSave) void save()
   }
 
   return (
