@@ -25,9 +25,11 @@ export function MessageMarkdown({
     [content, agents, author.kind],
   )
   const reveal = useStreamingWordReveal(id, streaming)
+  // `reveal` changes the element, and only runs when the element is mounted.
+  const newElementPerText = content
   return (
     <div
-      key={content}
+      key={newElementPerText}
       ref={reveal}
       className="annotation-discussion-markdown"
       dir="auto"

@@ -37,8 +37,8 @@ export function OrganizeDiscussionCard({ organize }: { organize: OrganizeState }
   const minimized = useDistillation(({ preview }) => preview?.source === 'organize')
   const mayRetry = useDistillation(canAskReviewer)
   const { message } = organize
-  const known = useDistillation(({ reviewers }) => reviewers.find(({ id }) => id === organize.agent.id))
-  const agent = known ?? organize.agent
+  const reviewer = useDistillation(({ reviewers }) => reviewers.find(({ id }) => id === organize.agent.id))
+  const agent = reviewer ?? organize.agent
   const running = message.status === 'pending'
   const status = minimized ? t('sedimentation.previewingProposal') : statusLine(organize, t)
 
@@ -99,7 +99,7 @@ function OrganizeResult({ organize: { message, decisions, notice } }: { organize
                 {decision ? (
                   <span>{t(decisionTexts[decision])}</span>
                 ) : (
-                  <Button variant="secondary" onClick={() => previewProposals()}>
+                  <Button variant="secondary" onClick={previewProposals}>
                     <Eye size={14} />
                     {t('sedimentation.previewProposal')}
                   </Button>

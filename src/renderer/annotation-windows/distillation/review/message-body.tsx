@@ -22,16 +22,17 @@ export function ReviewMessageBody(props: { message: DistillationReviewMessage; p
   const { message, placeholder } = props
   const { t } = useTexts()
   const remarks = reviewRemarks(message)
-  const hasText = remarks.length === 0 && !isBlank(message.content)
+  const hasRemarks = remarks.length > 0
+  const showsText = !hasRemarks && !isBlank(message.content)
   const failed = message.status === 'failed'
-  const isEmpty = remarks.length === 0 && !hasText && !failed
+  const isEmpty = !hasRemarks && !showsText && !failed
   return (
     <>
       <AssistantRuntimeProgressList progress={message.assistantProgress} />
       {remarks.map((remark) => (
         <ReviewRemark key={remark.id} author={message.author} remark={remark} />
       ))}
-      {hasText && <MessageMarkdown message={message} agents={NO_MENTIONS} streaming={false} />}
+      {showsText && <MessageMarkdown message={message} agents={NO_MENTIONS} streaming={false} />}
       {failed && (
         <p className="annotation-sedimentation-review-error">
           {message.errorMessage || t('sedimentation.reviewFailed')}
