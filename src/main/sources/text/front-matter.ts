@@ -34,9 +34,10 @@ function readPairs(lines: string[]): Map<string, string> | null {
       key = cutText(unquote(name), MAX_KEY_LENGTH)
       pairs.set(key, scalarOf(value.trim()))
     } else if (key !== undefined && /^[\s-]/.test(line)) {
-      const item = /^\s*-\s(.*)/.exec(line)?.[1]
-      const parts = [pairs.get(key), unquote(item ?? line)].filter(Boolean)
-      pairs.set(key, parts.join(item === undefined ? ' ' : ', '))
+      const listItem = /^\s*-\s(.*)/.exec(line)?.[1]
+      const separator = listItem === undefined ? ' ' : ', '
+      const values = [pairs.get(key), unquote(listItem ?? line)].filter(Boolean)
+      pairs.set(key, values.join(separator))
     } else {
       return null
     }
