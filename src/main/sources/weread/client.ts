@@ -70,17 +70,22 @@ async function readPages<Item>(
   maxPages: number,
 ): Promise<Listing<Item>> {
   const items = new Map<string, Item>()
-  const cursors = new Set<number | undefined>([undefined])
-  let page = await readPage()
-  for (;;) {
+  const addItems = (page: Page<Item>) => {
     for (const item of page.items) items.getOrInsert(idOf(item), item)
-    if (!page.hasMore || cursors.has(page.cursor) || cursors.size === maxPages) break
+  }
+
+  let page = await readPage()
+  addItems(page)
+  const cursors = new Set<number | undefined>([undefined])
+  const hasNewCursor = () => page.hasMore && !cursors.has(page.cursor)
+  while (hasNewCursor() && cursors.size < maxPages) {
     cursors.add(page.cursor)
     try {
       page = await readPage(page.cursor)
     } catch (failure) {
       return { items: [...items.values()], isWhole: false, failure }
     }
+    addItems(page)
   }
   return { items: [...items.values()], isWhole: !page.hasMore }
 }

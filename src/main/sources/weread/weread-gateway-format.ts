@@ -172,8 +172,13 @@ function utcDayKey(key: string): string {
   return seconds === undefined ? key : String(seconds + GATEWAY_ZONE_S)
 }
 
+export interface GatewayFailure {
+  code: number
+  text: string | undefined
+}
+
 /** The failure that an answer reports, whatever its HTTP status. */
-export function failureOf(answer: Fields): { code: number; text: string | undefined } | undefined {
+export function failureOf(answer: Fields): GatewayFailure | undefined {
   const code = Number(answer['errcode'] ?? answer['errCode'])
   return code ? { code, text: text(answer['errmsg'] ?? answer['errMsg']) } : undefined
 }
