@@ -86,7 +86,10 @@ export async function stageSourceAssets(
   const undoSteps: (() => Promise<void>)[] = []
 
   async function abort() {
-    for (const undo of undoSteps.splice(0).toReversed()) await undo()
+    const latestFirst = undoSteps.toReversed()
+    // Cleared first, because after a failed commit, the caller may call `abort` again.
+    undoSteps.length = 0
+    for (const undo of latestFirst) await undo()
     await remove(folder)
   }
 
@@ -96,9 +99,9 @@ export async function stageSourceAssets(
         queueArticleSourceCleanup(db, articleId, sourceType)
         for (const { path, staged, previous } of files) {
           await mkdir(dirname(path), { recursive: true })
-          const replaces = await keepCopy(path, previous)
+          const hasPrevious = await keepCopy(path, previous)
           await moveFile(staged, path)
-          undoSteps.push(() => (replaces ? moveFile(previous, path) : remove(path)))
+          undoSteps.push(() => (hasPrevious ? moveFile(previous, path) : remove(path)))
         }
       } catch (error) {
         await abort()
