@@ -47,15 +47,19 @@ export function findPassageScript(passage: string): string {
   return `void (async () => {
     const textOf = (element) => element.textContent.replace(/\\s/g, '')
     const all = (selector) => [...document.querySelectorAll(selector)]
-    const begins = (element) => textOf(element).startsWith(${JSON.stringify(start)}) && element.checkVisibility()
-    let control
-    for (const end = Date.now() + ${SEARCH_MS}; Date.now() < end; ) {
-      if (!control) {
-        control = all(${JSON.stringify(NOTES_CONTROL)})[0] ?? all('button').find((button) => textOf(button) === '笔记')
-        control?.click()
+    const findNotesControl = () =>
+      all(${JSON.stringify(NOTES_CONTROL)})[0] ?? all('button').find((button) => textOf(button) === '笔记')
+    const isPassage = (element) =>
+      textOf(element).startsWith(${JSON.stringify(start)}) && element.checkVisibility()
+    const end = Date.now() + ${SEARCH_MS}
+    let notesControl
+    while (Date.now() < end) {
+      if (!notesControl) {
+        notesControl = findNotesControl()
+        notesControl?.click()
       }
       // The last match is the innermost element, and it is in the panel, which comes after the book's text.
-      const note = control && all('body *').findLast(begins)
+      const note = notesControl && all('body *').findLast(isPassage)
       if (note) {
         note.scrollIntoView({ block: 'center' })
         return note.click()

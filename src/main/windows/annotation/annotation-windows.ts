@@ -171,7 +171,8 @@ function createCapsuleMotion(page: ShellWindow, ids: AnnotationIds): DiscussionM
   let hasCapsule = false
   function report(minimized: boolean) {
     // Another report would move the capsule button in the main window while the discussion is animated towards it.
-    if (minimized && hasCapsule) return
+    const isKnownCapsule = minimized && hasCapsule
+    if (isKnownCapsule) return
     hasCapsule = minimized
     sendTo(getMainWindow(), 'annotation-discussion:window-state', {
       type: 'upsert',
