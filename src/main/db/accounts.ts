@@ -59,11 +59,14 @@ export function restoreAccounts(
  * A backup may assign a task to a provider that has no account here. The provider's address may be malicious, and the
  * user would be asked for a key. So the task keeps its previous provider, if that still exists.
  */
-function keepRoutes(db: WritableDatabase, before: WrittenRow, connected: ReadonlySet<unknown>): void {
+function keepRoutes(db: WritableDatabase, previousRoutes: WrittenRow, connected: ReadonlySet<unknown>): void {
   const present = new Set(db.values('select id from providers')).intersection(connected)
   // Without the previous default provider, some tasks might have no provider. So the backup's assignments stay.
-  if (!present.has(before['default_provider_id'])) return
-  for (const [task, provider] of Object.entries(db.get<WrittenRow>(selectRoutes) ?? {}))
-    if (provider && !present.has(provider))
-      db.run(`update app_settings set ${task} = ?`, present.has(before[task]) ? before[task] : null)
+  if (!present.has(previousRoutes['default_provider_id'])) return
+  const routes = db.get<WrittenRow>(selectRoutes) ?? {}
+  for (const [task, provider] of Object.entries(routes)) {
+    if (!provider || present.has(provider)) continue
+    const previousProvider = previousRoutes[task]
+    db.run(`update app_settings set ${task} = ?`, present.has(previousProvider) ? previousProvider : null)
+  }
 }

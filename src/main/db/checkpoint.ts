@@ -27,7 +27,8 @@ export async function writeInBulk<Result>(write: () => Result | Promise<Result>)
   const db = getDatabase()
   const connection = connectionOf(db)
   const writes = bulkWritesOf(db)
-  if (writes.running++ === 0) connection.pragma('wal_autocheckpoint = 0')
+  writes.running++
+  if (writes.running === 1) connection.pragma('wal_autocheckpoint = 0')
   try {
     const result = await write()
     // Waits, so that the caller writes nothing during the checkpoint. Otherwise, the log would keep growing.
@@ -37,7 +38,8 @@ export async function writeInBulk<Result>(write: () => Result | Promise<Result>)
         .catch((error: unknown) => logError('sqlite.checkpoint_failed', error))
     return result
   } finally {
-    if (--writes.running === 0 && connection.isOpen)
+    writes.running--
+    if (writes.running === 0 && connection.isOpen)
       connection.pragma(`wal_autocheckpoint = ${AUTOMATIC_PAGES}`)
   }
 }

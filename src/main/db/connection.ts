@@ -117,7 +117,8 @@ export async function withDatabaseLease<T>(
   try {
     // A loan waits until the running leases have ended. If a lease inside one of them waited for that loan, the two
     // would wait for each other.
-    while (loan && (loan.hasBegun || !isNested)) await loan.returned
+    const mustWaitFor = ({ hasBegun }: Loan) => hasBegun || !isNested
+    while (loan && mustWaitFor(loan)) await loan.returned
     runningLeases.add(lease)
     return await currentLease.run(lease, () => work(getDatabase()))
   } finally {
@@ -144,7 +145,8 @@ function beginLease(generation = lifecycle.generation): void {
 }
 
 function endLease(): void {
-  if (--lifecycle.leases === 0) onLeasesDrained?.()
+  lifecycle.leases--
+  if (lifecycle.leases === 0) onLeasesDrained?.()
 }
 
 /**

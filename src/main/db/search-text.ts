@@ -11,7 +11,8 @@ function searchText(query: string): string {
  */
 export function ftsMatchExpression(query: string): string | undefined {
   const text = searchText(query)
-  if (!/^.{3}/su.test(text)) return undefined
+  const hasThreeCharacters = /^.{3}/su.test(text)
+  if (!hasThreeCharacters) return undefined
   const forms = [
     text,
     text.normalize('NFD'),

@@ -25,7 +25,7 @@ export function guessEncoding(bytes: Uint8Array, usual?: string): string | undef
     return { encoding, text, score: encoding === usual ? score + HEAD_START : score }
   })
   const [best] = readings.toSorted((one, other) => other.score - one.score)
-  return best && best.score >= 0 && (best.score > 0 || /[\u4e00-\u9fff]{4}/.test(best.text))
-    ? best.encoding
-    : undefined
+  if (!best || best.score < 0) return undefined
+  const isLikely = best.score > 0 || /[\u4e00-\u9fff]{4}/.test(best.text)
+  return isLikely ? best.encoding : undefined
 }

@@ -35,8 +35,9 @@ function infoText(text: string): string | undefined {
 function pdfArticle(reading: PdfReading, fileName: string, fileSize: number): Article {
   const { contentHash, pageCount } = reading
   const id = `pdf_${contentHash.slice(0, 24)}`
-  const given = infoText(reading.title)?.replace(PRINTED, '$1')
-  const title = given && !PLACEHOLDER.test(given) && !FILE_NAME.test(given) ? given : undefined
+  const storedTitle = infoText(reading.title)?.replace(PRINTED, '$1')
+  const isMeaningful = storedTitle && !PLACEHOLDER.test(storedTitle) && !FILE_NAME.test(storedTitle)
+  const title = isMeaningful ? storedTitle : undefined
   const author = infoText(reading.author)
   const now = new Date().toISOString()
   return {

@@ -69,14 +69,15 @@ export function createDiscussionMotion(page: MovingWindow, options: DiscussionMo
 
   async function run(direction: Direction, isDirect: boolean): Promise<void> {
     const mainWindow = getMainWindow()
-    const transition: Transition = (running = {
+    const transition: Transition = {
       id: ++lastTransitionId,
       direction,
       phase: 'preparing',
       host: !isDirect && mainWindow?.visible ? mainWindow : undefined,
       skipping: new AbortController(),
       ended: Promise.withResolvers(),
-    })
+    }
+    running = transition
     if (transition.host) await animate(transition, transition.host)
     transition.phase = 'settling'
     await settle(transition.direction)
