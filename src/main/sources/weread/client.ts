@@ -76,10 +76,10 @@ async function readPages<Item>(
 
   let page = await readPage()
   addItems(page)
-  const cursors = new Set<number | undefined>([undefined])
-  const hasNewCursor = () => page.hasMore && !cursors.has(page.cursor)
-  while (hasNewCursor() && cursors.size < maxPages) {
-    cursors.add(page.cursor)
+  const requestedCursors = new Set<number | undefined>([undefined])
+  const hasNewCursor = () => page.hasMore && !requestedCursors.has(page.cursor)
+  while (hasNewCursor() && requestedCursors.size < maxPages) {
+    requestedCursors.add(page.cursor)
     try {
       page = await readPage(page.cursor)
     } catch (failure) {
