@@ -28,25 +28,29 @@ export function createChapterMap(
   stored: Pick<BookContents, 'chapters' | 'index'> | null,
 ): ChapterMap {
   const { chapters = [], index: bookIndex } = stored ?? {}
-  const indexed = bookIndex?.chapters ?? []
-  const sectionsByPath = new Map(book.sections.map(({ id }, index) => [id, index]))
-  const pairsByPosition = book.sections.length === chapters.length
-  const sectionsByChapter = new Map(
-    chapters.map(({ id, href = '' }, position) => [
-      id,
-      sectionsByPath.get(href) ?? (pairsByPosition ? position : undefined),
-    ]),
+  const indexedChapters = bookIndex?.chapters ?? []
+  const sectionByPath = new Map(book.sections.map(({ id }, index) => [id, index]))
+  const hasOneSectionPerChapter = book.sections.length === chapters.length
+  const sectionByChapterId = new Map(
+    chapters.map(({ id, href = '' }, position) => {
+      const sectionAtPosition = hasOneSectionPerChapter ? position : undefined
+      return [id, sectionByPath.get(href) ?? sectionAtPosition]
+    }),
   )
-  const chaptersBySection = new Map(indexed.map((chapter) => [sectionsByChapter.get(chapter.id), chapter]))
+  const chapterBySection = new Map(
+    indexedChapters.map((chapter) => [sectionByChapterId.get(chapter.id), chapter]),
+  )
+  const allHaveSections = indexedChapters.every(({ id }) => sectionByChapterId.get(id) !== undefined)
 
   return {
     pending: !stored,
-    stable: indexed.length > 0 && !chaptersBySection.has(undefined),
-    chapterOf: (sectionIndex) => chaptersBySection.get(sectionIndex) ?? null,
-    sectionOf: (anchor) => sectionsByChapter.get(anchor.chapterId ?? '') ?? null,
+    stable: indexedChapters.length > 0 && allHaveSections,
+    chapterOf: (sectionIndex) => chapterBySection.get(sectionIndex) ?? null,
+    sectionOf: (anchor) => sectionByChapterId.get(anchor.chapterId ?? '') ?? null,
     textStartOf(sectionIndex) {
-      for (let at = sectionIndex; stored && at < book.sections.length; at++) {
-        const chapter = chaptersBySection.get(at)
+      if (!stored) return 0
+      for (let index = sectionIndex; index < book.sections.length; index++) {
+        const chapter = chapterBySection.get(index)
         if (chapter) return chapter.textStart
       }
       return bookIndex?.textLength ?? 0
