@@ -11,12 +11,7 @@ export async function goToEbookAnchor(
   textLength: number,
 ): Promise<boolean> {
   const { view, chapters } = pageText
-  const guess = () =>
-    positionAtFraction(sectionBounds(view.book.sections), anchorSpanInBook(anchor).start / textLength)
-  const index =
-    (chapters.stable ? chapters.sectionOf(anchor) : null) ??
-    view.paginator.laidOutSections().find((section) => pageText.rangeOf(section, anchor))?.index ??
-    guess().index
+  const index = findSection(pageText, anchor, textLength)
   debugEbook('navigation', 'start', () => ({
     anchor,
     sectionIndex: index,
@@ -24,15 +19,26 @@ export async function goToEbookAnchor(
   }))
 
   let rangeFound = false
-  const before = view.paginator.currentPageInfo()
+  const pageBefore = view.paginator.currentPageInfo()
+  const fallbackPage = pageBefore?.sectionIndex === index ? pageBefore.pageIndex : 0
   await view.goToPage(index, ({ document }) => {
     const range = pageText.rangeOf({ index, document }, anchor)
     rangeFound = range !== null
-    return range ?? (before?.sectionIndex === index ? before.pageIndex : 0)
+    return range ?? fallbackPage
   })
   debugEbook('navigation', 'go_to_complete', () => ({
     pageInfo: view.paginator.currentPageInfo(),
     rangeFound,
   }))
   return rangeFound
+}
+
+/** Returns the index of the section that contains an anchor. Guesses it if the anchor isn't in the current section. */
+function findSection({ view, chapters, rangeOf }: PageText, anchor: TextAnchor, textLength: number): number {
+  const mappedIndex = chapters.stable ? chapters.sectionOf(anchor) : null
+  if (mappedIndex !== null) return mappedIndex
+  const shownSection = view.paginator.laidOutSections().find((section) => rangeOf(section, anchor))
+  if (shownSection) return shownSection.index
+  const fraction = anchorSpanInBook(anchor).start / textLength
+  return positionAtFraction(sectionBounds(view.book.sections), fraction).index
 }

@@ -47,7 +47,6 @@ export function useEbookReaderBoxes(input: {
   tracer: PageTurnTracer
 }): readonly HighlightBox[] {
   const { locate, page, tracer } = input
-  const { articleId } = useReader()
   const { annotations, authors, user } = useReaderState((state) => ({
     annotations: state.annotations,
     authors: state.authors,
@@ -67,9 +66,24 @@ export function useEbookReaderBoxes(input: {
     return timed(() => annotations.flatMap(boxesOf))
   }, [annotations, authors, locate, user])
 
+  useBoxesReport({ annotationCount: annotations.length, boxes, elapsedMs, page, tracer })
+  return boxes
+}
+
+/** Ends the trace of the page turn, and records how long it took to find the boxes. */
+function useBoxesReport(report: {
+  annotationCount: number
+  boxes: readonly HighlightBox[]
+  elapsedMs: number
+  page: ShownPage | null
+  tracer: PageTurnTracer
+}): void {
+  const { annotationCount, boxes, elapsedMs, page, tracer } = report
+  const { articleId } = useReader()
+
   useEffect(() => {
     if (!page) return
-    const data = { ...page.pageInfo, annotationCount: annotations.length, boxCount: boxes.length }
+    const data = { ...page.pageInfo, annotationCount, boxCount: boxes.length }
     tracer.finish('boxes_update_done', data)
     recordTimingWhenIdle('reader_highlight_boxes', {
       source: 'ebook',
@@ -78,7 +92,5 @@ export function useEbookReaderBoxes(input: {
       ...data,
     })
     debugEbook('layout', 'boxes-update', () => ({ ...data, firstBox: boxes[0] && roundedRect(boxes[0]) }))
-  }, [annotations, articleId, boxes, elapsedMs, page, tracer])
-
-  return boxes
+  }, [annotationCount, articleId, boxes, elapsedMs, page, tracer])
 }
