@@ -16,18 +16,21 @@ export function createPageTurnTracer(articleId: string) {
     recordTimingWhenIdle('ebook_page_turn', { articleId, ...trace, elapsedMs, phase, ...data })
   }
 
+  function start(direction: ReaderPageTurnDirection | 0, source: 'control' | 'view', data: object): void {
+    count++
+    const turnId = `${articleId}:${Date.now().toString(36)}:${count}`
+    trace = { direction, source, turnId }
+    startedAt = performance.now()
+    record('start', data)
+  }
+
   return {
     record,
-    /**
-     * Called with a direction when the user turns the page, and by the view with 0 for each page turn or jump. If a
-     * trace is already open, the view's call is ignored.
-     */
-    open(direction: ReaderPageTurnDirection | 0, data: object): void {
-      if (trace && !direction) return
-      const turnId = `${articleId}:${Date.now().toString(36)}:${++count}`
-      trace = { direction, source: direction ? 'control' : 'view', turnId }
-      startedAt = performance.now()
-      record('start', data)
+    /** Must be called when the user turns the page. */
+    startFromControl: (direction: ReaderPageTurnDirection, data: object) => start(direction, 'control', data),
+    /** Must be called by the view for each page turn or jump. Does nothing if a trace is already open. */
+    startFromView(data: object): void {
+      if (!trace) start(0, 'view', data)
     },
     finish(phase: string, data?: object): void {
       record(phase, data)
