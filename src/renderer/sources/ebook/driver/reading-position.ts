@@ -72,11 +72,16 @@ export async function restoreEbookReadingProgress(
   view: Pick<EbookView, 'goToSectionPosition' | 'goToTextOffset' | 'goToBookFraction'>,
   saved: ArticleReadingProgress | undefined,
 ): Promise<boolean> {
-  const isAtSection =
-    saved?.kind === 'chapter' &&
-    (await (saved.textOffset === undefined
-      ? view.goToSectionPosition(Math.max(0, saved.chapterIndex), clampRatio(saved.chapterProgress))
-      : view.goToTextOffset(saved.chapterIndex, saved.textOffset)))
+  const isAtSection = saved?.kind === 'chapter' && (await goToPosition(view, saved))
+  if (isAtSection) return true
   const fraction = readingProgressRatio(saved)
-  return isAtSection || (fraction > 0 && view.goToBookFraction(fraction))
+  return fraction > 0 && view.goToBookFraction(fraction)
+}
+
+function goToPosition(
+  view: Pick<EbookView, 'goToSectionPosition' | 'goToTextOffset'>,
+  { chapterIndex, chapterProgress, textOffset }: BookPosition,
+): Promise<boolean> {
+  if (textOffset !== undefined) return view.goToTextOffset(chapterIndex, textOffset)
+  return view.goToSectionPosition(Math.max(0, chapterIndex), clampRatio(chapterProgress))
 }

@@ -26,8 +26,8 @@ export function markedBoxes(rects: Rect[], mark: BoxMark, idPrefix = mark.annota
 }
 
 /**
- * Returns `findLines`, but each anchor is measured once per layout, so a page turn only has to select the lines that are
- * visible.
+ * Adds a cache to `findLines`. Each anchor is measured once per layout, so a page turn only has to select the lines that
+ * are visible.
  */
 function cacheLines(
   layoutVersion: () => number,

@@ -109,13 +109,15 @@ export function useEbookAnnotationNavigation(input: EbookNavigationInput) {
     }
   }, [articleId, reportFocusResult, focusId, openSettled])
 
+  const isOrderUnknown = pageText && !pageText.chapters.pending && !pageText.chapters.stable
+
   return {
     show,
     /**
      * Returns the user's position among the notes. Undefined if the order of the notes is unknown, because the sections
      * don't match the stored chapters.
      */
-    position: !pageText || pageText.chapters.pending || pageText.chapters.stable ? position : undefined,
+    position: isOrderUnknown ? undefined : position,
     goTo,
     revealPassage,
     revealSearchMatch,

@@ -64,7 +64,8 @@ function selectorAcrossTranslations(list: string): string {
 
 function splitOutsideBrackets(selector: string, sign: ',' | '+'): string[] {
   const parts: string[] = []
-  let [depth, start] = [0, 0]
+  let depth = 0
+  let start = 0
   for (const { 0: token, index } of selector.matchAll(SELECTOR_TOKEN)) {
     if (token === '(' || token === '[') depth++
     if (token === ')' || token === ']') depth--
