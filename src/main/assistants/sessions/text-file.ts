@@ -37,12 +37,8 @@ export function parseTextFile(content: string): StoredArticleText {
 function overlaysOf(text: string, former: z.infer<typeof formerListsSchema>): TextOverlay[] {
   const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = former
   const insertions = new Map(lineStarts.map((start) => [start, '\n']))
-  const listingsWithSource: TextOverlay[] = []
   for (const { start, end, source } of listings) {
-    if (source !== undefined) {
-      listingsWithSource.push(...listingOverlays(start, source))
-      continue
-    }
+    if (source !== undefined) continue
     for (const indent of indentOverlays(text, { start, end })) insertions.set(indent.start, indent.shown)
   }
 
@@ -60,7 +56,7 @@ function overlaysOf(text: string, former: z.infer<typeof formerListsSchema>): Te
   return sortOverlays([
     ...Array.from(insertions, ([start, shown]) => ({ start, end: start, shown })),
     ...rowOverlays(text, rows),
-    ...listingsWithSource,
+    ...listings.flatMap(({ start, source }) => (source === undefined ? [] : listingOverlays(start, source))),
     ...formulas.map(({ start, end, source }) => ({ start: nextWordStart(start), end, shown: source })),
   ])
 }

@@ -116,9 +116,9 @@ export function saveAnnotationDistillation(
       throw new DesktopIpcError('ANNOTATION_DISTILLATION_CONFLICT', undefined, { detail })
     }
 
-    const newVersion = distillation && withLaterUpdatedAt(distillation, storedVersion)
+    const savedDistillation = distillation && withLaterUpdatedAt(distillation, storedVersion)
     updateRow(db, 'annotations', annotationId, {
-      ...distillationToRow(newVersion, stored),
+      ...distillationToRow(savedDistillation, stored),
       updated_at: savedAt,
     })
     if (!distillation) deleteRemovedAssetReviews(db, { articleId, distillationAnnotationIds: [annotationId] })

@@ -81,14 +81,14 @@ export function readArticleActivityDates(
   }
 
   const commentRows = read<CommentDate>('read_comment_activity_dates', selectCommentDates)
-  const annotationsWithOwnNote = new Set<string>()
+  const annotationsWithPrimaryComment = new Set<string>()
   for (const { articleId, annotationId, createdAt, isThought, isAi, matchesAnnotation } of commentRows) {
     const { thoughts, aiComments, discussionComments } = getOrCreateDates(articleId)
     if (isThought) thoughts.push(createdAt)
     if (isAi) aiComments.push(createdAt)
-    // The note that was saved with a highlight doesn't count as discussion.
-    const isOwnNote = matchesAnnotation && !annotationsWithOwnNote.has(annotationId)
-    if (isOwnNote) annotationsWithOwnNote.add(annotationId)
+    // The comment that was saved with a highlight doesn't count as discussion.
+    const isPrimaryComment = matchesAnnotation && !annotationsWithPrimaryComment.has(annotationId)
+    if (isPrimaryComment) annotationsWithPrimaryComment.add(annotationId)
     else discussionComments.push(createdAt)
   }
 

@@ -128,21 +128,21 @@ export function deleteOrphanedReadingEvidenceReceipts(
 ): { count: number; next: string | undefined } {
   const receiptsAhead = `select target_id as targetId from reading_memory_evidence_receipts
     where target_type = 'annotation_thread' and target_id > ? order by target_id`
-  const orphans = db.all<{ targetId: string }>(
+  const orphanIds = db.values<string>(
     `select targetId from (${receiptsAhead} limit ${ROWS_PER_WALK})
      where not exists (select 1 from annotations where id = targetId) limit ?`,
     afterId,
     limit,
   )
-  const lastOfFullBatch = orphans[limit - 1]
+  const hasReachedLimit = orphanIds.length === limit
   // Must be read before the deletion, which would move the end of the walk.
-  const resumeAfter =
-    lastOfFullBatch ??
-    db.get<{ targetId: string }>(`${receiptsAhead} limit 1 offset ${ROWS_PER_WALK - 1}`, afterId)
+  const next = hasReachedLimit
+    ? orphanIds.at(-1)
+    : db.value<string>(`${receiptsAhead} limit 1 offset ${ROWS_PER_WALK - 1}`, afterId)
   db.transaction(() => {
-    for (const { targetId } of orphans) deleteReadingEvidenceThreadInTransaction(db, targetId)
+    for (const id of orphanIds) deleteReadingEvidenceThreadInTransaction(db, id)
   })
-  return { count: orphans.length, next: resumeAfter?.targetId }
+  return { count: orphanIds.length, next }
 }
 
 /**
