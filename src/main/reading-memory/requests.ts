@@ -74,7 +74,7 @@ export function createReadingMemoryRequests<Snapshot>(canceledMessage: string) {
       return snapshot
     } catch (error) {
       if (signal.aborted) throw canceled(canceledMessage)
-      cancel(owner.id)
+      cancel(owner.id, requestId)
       throw error
     }
   }

@@ -57,7 +57,8 @@ async function downloadModelFiles(site: ModelSite, files: ModelFile[], download:
   for (const file of files) onDisk.set(file, await preparePartialFile(site.partial, file, signal))
   onProgress(total())
 
-  for (const [file, offset] of onDisk) {
+  for (const file of files) {
+    const offset = onDisk.get(file) ?? 0
     signal.throwIfAborted()
     if (offset === file.sizeBytes) continue
     const onBytes = (bytes: number) => {
