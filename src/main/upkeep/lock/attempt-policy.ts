@@ -19,7 +19,8 @@ export function createAppLockAttemptPolicy(
   let cooldownEnd = 0
 
   function reset() {
-    failures = cooldownEnd = 0
+    failures = 0
+    cooldownEnd = 0
   }
 
   async function check(pin: string): Promise<AppLockAttemptResult> {
@@ -29,11 +30,18 @@ export function createAppLockAttemptPolicy(
       reset()
       return { status: 'verified', retryAfterMs: 0 }
     }
-    const step = Math.min(++failures - appLockAttemptsBeforeCooldown, appLockCooldownScheduleMs.length - 1)
-    const retryAfterMs = appLockCooldownScheduleMs[step] ?? 0
+    failures += 1
+    const retryAfterMs = cooldownAfter(failures)
     cooldownEnd = now() + retryAfterMs
     return { status: 'invalid', retryAfterMs }
   }
 
   return { check: (pin) => inTurn(() => check(pin)), reset }
+}
+
+function cooldownAfter(failures: number): number {
+  if (failures < appLockAttemptsBeforeCooldown) return 0
+  const step = failures - appLockAttemptsBeforeCooldown
+  const lastStep = appLockCooldownScheduleMs.length - 1
+  return appLockCooldownScheduleMs[Math.min(step, lastStep)] ?? 0
 }

@@ -9,24 +9,35 @@ export interface NativeUpdaterModule {
   install(): void
 }
 
+interface PendingOperation {
+  operation: 'check' | 'download'
+  resolve: () => void
+  reject: (error: unknown) => void
+}
+
 export function nativeUpdateSource(native: NativeUpdaterModule, currentVersion: string): CreateUpdateSource {
   return (report) => {
-    let pending: { operation: 'check' | 'download'; end: PromiseWithResolvers<void> } | undefined
+    let pending: PendingOperation | undefined
 
     async function run(operation: 'check' | 'download'): Promise<void> {
       if (pending) throw new Error('A native updater operation is already in progress')
-      const { end } = (pending = { operation, end: Promise.withResolvers() })
+      const { promise, resolve, reject } = Promise.withResolvers<void>()
+      pending = { operation, resolve, reject }
       try {
         native[operation]()
       } catch (error) {
-        finish(error)
+        fail(error)
       }
-      return end.promise
+      return promise
     }
 
-    function finish(error?: unknown): void {
-      if (error) pending?.end.reject(error)
-      else pending?.end.resolve()
+    function succeed(): void {
+      pending?.resolve()
+      pending = undefined
+    }
+
+    function fail(error: unknown): void {
+      pending?.reject(error)
       pending = undefined
     }
 
@@ -38,7 +49,7 @@ export function nativeUpdateSource(native: NativeUpdaterModule, currentVersion: 
         releaseDate: Number.isNaN(date.getTime()) ? '' : date.toISOString(),
       }
       const reason = stringField(event['error'])
-      const figure = (name: string) => finiteNumberFieldOrZero(event[name])
+      const numberField = (name: string) => finiteNumberFieldOrZero(event[name])
 
       switch (event['type']) {
         case 'checking-for-update':
@@ -51,20 +62,22 @@ export function nativeUpdateSource(native: NativeUpdaterModule, currentVersion: 
             update,
           })
         case 'check-complete':
-          return finish(reason && new Error(reason))
+          return reason ? fail(new Error(reason)) : succeed()
         case 'download-progress': {
-          const [percent, transferred, total] = [figure('percent'), figure('transferred'), figure('total')]
-          return report({
-            type: 'progress',
-            progress: { percent, transferred, total, bytesPerSecond: figure('bytesPerSecond') },
-          })
+          const progress = {
+            percent: numberField('percent'),
+            transferred: numberField('transferred'),
+            total: numberField('total'),
+            bytesPerSecond: numberField('bytesPerSecond'),
+          }
+          return report({ type: 'progress', progress })
         }
         case 'update-downloaded':
           report({ type: 'downloaded', update })
-          return finish()
+          return succeed()
         case 'error': {
           const error = new Error(reason || 'The native update failed')
-          finish(error)
+          fail(error)
           return report({ type: 'error', error })
         }
       }
