@@ -16,13 +16,15 @@ export interface Quitter {
 const DEFAULT_DISPOSE_TIMEOUT_MS = 5000
 
 export function createBeforeQuitHandler(steps: QuitSteps, timeoutMs = DEFAULT_DISPOSE_TIMEOUT_MS): Quitter {
-  let exitCode: number | undefined
+  let exitCode = 0
+  let isQuitting = false
 
   async function shutDown(): Promise<void> {
-    const limit = Promise.withResolvers<'late'>()
-    const timer = setTimeout(limit.resolve, timeoutMs, 'late')
+    const timeout = Promise.withResolvers<'timeout'>()
+    const timer = setTimeout(timeout.resolve, timeoutMs, 'timeout')
     try {
-      if ((await Promise.race([steps.dispose(), limit.promise])) === 'late')
+      const outcome = await Promise.race([steps.dispose(), timeout.promise])
+      if (outcome === 'timeout')
         steps.logError(
           'app.shutdown_timeout',
           new Error(`Application disposal timed out after ${timeoutMs}ms`),
@@ -36,14 +38,16 @@ export function createBeforeQuitHandler(steps: QuitSteps, timeoutMs = DEFAULT_DI
     } catch (error) {
       steps.logError('app.shutdown_finalize_failed', error)
     }
-    steps.exit(exitCode ?? 0)
+    steps.exit(exitCode)
   }
 
   return {
     quit(code = 0) {
-      if (exitCode === undefined) queueMicrotask(() => void shutDown())
       exitCode ||= code
+      if (isQuitting) return
+      isQuitting = true
+      queueMicrotask(() => void shutDown())
     },
-    isQuitting: () => exitCode !== undefined,
+    isQuitting: () => isQuitting,
   }
 }

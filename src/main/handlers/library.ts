@@ -2,7 +2,7 @@ import { libraryChannels } from '#ipc/library.ts'
 import { validateDesktopIpcInvokeArgs } from '#ipc/schemas/validate.ts'
 import { lazy } from '#main/app/lazy.ts'
 import { withDatabaseLease } from '#main/db/connection.ts'
-import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
+import type { DesktopIpcHandlerContext, StartupStoreResult } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import type { CollectionStorePatch } from '#shared/library.ts'
 import type { ShellWindow } from '#shell/types.ts'
@@ -16,17 +16,8 @@ export function libraryHandlers({
   sendLibraryPinPatched,
   startupStoreInitialization,
 }: DesktopIpcHandlerContext): Handlers<typeof libraryChannels> {
-  // Runs the window's first query in advance. This fills the caches, so that the window gets its catalog sooner. Errors
-  // are ignored, because the window's own request will report them.
-  startupStoreInitialization()
-    .then(async ({ ok }) => {
-      const { listLibraryCatalog } = await catalog()
-      const [request] = await validateDesktopIpcInvokeArgs('library-catalog:list', [
-        { scope: { kind: 'library' } },
-      ])
-      if (ok) await withDatabaseLease((db) => listLibraryCatalog(db, request))
-    })
-    .catch(() => {})
+  // Errors are ignored, because the window's own request will report them.
+  warmUpCatalog(startupStoreInitialization()).catch(() => {})
 
   function published<Patch extends CollectionStorePatch>(sender: ShellWindow, patch: Patch): Patch {
     sendCollectionPatched(sender, patch)
@@ -58,4 +49,14 @@ export function libraryHandlers({
       return patch
     },
   }
+}
+
+/** Runs the window's first query in advance. This fills the caches, so that the window gets its catalog sooner. */
+async function warmUpCatalog(startup: Promise<StartupStoreResult>): Promise<void> {
+  const { ok } = await startup
+  const { listLibraryCatalog } = await catalog()
+  const [request] = await validateDesktopIpcInvokeArgs('library-catalog:list', [
+    { scope: { kind: 'library' } },
+  ])
+  if (ok) await withDatabaseLease((db) => listLibraryCatalog(db, request))
 }

@@ -7,7 +7,12 @@ import { elapsedMs } from '#main/app/timing.ts'
 import type { DesktopIpcHandlerContext } from '#main/ipc/context.ts'
 import type { Handlers } from '#main/ipc/requests.ts'
 import { cancelArticleImport, runCancelableImport } from '#main/sources/web/running-imports.ts'
-import type { ArticleUrlImportResult } from '#shared/sources/import-types.ts'
+import type { ArticleStorePatch } from '#shared/library.ts'
+import type {
+  ArticleUrlImportResult,
+  TextImportCommitInput,
+  TextImportCommitResult,
+} from '#shared/sources/import-types.ts'
 import type { ShellWindow } from '#shell/types.ts'
 import { encodeBookAhead } from './encode-book.ts'
 
@@ -56,6 +61,24 @@ export function sourceImportHandlers({
     })
   }
 
+  async function importTexts(
+    sender: ShellWindow,
+    input: TextImportCommitInput,
+  ): Promise<TextImportCommitResult> {
+    const { commitTextSources, TextBatchError } = await textCommit()
+    try {
+      const saved = await commitTextSources(input)
+      for (const patch of saved.patches) sendArticlePatched(sender, patch)
+      return saved
+    } catch (error) {
+      if (!(error instanceof TextBatchError)) throw error
+      // The window that started the import gets the patches, too, because its reply only contains the error.
+      const sendToEveryWindow = (patch: ArticleStorePatch) => sendArticlePatched(undefined, patch)
+      error.patches.forEach(sendToEveryWindow)
+      throw error.cause
+    }
+  }
+
   return {
     'article:import-url': ({ sender }, { url, requestId }) =>
       runImport(sender, async (): Promise<ArticleUrlImportResult> => {
@@ -75,19 +98,7 @@ export function sourceImportHandlers({
       runImport(sender, async () => (await fileImports()).importPdfFile(file)),
     'text:import-prepare': async (_request, request) =>
       (await textPreparation()).prepareTextSourceItems(request),
-    'text:import-commit': async ({ sender }, input) => {
-      const { commitTextSources, TextBatchError } = await textCommit()
-      try {
-        const saved = await commitTextSources(input)
-        for (const patch of saved.patches) sendArticlePatched(sender, patch)
-        return saved
-      } catch (error) {
-        if (!(error instanceof TextBatchError)) throw error
-        // The window that started the import gets the patches, too, because its reply only contains the error.
-        for (const patch of error.patches) sendArticlePatched(undefined, patch)
-        throw error.cause
-      }
-    },
+    'text:import-commit': ({ sender }, input) => importTexts(sender, input),
     'ebook:read-file': async (_request, id) =>
       sourceArrayBufferForIpc(await (await ebookFiles()).readEbookSourceFile(id)).data,
     'ebook:open-file': async (_request, id) => {

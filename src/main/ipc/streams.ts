@@ -52,7 +52,7 @@ export function createStreamGateway(ports: DesktopIpcPorts) {
     handler: AgentStreamHandler<Channel>,
   ): void {
     listenToAuthorized(ports, channel, (sender, [input]) => {
-      const reply = (requestId: string, frame: DesktopIpcStreamEvent<Channel>) =>
+      const sendFrame = (requestId: string, frame: DesktopIpcStreamEvent<Channel>) =>
         sender.send(desktopIpcStreamResponseChannel(channel, requestId), frame)
 
       let request: DesktopIpcStreamRequest<Channel>
@@ -61,20 +61,20 @@ export function createStreamGateway(ports: DesktopIpcPorts) {
       } catch (error) {
         logError('ipc.input_rejected', error, { channel, kind: 'stream' })
         const requestId = recordField(input, 'requestId')
-        if (isDesktopIpcStreamRequestId(requestId)) reply(requestId, errorFrame(error, fallbackMessage))
+        if (isDesktopIpcStreamRequestId(requestId)) sendFrame(requestId, errorFrame(error, fallbackMessage))
         return
       }
 
       void runTask(taskKey(sender, channel, request.requestId), sender, async (signal) => {
-        const send = (frame: DesktopIpcStreamEvent<Channel>) => {
-          if (!signal.aborted) reply(request.requestId, frame)
+        const sendUnlessAborted = (frame: DesktopIpcStreamEvent<Channel>) => {
+          if (!signal.aborted) sendFrame(request.requestId, frame)
         }
         try {
           await ports.assertUnlocked()
           signal.throwIfAborted()
-          await handler(request, { send, signal }, sender)
+          await handler(request, { send: sendUnlessAborted, signal }, sender)
         } catch (error) {
-          send(errorFrame(error, fallbackMessage))
+          sendUnlessAborted(errorFrame(error, fallbackMessage))
         }
       })
     })
