@@ -37,7 +37,8 @@ function startReadingMemoryEmbeddingWorker(config: ReadingMemoryEmbeddingWorkerC
   async function embed(request: EmbedMessage): Promise<void> {
     const { requestId, texts } = request
     try {
-      const { buffer } = await embedTexts(await (pipeline ??= loadPipeline(config)), config, request)
+      pipeline ??= loadPipeline(config)
+      const { buffer } = await embedTexts(await pipeline, config, request)
       post({ type: 'result', requestId, count: texts.length, dimension: config.dimension, buffer })
     } catch (error) {
       postFailure(request, error)

@@ -55,11 +55,8 @@ async function embedMicroBatch(
     tensors.add(embedding)
 
     const { type, data, dims } = embedding
-    if (
-      type !== 'float32' ||
-      !(data instanceof Float32Array) ||
-      !isDeepStrictEqual(dims, [texts.length, dimension])
-    )
+    const hasExpectedShape = isDeepStrictEqual(dims, [texts.length, dimension])
+    if (type !== 'float32' || !(data instanceof Float32Array) || !hasExpectedShape)
       throw new Error('Embedding model returned an invalid tensor shape')
     const rows = data.slice()
     assertReadingMemoryEmbeddingVectors(rows, texts.length, dimension, normalized)

@@ -26,14 +26,12 @@ export async function installModel(site: ModelSite, download: Download): Promise
   assertVisualCppRuntime(site)
   const { internalId, manifestText, manifestSizeBytes, manifestSha256, downloadSizeBytes } = site.release
   const { source, signal } = download
-  if (
-    !matchesFile(manifestText, {
-      path: manifestFileName,
-      sizeBytes: manifestSizeBytes,
-      sha256: manifestSha256,
-    })
-  )
-    throw integrityError('Bundled model manifest digest does not match')
+  const isManifestIntact = matchesFile(manifestText, {
+    path: manifestFileName,
+    sizeBytes: manifestSizeBytes,
+    sha256: manifestSha256,
+  })
+  if (!isManifestIntact) throw integrityError('Bundled model manifest digest does not match')
   const manifest = site.parseManifest(JSON.parse(manifestText))
   logInfo('reading_memory.model_download_started', { source, internalId })
 

@@ -64,8 +64,9 @@ export function createModels({
     previous,
     keepOnly,
     forQueries(db) {
-      const active = readActiveReadingMemoryModelVersion(db)
-      return [target(), previous()].find((model) => model?.internalId === active) ?? target()
+      const activeVersion = readActiveReadingMemoryModelVersion(db)
+      const activeModel = [target(), previous()].find((model) => model?.internalId === activeVersion)
+      return activeModel ?? target()
     },
     async embed(model, { purpose, texts }, signal) {
       signal.throwIfAborted()
