@@ -31,11 +31,13 @@ function sanitize(value: unknown, ancestors: object[]): unknown {
   const member = (key: string | number) => sanitizeMember(() => Reflect.get(value, key), path)
   if (Array.isArray(value))
     return Array.from({ length: Math.min(value.length, MAX_LOG_ITEMS) }, (_, index) => member(index))
-  const keys =
-    value instanceof Error
-      ? ['name', 'message', 'stack', ...(value.cause === undefined ? [] : ['cause'])]
-      : Object.keys(value).slice(0, MAX_LOG_ITEMS)
-  return Object.fromEntries(keys.map((key) => [key, member(key)]))
+  return Object.fromEntries(loggedKeys(value).map((key) => [key, member(key)]))
+}
+
+function loggedKeys(value: object): string[] {
+  if (!(value instanceof Error)) return Object.keys(value).slice(0, MAX_LOG_ITEMS)
+  const keys = ['name', 'message', 'stack']
+  return value.cause === undefined ? keys : [...keys, 'cause']
 }
 
 function label(kind: string, name: string | undefined): string {

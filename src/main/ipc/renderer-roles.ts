@@ -24,8 +24,10 @@ export function createRendererRoleRegistry(): RendererRoleRegistry {
       }
     },
     roleOf(id) {
-      if (entries.get(id)?.window.closed) entries.delete(id)
-      return entries.get(id)?.role
+      const entry = entries.get(id)
+      if (!entry?.window.closed) return entry?.role
+      entries.delete(id)
+      return undefined
     },
     liveEntries() {
       for (const [id, entry] of entries) if (entry.window.closed) entries.delete(id)

@@ -43,9 +43,10 @@ export function serveRequests(
       // The app lock isn't checked again after waiting for a lease. When the application is locked, its screens close,
       // and what they save at that moment must not be lost.
       if (!channel.appLockBypass) await assertUnlocked(channel)
-      const handle = async (db?: WritableDatabase) =>
+      const callHandler = async (db?: WritableDatabase) =>
         handler({ sender, db }, ...(await validateDesktopIpcInvokeArgs(name, args)))
-      return channel.databaseIndependent || channel.databaseLifecycle ? handle() : withDatabaseLease(handle)
+      const needsNoLease = channel.databaseIndependent || channel.databaseLifecycle
+      return needsNoLease ? callHandler() : withDatabaseLease(callHandler)
     }
 
     shell.handle(name, (sender, ...args): Promise<DesktopIpcReplyEnvelope> =>

@@ -39,7 +39,8 @@ export function connectTestDriver(quit: () => void): TestDriver | undefined {
     new Promise<void>((resolve) => process.send?.(message, () => resolve()))
   const ask = (kind: 'openFile' | 'saveFile' | 'chooseFolder') => (options: FileDialog) =>
     new Promise<string | null>((resolve) => {
-      answers.set(++lastId, resolve)
+      lastId += 1
+      answers.set(lastId, resolve)
       void tell({ type: 'dialog', id: lastId, kind, options })
     })
   const showPath = (path: string) => tell({ type: 'link', url: pathToFileURL(path).href })
@@ -53,7 +54,10 @@ export function connectTestDriver(quit: () => void): TestDriver | undefined {
       openFile: ask('openFile'),
       saveFile: ask('saveFile'),
       chooseFolder: ask('chooseFolder'),
-      message: (text) => tell({ type: 'dialog', id: ++lastId, kind: 'message', options: { text } }),
+      message(text) {
+        lastId += 1
+        return tell({ type: 'dialog', id: lastId, kind: 'message', options: { text } })
+      },
     },
   }
 }

@@ -146,11 +146,9 @@ async function clearChromiumCaches(userData: string) {
   const removals = await Promise.allSettled(
     cacheDirectories.map(([, folder]) => rm(join(userData, 'browser', folder), { recursive: true })),
   )
-  const refusals = removals.flatMap((removal): unknown[] =>
-    removal.status === 'rejected' ? [removal.reason] : [],
-  )
-  const failures = refusals.filter((error) => !isMissing(error))
-  const removedDirectoryCount = removals.length - refusals.length
+  const rejected = removals.filter((removal) => removal.status === 'rejected')
+  const failures = rejected.map(({ reason }): unknown => reason).filter((error) => !isMissing(error))
+  const removedDirectoryCount = removals.length - rejected.length
   return {
     failures,
     outcome: {

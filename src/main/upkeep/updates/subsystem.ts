@@ -35,7 +35,7 @@ export function createUpdates({ notify, subsystems, quit }: UpdatePorts): Update
       import('./updater.ts'),
       import('./choose-source.ts'),
     ])
-    return (loaded = createUpdater({
+    loaded = createUpdater({
       currentVersion: appInfo().version,
       packaged: appInfo().packaged,
       platform: process.platform,
@@ -44,7 +44,8 @@ export function createUpdates({ notify, subsystems, quit }: UpdatePorts): Update
       beforeInstall: () => subsystems.run('suspendForAppUpdate'),
       onInstallFailed: () => subsystems.run('resumeAfterAppUpdateFailure'),
       reloadWindow: () => void getMainWindow()?.reload(),
-    }))
+    })
+    return loaded
   })
 
   const checks = recurringSubsystem({
