@@ -53,10 +53,10 @@ export function createModels({
   const previous = () => installedBy(previousModelLifecycle)
 
   async function keepOnly(...models: (InstalledModel | undefined)[]): Promise<void> {
-    const kept = models.map((model) => model && keyOf(model))
-    const others = [...services].filter(([key]) => !kept.includes(key))
-    for (const [key] of others) services.delete(key)
-    await Promise.all(others.map(([, service]) => service.dispose()))
+    const keptKeys = models.map((model) => model && keyOf(model))
+    const unusedServices = [...services].filter(([key]) => !keptKeys.includes(key))
+    for (const [key] of unusedServices) services.delete(key)
+    await Promise.all(unusedServices.map(([, service]) => service.dispose()))
   }
 
   return {
