@@ -17,8 +17,9 @@ export async function encodeListAhead(list: unknown[]): Promise<void> {
     const text = JSON.stringify(item)
     items.push(text)
     length += text.length
-    if (length < CHARACTERS_PER_FRAME && items.length < MAX_ITEMS_PER_FRAME && index < list.length - 1)
-      continue
+    const isFull = length >= CHARACTERS_PER_FRAME || items.length >= MAX_ITEMS_PER_FRAME
+    const isLastItem = index === list.length - 1
+    if (!isFull && !isLastItem) continue
     frames.push(sharedBytes(`[${items.join(',')}]`))
     items = []
     length = 0

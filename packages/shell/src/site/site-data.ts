@@ -22,12 +22,8 @@ export function createCookieKeeper(browser: Session, origin: string): CookieKeep
 
   function keep({ blockedCookies }: Protocol.Network.ResponseReceivedExtraInfoEvent): void {
     for (const { cookie, blockedReasons } of blockedCookies) {
-      if (
-        !cookie ||
-        !isOfSite(cookie, origin) ||
-        !blockedReasons.every((reason) => reason.includes('SameSite'))
-      )
-        continue
+      const isOnlyBlockedInFrames = blockedReasons.every((reason) => reason.includes('SameSite'))
+      if (!cookie || !isOfSite(cookie, origin) || !isOnlyBlockedInFrames) continue
       const { name, value, domain, path, httpOnly, session, expires } = cookie
       const kept = { name, value, domain, path, httpOnly, ...(!session && { expires }), secure: true }
       stored = Promise.allSettled([

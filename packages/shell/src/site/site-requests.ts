@@ -53,8 +53,8 @@ export function watchSiteRequests(browser: Session, watch: SiteWatch): Promise<u
       return abort(paused)
     }
     const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value
-    const redirect =
-      Math.floor(responseStatusCode / 100) === 3 && location && URL.parse(location, request.url)?.href
+    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400
+    const redirect = isRedirect && location ? URL.parse(location, request.url)?.href : undefined
     if (redirect && !isOfSite(redirect) && isFramePage(paused)) return refuse(paused, redirect)
 
     const headers = headersForFrame(responseHeaders)
