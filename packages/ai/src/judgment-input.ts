@@ -78,8 +78,9 @@ export function prepareReadingJudgmentInput(
     : undefined
   const packed = packedWithContext ?? packEvidence(kind, query, candidates, byteLimit)
   if (!packed) return undefined
-  const isContextWhole = fullContext === (packedWithContext ? context : '')
-  return { ...packed, truncated: packed.truncated || isShortened || !isContextWhole }
+  const sentContext = packedWithContext ? context : ''
+  const isContextShortened = sentContext !== fullContext
+  return { ...packed, truncated: packed.truncated || isShortened || isContextShortened }
 }
 
 /** Returns the user's input. The first field must be the text to be judged, because callers read it from there. */

@@ -70,14 +70,11 @@ export async function runReadingJudgment(
 
     sending = { inputTruncated: packed.truncated, sentEvidenceCount: packed.sent.size }
     timer = setTimeout(() => deadline.abort(), judgmentTimeoutMs)
-    const { text } = await generateVarelithText(
-      provider,
-      { system: readingJudgmentSystemPrompt(kind), user: packed.message, maxTokens },
-      {
-        signal: signal ? AbortSignal.any([signal, deadline.signal]) : deadline.signal,
-        failOnMaxTokens: true,
-      },
-    )
+    const payload = { system: readingJudgmentSystemPrompt(kind), user: packed.message, maxTokens }
+    const { text } = await generateVarelithText(provider, payload, {
+      signal: signal ? AbortSignal.any([signal, deadline.signal]) : deadline.signal,
+      failOnMaxTokens: true,
+    })
     const citableEvidence = await revalidateEvidence([...packed.sent.values()])
     const output = validateReadingJudgment(kind, parseJudgmentReply(text), packed.sent, citableEvidence)
     if (!output) return finishLocally('failed', citableEvidence)

@@ -103,17 +103,17 @@ export function startBridge(server: Server, onError: (error: unknown) => void): 
  */
 function postTo(socket: WebSocket): Post {
   const unfinished: Iterator<Frame, undefined>[] = []
-  let awaitsResume = false
+  let isResumeScheduled = false
 
   function resume(): void {
-    awaitsResume = false
+    isResumeScheduled = false
     sendFrames()
   }
 
   function sendAndPause(frame: Frame): void {
-    if (awaitsResume) socket.send(frame)
+    if (isResumeScheduled) socket.send(frame)
     else socket.send(frame, resume)
-    awaitsResume = true
+    isResumeScheduled = true
   }
 
   function sendFrames(): void {
@@ -126,7 +126,7 @@ function postTo(socket: WebSocket): Post {
       if (frame.done) {
         unfinished.pop()
         // `resume` continues with the older messages.
-        if (awaitsResume) return
+        if (isResumeScheduled) return
         continue
       }
       const hasRoom = socket.bufferedAmount < maxBuffered && performance.now() < deadline

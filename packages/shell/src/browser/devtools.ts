@@ -72,7 +72,8 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
       send: (method, ...[params]) =>
         new Promise((resolve, reject) => {
           if (ended) return reject(new Error(`${method}: the browser is gone`))
-          calls.set(++lastId, { method, sessionId, resolve, reject })
+          lastId++
+          calls.set(lastId, { method, sessionId, resolve, reject })
           output.write(`${JSON.stringify({ id: lastId, sessionId, method, params })}\0`)
         }),
       on(event, listener) {

@@ -13,9 +13,10 @@ export function keepPageInWindow(leave: (url: string) => void): void {
   function followLink(event: MouseEvent): void {
     const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement)
     if (!link?.href || event.defaultPrevented || event.button > 1) return
-    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || event.altKey
+    const hasModifier = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey
+    const staysInPage = event.button !== 1 && !hasModifier && !link.target
     if (isForeign(link.href)) leave(link.href)
-    else if (!wantsWindow && !link.target) return
+    else if (staysInPage) return
     event.preventDefault()
   }
   page.addEventListener('click', followLink)
