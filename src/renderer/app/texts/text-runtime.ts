@@ -78,8 +78,8 @@ export function createTextRuntime({ builtIn, load, onApplied }: Options) {
   }
 
   function lookUp(key: string, values?: TextValues): string | undefined {
-    const singularText = () => textAt(loadedLanguages.get(active), key) ?? textAt(builtIn, key)
-    const text = pluralText(key, values?.count) ?? singularText()
+    const plainText = () => textAt(loadedLanguages.get(active), key) ?? textAt(builtIn, key)
+    const text = pluralText(key, values?.count) ?? plainText()
     return text && values ? fill(text, values) : text
   }
 

@@ -32,7 +32,7 @@ export function keepReadingPlace(elements: ReaderElements, initialRatio: number,
       return initialRatio === 0 ? 0 : fromSource(max * initialRatio)
     },
   }
-  /** Null during a scroll, and at the top of the article. */
+  /** Null during a scroll, and after a scroll to the top of the article. */
   let place: Place | null = openingPlace
   let knownScrollTop = 0
   let knownLayout = ''

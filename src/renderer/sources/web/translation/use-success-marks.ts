@@ -1,8 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
-import type { ArticleTranslation } from '#shared/sources/translation.ts'
+import type { ArticleTranslation, ArticleTranslationStatus } from '#shared/sources/translation.ts'
 
 const translationSuccessFeedbackDurationMs = 2000
 const none: ReadonlySet<string> = new Set()
+
+function removeEnded(endsByBlock: Map<string, number>) {
+  for (const [blockId, end] of endsByBlock) if (end <= performance.now()) endsByBlock.delete(blockId)
+}
 
 /**
  * Returns the blocks that show a tick, because they were translated a moment ago. Empty while other blocks are still
@@ -15,24 +19,23 @@ export function useSuccessMarks(translation: ArticleTranslation | null): Readonl
 
   useEffect(() => {
     const { segments = [], status } = translation ?? {}
+    const blocksThatAre = (wanted: ArticleTranslationStatus) =>
+      segments.filter((segment) => segment.status === wanted).map((segment) => segment.sourceBlockId)
     const markEnds = markEndsByBlock.current
-    for (const { sourceBlockId: blockId, status: blockStatus } of segments) {
-      const isJustTranslated = blockStatus === 'ready' && translatingBlocks.current.has(blockId)
-      if (isJustTranslated) markEnds.set(blockId, performance.now() + translationSuccessFeedbackDurationMs)
+    const justTranslated = blocksThatAre('ready').filter((blockId) => translatingBlocks.current.has(blockId))
+    for (const blockId of justTranslated) {
+      markEnds.set(blockId, performance.now() + translationSuccessFeedbackDurationMs)
     }
-    translatingBlocks.current = new Set(
-      segments.filter((one) => one.status === 'translating').map((one) => one.sourceBlockId),
-    )
+    translatingBlocks.current = new Set(blocksThatAre('translating'))
 
     let timer: number | undefined
     function updateMarks() {
-      for (const [blockId, end] of markEnds) if (end <= performance.now()) markEnds.delete(blockId)
-      if (status === 'translating' || markEnds.size === 0) {
-        setMarked(none)
-        return
-      }
-      setMarked(new Set(markEnds.keys()))
-      timer = window.setTimeout(updateMarks, Math.min(...markEnds.values()) - performance.now())
+      removeEnded(markEnds)
+      const showsMarks = status !== 'translating' && markEnds.size > 0
+      setMarked(showsMarks ? new Set(markEnds.keys()) : none)
+      if (!showsMarks) return
+      const firstEnd = Math.min(...markEnds.values())
+      timer = window.setTimeout(updateMarks, firstEnd - performance.now())
     }
     updateMarks()
     return () => window.clearTimeout(timer)
