@@ -71,11 +71,12 @@ export function FloatingComposer(props: FloatingComposerProps) {
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>) {
     textarea.onKeyDown?.(event)
     if (event.defaultPrevented) return
-    const escapes = onEscape && event.key === 'Escape'
-    if (!escapes && !isMessageSendShortcutEvent(event, messageSendShortcut)) return
+    const isEscape = onEscape && event.key === 'Escape'
+    const isSendKey = !isEscape && isMessageSendShortcutEvent(event, messageSendShortcut)
+    if (!isEscape && !isSendKey) return
     event.preventDefault()
     if (busy) return
-    if (escapes) onEscape()
+    if (isEscape) onEscape()
     else if (!submitDisabled) onSubmit()
   }
 
