@@ -81,25 +81,38 @@ export function createEvidenceRound<Request extends object, Found extends Readin
 
   async function judge(confirmPrivacy = false) {
     if (state?.phase !== 'ready' || state.remote === 'judging' || state.request !== active) return
-    const { request } = state
-    let { result } = state
+    const { request, result } = state
     if (!result.provider || result.evidence.length === 0) return
-    if (result.remoteConsentRequired && !confirmPrivacy) return publish({ ...state, remote: 'privacy' })
+    const isConsentMissing = result.remoteConsentRequired && !confirmPrivacy
+    if (isConsentMissing) return publish({ ...state, remote: 'privacy' })
 
     publish({ ...state, remote: 'judging' })
+    if (confirmPrivacy) await confirmThenRequestJudgment(request, result)
+    else await requestJudgment(request, result)
+  }
+
+  async function confirmThenRequestJudgment(request: Request, result: RoundResult<Found>) {
     try {
-      if (confirmPrivacy) {
-        await getDesktopApi().readingMemory.confirmPrivacy()
-        if (active !== request) return
-        result = { ...result, remoteConsentRequired: false }
-      }
+      await getDesktopApi().readingMemory.confirmPrivacy()
+    } catch {
+      return publishFailure(request, result)
+    }
+    if (active === request) await requestJudgment(request, { ...result, remoteConsentRequired: false })
+  }
+
+  async function requestJudgment(request: Request, result: RoundResult<Found>) {
+    try {
       const judged = await ports.judge(request)
       if (active !== request) return
       recordReadingMemoryJudgment(judged.judgment)
       receive(request, judged)
     } catch {
-      if (active === request) publish({ phase: 'ready', request, result, remote: 'failed' })
+      publishFailure(request, result)
     }
+  }
+
+  function publishFailure(request: Request, result: RoundResult<Found>) {
+    if (active === request) publish({ phase: 'ready', request, result, remote: 'failed' })
   }
 
   return {

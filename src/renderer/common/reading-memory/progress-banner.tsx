@@ -1,8 +1,9 @@
 import { LoaderCircle } from 'lucide-react'
 import { formatMegabytes } from '#renderer/app/texts/bytes.ts'
+import type { Translate } from '#renderer/app/texts/i18n.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
 import { useReadingMemoryStatus } from '#renderer/common/reading-memory-status.ts'
-import { readingMemoryActiveProgress } from './active-progress.ts'
+import { readingMemoryActiveProgress, type ReadingMemoryActiveProgress } from './active-progress.ts'
 import './memory-kit.css'
 
 export function ReadingMemoryProgressBanner() {
@@ -10,17 +11,8 @@ export function ReadingMemoryProgressBanner() {
   const progress = readingMemoryActiveProgress(useReadingMemoryStatus().data)
   if (!progress) return null
 
-  const { kind, count, total, percent } = progress
-  const text = {
-    downloading: () =>
-      t('readingMemory.progress.downloadingModel', {
-        downloaded: formatMegabytes(count, language),
-        total: formatMegabytes(total, language),
-        percent,
-      }),
-    projection: () => t('readingMemory.progress.buildingProjection', { count, total, percent }),
-    semantic: () => t('readingMemory.progress.buildingSemantic', { count, total, percent }),
-  }[kind]()
+  const { percent } = progress
+  const text = progressText(progress, t, language)
 
   return (
     <div className="memory-progress" role="status">
@@ -31,4 +23,15 @@ export function ReadingMemoryProgressBanner() {
       <progress max={100} value={percent} aria-label={text} />
     </div>
   )
+}
+
+function progressText(progress: ReadingMemoryActiveProgress, t: Translate, locale: string): string {
+  const { kind, count, total, percent } = progress
+  if (kind === 'projection') return t('readingMemory.progress.buildingProjection', { count, total, percent })
+  if (kind === 'semantic') return t('readingMemory.progress.buildingSemantic', { count, total, percent })
+  return t('readingMemory.progress.downloadingModel', {
+    downloaded: formatMegabytes(count, locale),
+    total: formatMegabytes(total, locale),
+    percent,
+  })
 }
