@@ -7,13 +7,13 @@ interface ClearedText {
   glow: string
 }
 
-/** The glows behind each word: offset, width, height in pixels, and alpha. Offset and width scale with the word. */
-const GLOW_STOPS = [
-  [0, 0.8, 7, 0.22],
-  [0.45, 0.55, 8, 0.18],
-  [-0.4, 0.65, 6, 0.16],
-  [0.15, 0.9, 5, 0.14],
-] as const
+/** The glows behind each word. Offset and width scale with the word, the height is in pixels. */
+const GLOWS = [
+  { offset: 0, width: 0.8, height: 7, alpha: 0.22 },
+  { offset: 0.45, width: 0.55, height: 8, alpha: 0.18 },
+  { offset: -0.4, width: 0.65, height: 6, alpha: 0.16 },
+  { offset: 0.15, width: 0.9, height: 5, alpha: 0.14 },
+]
 const GLOW_SPREAD = 1.5
 
 /**
@@ -27,15 +27,16 @@ export function useSearchClearDissolve(
   onQueryChange: (query: string) => void,
 ) {
   const [cleared, setCleared] = useState<ClearedText | null>(null)
-  const [shownQuery, setShownQuery] = useState(query)
-  if (query !== shownQuery) {
-    setShownQuery(query)
+  const [previousQuery, setPreviousQuery] = useState(query)
+  if (query !== previousQuery) {
+    setPreviousQuery(query)
     if (query) setCleared(null)
   }
 
   function clearWithDissolve() {
     const input = inputRef.current
-    if (input && query && !prefersReducedMotion()) setCleared({ text: query, glow: buildGlow(input, query) })
+    const isAnimated = input && query && !prefersReducedMotion()
+    if (isAnimated) setCleared({ text: query, glow: buildGlow(input, query) })
     onQueryChange('')
     input?.focus({ preventScroll: true })
   }
@@ -60,15 +61,19 @@ function buildGlow(input: HTMLInputElement, text: string): string {
   const { direction, fontSize, fontFamily } = getComputedStyle(input)
   measurer.font = `${fontSize} ${fontFamily}`
   const side = direction === 'rtl' ? 'right' : 'left'
-  return [...text.matchAll(/\S+/g)]
-    .flatMap(({ 0: word, index }) => {
-      const { width } = measurer.measureText(word)
-      const center = measurer.measureText(text.slice(0, index)).width + width / 2
-      const half = Math.max(0.45 * width, 8) * GLOW_SPREAD
-      return GLOW_STOPS.map(([offset, factor, height, alpha]) => {
-        const shape = `${half * factor}px ${height}px at ${side} ${center + half * offset}px bottom 0px`
-        return `radial-gradient(${shape}, rgb(from currentColor r g b / ${alpha}), transparent)`
-      })
-    })
-    .join(', ')
+  const widthOf = (part: string) => measurer.measureText(part).width
+
+  const gradients: string[] = []
+  for (const { 0: word, index } of text.matchAll(/\S+/g)) {
+    const wordWidth = widthOf(word)
+    const wordCenter = widthOf(text.slice(0, index)) + wordWidth / 2
+    const reach = Math.max(0.45 * wordWidth, 8) * GLOW_SPREAD
+    for (const { offset, width, height, alpha } of GLOWS) {
+      const size = `${reach * width}px ${height}px`
+      const position = `${side} ${wordCenter + reach * offset}px bottom 0px`
+      const color = `rgb(from currentColor r g b / ${alpha})`
+      gradients.push(`radial-gradient(${size} at ${position}, ${color}, transparent)`)
+    }
+  }
+  return gradients.join(', ')
 }

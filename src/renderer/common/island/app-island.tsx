@@ -1,4 +1,12 @@
-import { useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type KeyboardEvent } from 'react'
+import {
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type CSSProperties,
+  type KeyboardEvent,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '#renderer/app/kit/class-names.ts'
 import { getOptionalDesktopApi } from '#renderer/app/kit/desktop-api.ts'
@@ -69,12 +77,13 @@ const isSameView = (one: Shown, other: Shown) => viewKey(one) === viewKey(other)
 function Pill({ shown, leaving }: { shown: Shown; leaving: boolean }) {
   const { notice, shape } = shown
   const [size, setSize] = useState<CSSProperties>()
-  const [measure] = useState(() => (width: number, height: number) => {
+  const updateSize = useCallback((width: number, height: number) => {
     setSize({ '--island-width': `${width}px`, '--island-height': `${height}px` })
-  })
+  }, [])
   const previous = useLeaving(shown, CHANGE_MS, isSameView)
-  const views: ViewProps[] = [{ ...shown, onMeasure: measure }]
-  if (previous && !isSameView(previous, shown)) views.unshift({ ...previous, leaving: true })
+  const isReplaced = previous !== null && !isSameView(previous, shown)
+  const leavingViews = isReplaced ? [{ ...previous, leaving: true }] : []
+  const views: ViewProps[] = [...leavingViews, { ...shown, onMeasure: updateSize }]
   const urgent = notice.tone === 'error'
 
   return (
