@@ -68,7 +68,8 @@ export function UpdateDialogHost() {
     const { lastSeenVersion = '', uiLanguage: language } = getStore()?.settings ?? {}
     if (lastSeenVersion === version) return
     saveSettings({ lastSeenVersion: version }).catch(console.error)
-    if (compareVersions(lastSeenVersion, version) >= 0) return
+    const isUpgrade = compareVersions(lastSeenVersion, version) < 0
+    if (!isUpgrade) return
     const note = await updates.getReleaseNote({ version, source: 'local', language })
     dispatch({ type: 'afterUpdateOpened', version, highlights: note?.highlights ?? [] })
   }

@@ -6,7 +6,6 @@ import './menu.css'
 
 const EDGE_GAP = 8
 const pointerEvents = ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click', 'contextmenu'] as const
-const arrowSteps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 }
 
 /**
  * Opens the Edit menu on a right click in a text field. Doesn't use the usual menu component, because that would take
@@ -14,11 +13,18 @@ const arrowSteps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 }
  * menu would count as a click outside the dialog, and close it.
  */
 export function installTextFieldMenu(): void {
-  let open: ReturnType<typeof openMenu> | undefined
+  let menu: ReturnType<typeof showMenu> | undefined
+
+  function openAtPointer(event: MouseEvent) {
+    const content = getDesktopApi().menu.current()
+    event.preventDefault()
+    close()
+    menu = content && showMenu(content, event)
+  }
 
   function close() {
-    open?.element.remove()
-    open = undefined
+    menu?.element.remove()
+    menu = undefined
   }
 
   function choose(id: string | undefined) {
@@ -28,27 +34,38 @@ export function installTextFieldMenu(): void {
   }
 
   function onPointer(event: MouseEvent) {
-    if (event.target instanceof Element && open?.element.contains(event.target)) {
+    const { target, type } = event
+    const isInMenu = target instanceof Element && menu?.element.contains(target)
+    if (isInMenu) {
       event.stopImmediatePropagation()
       event.preventDefault()
-      if (event.type === 'click') choose(event.target.closest<HTMLElement>('[data-id]')?.dataset['id'])
-    } else if (event.type === 'pointerdown') {
-      close()
-    } else if (event.type === 'contextmenu' && isTextField(event.target)) {
-      const menu = getDesktopApi().menu.current()
-      event.preventDefault()
-      close()
-      open = menu && openMenu(menu, event)
+      if (type === 'click') choose(target.closest<HTMLElement>('[data-id]')?.dataset['id'])
+      return
     }
+    if (type === 'pointerdown') close()
+    if (type === 'contextmenu' && isTextField(target)) openAtPointer(event)
   }
 
   function onKey(event: KeyboardEvent) {
-    if (!open) return
-    const step = arrowSteps[event.key]
-    if (step) open.moveHighlight(step)
-    else if (event.key === 'Enter') choose(open.highlighted())
-    else close()
-    if (!step && event.key !== 'Enter' && event.key !== 'Escape') return
+    if (!menu) return
+    switch (event.key) {
+      case 'ArrowDown':
+        menu.moveHighlight(1)
+        break
+      case 'ArrowUp':
+        menu.moveHighlight(-1)
+        break
+      case 'Enter':
+        choose(menu.highlightedId())
+        break
+      case 'Escape':
+        close()
+        break
+      default:
+        // The field gets all other keys.
+        close()
+        return
+    }
     event.stopImmediatePropagation()
     event.preventDefault()
   }
@@ -63,7 +80,7 @@ function isTextField(target: EventTarget | null): boolean {
   return target instanceof HTMLElement && target.matches('textarea, :read-write')
 }
 
-function openMenu({ textFieldItems, language }: Menu, { clientX, clientY }: MouseEvent) {
+function showMenu({ textFieldItems, language }: Menu, pointer: MouseEvent) {
   const element = make('div', 'ui-popup ui-menu text-field-menu', {
     role: 'menu',
     lang: language,
@@ -76,15 +93,12 @@ function openMenu({ textFieldItems, language }: Menu, { clientX, clientY }: Mous
   )
   document.body.append(element)
   element.showPopover()
-  const top =
-    clientY + element.offsetHeight + EDGE_GAP > innerHeight ? clientY - element.offsetHeight : clientY
-  element.style.left = `${Math.min(clientX, innerWidth - element.offsetWidth - EDGE_GAP)}px`
-  element.style.top = `${Math.max(top, EDGE_GAP)}px`
+  moveToPointer(element, pointer)
 
   const rows = [...element.querySelectorAll<HTMLElement>('[data-id]')]
-  let current: HTMLElement | undefined
+  let highlightedRow: HTMLElement | undefined
   function highlight(next: HTMLElement | undefined) {
-    current = next
+    highlightedRow = next
     for (const row of rows) row.toggleAttribute('data-highlighted', row === next)
   }
   for (const row of rows) {
@@ -94,10 +108,22 @@ function openMenu({ textFieldItems, language }: Menu, { clientX, clientY }: Mous
 
   return {
     element,
-    highlighted: () => current?.dataset['id'],
-    moveHighlight: (step: number) =>
-      highlight(rows.at(current ? (rows.indexOf(current) + step) % rows.length : Math.min(step, 0))),
+    highlightedId: () => highlightedRow?.dataset['id'],
+    moveHighlight(step: 1 | -1) {
+      const firstOrLast = step === 1 ? 0 : -1
+      const next = highlightedRow ? (rows.indexOf(highlightedRow) + step) % rows.length : firstOrLast
+      highlight(rows.at(next))
+    },
   }
+}
+
+/** Opens the menu above the pointer if there is no room below. */
+function moveToPointer(element: HTMLElement, { clientX, clientY }: MouseEvent): void {
+  const { offsetWidth: width, offsetHeight: height } = element
+  const fitsBelow = clientY + height + EDGE_GAP <= innerHeight
+  const top = fitsBelow ? clientY : clientY - height
+  element.style.left = `${Math.min(clientX, innerWidth - width - EDGE_GAP)}px`
+  element.style.top = `${Math.max(top, EDGE_GAP)}px`
 }
 
 function makeItem({ id, label, shortcut }: MenuAction): HTMLElement {
