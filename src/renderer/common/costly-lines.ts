@@ -207,8 +207,9 @@ function addTextWork({ data: text, parentElement }: Text, words: Words): number 
   const hasGap = firstGap >= 0
   const startLength = hasGap ? firstGap : text.length
   const joinedLength = words.unfinishedLength + startLength
-  const isEndlessOnlyJoined = startLength < LONGEST_WORD && joinedLength >= LONGEST_WORD
-  if (isEndlessOnlyJoined) {
+  const isCounted = startLength >= LONGEST_WORD
+  const continuesEndlessWord = joinedLength >= LONGEST_WORD
+  if (continuesEndlessWord && !isCounted) {
     costlyLetters += startLength
     endlessLetters += startLength
   }

@@ -52,7 +52,7 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     ports.onChange(next)
   }
 
-  function receive(request: Request, result: RoundResult<Found>) {
+  function publishResult(request: Request, result: RoundResult<Found>) {
     ports.onResult?.(request, result)
     publish({ phase: 'ready', request, result, remote: 'idle' })
   }
@@ -75,7 +75,7 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     if (active !== request) return
     if (!result) return publish({ phase: 'search-failed', request })
     recordReadingMemoryQuery(result)
-    receive(request, result)
+    publishResult(request, result)
     if (ports.judgesAutomatically && !result.providerChanged) await judge()
   }
 
@@ -105,7 +105,7 @@ export function createEvidenceRound<Request extends object, Found extends Readin
       const judged = await ports.judge(request)
       if (active !== request) return
       recordReadingMemoryJudgment(judged.judgment)
-      receive(request, judged)
+      publishResult(request, judged)
     } catch {
       publishFailure(request, result)
     }

@@ -59,7 +59,7 @@ function PinStep() {
   const showUncheckedDigits = (status: { verifying?: boolean; error?: string }) =>
     flushSync(() => setField({ digits: uncheckedDigits.current, ...status }))
 
-  async function checkPins() {
+  async function unlockApp() {
     if (verifying || !hasNextPin()) return
     let lastError = ''
     while (hasNextPin()) {
@@ -81,7 +81,7 @@ function PinStep() {
       className="app-lock-form"
       onSubmit={(event) => {
         event.preventDefault()
-        void checkPins()
+        void unlockApp()
       }}
     >
       <p>{t('appLock.pinDescription')}</p>
@@ -90,7 +90,7 @@ function PinStep() {
         value={digits}
         checking={verifying}
         onChange={changeDigits}
-        onComplete={checkPins}
+        onComplete={unlockApp}
       />
       <Button type="submit" disabled={verifying || !isValidAppLockPin(digits)}>
         {t(verifying ? 'appLock.verifying' : 'appLock.unlock')}
