@@ -58,7 +58,7 @@ export function createModelTransport(
       if (isShortPause(pause)) {
         pauses.set(service, Date.now() + pause)
         if (mayRepeat) {
-          await response.body?.cancel()
+          if (response.body) await response.body.cancel()
           return send(false)
         }
       }

@@ -76,9 +76,7 @@ export function encodeMessage(message: Message, pieceLength = Infinity): Iterato
       addFrame('text', () => new TextEncoder().encode(JSON.stringify(text.slice(at, at + pieceLength))))
   }
 
-  // Adds marks and frames for what JSON can't represent or what gets its own frames. Returns what the JSON contains
-  // instead.
-  function toJsonValue(value: unknown): unknown {
+  function primitiveToJson(value: unknown): unknown {
     if (value === undefined || (typeof value === 'number' && !Number.isFinite(value))) {
       addMark(String(value))
       return null
@@ -87,38 +85,44 @@ export function encodeMessage(message: Message, pieceLength = Infinity): Iterato
       addTextPieces(value)
       return ''
     }
-    if (!isContainer(value)) return value
-    if (value instanceof ArrayBuffer) {
-      if (value.byteLength > pieceLength) {
-        addPieces(value)
-        return value.byteLength
-      }
-      addFrame('buffer', value)
-      return null
-    }
-    if (ArrayBuffer.isView(value)) {
-      addFrame('view', new Uint8Array(value.buffer, value.byteOffset, value.byteLength).slice())
-      return null
-    }
-    const encodedItems = Array.isArray(value) && encodedLists.get(value)
-    if (!encodedItems) return withJsonMembers(value)
-    for (const items of encodedItems) addFrame('items', items)
-    return []
+    return value
   }
 
-  // Only copies objects and arrays that contain a value to be replaced.
-  function withJsonMembers(container: Record<Key, unknown>): unknown {
+  function bytesToJson(bytes: ArrayBuffer | ArrayBufferView): number | null {
+    if (ArrayBuffer.isView(bytes)) {
+      addFrame('view', new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength).slice())
+      return null
+    }
+    if (bytes.byteLength > pieceLength) {
+      addPieces(bytes)
+      return bytes.byteLength
+    }
+    addFrame('buffer', bytes)
+    return null
+  }
+
+  // Adds marks and frames for what JSON can't represent or what gets its own frames. Returns what the JSON contains
+  // instead. Only copies objects and arrays that contain such values.
+  function toJsonValue(value: unknown): unknown {
+    if (!isContainer(value)) return primitiveToJson(value)
+    if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return bytesToJson(value)
+    const encodedItems = Array.isArray(value) && encodedLists.get(value)
+    if (encodedItems) {
+      for (const items of encodedItems) addFrame('items', items)
+      return []
+    }
+
     let copy: object | undefined
-    for (const key of Array.isArray(container) ? container.keys() : Object.keys(container)) {
-      const member = container[key]
+    for (const key of Array.isArray(value) ? value.keys() : Object.keys(value)) {
+      const member = value[key]
       path.push(key)
       const jsonValue = toJsonValue(member)
       path.pop()
       if (jsonValue === member) continue
-      copy ??= Array.isArray(container) ? [...container] : { ...container }
+      copy ??= Array.isArray(value) ? [...value] : { ...value }
       Reflect.set(copy, key, jsonValue)
     }
-    return copy ?? container
+    return copy ?? value
   }
 
   const text = JSON.stringify([toJsonValue(message), marks])

@@ -25,11 +25,10 @@ export function MessageMarkdown({
     [content, agents, author.kind],
   )
   const reveal = useStreamingWordReveal(id, streaming)
-  // `reveal` changes the element, and only runs when the element is mounted.
-  const newElementPerText = content
+  // The key mounts a new element for each text, because `reveal` only animates words when an element is mounted.
   return (
     <div
-      key={newElementPerText}
+      key={content}
       ref={reveal}
       className="annotation-discussion-markdown"
       dir="auto"
