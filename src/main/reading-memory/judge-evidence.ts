@@ -49,7 +49,7 @@ export async function judgeEvidence({
 }: JudgmentRound): Promise<Judged<ShownEvidence>> {
   let providerChanged = shown.providerChanged === true
 
-  /** Throws if there is no consent. Each step calls this first. */
+  /** Throws if there is no consent, and notes whether the provider has changed. Each step calls this first. */
   function checkRoute({ route }: ReadingMemoryRequestContext): void {
     if (route.remoteConsentRequired) throw new Error(readingMemoryErrors.consentRequired)
     if (route.routeRevision !== shown.routeRevision) providerChanged = true

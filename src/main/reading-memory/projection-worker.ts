@@ -107,6 +107,7 @@ function nextPassAfter(
   if (hasImmediateWork) return { reason: 'continued', delayMs: tookMs }
   if (nextJobAvailableAt === null) return undefined
   const untilDueMs = Date.parse(nextJobAvailableAt) - Date.now()
+  // Not `Math.max`, which would return NaN for an invalid date. The timer would then fire at once, again and again.
   return { reason: 'retry', delayMs: untilDueMs > retryDelayMs ? untilDueMs : retryDelayMs }
 }
 
