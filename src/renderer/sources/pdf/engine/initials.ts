@@ -30,18 +30,18 @@ const INDENT = 0.15
  */
 export function moveDropCaps(
   pdfium: WrappedPdfiumModule,
-  text: number,
+  textPage: number,
   printed: string,
 ): { text: string; index: number }[] | null {
   return withScratch(pdfium, ({ address, floats, doubles }) => {
     function sizeAt(index: number): number {
-      pdfium.FPDFText_GetMatrix(text, index, address)
-      return pdfium.FPDFText_GetFontSize(text, index) * Math.abs(floats()[3] ?? 1)
+      pdfium.FPDFText_GetMatrix(textPage, index, address)
+      return pdfium.FPDFText_GetFontSize(textPage, index) * Math.abs(floats()[3] ?? 1)
     }
     function letterAt(index: number): Letter {
-      pdfium.FPDFText_GetCharOrigin(text, index, address, address + 8)
+      pdfium.FPDFText_GetCharOrigin(textPage, index, address, address + 8)
       const [, baseline = 0] = doubles()
-      pdfium.FPDFText_GetLooseCharBox(text, index, address)
+      pdfium.FPDFText_GetLooseCharBox(textPage, index, address)
       const [left = 0, , right = 0] = floats()
       return { index, left, right, baseline, fontSize: sizeAt(index) }
     }
