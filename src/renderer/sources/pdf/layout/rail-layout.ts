@@ -18,14 +18,14 @@ export function fitsBesideRail({ viewport, width }: Pick<PageColumn, 'viewport' 
 export function pdfiumAnnotationRailLayout(viewport: Size, layoutPageWidth: number): AnnotationRailLayout {
   const pageWidth = Math.min(viewport.width, Math.round(layoutPageWidth))
   const spare = viewport.width - pageWidth
-  const mode = spare < RAIL_ROOM ? 'stacked' : spare < 2 * RAIL_ROOM ? 'right' : 'both'
+  const mode = railModeFor(spare)
   const left = mode === 'right' ? 0 : Math.round(spare / 2)
   const right = left + pageWidth
-  const wanted = viewport.width - right - PDF_ANNOTATION_RAIL_GAP - FREE_SIDE_SPACE
+  const room = viewport.width - right - PDF_ANNOTATION_RAIL_GAP - FREE_SIDE_SPACE
   const railWidth =
     mode === 'stacked'
       ? 0
-      : clampNumber(wanted, PDF_ANNOTATION_RAIL_MIN_WIDTH, PDF_ANNOTATION_RAIL_MAX_WIDTH, 0)
+      : clampNumber(room, PDF_ANNOTATION_RAIL_MIN_WIDTH, PDF_ANNOTATION_RAIL_MAX_WIDTH, 0)
   return {
     mode,
     articleCenterX: Math.round((left + right) / 2),
@@ -34,4 +34,9 @@ export function pdfiumAnnotationRailLayout(viewport: Size, layoutPageWidth: numb
     railWidth,
     viewportHeight: viewport.height,
   }
+}
+
+function railModeFor(spareWidth: number): AnnotationRailLayout['mode'] {
+  if (spareWidth < RAIL_ROOM) return 'stacked'
+  return spareWidth < 2 * RAIL_ROOM ? 'right' : 'both'
 }
