@@ -207,9 +207,9 @@ function addTextWork({ data: text, parentElement }: Text, words: Words): number 
   const hasGap = firstGap >= 0
   const startLength = hasGap ? firstGap : text.length
   const joinedLength = words.unfinishedLength + startLength
-  const isCounted = startLength >= LONGEST_WORD
+  const isAlreadyCounted = startLength >= LONGEST_WORD
   const continuesEndlessWord = joinedLength >= LONGEST_WORD
-  if (continuesEndlessWord && !isCounted) {
+  if (continuesEndlessWord && !isAlreadyCounted) {
     costlyLetters += startLength
     endlessLetters += startLength
   }

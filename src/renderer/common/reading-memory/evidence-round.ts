@@ -57,20 +57,15 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     publish({ phase: 'ready', request, result, remote: 'idle' })
   }
 
-  function endRequest() {
+  /** Also cancels the active request. */
+  function replace(next: RoundState<Request, Found>, nextRequest: Request | null = null) {
     if (active) void Promise.allSettled([ports.cancel(active)])
-    active = null
-  }
-
-  function replace(next: RoundState<Request, Found>) {
-    endRequest()
+    active = nextRequest
     publish(next)
   }
 
   async function search(request: Request) {
-    endRequest()
-    active = request
-    publish({ phase: 'searching', request })
+    replace({ phase: 'searching', request }, request)
     const result = await ports.search(request).catch(() => null)
     if (active !== request) return
     if (!result) return publish({ phase: 'search-failed', request })
@@ -87,32 +82,20 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     if (isConsentMissing) return publish({ ...state, remote: 'privacy' })
 
     publish({ ...state, remote: 'judging' })
-    if (confirmPrivacy) await confirmThenRequestJudgment(request, result)
-    else await requestJudgment(request, result)
-  }
-
-  async function confirmThenRequestJudgment(request: Request, result: RoundResult<Found>) {
+    let resultOnFailure = result
     try {
-      await getDesktopApi().readingMemory.confirmPrivacy()
-    } catch {
-      return publishFailure(request, result)
-    }
-    if (active === request) await requestJudgment(request, { ...result, remoteConsentRequired: false })
-  }
-
-  async function requestJudgment(request: Request, result: RoundResult<Found>) {
-    try {
+      if (confirmPrivacy) {
+        await getDesktopApi().readingMemory.confirmPrivacy()
+        if (active !== request) return
+        resultOnFailure = { ...result, remoteConsentRequired: false }
+      }
       const judged = await ports.judge(request)
       if (active !== request) return
       recordReadingMemoryJudgment(judged.judgment)
       publishResult(request, judged)
     } catch {
-      publishFailure(request, result)
+      if (active === request) publish({ phase: 'ready', request, result: resultOnFailure, remote: 'failed' })
     }
-  }
-
-  function publishFailure(request: Request, result: RoundResult<Found>) {
-    if (active === request) publish({ phase: 'ready', request, result, remote: 'failed' })
   }
 
   return {
