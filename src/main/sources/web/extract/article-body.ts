@@ -391,7 +391,7 @@ function isCaptionedPicture(box: Element, measure: Measures): boolean {
   return all(box, 'a[href]').every((link) => PICTURE_FILE.test(link.getAttribute('href') ?? ''))
 }
 
-/** Whether a box without sentences or links has a heading and something below it. */
+/** Whether a box without links has a heading and something below it, which may be too short for a sentence. */
 function isShortSection(box: Element, measure: Measures): boolean {
   const { links, text } = measure(box)
   if (links > 0 || !(box.localName === 'section' || isEventDate(box))) return false

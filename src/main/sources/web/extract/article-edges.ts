@@ -99,9 +99,8 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
     if (isText) break
     element = element.firstElementChild ?? nextOutside(element)
   }
-  const pictureAbove = findPictureAbove(heading, facts)
-  const parts = [...(pictureAbove ? [pictureAbove] : []), ...opening.slice(0, 2)]
-  return parts.map((part) => part.cloneNode(true))
+  const parts = [findPictureAbove(heading, facts), ...opening.slice(0, 2)]
+  return parts.flatMap((part) => part?.cloneNode(true) ?? [])
 }
 
 /** Returns the next element that isn't inside this one. */

@@ -54,10 +54,8 @@ export function collectDeclaredText(page: Document, records: LinkedRecord[]): De
   const copy = page.importNode(innermostBox(page.body), true)
   return {
     wordCount,
-    findPartMissingIn(article) {
-      const isMissing = countPiecesIn(article) < shownPieces.length * MIN_SHARE_IN_ARTICLE
-      return isMissing ? copy : undefined
-    },
+    findPartMissingIn: (article) =>
+      countPiecesIn(article) < shownPieces.length * MIN_SHARE_IN_ARTICLE ? copy : undefined,
   }
 }
 

@@ -63,11 +63,9 @@ export function collectRecipe(page: Document, records: LinkedRecord[]): RecipeLi
     !titleWords.isDisjointFrom(wordsOf(dish)) ||
     lists.some((list) => list.dish === dish && isMostlyShown(list))
 
-  const copies: RecipeList[] = []
-  for (const list of lists) {
-    if (isOfPage(list.dish)) copies.push({ isSteps: list.isSteps, content: markAndCopyList(page, list) })
-  }
-  return copies
+  return lists
+    .filter(({ dish }) => isOfPage(dish))
+    .map((list) => ({ isSteps: list.isSteps, content: markAndCopyList(page, list) }))
 }
 
 /** Marks the lines of a list on the page, and copies the box around them. */

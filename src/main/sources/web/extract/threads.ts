@@ -129,15 +129,12 @@ function isThread(posts: PostWithText[], page: ThreadPage): boolean {
  */
 function mayShareAuthorName(posts: PostWithText[], page: ThreadPage): boolean {
   const texts = textsOf(posts)
-  const areCommentsOnIssue = () =>
+  const areOnIssue =
     page.isIssuePage && texts.some((text) => text.closest('[class*=comment i], [class*=replies i]'))
   // Magazines have sections called "forum", too, so the posts must also be in a box for comments.
-  const areCommentsInForum = () => {
-    const home = containerOfComments(texts, page.titleHeading)
-    return home !== undefined && isInForum(home.ownerDocument)
-  }
-  const areInThread = page.isForum || areCommentsOnIssue() || areCommentsInForum()
-  return areInThread && !areAmongOtherAuthors(posts)
+  const home = containerOfComments(texts, page.titleHeading)
+  const areInForum = page.isForum || (home !== undefined && isInForum(home.ownerDocument))
+  return (areOnIssue || areInForum) && !areAmongOtherAuthors(posts)
 }
 
 /** Finds the question or the text that the posts answer, if it isn't one of them. */
@@ -460,10 +457,10 @@ function withUnsigned(posts: PostWithText[], texts: Element[]): PostWithText[] {
     while (box && !isPostBox(box)) box = box.parentElement
     if (!box || allPosts.has(box)) continue
     const signedPost = signedPosts.get(box)
-    const isUnsignedPost = () => textOf(text) !== '' && isAmongPosts(box) && !isAdvertisement(text, posts)
     if (signedPost) allPosts.set(box, signedPost)
-    // `posts` lacks the first post if its box also holds the title, so the author is searched for here.
-    else if (isUnsignedPost()) allPosts.set(box, { box, author: authorIn(box, text), text })
+    else if (textOf(text) && isAmongPosts(box) && !isAdvertisement(text, posts))
+      // `posts` lacks the first post if its box also holds the title, so the author is searched for here.
+      allPosts.set(box, { box, author: authorIn(box, text), text })
   }
   return [...allPosts.values()]
 }
