@@ -21,20 +21,16 @@ export async function findChangedMessages(
   const changed = new Set<string>()
   const outdated = new Set<string>()
   const currentFingerprints = new Map(messages.map((message) => [message.id, fingerprint(message)]))
-  const threadIdOf = new Map(messages.map(({ id, replyTo }) => [id, replyTo ?? id]))
-  const messageIdsOfThread = Map.groupBy(threadIdOf.keys(), (id) => threadIdOf.get(id))
+  const threads = Map.groupBy(messages, ({ id, replyTo }) => replyTo ?? id)
+  const threadOfReply = new Map(messages.map(({ id, replyTo = '' }) => [id, threads.get(replyTo)]))
   const agentIds = messages.flatMap(({ author }) => (author.kind === 'agent' ? author.agentId : []))
   for (const agentId of new Set(agentIds)) {
-    const toldFingerprints: MessageFingerprints = {}
+    const lastTold: MessageFingerprints = {}
     for (const { commentId: answerId, told } of await readExchanges(store, agentId)) {
-      Object.assign(toldFingerprints, told)
-      const threadId = threadIdOf.get(answerId)
-      const isReply = threadId !== undefined && threadId !== answerId
-      if (!isReply) continue
-      for (const id of messageIdsOfThread.get(threadId) ?? []) {
-        const current = currentFingerprints.get(id)
-        const lastTold = toldFingerprints[id] ?? current
-        if (lastTold === current) continue
+      Object.assign(lastTold, told)
+      for (const { id } of threadOfReply.get(answerId) ?? []) {
+        const wasEditedSince = id in lastTold && lastTold[id] !== currentFingerprints.get(id)
+        if (!wasEditedSince) continue
         changed.add(id)
         outdated.add(answerId)
       }
