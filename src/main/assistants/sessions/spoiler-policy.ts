@@ -1,5 +1,6 @@
 import type { PreparedEpubBookIndex } from '#core/epub/prepared-index.ts'
 import type { ReadingContextTextRange } from '#core/epub/text-ranges.ts'
+import { clamp } from '#shared/clamp.ts'
 
 export interface SpoilerPolicy {
   allowedScope:
@@ -37,23 +38,21 @@ export function scopeTextRanges(
   policy: SpoilerPolicy,
 ): ReadingContextTextRange[] {
   if (wholeBookAllowed(policy)) return [{ textStart: 0, textEnd: index.textLength }]
-  const targetOnly = target ? [target] : []
+  const { allowedScope } = policy
+  const isSelectionOnly = allowedScope === 'whole-book' || allowedScope === 'current-selection'
   const chapter = progress && index.chapter(progress.currentChapterId)
-  if (!chapter) return targetOnly
+  if (isSelectionOnly || !chapter) return target ? [target] : []
 
   const segment =
     index.segment(progress.currentSegmentId ?? '') ??
     (target ? index.locateOffset(target.textStart)?.segment : index.firstSegmentInChapter(chapter.id))
-  const { readUntilTextOffset: storedOffset } = progress
-  const isStored = storedOffset !== undefined && Number.isInteger(storedOffset)
-  const readOffset = isStored ? storedOffset : (target ?? segment ?? chapter).textEnd
-  const readUntil = Math.min(Math.max(readOffset, chapter.textStart), index.textLength)
+  const { readUntilTextOffset = Number.NaN } = progress
+  const currentEnd = (target ?? segment ?? chapter).textEnd
+  const readOffset = Number.isInteger(readUntilTextOffset) ? readUntilTextOffset : currentEnd
+  const readUntil = clamp(readOffset, chapter.textStart, index.textLength)
   const plotSafeEnd = policy.allowFuturePlotEvents ? Infinity : readUntil
 
-  switch (policy.allowedScope) {
-    case 'whole-book':
-    case 'current-selection':
-      return targetOnly
+  switch (allowedScope) {
     case 'current-segment':
       return segment ? [clipRange(segment, plotSafeEnd)] : []
     case 'current-chapter':
@@ -62,12 +61,11 @@ export function scopeTextRanges(
       return [clipRange(chapter, readUntil)]
     case 'read-so-far': {
       const readIds = new Set(progress.readChapterIds)
-      const readChapters = index
-        .chapters()
-        .filter(({ id, textEnd }) => id === chapter.id || readIds.has(id) || textEnd <= readUntil)
-      const ranges = readChapters.map((entry) =>
-        clipRange(entry, entry.id === chapter.id ? readUntil : Infinity),
-      )
+      const ranges = index.chapters().flatMap((entry) => {
+        if (entry.id === chapter.id) return clipRange(entry, readUntil)
+        const isRead = readIds.has(entry.id) || entry.textEnd <= readUntil
+        return isRead ? clipRange(entry, Infinity) : []
+      })
       return policy.allowFutureChapterEvidence ? ranges : filterFutureChapterRanges(index, ranges)
     }
   }

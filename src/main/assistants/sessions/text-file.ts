@@ -36,23 +36,18 @@ export function parseTextFile(content: string): StoredArticleText {
 
 function overlaysOf(text: string, former: z.infer<typeof formerListsSchema>): TextOverlay[] {
   const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = former
-  const insertions = new Map(lineStarts.map((start) => [start, '\n']))
-  for (const { start, end, source } of listings) {
-    if (source !== undefined) continue
-    for (const indent of indentOverlays(text, { start, end })) insertions.set(indent.start, indent.shown)
-  }
-
-  const wordStart = /\S|$/g
-  function nextWordStart(offset: number): number {
-    wordStart.lastIndex = offset
-    return wordStart.exec(text)?.index ?? offset
-  }
-  for (const start of cellStarts.map(nextWordStart)) {
-    const inserted = insertions.get(start) ?? ''
-    // Empty cells begin at the same word, so each adds a bar. A line break is replaced.
-    const isBar = inserted.trim() !== ''
-    insertions.set(start, isBar ? `${inserted} | ` : ' | ')
-  }
+  const nextWordStart = (offset: number) => offset + text.slice(offset).search(/\S|$/)
+  const lineBreaks = lineStarts.map((start) => ({ start, shown: '\n' }))
+  const indents = listings
+    .filter(({ source }) => source === undefined)
+    .flatMap((listing) => indentOverlays(text, listing))
+  // Empty cells begin at the same word as the next cell. Each of them adds a bar.
+  const bars = Array.from(Map.groupBy(cellStarts, nextWordStart), ([start, cells]) => ({
+    start,
+    shown: ' | '.repeat(cells.length),
+  }))
+  // At the same place, a bar replaces an indent, and an indent replaces a line break.
+  const insertions = new Map([...lineBreaks, ...indents, ...bars].map(({ start, shown }) => [start, shown]))
   return sortOverlays([
     ...Array.from(insertions, ([start, shown]) => ({ start, end: start, shown })),
     ...rowOverlays(text, rows),
