@@ -106,8 +106,8 @@ export function createArticleTexts() {
           rememberAsNewest(articleId, { hash, snapshot })
           return
         }
-        const earlier = (await read(articleId))?.snapshot
-        const firstText = earlier && firstTextToKeep(earlier, snapshot.text)
+        const replaced = (await read(articleId))?.snapshot
+        const firstText = replaced && firstTextToKeep(replaced, snapshot.text)
         await write(articleId, { ...snapshot, firstText })
       })
       saves.emit(`saved:${articleId}`)
@@ -119,7 +119,8 @@ export function createArticleTexts() {
     load: (articleId: string, derive?: () => Promise<ArticleTextSnapshot | undefined>) =>
       inTurn(articleId, async () => {
         const stored = await read(articleId)
-        const derived = stored?.snapshot.overlays ? undefined : await derive?.()
+        if (stored?.snapshot.overlays) return stored
+        const derived = await derive?.()
         return derived ? write(articleId, derived) : stored
       }),
     has: (articleId: string) => cache.has(articleId) || existsSync(sessionFile(articleId, 'text')),

@@ -208,11 +208,11 @@ export async function openConversationStore(
 ): Promise<ConversationStore> {
   const storage = await openNodeSqliteStorage(path, { busyTimeoutMs: BUSY_TIMEOUT_MS })
   const registry = durable.createRegistry()
-  const everywhere: durable.Extension[] = []
+  const { everywhere, onRequest } = settings.extensions
   let hasEnded = false
-  let harness: durable.Harness | undefined
+  let opened: Pick<durable.Harness, 'close'> = storage
   try {
-    harness = await durable.Harness.open(
+    const harness = await durable.Harness.open(
       storage,
       {
         registry,
@@ -223,7 +223,7 @@ export async function openConversationStore(
           settings.onReport(kind, error)
         },
         settings: {
-          extensions: everywhere,
+          extensions: everywhere.map(({ name }) => ({ name })),
           stream: { timeoutMs: STREAM_TIMEOUT_MS, maxRetries: 0 },
           retry: settings.retry,
           toolExecution: 'parallel',
@@ -236,38 +236,33 @@ export async function openConversationStore(
       },
       context,
     )
+    opened = harness
     const storeName = await harness.commit(async (tx) => (await tx.doc(StoreNameDoc)).name, context)
     const names = namesOf(storeName)
-    for (const extension of settings.extensions.everywhere) {
-      const adapted = adaptExtension(extension, names)
-      registry.install(adapted)
-      everywhere.push(adapted)
-    }
-    for (const extension of settings.extensions.onRequest) registry.install(adaptExtension(extension, names))
-    const opened = harness
+    for (const extension of [...everywhere, ...onRequest]) registry.install(adaptExtension(extension, names))
     return {
-      read: async (doc) => (await opened.snapshot(doc, context)) ?? doc.definition.initial(),
-      readOf: (doc, id) => readDocOf(opened, doc, conversationNumber(id)),
-      transact: (work) => opened.commit((tx) => work(names.wrapTx(tx)), context),
+      read: async (doc) => (await harness.snapshot(doc, context)) ?? doc.definition.initial(),
+      readOf: (doc, id) => readDocOf(harness, doc, conversationNumber(id)),
+      transact: (work) => harness.commit((tx) => work(names.wrapTx(tx)), context),
       async conversation(id) {
-        const conversation = await opened.conversation(conversationNumber(id), context)
-        return conversation && wrapConversation(opened, conversation, names)
+        const conversation = await harness.conversation(conversationNumber(id), context)
+        return conversation && wrapConversation(harness, conversation, names)
       },
-      resume: () => opened.resume(),
+      resume: () => harness.resume(),
       close() {
         hasEnded = true
-        return opened.close(context)
+        return harness.close(context)
       },
       get hasEnded() {
         return hasEnded
       },
-      closed: opened.closed.then((end) => {
+      closed: harness.closed.then((end) => {
         hasEnded = true
         return end.kind === 'failed' ? { error: end.error } : {}
       }),
     }
   } catch (error) {
-    await (harness ?? storage).close(context).catch(() => {})
+    await opened.close(context).catch(() => {})
     throw error
   }
 }
