@@ -71,18 +71,13 @@ export function rankReadingEvidence(
 ): ReadingEvidence[] {
   const minMatch = Math.min(GOOD_MATCH, GOOD_SHARE_OF_BEST_MATCH * bestPartialMatch(candidates))
   const hits = readShownReadingEvidence(db, candidates, scope)
-  const grades = new Map<string, number>()
-  for (const { candidate, evidence } of hits) {
-    const isGoodMatch = candidate.match >= minMatch
-    if (!isGoodMatch) continue
-    const otherGrade = grades.get(evidence.id) ?? 0
-    grades.set(evidence.id, Math.max(candidate.grade, otherGrade))
-  }
+  const goodHits = hits.filter(({ candidate }) => candidate.match >= minMatch)
+  const goodHitsOf = Map.groupBy(goodHits, ({ evidence }) => evidence.id)
   return mergeReadingEvidenceCandidates(
     hits.map(({ evidence }) => evidence),
     near,
     evidenceResultLimit(limit),
-    ({ id }) => grades.get(id) ?? 0,
+    ({ id }) => Math.max(0, ...(goodHitsOf.get(id) ?? []).map(({ candidate }) => candidate.grade)),
   )
 }
 

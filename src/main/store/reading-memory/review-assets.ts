@@ -199,9 +199,12 @@ function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgmen
     const authorKind = commentAuthorKind(row)
     if (!authorKind) return []
     if (authorKind === 'ai' && !threadsWithUser.has(row.annotationId)) return []
-    const author = { kind: authorKind === 'ai' ? 'agent' : 'user' }
-    const hashedFacts = [{ content: row.content, author, pending: false }, row.userId, row.agentId]
-    const base = { ...readingReviewBase(row, hashedFacts), authorKind }
+    const hashedComment = {
+      content: row.content,
+      author: { kind: authorKind === 'ai' ? 'agent' : 'user' },
+      pending: false,
+    }
+    const base = { ...readingReviewBase(row, [hashedComment, row.userId, row.agentId]), authorKind }
     if (authorKind === 'ai') return { row, base, agentName: stringField(row.agentName) }
     return { row, base, answersCompanion: row.answersCompanion === 1 }
   })
