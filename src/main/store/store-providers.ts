@@ -33,23 +33,20 @@ export function saveProvider(input: ProviderPatch): Promise<ProviderStorePatch> 
 
   return inTurnOfProvider(id, async () => {
     await migrateProviderApiKeys()
-    const before = await withDatabaseLease(readExistingRow)
-    const isChatGpt = isChatGptOAuthProvider({ presetId: input.presetId ?? before?.preset_id })
+    const oldRow = await withDatabaseLease(readExistingRow)
     // A ChatGPT provider uses the tokens of its account, so it must not keep an earlier key.
-    const keyChange = isChatGpt
-      ? { remove: Boolean(before?.api_key_ref) }
-      : { secret: await newKeyOf(input), remove: input.removeApiKey }
+    const isChatGpt = isChatGptOAuthProvider({ presetId: input.presetId ?? oldRow?.preset_id })
     await swapCredential({
       ...providerCredential(id),
-      ...keyChange,
+      secret: isChatGpt ? undefined : await newKeyOf(input),
+      remove: isChatGpt ? Boolean(oldRow?.api_key_ref) : input.removeApiKey,
       write(db, apiKeyRef) {
         const row = readExistingRow(db)
         const existing = row && rowToProvider(row)
         const now = new Date().toISOString()
         const provider = buildProviderRecord(input, { id, now, existing, apiKeyRef })
-        const keepsLegacyKey = !apiKeyRef && !input.removeApiKey && !isChatGpt
-        const legacyKey = keepsLegacyKey ? row?.api_key : ''
-        upsertProvider(db, provider, apiKeyRef, legacyKey)
+        const dropsLegacyKey = apiKeyRef || input.removeApiKey || isChatGpt
+        upsertProvider(db, provider, apiKeyRef, dropsLegacyKey ? '' : row?.api_key)
         if (!row) makeFirstProviderDefault(db, id)
       },
     })

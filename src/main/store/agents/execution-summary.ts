@@ -31,8 +31,6 @@ const aggregates = `
   ${sum('estimated_cost_micros is null')} as missingCostCount,
   round(avg(duration_ms)) as averageDurationMs`
 
-/** Separates a run's time from its label. */
-const LABEL_SEPARATOR = '\u001f'
 const agentLabel = `coalesce(nullif(agent_nickname, ''), '@' || nullif(agent_username, ''), agent_id)`
 
 export function summarizeAssistantExecutions(
@@ -43,14 +41,13 @@ export function summarizeAssistantExecutions(
 
   /** Groups the runs by `key`, most expensive first. A group has the label of its latest run. */
   function groupRuns(key: string, label = key): AssistantExecutionGroup[] {
-    // With the run's time in front, `max` returns the latest label.
-    const latestDatedLabel = `max(created_at || '${LABEL_SEPARATOR}' || ${label})`
-    const rows = db.all<TotalsRow & { key: string; datedLabel: string }>(
-      `select ${key} as key, ${latestDatedLabel} as datedLabel, ${aggregates} ${runs} group by 1`,
+    // With `max`, SQLite takes the label from the run that has this maximum.
+    const rows = db.all<TotalsRow & { key: string; label: string }>(
+      `select ${key} as key, ${label} as label, max(created_at) as latestRunAt, ${aggregates} ${runs} group by 1`,
       query,
     )
     return rows
-      .map((row) => ({ key: row.key, label: withoutDate(row.datedLabel), ...rowToTotals(row) }))
+      .map((row) => ({ key: row.key, label: row.label, ...rowToTotals(row) }))
       .toSorted((a, b) => b.estimatedCostMicros - a.estimatedCostMicros)
   }
 
@@ -63,10 +60,6 @@ export function summarizeAssistantExecutions(
     byTaskType: groupRuns(knownOrUnknown('task_type', assistantExecutionTaskTypes)),
     byMode: groupRuns(knownOrUnknown('effective_mode', assistantExecutionModes)),
   }
-}
-
-function withoutDate(datedLabel: string): string {
-  return datedLabel.slice(datedLabel.indexOf(LABEL_SEPARATOR) + 1)
 }
 
 function rowToTotals(row: TotalsRow): AssistantExecutionTotals {
