@@ -10,11 +10,12 @@ export function ignoreRepeatedKeys(): void {
   let lastAllowed: KeyboardEvent | undefined
 
   function isUnwantedRepeat({ key, repeat, target }: KeyboardEvent): boolean {
-    const isEnter = key === 'Enter'
-    if (!repeat || !(isEnter || key === ' ')) return false
-    const isOnOtherControl = target !== pressedOn && target instanceof Element && target.matches(CONTROLS)
-    const isHandledAlready = isEnter && lastAllowed?.key === key && lastAllowed.defaultPrevented
-    return isOnOtherControl || (isHandledAlready && !(target instanceof HTMLInputElement))
+    if (!repeat) return false
+    if (key !== 'Enter' && key !== ' ') return false
+    const hasFocusMoved = target !== pressedOn
+    if (hasFocusMoved && target instanceof Element && target.matches(CONTROLS)) return true
+    const hasEnterActed = lastAllowed?.key === 'Enter' && lastAllowed.defaultPrevented
+    return key === 'Enter' && hasEnterActed && !(target instanceof HTMLInputElement)
   }
 
   function onKeyDown(event: KeyboardEvent) {

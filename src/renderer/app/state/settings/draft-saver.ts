@@ -42,9 +42,14 @@ export function createDraftSaver<Value, Result>(
   let failedValue: Value | undefined
   let idleTimer: ReturnType<typeof setTimeout> | undefined
 
-  function publish(next = status) {
-    status = next
+  function publishStatus() {
     options.setStatus(runningSaves > 0 ? { ...status, saveState: 'saving' } : status)
+  }
+
+  function resetStatus() {
+    clearTimeout(idleTimer)
+    status = idleSaveStatus
+    publishStatus()
   }
 
   /** Returns the value that could not be saved or, if there is none, the current one if it has changes. */
@@ -58,8 +63,7 @@ export function createDraftSaver<Value, Result>(
     if (value === undefined) return undefined
     const isLatest = saves.begin()
     runningSaves++
-    clearTimeout(idleTimer)
-    publish(idleSaveStatus)
+    resetStatus()
     try {
       const result = await options.persist(value)
       if (!isLatest()) return undefined
@@ -67,7 +71,7 @@ export function createDraftSaver<Value, Result>(
       const showsSaved = options.onSaved?.(result, value) !== false
       if (showsSaved) {
         status = { saveState: 'saved', saveError: '' }
-        idleTimer = setTimeout(publish, SAVED_NOTICE_MS, idleSaveStatus)
+        idleTimer = setTimeout(resetStatus, SAVED_NOTICE_MS)
       }
       return result
     } catch (error) {
@@ -77,7 +81,7 @@ export function createDraftSaver<Value, Result>(
       return undefined
     } finally {
       runningSaves--
-      publish()
+      publishStatus()
     }
   }
 
@@ -87,9 +91,8 @@ export function createDraftSaver<Value, Result>(
     update(value) {
       saves.cancel()
       failedValue = undefined
-      clearTimeout(idleTimer)
       options.setValue(value)
-      publish(idleSaveStatus)
+      resetStatus()
     },
   }
 }
