@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { errorMessage } from '#shared/runtime-guards.ts'
+import { errorMessage, isRecord } from '#shared/runtime-guards.ts'
 import { check, checkedArray, checkedCount, checkedRecord, checkedText } from './checks.ts'
 import {
   builtInManifest,
@@ -28,20 +28,21 @@ export const parseReadingMemoryModelManifest = manifestParser(builtInManifest)
 
 function parseManifest(value: unknown, expected: Manifest): Manifest {
   const fields = strictRecord(value, 'manifest', Object.keys(expected))
-  for (const key of ['schemaVersion', 'internalId'] as const) checkValue(fields[key], key, expected[key])
-  checkFields(fields['source'], 'source', expected.source)
+  const checkFields = (...keys: (keyof Manifest)[]) => {
+    for (const key of keys) checkValue(fields[key], key, expected[key])
+  }
+  checkFields('schemaVersion', 'internalId', 'source')
   const artifact = parseArtifact(fields['artifact'], expected.artifact)
-  for (const key of ['runtime', 'input', 'vector'] as const) checkFields(fields[key], key, expected[key])
-  for (const key of ['supportedPlatforms', 'redistributionNotices'] as const)
-    check(isDeepStrictEqual(fields[key], expected[key]), key, 'does not match the fixed model release')
-  checkFields(fields['requiredNoticeFile'], 'requiredNoticeFile', expected.requiredNoticeFile)
+  checkFields('runtime', 'input', 'vector', 'supportedPlatforms', 'redistributionNotices')
+  checkFields('requiredNoticeFile')
   const legal = parseLegal(fields['legal'], expected.legal)
 
   const sizeKey = 'distributionDownloadSizeBytes'
   const size = checkedCount(fields[sizeKey], sizeKey)
   const files = [...artifact.files, ...legal.files]
   checkUniquePaths(files)
-  const isExpectedSize = size === checkedTotal(files, 'distribution files') && size === expected[sizeKey]
+  const total = checkedTotal(files, 'distribution files')
+  const isExpectedSize = size === total && size === expected.distributionDownloadSizeBytes
   check(isExpectedSize, sizeKey, 'does not match the fixed release files')
   return { ...structuredClone(expected), artifact, legal }
 }
@@ -126,12 +127,13 @@ function strictRecord(value: unknown, label: string, keys: string[]): Record<str
   return record
 }
 
-function checkFields(value: unknown, label: string, expected: object): void {
-  const record = strictRecord(value, label, Object.keys(expected))
-  for (const [key, expectedValue] of Object.entries(expected))
-    checkValue(record[key], `${label}.${key}`, expectedValue)
-}
-
 function checkValue(value: unknown, label: string, expected: unknown): void {
-  check(value === expected, label, `must equal ${JSON.stringify(expected)}`)
+  if (Array.isArray(expected)) {
+    check(isDeepStrictEqual(value, expected), label, 'does not match the fixed model release')
+  } else if (isRecord(expected)) {
+    const record = strictRecord(value, label, Object.keys(expected))
+    for (const key of Object.keys(expected)) checkValue(record[key], `${label}.${key}`, expected[key])
+  } else {
+    check(value === expected, label, `must equal ${JSON.stringify(expected)}`)
+  }
 }
