@@ -49,11 +49,13 @@ export async function judgeEvidence({
 }: JudgmentRound): Promise<Judged<ShownEvidence>> {
   let providerChanged = shown.providerChanged === true
 
-  /** Throws if there is no consent, and notes whether the provider has changed. Each step calls this first. */
-  function checkRoute({ route }: ReadingMemoryRequestContext): void {
-    if (route.remoteConsentRequired) throw new Error(readingMemoryErrors.consentRequired)
-    if (route.routeRevision !== shown.routeRevision) providerChanged = true
-  }
+  /** Like `step`, but first throws if there is no consent, and notes whether the provider has changed. */
+  const checkedStep: Step = (operation) =>
+    step((context) => {
+      if (context.route.remoteConsentRequired) throw new Error(readingMemoryErrors.consentRequired)
+      if (context.route.routeRevision !== shown.routeRevision) providerChanged = true
+      return operation(context)
+    })
 
   /** Returns the part of the evidence that was shown to the user and is still in the library. */
   function validEvidence({ db }: ReadingMemoryRequestContext, evidence: ReadingEvidence[]) {
@@ -61,17 +63,14 @@ export async function judgeEvidence({
   }
 
   async function revalidateEvidence(supplied: ReadingEvidence[]): Promise<ReadingEvidence[]> {
-    const evidence = await step((context) => {
-      checkRoute(context)
-      return validEvidence(context, supplied)
-    })
+    const evidence = await checkedStep((context) => validEvidence(context, supplied))
     return providerChanged ? [] : evidence
   }
 
-  const before = await step((context) => {
-    checkRoute(context)
-    return { ...context, evidence: validEvidence(context, shown.evidence) }
-  })
+  const before = await checkedStep((context) => ({
+    ...context,
+    evidence: validEvidence(context, shown.evidence),
+  }))
 
   async function ask(): Promise<ReadingJudgmentResult> {
     const { provider, evidence } = before
@@ -91,11 +90,9 @@ export async function judgeEvidence({
 
   const answer = await ask()
   const sentProvider = answer.sentEvidenceCount > 0 && before.route.provider
-  return step((context) => {
-    checkRoute(context)
-    const citedEvidence = validEvidence(context, answer.evidence)
-    const evidence = providerChanged ? validEvidence(context, shown.evidence) : citedEvidence
-    const isStillValid = !providerChanged && citedEvidence.length === answer.evidence.length
+  return checkedStep((context) => {
+    const evidence = validEvidence(context, providerChanged ? shown.evidence : answer.evidence)
+    const isStillValid = !providerChanged && evidence.length === answer.evidence.length
     return {
       ...context.route,
       evidence,
