@@ -29,15 +29,15 @@ export async function findNearestEvidence(search: NearestSearch): Promise<Scored
   // The readers share this iterator, so each page is read by only one of them.
   const remainingPages = pages.values()
 
-  async function readPages({ nearestEntries }: typeof libraryReads): Promise<ScoredEvidence[] | undefined> {
+  async function readPages({ nearestEntries }: typeof libraryReads): Promise<ScoredEvidence[] | 'outdated'> {
     let best: ScoredEvidence[] = []
     for (const page of remainingPages) {
       const bestSoFar = await withDatabase(
         async (db, generation) =>
-          isCurrent(db, generation) ? nearestEntries(db, model, page, vector, best) : undefined,
+          isCurrent(db, generation) ? nearestEntries(db, model, page, vector, best) : 'outdated',
         signal,
       )
-      if (!bestSoFar) return undefined
+      if (bestSoFar === 'outdated') return 'outdated'
       best = bestSoFar
       await nextTurn()
     }
@@ -45,6 +45,6 @@ export async function findNearestEvidence(search: NearestSearch): Promise<Scored
   }
 
   const bestOfReaders = await Promise.all(readers.map(readPages))
-  const isComplete = bestOfReaders.every((best) => best !== undefined)
-  return isComplete ? mergeNearestEntries(bestOfReaders) : []
+  const areCurrent = bestOfReaders.every((best) => best !== 'outdated')
+  return areCurrent ? mergeNearestEntries(bestOfReaders) : []
 }
