@@ -67,13 +67,18 @@ export function createTaskWorker<Task, Answer>(options: TaskWorkerOptions): Task
     return session
   }
 
-  async function send(task: Task, transfer?: Transferable[], signal?: AbortSignal): Promise<Answer> {
-    signal?.throwIfAborted()
-    clearTimeout(idleTimer)
+  /** Returns the running worker, or starts one if there is none or the time zone has changed. */
+  function currentSession(): Session<Answer> {
     const zoneOffset = new Date().getTimezoneOffset()
     if (current && current.zoneOffset !== zoneOffset) stop(current)
     current ??= start()
-    const session = current
+    return current
+  }
+
+  async function send(task: Task, transfer?: Transferable[], signal?: AbortSignal): Promise<Answer> {
+    signal?.throwIfAborted()
+    clearTimeout(idleTimer)
+    const session = currentSession()
     session.request = Promise.withResolvers()
     const timer = setTimeout(() => fail(session, timeoutError()), timeoutMs)
     const abort = () => fail(session, signal?.reason)

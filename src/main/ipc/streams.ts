@@ -51,32 +51,40 @@ export function createStreamGateway(ports: DesktopIpcPorts) {
     fallbackMessage: string,
     handler: AgentStreamHandler<Channel>,
   ): void {
-    listenToAuthorized(ports, channel, (sender, [input]) => {
-      const sendFrame = (requestId: string, frame: DesktopIpcStreamEvent<Channel>) =>
-        sender.send(desktopIpcStreamResponseChannel(channel, requestId), frame)
+    const sendFrame = (window: ShellWindow, requestId: string, frame: DesktopIpcStreamEvent<Channel>) =>
+      window.send(desktopIpcStreamResponseChannel(channel, requestId), frame)
 
+    async function answer(
+      request: DesktopIpcStreamRequest<Channel>,
+      sender: ShellWindow,
+      signal: AbortSignal,
+    ): Promise<void> {
+      const send = (frame: DesktopIpcStreamEvent<Channel>) => {
+        if (!signal.aborted) sendFrame(sender, request.requestId, frame)
+      }
+      try {
+        await ports.assertUnlocked()
+        signal.throwIfAborted()
+        await handler(request, { send, signal }, sender)
+      } catch (error) {
+        send(errorFrame(error, fallbackMessage))
+      }
+    }
+
+    listenToAuthorized(ports, channel, (sender, [input]) => {
       let request: DesktopIpcStreamRequest<Channel>
       try {
         request = validateDesktopIpcStreamRequest(channel, input)
       } catch (error) {
         logError('ipc.input_rejected', error, { channel, kind: 'stream' })
         const requestId = recordField(input, 'requestId')
-        if (isDesktopIpcStreamRequestId(requestId)) sendFrame(requestId, errorFrame(error, fallbackMessage))
+        if (isDesktopIpcStreamRequestId(requestId))
+          sendFrame(sender, requestId, errorFrame(error, fallbackMessage))
         return
       }
-
-      void runTask(taskKey(sender, channel, request.requestId), sender, async (signal) => {
-        const sendUnlessAborted = (frame: DesktopIpcStreamEvent<Channel>) => {
-          if (!signal.aborted) sendFrame(request.requestId, frame)
-        }
-        try {
-          await ports.assertUnlocked()
-          signal.throwIfAborted()
-          await handler(request, { send: sendUnlessAborted, signal }, sender)
-        } catch (error) {
-          sendUnlessAborted(errorFrame(error, fallbackMessage))
-        }
-      })
+      void runTask(taskKey(sender, channel, request.requestId), sender, (signal) =>
+        answer(request, sender, signal),
+      )
     })
   }
 }
