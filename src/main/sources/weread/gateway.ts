@@ -65,16 +65,16 @@ export function openGateway(options: GatewayOptions): Gateway {
     let retries = 0
     for (;;) {
       const pauseBefore = latestPause
-      const hasNewPause = () => latestPause !== pauseBefore
+      // If a pause begins while this request is on its way, its answer says nothing about the limit after that pause.
+      const isOutdated = () => latestPause !== pauseBefore
       await pauseBefore
       try {
         const result = await request(options, call)
-        if (!hasNewPause()) pausesInARow = 0
+        if (!isOutdated()) pausesInARow = 0
         return result
       } catch (error) {
         if (isRateLimit(error)) {
-          // If another request has already begun a pause for the same limit, this one only waits for that pause.
-          if (!hasNewPause()) await pauseAllCalls(error)
+          if (!isOutdated()) await pauseAllCalls(error)
         } else if (isWeReadOutage(error)) {
           const delayMs = timing.retryDelaysMs[retries]
           retries++

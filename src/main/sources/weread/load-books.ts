@@ -28,7 +28,7 @@ export async function loadBooks(
   books: readonly KnownBook[],
   { save, signal, onDone }: LoadOptions,
 ): Promise<MissedBook[]> {
-  const missed: MissedBook[] = []
+  const outcomes: (MissedBook | undefined)[] = []
   const remainingBooks = books.entries()
   let doneCount = 0
   let failuresInARow = 0
@@ -41,6 +41,7 @@ export async function loadBooks(
     if (mustStop) stopCause = { error }
   }
 
+  /** Returns undefined if the book was saved. */
   async function load(book: KnownBook): Promise<MissedBook | undefined> {
     if (stopCause) return { book, error: stopCause.error }
     const startedAt = performance.now()
@@ -62,8 +63,7 @@ export async function loadBooks(
 
   async function loadRemainingBooks(): Promise<void> {
     for (const [position, book] of remainingBooks) {
-      const missedBook = await load(book)
-      if (missedBook) missed[position] = missedBook
+      outcomes[position] = await load(book)
       doneCount++
       onDone?.(doneCount)
     }
@@ -71,5 +71,5 @@ export async function loadBooks(
 
   onDone?.(0)
   await Promise.all(Array.from({ length: BOOKS_AT_ONCE }, loadRemainingBooks))
-  return missed.filter(Boolean)
+  return outcomes.filter((missed) => missed !== undefined)
 }

@@ -64,12 +64,13 @@ export function restoreFullBackup(folder: string, { subsystems, signal }: Restor
     await mkdir(backups, { recursive: true })
     const staging = await mkdtemp(join(backups, '.restore-'))
     const safetyBackup = join(backups, backupDirectoryName())
+    const backUpOldLibrary = (safetyCopy: string | undefined) =>
+      writeFullBackup(safetyBackup, (target) => copyEvenDamagedLibrary(target, safetyCopy), signal)
     try {
       await stageVerifiedBackup(resolve(folder), staging, signal)
       await subsystems.run('beforeDatabaseRestore')
       await replaceLibrary(join(staging, DATABASE_FILE), {
-        prepare: (safetyCopy) =>
-          writeFullBackup(safetyBackup, (path) => copyEvenDamagedLibrary(path, safetyCopy), signal),
+        prepare: backUpOldLibrary,
         folders: { root: staging, names: assetDirectories },
       })
       return safetyBackup
@@ -168,13 +169,13 @@ async function stageVerifiedBackup(folder: string, staging: string, signal: Abor
  * Writes a portable copy of the library. If the library is too damaged for that, copies `safetyCopy` instead, so that
  * the restore can continue.
  */
-async function copyEvenDamagedLibrary(path: string, safetyCopy: string | undefined): Promise<void> {
+async function copyEvenDamagedLibrary(target: string, safetyCopy: string | undefined): Promise<void> {
   try {
-    await writePortableLibraryCopy(path)
+    await writePortableLibraryCopy(target)
   } catch (error) {
     if (!safetyCopy) throw error
     logError('store.full_restore_plain_safety_backup', error)
-    await rm(path, { force: true })
-    await copyToNewFile(safetyCopy, path)
+    await rm(target, { force: true })
+    await copyToNewFile(safetyCopy, target)
   }
 }

@@ -69,7 +69,7 @@ export function feedUpdateSource(options: FeedSourceOptions): CreateUpdateSource
     }
 
     function installOnQuit() {
-      if (downloadedRelease) installation.switchTo(downloadedRelease.version)
+      if (downloadedRelease) installation.switchToAdded(downloadedRelease.version)
     }
 
     return {
