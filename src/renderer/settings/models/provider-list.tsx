@@ -130,9 +130,9 @@ function ProviderModel({ provider, onEdit }: Pick<ProviderActions, 'onEdit'> & {
   const { t } = useTexts()
   const isChatGpt = isChatGptOAuthProvider(provider)
   const { data: account } = useQuery({ ...chatGptAccountQuery, enabled: isChatGpt })
-  const isSignedOut = account && account.status !== 'connected'
-  if (isChatGpt ? !isSignedOut : provider.hasApiKey)
-    return <small title={provider.modelName}>{provider.modelName}</small>
+  const isSignedOut = account !== undefined && account.status !== 'connected'
+  const lacksAccess = isChatGpt ? isSignedOut : !provider.hasApiKey
+  if (!lacksAccess) return <small title={provider.modelName}>{provider.modelName}</small>
   return (
     <button
       type="button"

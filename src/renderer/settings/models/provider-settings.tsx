@@ -22,7 +22,9 @@ export function ProviderSettings({ providers }: { providers: readonly Provider[]
 
   async function deleteProvider(id: string) {
     try {
-      routes.update(applySettingsPatch(await getDesktopApi().provider.delete(id)).settings)
+      const patch = await getDesktopApi().provider.delete(id)
+      const { settings } = applySettingsPatch(patch)
+      routes.update(settings)
     } catch (error) {
       appToast.error(t('settings.models.saveFailed'), { description: failureText(error, '') })
     }

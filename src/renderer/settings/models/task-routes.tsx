@@ -33,8 +33,9 @@ export function TaskProviderRoutes({
   const saves = useGroupSaves<'routes'>(draft)
   const [expanded, setExpanded] = useState(() => taskRouteOptions.some(({ key }) => draft.value[key]))
 
-  const inherit = { value: '', label: t('settings.models.inheritDefaultModel') }
-  const choices = providers.map((provider) => ({
+  const hasProviders = providers.length > 0
+  const inheritOption = { value: '', label: t('settings.models.inheritDefaultModel') }
+  const providerOptions = providers.map((provider) => ({
     value: provider.id,
     label: (
       <span className="provider-choice">
@@ -47,20 +48,21 @@ export function TaskProviderRoutes({
 
   function row({ key, texts, Icon }: (typeof routeOptions)[number]) {
     const title = t(`settings.models.${texts}RouteTitle`)
+    const isDefaultRoute = key === defaultRouteOption.key
     return (
       <SettingsRow
         key={key}
         leading={<Icon />}
         title={title}
-        description={t(
-          `settings.models.${providers.length > 0 ? (`${texts}RouteDescription` as const) : 'addProviderFirst'}`,
-        )}
+        description={
+          hasProviders ? t(`settings.models.${texts}RouteDescription`) : t('settings.models.addProviderFirst')
+        }
       >
         <SettingsSelect
           ariaLabel={t('settings.models.providerSelectAria', { title })}
           placeholder={t('settings.models.chooseProvider')}
-          disabled={providers.length === 0}
-          options={key === defaultRouteOption.key ? choices : [inherit, ...choices]}
+          disabled={!hasProviders}
+          options={isDefaultRoute ? providerOptions : [inheritOption, ...providerOptions]}
           value={draft.value[key] ?? ''}
           onChange={(id) => saves.save('routes', { [key]: id || undefined })}
         />

@@ -32,11 +32,11 @@ export function providerModelScope(draft: ProviderDraft): string {
 function withModels(
   draft: ProviderDraft,
   names: readonly string[],
-  preferred = draft.modelName,
+  preferredName = draft.modelName,
 ): ProviderDraft {
   const modelNames = mergeModelNames(names)
-  const modelName =
-    [preferred, draft.modelName].find((name) => name && modelNames.includes(name)) ?? modelNames[0] ?? ''
+  const candidates = [preferredName, draft.modelName, ...modelNames]
+  const modelName = candidates.find((name) => name && modelNames.includes(name)) ?? ''
   return { ...draft, modelInputMode: 'list', modelNames, modelName }
 }
 
@@ -57,15 +57,14 @@ export function editModelList(
       return withModels(draft, [...visible, name], name)
     case 'rename': {
       const renamed = visible.map((model) => (model === name ? edit.to : model))
-      return withModels(draft, renamed, name === draft.modelName ? edit.to : undefined)
+      const isInUse = name === draft.modelName
+      return withModels(draft, renamed, isInUse ? edit.to : draft.modelName)
     }
-    case 'remove':
-      return visible.length > 1
-        ? withModels(
-            draft,
-            visible.filter((model) => model !== name),
-          )
-        : draft
+    case 'remove': {
+      if (visible.length <= 1) return draft
+      const others = visible.filter((model) => model !== name)
+      return withModels(draft, others)
+    }
     case 'restore': {
       const presets = presetModelsOf(draft).filter((model) => model === name || visible.includes(model))
       return withModels(draft, [...presets, ...visible], draft.modelName || name)
