@@ -10,11 +10,16 @@ import type { GeneralGroupProps } from './group-props.ts'
 export function SoundGroup({ settings, status, onChange }: GeneralGroupProps) {
   const { t } = useTexts()
   const [draggedPercent, setDraggedPercent] = useState<number>()
-  const percent = Math.round(settings.soundEffectsVolume * 100)
+  const savedPercent = Math.round(settings.soundEffectsVolume * 100)
 
   function changeAndPreview(change: Partial<AppSettings>) {
     onChange(change)
     playAppSoundEffect('settings.sound_preview', { ...settings, ...change })
+  }
+
+  function commitVolume(percent: number) {
+    setDraggedPercent(undefined)
+    if (percent !== savedPercent) changeAndPreview({ soundEffectsVolume: percent / 100 })
   }
 
   return (
@@ -42,14 +47,11 @@ export function SoundGroup({ settings, status, onChange }: GeneralGroupProps) {
           min={0}
           max={100}
           step={5}
-          value={draggedPercent ?? percent}
+          value={draggedPercent ?? savedPercent}
           disabled={!settings.soundEffectsEnabled}
           formatValue={(value) => t('settings.general.soundVolumeValue', { value })}
           onValueChange={setDraggedPercent}
-          onCommit={(committed) => {
-            setDraggedPercent(undefined)
-            if (committed !== percent) changeAndPreview({ soundEffectsVolume: committed / 100 })
-          }}
+          onCommit={commitVolume}
         />
       </SettingsRow>
     </SettingsGroup>

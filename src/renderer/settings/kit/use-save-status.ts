@@ -26,7 +26,8 @@ export function useSaveStatus(options: { errorMessage: (error: unknown) => strin
       try {
         const result = await task()
         if (!isLatest()) return undefined
-        setStatus(onSaved?.(result) === false ? idleSaveStatus : { saveState: 'saved', saveError: '' })
+        const hidesSavedNotice = onSaved?.(result) === false
+        setStatus(hidesSavedNotice ? idleSaveStatus : { saveState: 'saved', saveError: '' })
         return result
       } catch (error) {
         if (!isLatest()) return undefined

@@ -48,13 +48,14 @@ export function IndexRows({ snapshot: { projection, semantic } }: Pick<RowsProps
 export function ActionRow({ snapshot: { model, semantic }, pending, error, run }: RowsProps) {
   const { t } = useTexts()
   const [isConfirming, setConfirming] = useState(false)
-  const isAvailable = model.status === 'available'
-  const isSettled = pending !== 'download' && model.status !== 'downloading' && model.status !== 'checking'
-  const isRemovable =
-    isSettled && (isAvailable || model.downloadedBytes > 0 || semantic.coverage.indexedEntryCount > 0)
-  if (!isAvailable && !isRemovable) return null
+  const isInstalled = model.status === 'available'
+  const isDownloading = pending === 'download' || model.status === 'downloading'
+  const hasData = isInstalled || model.downloadedBytes > 0 || semantic.coverage.indexedEntryCount > 0
+  const isRemovable = hasData && !isDownloading && model.status !== 'checking'
+  if (!isInstalled && !isRemovable) return null
 
-  const disabled = pending !== undefined || error === 'load'
+  const hasLoadFailed = error === 'load'
+  const isBlocked = hasLoadFailed || pending !== undefined
   const indexActions = [semantic.indexingPaused ? 'resume' : 'pause', 'rebuild'] as const
   function remove() {
     setConfirming(false)
@@ -63,20 +64,20 @@ export function ActionRow({ snapshot: { model, semantic }, pending, error, run }
 
   return (
     <div className="local-memory-actions">
-      {isAvailable &&
-        indexActions.map((action, place) => (
+      {isInstalled &&
+        indexActions.map((action, index) => (
           <Button
-            key={place}
+            key={index}
             variant="secondary"
-            disabled={error === 'load'}
-            aria-disabled={disabled}
+            disabled={hasLoadFailed}
+            aria-disabled={isBlocked}
             onClick={() => run(action)}
           >
             {t(`settings.models.localMemory.${action}`)}
           </Button>
         ))}
       {isRemovable && (
-        <Button variant="ghost" disabled={disabled} onClick={() => setConfirming(true)}>
+        <Button variant="ghost" disabled={isBlocked} onClick={() => setConfirming(true)}>
           <Trash2 size={15} aria-hidden />
           {t('settings.models.localMemory.remove')}
         </Button>

@@ -23,13 +23,14 @@ const appLockShortcutKeys = [getShortcutModifier(), 'L']
 export function AppLockGroup({
   settings,
   onChange,
-  saveState,
-  saveError,
+  saveState: startupSaveState,
+  saveError: startupSaveError,
 }: Omit<GeneralGroupProps, 'status'> & DraftSaveStatus) {
   const { t } = useTexts()
   const workflow = useAppLockSettingsWorkflow()
   const toggleId = useId()
-  const saving = workflow.saveState === 'saving'
+  const pinSaveState = workflow.saveState
+  const isSavingPin = pinSaveState === 'saving'
   const copy = (row: 'Enabled' | 'Shortcut' | 'Startup') => ({
     title: t(`settings.general.appLock${row}Title`),
     description: t(`settings.general.appLock${row}Description`),
@@ -40,8 +41,8 @@ export function AppLockGroup({
       label={t('settings.general.appLockGroup')}
       aside={
         <AutoSaveStatus
-          state={workflow.saveState === 'idle' ? saveState : workflow.saveState}
-          error={workflow.entry?.error ?? saveError}
+          state={pinSaveState === 'idle' ? startupSaveState : pinSaveState}
+          error={workflow.entry?.error ?? startupSaveError}
         />
       }
     >
@@ -50,7 +51,7 @@ export function AppLockGroup({
           id={toggleId}
           label={copy('Enabled').title}
           checked={settings.appLockEnabled}
-          disabled={saving}
+          disabled={isSavingPin}
           onChange={workflow.open}
         />
       </SettingsRow>
@@ -64,7 +65,7 @@ export function AppLockGroup({
         <SettingsToggle
           label={copy('Startup').title}
           checked={settings.appLockLockOnStartup}
-          disabled={saving || !settings.appLockEnabled}
+          disabled={isSavingPin || !settings.appLockEnabled}
           onChange={(appLockLockOnStartup) => onChange({ appLockLockOnStartup })}
         />
       </SettingsRow>

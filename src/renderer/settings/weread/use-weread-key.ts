@@ -41,9 +41,9 @@ export function useWeReadKey({ configured, openMethod }: PanelSettings) {
   const isTested = test.state === 'success' || test.state === 'error'
   useTimeout(isTested && test, TEST_RESULT_MS, () => setTest({ state: 'idle', failure: test.failure }))
 
-  function enter(next: KeyField) {
+  function cancelRevealAndShow(next: KeyField) {
+    reveals.cancel()
     setField(next)
-    return reveals.begin()
   }
 
   function store(input: WeReadSettingsInput, onSaved: () => void) {
@@ -65,8 +65,13 @@ export function useWeReadKey({ configured, openMethod }: PanelSettings) {
   const forgetFailure = () => setTest(({ state }) => ({ state: state === 'error' ? 'idle' : state }))
 
   async function toggleVisible() {
-    if (field.visible || typed || !configured) return void enter({ typed, visible: !field.visible })
-    const isLatest = enter({ typed, reading: true })
+    const needsStoredKey = !field.visible && !typed && configured
+    if (!needsStoredKey) {
+      cancelRevealAndShow({ typed, visible: !field.visible })
+      return
+    }
+    const isLatest = reveals.begin()
+    setField({ typed, reading: true })
     const outcome = await weRead.readApiKey().then(
       (revealed) => ({
         visible: true,
@@ -100,14 +105,14 @@ export function useWeReadKey({ configured, openMethod }: PanelSettings) {
     toggleVisible,
     testConnection,
     edit(text: string) {
-      enter({ typed: text, visible: field.visible })
+      cancelRevealAndShow({ typed: text, visible: field.visible })
       saving.reset()
       forgetTest()
     },
-    save: () => store({ apiKey: typed }, () => void enter({ typed: '' })),
+    save: () => store({ apiKey: typed }, () => cancelRevealAndShow({ typed: '' })),
     remove: () =>
       store({ removeApiKey: true }, () => {
-        enter({ typed: '' })
+        cancelRevealAndShow({ typed: '' })
         forgetTest()
       }),
   }
