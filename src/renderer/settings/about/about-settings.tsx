@@ -120,7 +120,8 @@ export function AboutSettings({
 function VersionRow({ version }: { version?: string }) {
   const { t } = useTexts()
   const queryClient = useQueryClient()
-  const { sentence, label, operation, busy } = updateStateCopy(useAppUpdateState())
+  const updateState = useAppUpdateState()
+  const { sentence, label, operation, busy } = updateStateCopy(updateState)
 
   async function update() {
     if (!operation) return

@@ -43,12 +43,12 @@ export function AgentProfileListCard({
 }: AgentCardProps) {
   const { t } = useTexts()
   const name = profile.displayName
-  const present = canToggle && enabled
-  const toggle = canToggle ? (enabled ? 'toggleRest' : 'toggleJoin') : 'toggleNeedsRoute'
+  const isPresent = canToggle && enabled
+  const switchText = enabled ? 'toggleRest' : 'toggleJoin'
 
   return (
     <li
-      className={classNames('agent-card', present && 'is-present')}
+      className={classNames('agent-card', isPresent && 'is-present')}
       style={{ '--agent-accent': profile.accent }}
     >
       <AgentPortrait profile={profile}>
@@ -71,8 +71,8 @@ export function AgentProfileListCard({
           {t('settings.agents.detail.introLabel')}
         </Button>
         <SettingsToggle
-          label={t(`settings.agents.${toggle}`, { name })}
-          checked={present}
+          label={t(`settings.agents.${canToggle ? switchText : 'toggleNeedsRoute'}`, { name })}
+          checked={isPresent}
           disabled={!canToggle}
           onChange={onToggle}
         />

@@ -135,19 +135,21 @@ function moveOptionSelection<Value>(
   current: Value,
   choose: (value: Value) => void,
 ) {
-  const at = Math.max(0, values.indexOf(current))
-  const [next, previous] = [(at + 1) % values.length, at - 1]
+  const lastIndex = values.length - 1
+  const currentIndex = Math.max(0, values.indexOf(current))
+  const next = currentIndex === lastIndex ? 0 : currentIndex + 1
+  const previous = currentIndex === 0 ? lastIndex : currentIndex - 1
   const index = {
     Home: 0,
-    End: -1,
+    End: lastIndex,
     ArrowDown: next,
     ArrowRight: next,
     ArrowUp: previous,
     ArrowLeft: previous,
   }[event.key]
-  const value = index === undefined ? undefined : values.at(index)
-  if (value === undefined) return
+  const value = index === undefined ? undefined : values[index]
+  if (index === undefined || value === undefined) return
   event.preventDefault()
   choose(value)
-  event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')[values.indexOf(value)]?.focus()
+  event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')[index]?.focus()
 }

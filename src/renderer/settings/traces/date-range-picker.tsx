@@ -29,8 +29,9 @@ export function DateRangePicker({
 }) {
   const { t, language } = useTexts()
   const id = useId()
-  const days = [value.from, value.to].filter((day) => day !== undefined)
-  const lastDay = days.at(-1) ?? defaultRange().to
+  const chosenDays = [value.from, value.to].filter((day) => day !== undefined)
+  const lastDay = chosenDays.at(-1) ?? defaultRange().to
+  const monthBeforeLastDay = new Date(lastDay.getFullYear(), lastDay.getMonth() - 1)
   return (
     <div className="trace-filter">
       <span id={`${id}-label`}>{t('diagnostics.timeRange')}</span>
@@ -41,7 +42,7 @@ export function DateRangePicker({
           className="ui-input ui-select-trigger settings-select"
         >
           <CalendarDays size={15} />
-          <span>{value.from ? days.map(formatDay).join(' - ') : t('diagnostics.chooseTimeRange')}</span>
+          <span>{value.from ? chosenDays.map(formatDay).join(' - ') : t('diagnostics.chooseTimeRange')}</span>
         </PopoverTrigger>
         <PopoverContent
           align="start"
@@ -54,7 +55,7 @@ export function DateRangePicker({
             showOutsideDays
             resetOnSelect
             locale={calendarLocales[language]}
-            defaultMonth={new Date(lastDay.getFullYear(), lastDay.getMonth() - 1)}
+            defaultMonth={monthBeforeLastDay}
             selected={value}
             onSelect={(range) => onChange(range ?? defaultRange())}
             components={{ Chevron }}

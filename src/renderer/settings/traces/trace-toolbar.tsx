@@ -72,7 +72,7 @@ function filterOptions({
   providers,
   runs,
 }: FilterChoices): Record<TraceSelect, { value: string; label: ReactNode }[]> {
-  const words = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
+  const wordOptions = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
   const providersById = new Map(
     providers.map((provider) => [provider.id, { name: providerDisplayName(provider), logo: provider.logo }]),
   )
@@ -88,10 +88,10 @@ function filterOptions({
       value,
       label: <ProviderIdentity {...provider} />,
     })),
-    taskType: words(assistantExecutionTaskTypes),
-    status: words(assistantExecutionStatuses),
-    requestedMode: words(assistantExecutionModes),
-    effectiveMode: words(assistantExecutionModes),
+    taskType: wordOptions(assistantExecutionTaskTypes),
+    status: wordOptions(assistantExecutionStatuses),
+    requestedMode: wordOptions(assistantExecutionModes),
+    effectiveMode: wordOptions(assistantExecutionModes),
   }
 }
 

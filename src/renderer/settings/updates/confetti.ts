@@ -6,8 +6,11 @@ const MAX_FRAMES = 400
 
 const between = (low: number, high: number) => low + Math.random() * (high - low)
 
+type Particle = ReturnType<typeof particleFrom>
+
 function particleFrom(x: number, direction: 1 | -1, windowHeight: number) {
-  const [power, angle] = [between(9, 23), between(-0.63, 0.27)]
+  const power = between(9, 23)
+  const angle = between(-0.63, 0.27)
   return {
     x,
     y: 0.52 * windowHeight + between(-70, 70),
@@ -23,13 +26,36 @@ function particleFrom(x: number, direction: 1 | -1, windowHeight: number) {
   }
 }
 
+function moveParticle(particle: Particle) {
+  particle.vx *= 0.992
+  particle.vy = particle.vy * 0.992 + 0.26
+  particle.x += particle.vx
+  particle.y += particle.vy
+  particle.rotation += particle.spin
+  particle.life -= particle.decay
+}
+
+function drawParticle(context: CanvasRenderingContext2D, particle: Particle, pixelRatio: number) {
+  const { x, y, width, height, rotation, color, life } = particle
+  context.setTransform(pixelRatio, 0, 0, pixelRatio, x * pixelRatio, y * pixelRatio)
+  context.rotate(rotation)
+  context.globalAlpha = Math.max(0, life)
+  context.fillStyle = color
+  context.fillRect(-width / 2, -height / 2, width, height)
+}
+
 /** Two bursts from the window's sides, on a canvas that removes itself. */
 export function fireReleaseConfetti(): void {
+  if (prefersReducedMotion()) return
   const canvas = document.createElement('canvas')
-  const context = prefersReducedMotion() ? null : canvas.getContext('2d')
+  const context = canvas.getContext('2d')
   if (!context) return
-  const [width, height, ratio] = [innerWidth, innerHeight, Math.min(2, devicePixelRatio || 1)]
-  Object.assign(canvas, { className: 'release-confetti', width: width * ratio, height: height * ratio })
+  const width = innerWidth
+  const height = innerHeight
+  const pixelRatio = Math.min(2, devicePixelRatio || 1)
+  canvas.className = 'release-confetti'
+  canvas.width = width * pixelRatio
+  canvas.height = height * pixelRatio
   document.body.append(canvas)
 
   let frames = 0
@@ -38,23 +64,16 @@ export function fireReleaseConfetti(): void {
     particleFrom(width, -1, height),
   ])
 
-  requestAnimationFrame(function draw() {
+  requestAnimationFrame(function drawFrame() {
     context.reset()
-    for (const piece of particles) {
-      piece.vx *= 0.992
-      piece.vy = piece.vy * 0.992 + 0.26
-      piece.x += piece.vx
-      piece.y += piece.vy
-      piece.rotation += piece.spin
-      piece.life -= piece.decay
-      context.setTransform(ratio, 0, 0, ratio, piece.x * ratio, piece.y * ratio)
-      context.rotate(piece.rotation)
-      context.globalAlpha = Math.max(0, piece.life)
-      context.fillStyle = piece.color
-      context.fillRect(-piece.width / 2, -piece.height / 2, piece.width, piece.height)
+    for (const particle of particles) {
+      moveParticle(particle)
+      drawParticle(context, particle, pixelRatio)
     }
+    frames += 1
     particles = particles.filter(({ life, y }) => life > 0 && y <= height + 40)
-    if (particles.length > 0 && ++frames < MAX_FRAMES) requestAnimationFrame(draw)
-    else canvas.remove()
+    const isOver = particles.length === 0 || frames >= MAX_FRAMES
+    if (isOver) canvas.remove()
+    else requestAnimationFrame(drawFrame)
   })
 }
