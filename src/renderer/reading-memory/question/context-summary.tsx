@@ -23,7 +23,8 @@ export function ScopeContext({ scope, view: { contextState, state }, onReload }:
   const { t } = useTexts()
   const title = t('readingMemory.library.context')
   const context = contextState?.context
-  const isKeywordOnly = context?.semantic.queryModelVersion === null || state?.result?.mode === 'keyword'
+  const hasNoModel = context?.semantic.queryModelVersion === null
+  const wasKeywordSearch = state?.result?.mode === 'keyword'
   return (
     <section className="library-question-context" aria-label={title}>
       <h3 className="memory-label">{title}</h3>
@@ -50,7 +51,9 @@ export function ScopeContext({ scope, view: { contextState, state }, onReload }:
       )}
       {context && <LibraryContextSummary context={context} />}
       <div className="library-question-advice">
-        {isKeywordOnly && <p className="memory-hint">{t('readingMemory.library.keywordHint')}</p>}
+        {(hasNoModel || wasKeywordSearch) && (
+          <p className="memory-hint">{t('readingMemory.library.keywordHint')}</p>
+        )}
         <DownloadModelButton semantic={context?.semantic} />
       </div>
     </section>
@@ -60,6 +63,7 @@ export function ScopeContext({ scope, view: { contextState, state }, onReload }:
 function LibraryContextSummary({ context }: { context: ReadingLibraryContext }) {
   const { t } = useTexts()
   const { sourceCount, judgmentCount, provider } = context
+  const isSparse = sourceCount < SPARSE_BELOW.sources || judgmentCount < SPARSE_BELOW.judgments
   const scopeName = {
     library: t('readingMemory.library.scopeLibrary'),
     collection: t('readingMemory.library.actualCollection', { name: context.collectionName ?? '' }),
@@ -87,7 +91,7 @@ function LibraryContextSummary({ context }: { context: ReadingLibraryContext }) 
           <ConfigureProviderButton />
         </div>
       )}
-      {(sourceCount < SPARSE_BELOW.sources || judgmentCount < SPARSE_BELOW.judgments) && (
+      {isSparse && (
         <div className="library-question-advice">
           <div className="memory-hint">
             {sourceCount === 0 && <b>{t('readingMemory.library.emptyScope')}</b>}

@@ -52,10 +52,11 @@ export function QuestionOutcome({
   const { request, result, remote } = state
   const judgment = remote === 'idle' || remote === 'history' ? result.judgment : undefined
   const evidence = ((judgment ?? result)?.evidence ?? []).filter(({ id }) => !goneIds.has(id))
-  const output = judgment?.state === 'generated' && !result?.providerChanged ? judgment.output : null
+  const hasProviderChanged = result?.providerChanged
+  const output = judgment?.state === 'generated' && !hasProviderChanged ? judgment.output : null
   const failure = failureKey(state, judgment)
-  const provider =
-    remote !== 'history' && !result?.providerChanged && evidence.length > 0 ? result?.provider : null
+  const canAskProvider = remote !== 'history' && !hasProviderChanged && evidence.length > 0
+  const provider = canAskProvider ? result?.provider : null
 
   const retry = provider && failure === localFailureKeys.failed && (
     <Button variant="secondary" size="sm" onClick={() => onAnswer(false)}>
@@ -91,7 +92,7 @@ export function QuestionOutcome({
         <Notice
           role="alert"
           action={retry}
-          detail={result?.providerChanged ? undefined : judgmentFailureReason(judgment)}
+          detail={hasProviderChanged ? undefined : judgmentFailureReason(judgment)}
         >
           {t(failure)}
         </Notice>

@@ -24,15 +24,15 @@ export function ReadingLibraryThoughtDraft({ claim, onClose }: { claim: CitedCla
   const title = useRef<HTMLHeadingElement>(null)
   const [phase, setPhase] = useState<'idle' | 'opening' | 'failed'>('idle')
   const [selectedId, setSelectedId] = useState<string>()
-  const selected = claim.citations.find(({ id }) => id === selectedId)
+  const selectedCitation = claim.citations.find(({ id }) => id === selectedId)
 
   async function open() {
-    if (!selected) return
+    if (!selectedCitation) return
     setPhase('opening')
     try {
       await getDesktopApi().annotations.discussion.open({
-        articleId: selected.source.ref.id,
-        annotationId: selected.location.annotationId,
+        articleId: selectedCitation.source.ref.id,
+        annotationId: selectedCitation.location.annotationId,
         thoughtDraft: claim.text,
       })
       onClose()
@@ -80,7 +80,7 @@ export function ReadingLibraryThoughtDraft({ claim, onClose }: { claim: CitedCla
             <Button variant="secondary" onClick={onClose}>
               {t('common.cancel')}
             </Button>
-            <Button disabled={!selected || phase === 'opening'} onClick={open}>
+            <Button disabled={!selectedCitation || phase === 'opening'} onClick={open}>
               {t('readingMemory.library.thought.openDraft')}
             </Button>
           </footer>

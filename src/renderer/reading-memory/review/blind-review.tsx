@@ -13,13 +13,15 @@ export function BlindReview({ stage, review }: { stage: BlindStage; review: Read
   const { status, item } = stage
   const draft = useDraft(item.asset, `answer-${item.asset.assetId}`)
   const answer = 'answer' in stage ? stage.answer : draft.text
+  const hasStarted = status !== 'starting' && status !== 'start-failed'
   const isReady = status === 'ready'
   const title = t('readingMemory.review.blindTitle')
 
   const startAgain = () => review.start(item)
   async function reveal() {
     await review.reveal(answer)
-    if (review.getState().stage.phase === 'revealed') draft.forget()
+    const isRevealed = review.getState().stage.phase === 'revealed'
+    if (isRevealed) draft.forget()
   }
 
   return (
@@ -29,7 +31,7 @@ export function BlindReview({ stage, review }: { stage: BlindStage; review: Read
       </h3>
       <ReviewSource item={item} />
       <p className="review-stage-prompt">{t('readingMemory.review.blindDescription')}</p>
-      {status !== 'starting' && status !== 'start-failed' && (
+      {hasStarted && (
         <Textarea
           className="memory-writing"
           data-stage-focus={isReady ? '' : undefined}

@@ -43,7 +43,7 @@ export function ReadingReviewEvidence({
   const { t } = useTexts()
   const button = useRef<HTMLButtonElement>(null)
   const focus = useRoundFocus(state, () => button.current?.focus())
-  const { phase, remote, result } = state ?? {}
+  const { phase: searchStatus, remote: comparisonStatus, result } = state ?? {}
   const isBusy = isRoundBusy(state)
   const title = t('readingMemory.review.evidence.title')
 
@@ -58,18 +58,24 @@ export function ReadingReviewEvidence({
             : t('readingMemory.review.evidence.noProvider')}
         </p>
       </header>
-      {phase === 'searching' && (
+      {searchStatus === 'searching' && (
         <Waiting ref={focus.waiting}>{t('readingMemory.relations.searching')}</Waiting>
       )}
-      {phase === 'search-failed' && <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>}
-      {remote === 'judging' && (
+      {searchStatus === 'search-failed' && (
+        <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>
+      )}
+      {comparisonStatus === 'judging' && (
         <Waiting ref={focus.waiting}>{t('readingMemory.review.evidence.comparing')}</Waiting>
       )}
-      {remote === 'failed' && <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>}
-      {remote === 'canceled' && <Notice role="status">{t('readingMemory.review.evidence.canceled')}</Notice>}
+      {comparisonStatus === 'failed' && (
+        <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>
+      )}
+      {comparisonStatus === 'canceled' && (
+        <Notice role="status">{t('readingMemory.review.evidence.canceled')}</Notice>
+      )}
       {result?.providerChanged && <Notice role="alert">{t('readingMemory.providerChanged')}</Notice>}
-      {remote === 'idle' && result && <MissingRelations result={result} />}
-      {remote === 'privacy' && provider ? (
+      {comparisonStatus === 'idle' && result && <MissingRelations result={result} />}
+      {comparisonStatus === 'privacy' && provider ? (
         <PrivacyConsent
           ref={focus.consent}
           provider={provider}
@@ -84,7 +90,7 @@ export function ReadingReviewEvidence({
           {t(isBusy ? 'common.cancel' : 'readingMemory.review.evidence.compare')}
         </Button>
       )}
-      {remote === 'idle' && result && <Receipt result={result} />}
+      {comparisonStatus === 'idle' && result && <Receipt result={result} />}
       {result && (
         <>
           <IndexCoverage
