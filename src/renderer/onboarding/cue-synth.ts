@@ -19,11 +19,7 @@ export function createCueSynth(volume: number): CueSynth | undefined {
   const master = new GainNode(context, { gain: volume })
   const mute = new GainNode(context)
   master.connect(mute).connect(context.destination)
-  const noise = context.createBuffer(1, context.sampleRate * 2, context.sampleRate)
-  noise.copyToChannel(
-    Float32Array.from({ length: noise.length }, () => Math.random() * 2 - 1),
-    0,
-  )
+  const noise = createNoise(context)
   context.resume().catch(() => {})
 
   return {
@@ -43,6 +39,13 @@ export function createCueSynth(volume: number): CueSynth | undefined {
       setTimeout(() => void context.close(), (fadeOutSeconds + 0.2) * 1000)
     },
   }
+}
+
+function createNoise(context: AudioContext): AudioBuffer {
+  const buffer = context.createBuffer(1, context.sampleRate * 2, context.sampleRate)
+  const samples = Float32Array.from({ length: buffer.length }, () => Math.random() * 2 - 1)
+  buffer.copyToChannel(samples, 0)
+  return buffer
 }
 
 function playPop(output: AudioNode, level: number, time: number) {
