@@ -23,14 +23,15 @@ export function HandDrawnCurve(props: LineDrawShapeProps & { seed: number }) {
   if (inkPoints.length === 1)
     return <circle className={className} cx={first.x} cy={first.y} r={4} fill={stroke} />
 
-  const drawn = isEntrance && animationElapsedTime < 1 ? `${animationElapsedTime} 2` : undefined
+  const isBeingDrawn = isEntrance && animationElapsedTime < 1
+  const visibleDash = isBeingDrawn ? `${animationElapsedTime} 2` : undefined
   return (
     <g
       className={className}
       clipPath={clipPath}
       fill="none"
       stroke={stroke}
-      strokeDasharray={drawn}
+      strokeDasharray={visibleDash}
       strokeLinecap="round"
       strokeLinejoin="round"
     >

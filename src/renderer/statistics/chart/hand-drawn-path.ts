@@ -19,7 +19,8 @@ export function buildHandDrawnPath(points: readonly Point[], seed: number, pass:
     .map((end, index) => {
       const start = points[index - 1]
       if (!start) return `M ${svgPoint(end)}`
-      const [dx, dy] = [end.x - start.x, end.y - start.y]
+      const dx = end.x - start.x
+      const dy = end.y - start.y
       const bend = (share: number, salt: number) => ({
         x: start.x + share * dx + jitter(salt, clamp(Math.abs(dx) * 0.03, 1.4, 3.6)),
         y: start.y + share * dy + jitter(salt + 1, clamp(Math.abs(dy) * 0.04, 2.1, 4.2)),

@@ -7,31 +7,31 @@ export function StatsFirstPaintOverview({ data }: { data: ReadingStatsViewData |
   const { t } = useTexts()
   if (!data) return <OverviewSkeleton />
 
-  const { stats, peakDay, litStampCount, sevenDayRemaining: remaining, weekActiveDays: count } = data
+  const { stats, recordedDays, weekActiveDays, peakDay, litStampCount, sevenDayRemaining } = data
   const periodSummary = (counts: ReadingPeriodCounts) =>
     t('readingStats.summary.period', countsInWords(counts))
+  const weekSummary = peakDay
+    ? t('readingStats.overview.weekActiveWithPeak', { count: weekActiveDays, label: peakDay.label })
+    : t('readingStats.overview.weekActiveStartToday', { count: weekActiveDays })
+  const nextGoal =
+    sevenDayRemaining > 0
+      ? t('readingStats.goals.sevenDayRemaining', {
+          count: litStampCount,
+          remaining: moreDays(sevenDayRemaining),
+        })
+      : t('readingStats.goals.sevenDayLitNext')
   const cards = [
-    [t('readingStats.overview.today'), periodSummary(stats.today)],
-    [
-      t('readingStats.overview.recordedDays', { count: data.recordedDays }),
-      peakDay
-        ? t('readingStats.overview.weekActiveWithPeak', { count, label: peakDay.label })
-        : t('readingStats.overview.weekActiveStartToday', { count }),
-    ],
-    [
-      t('readingStats.overview.nextGoal'),
-      remaining > 0
-        ? t('readingStats.goals.sevenDayRemaining', { count: litStampCount, remaining: moreDays(remaining) })
-        : t('readingStats.goals.sevenDayLitNext'),
-    ],
-  ] as const
+    { title: t('readingStats.overview.today'), text: periodSummary(stats.today) },
+    { title: t('readingStats.overview.recordedDays', { count: recordedDays }), text: weekSummary },
+    { title: t('readingStats.overview.nextGoal'), text: nextGoal },
+  ]
 
   return (
     <section className="stats-overview">
-      {cards.map(([label, value]) => (
-        <div key={label}>
-          <h3>{label}</h3>
-          <BoldNumbers text={value} />
+      {cards.map(({ title, text }) => (
+        <div key={title}>
+          <h3>{title}</h3>
+          <BoldNumbers text={text} />
         </div>
       ))}
       <footer>

@@ -35,7 +35,8 @@ export function findSnapshot(state: WeReadReadingStatsState | undefined, period:
 export function periodLabel({ mode, periodStart }: Period): string {
   if (mode === 'overall') return t('readingStats.weread.mode.overall')
   const start = new Date(periodStart * 1000)
-  const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + 1]
+  const year = start.getUTCFullYear()
+  const month = start.getUTCMonth() + 1
   if (mode !== 'weekly') return t(`readingStats.weread.period.${mode}`, { year, month })
   const end = new Date(Date.UTC(year, month - 1, start.getUTCDate() + 6))
   return t('readingStats.weread.period.weekly', {
@@ -58,8 +59,9 @@ export function readTimeBucketLabel(mode: WeReadStatsMode, key: string): string 
 }
 
 export function formatReadTime(seconds = 0): string {
-  const total = Math.round(seconds / 60)
-  const [hours, minutes] = [Math.floor(total / 60), total % 60]
+  const totalMinutes = Math.round(seconds / 60)
+  const hours = Math.floor(totalMinutes / 60)
+  const minutes = totalMinutes % 60
   if (hours === 0) return t('readingStats.weread.duration.minutes', { count: minutes })
   if (minutes === 0) return t('readingStats.weread.duration.hours', { count: hours })
   return t('readingStats.weread.duration.hoursMinutes', { hours, minutes })

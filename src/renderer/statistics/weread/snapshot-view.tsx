@@ -12,12 +12,14 @@ import type {
 import { formatQueryTime, formatReadTime, periodLabel, readTimeBucketLabel } from './periods.ts'
 
 const TOP_BOOKS = 6
+const MIN_BAR_PERCENT = 6
 const bucketKinds = { weekly: 'byDate', monthly: 'byDate', annually: 'byMonth', overall: 'byYear' } as const
 
 export function WeReadStatsSnapshotView({ snapshot }: { snapshot: WeReadReadingStatsSnapshot }) {
   const { t } = useTexts()
   const { data } = snapshot
   const queriedAt = t('readingStats.weread.queriedAt', { date: formatQueryTime(snapshot.fetchedAt) })
+  const chips = [queriedAt, data.preferTimeWord, data.preferCategoryWord].filter(Boolean)
   return (
     <>
       <FigureCards
@@ -31,7 +33,7 @@ export function WeReadStatsSnapshotView({ snapshot }: { snapshot: WeReadReadingS
         ]}
       />
       <div className="weread-stats-chips">
-        {[queriedAt, data.preferTimeWord, data.preferCategoryWord].filter(Boolean).map((text) => (
+        {chips.map((text) => (
           <span key={text} className="weread-stats-chip">
             {text}
           </span>
@@ -59,15 +61,12 @@ export function WeReadStatsSnapshotView({ snapshot }: { snapshot: WeReadReadingS
 
 function Overview({ data: { readStat, authorCount } }: { data: WeReadReadingStats }) {
   const { t } = useTexts()
-  const tiles = [
-    ...readStat.map(({ stat, counts }) => ({
-      label: textOr(`readingStats.weread.readStat.${stat}`, stat),
-      counts,
-    })),
-    ...(authorCount === undefined
-      ? []
-      : [{ label: t('readingStats.weread.authors', { count: authorCount }), counts: authorCount }]),
-  ]
+  const tiles: { label: string; counts: string | number }[] = readStat.map(({ stat, counts }) => ({
+    label: textOr(`readingStats.weread.readStat.${stat}`, stat),
+    counts,
+  }))
+  if (authorCount !== undefined)
+    tiles.push({ label: t('readingStats.weread.authors', { count: authorCount }), counts: authorCount })
   return (
     <StatsCard
       title={t('readingStats.weread.overview')}
@@ -91,6 +90,7 @@ function Distribution({ snapshot: { mode, data } }: { snapshot: WeReadReadingSta
     .filter(([, seconds]) => seconds > 0)
     .toSorted(([a], [b]) => Number(a) - Number(b))
   const longest = Math.max(1, ...buckets.map(([, seconds]) => seconds))
+  const barPercent = (seconds: number) => Math.max(MIN_BAR_PERCENT, (100 * seconds) / longest)
   return (
     <StatsCard
       title={t('readingStats.weread.distribution')}
@@ -103,7 +103,7 @@ function Distribution({ snapshot: { mode, data } }: { snapshot: WeReadReadingSta
           {buckets.map(([key, seconds]) => (
             <li key={key}>
               <span>{readTimeBucketLabel(mode, key)}</span>
-              <i style={{ '--bucket-share': `${Math.max(6, (100 * seconds) / longest)}%` }} />
+              <i style={{ '--bucket-share': `${barPercent(seconds)}%` }} />
               <span>{formatReadTime(seconds)}</span>
             </li>
           ))}

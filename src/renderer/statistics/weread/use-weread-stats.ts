@@ -23,12 +23,18 @@ export function useWeReadStats() {
   const stored = useQuery({ queryKey, queryFn: () => getDesktopApi().weRead.getReadingStats() })
   const [period, setPeriod] = useState(() => currentPeriod('monthly'))
   const [loading, setLoading] = useState(false)
-  const [message, setMessage] = useState<string>()
-  const readFailure = stored.error && t('readingStats.weread.cacheReadFailed')
+  const [queryFailure, setQueryFailure] = useState('')
+  const [isReadFailureHidden, setReadFailureHidden] = useState(false)
+  const hasReadFailure = Boolean(stored.error) && !isReadFailureHidden
+
+  function clearFailures() {
+    setQueryFailure('')
+    setReadFailureHidden(true)
+  }
 
   async function query() {
     setLoading(true)
-    setMessage('')
+    clearFailures()
     try {
       const { mode } = period
       const state = await getDesktopApi().weRead.queryReadingStats(
@@ -40,7 +46,7 @@ export function useWeReadStats() {
     } catch (error) {
       const title = t('readingStats.weread.queryFailed')
       const description = weReadFailureText(error)
-      setMessage(description)
+      setQueryFailure(description)
       appToast.error(title, { description })
     }
     setLoading(false)
@@ -49,14 +55,14 @@ export function useWeReadStats() {
   return {
     period,
     loading,
-    message: message ?? readFailure,
+    failure: hasReadFailure ? t('readingStats.weread.cacheReadFailed') : queryFailure,
     isReadingStored: stored.isPending,
     snapshot: findSnapshot(stored.data, period),
     latest: stored.data?.snapshots[0],
     query,
     step: (amount: number) => setPeriod(shiftPeriod(period, amount)),
     selectMode: (mode: WeReadStatsMode) => {
-      setMessage('')
+      clearFailures()
       setPeriod(currentPeriod(mode))
     },
   }

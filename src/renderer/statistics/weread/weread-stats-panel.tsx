@@ -17,7 +17,7 @@ import './weread-stats.css'
 
 export function WeReadReadingStatsPanel() {
   const { t } = useTexts()
-  const { period, snapshot, message, ...stats } = useWeReadStats()
+  const { period, snapshot, failure, ...stats } = useWeReadStats()
   return (
     <>
       <div className="stats-toolbar weread-stats-toolbar">
@@ -36,7 +36,7 @@ export function WeReadReadingStatsPanel() {
           {t(snapshot ? 'readingStats.weread.queryAgain' : `readingStats.weread.query.${period.mode}`)}
         </RefreshButton>
       </div>
-      {message && <DiagnosticsStatus status="error" message={message} />}
+      {failure && <DiagnosticsStatus status="error" message={failure} />}
       {snapshot && <WeReadStatsSnapshotView snapshot={snapshot} />}
       {!snapshot && !stats.isReadingStored && <NotQueried mode={period.mode} latest={stats.latest} />}
     </>
