@@ -43,7 +43,7 @@ export function ReadingReviewEvidence({
   const { t } = useTexts()
   const button = useRef<HTMLButtonElement>(null)
   const focus = useRoundFocus(state, () => button.current?.focus())
-  const { phase: searchStatus, remote: comparisonStatus, result } = state ?? {}
+  const { phase: search, remote: comparison, result } = state ?? {}
   const isBusy = isRoundBusy(state)
   const title = t('readingMemory.review.evidence.title')
 
@@ -58,24 +58,22 @@ export function ReadingReviewEvidence({
             : t('readingMemory.review.evidence.noProvider')}
         </p>
       </header>
-      {searchStatus === 'searching' && (
+      {search === 'searching' && (
         <Waiting ref={focus.waiting}>{t('readingMemory.relations.searching')}</Waiting>
       )}
-      {searchStatus === 'search-failed' && (
+      {search === 'search-failed' && (
         <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>
       )}
-      {comparisonStatus === 'judging' && (
+      {comparison === 'judging' && (
         <Waiting ref={focus.waiting}>{t('readingMemory.review.evidence.comparing')}</Waiting>
       )}
-      {comparisonStatus === 'failed' && (
-        <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>
-      )}
-      {comparisonStatus === 'canceled' && (
+      {comparison === 'failed' && <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>}
+      {comparison === 'canceled' && (
         <Notice role="status">{t('readingMemory.review.evidence.canceled')}</Notice>
       )}
       {result?.providerChanged && <Notice role="alert">{t('readingMemory.providerChanged')}</Notice>}
-      {comparisonStatus === 'idle' && result && <MissingRelations result={result} />}
-      {comparisonStatus === 'privacy' && provider ? (
+      {comparison === 'idle' && result && <MissingRelations result={result} />}
+      {comparison === 'privacy' && provider ? (
         <PrivacyConsent
           ref={focus.consent}
           provider={provider}
@@ -90,24 +88,33 @@ export function ReadingReviewEvidence({
           {t(isBusy ? 'common.cancel' : 'readingMemory.review.evidence.compare')}
         </Button>
       )}
-      {comparisonStatus === 'idle' && result && <Receipt result={result} />}
-      {result && (
-        <>
-          <IndexCoverage
-            status={result}
-            summary={`${t('readingMemory.library.evidenceCount', { count: result.evidence.length })} · ${t(`readingMemory.mode.${result.mode}`)}`}
-          >
-            {result.mode === 'keyword' && <p>{t('readingMemory.review.evidence.keywordHint')}</p>}
-          </IndexCoverage>
-          {result.evidence.length === 0 && <Notice>{t('readingMemory.review.evidence.empty')}</Notice>}
-          <EvidenceList
-            evidence={result.evidence}
-            relations={verifiedRelations(result)}
-            onOpenEvidenceSource={onOpenEvidenceSource}
-          />
-        </>
-      )}
+      {comparison === 'idle' && result && <Receipt result={result} />}
+      {result && <FoundEvidence result={result} onOpenEvidenceSource={onOpenEvidenceSource} />}
     </section>
+  )
+}
+
+interface FoundEvidenceProps {
+  result: RoundResult
+  onOpenEvidenceSource: OpenEvidenceSource
+}
+
+function FoundEvidence({ result, onOpenEvidenceSource }: FoundEvidenceProps) {
+  const { t } = useTexts()
+  const { evidence, mode } = result
+  const count = t('readingMemory.library.evidenceCount', { count: evidence.length })
+  return (
+    <>
+      <IndexCoverage status={result} summary={`${count} · ${t(`readingMemory.mode.${mode}`)}`}>
+        {mode === 'keyword' && <p>{t('readingMemory.review.evidence.keywordHint')}</p>}
+      </IndexCoverage>
+      {evidence.length === 0 && <Notice>{t('readingMemory.review.evidence.empty')}</Notice>}
+      <EvidenceList
+        evidence={evidence}
+        relations={verifiedRelations(result)}
+        onOpenEvidenceSource={onOpenEvidenceSource}
+      />
+    </>
   )
 }
 

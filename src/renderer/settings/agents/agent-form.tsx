@@ -147,8 +147,9 @@ function moveOptionSelection<Value>(
     ArrowUp: previous,
     ArrowLeft: previous,
   }[event.key]
-  const value = index === undefined ? undefined : values[index]
-  if (index === undefined || value === undefined) return
+  if (index === undefined) return
+  const value = values[index]
+  if (value === undefined) return
   event.preventDefault()
   choose(value)
   event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')[index]?.focus()

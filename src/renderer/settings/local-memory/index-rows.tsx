@@ -10,9 +10,9 @@ import { StatusLabel } from './status-label.tsx'
 /** How many highlights are prepared for search, and how many of the resulting entries have embeddings. */
 export function IndexRows({ snapshot: { projection, semantic } }: Pick<RowsProps, 'snapshot'>) {
   const { t, language } = useTexts()
-  const coverage = (of: 'projection' | 'semantic', count: number, total: number) => (
+  const coverageText = (kind: 'projection' | 'semantic', count: number, total: number) => (
     <span>
-      {t(`settings.models.localMemory.${of}Coverage`, { count, total: total.toLocaleString(language) })}
+      {t(`settings.models.localMemory.${kind}Coverage`, { count, total: total.toLocaleString(language) })}
     </span>
   )
   const { projectedAssetCount, eligibleAssetCount } = projection.coverage
@@ -23,7 +23,7 @@ export function IndexRows({ snapshot: { projection, semantic } }: Pick<RowsProps
       <SettingsRow
         leading={<Highlighter />}
         title={t('settings.models.localMemory.projection')}
-        description={coverage('projection', projectedAssetCount, eligibleAssetCount)}
+        description={coverageText('projection', projectedAssetCount, eligibleAssetCount)}
       >
         <StatusLabel state={projection.state}>
           {t(`settings.models.localMemory.projectionState.${projection.state}`)}
@@ -33,7 +33,7 @@ export function IndexRows({ snapshot: { projection, semantic } }: Pick<RowsProps
         <SettingsRow
           leading={<Waypoints />}
           title={t('settings.models.localMemory.semantic')}
-          description={coverage('semantic', indexedEntryCount, eligibleEntryCount)}
+          description={coverageText('semantic', indexedEntryCount, eligibleEntryCount)}
         >
           <StatusLabel state={semantic.indexingPaused ? 'paused' : semantic.state}>
             {t(`settings.models.localMemory.semanticState.${semantic.state}`)}

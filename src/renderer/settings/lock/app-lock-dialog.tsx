@@ -33,9 +33,7 @@ export function AppLockSettingsDialog({
     workflow.submit()
   }
 
-  /**
-   * Browsers don't submit a form on Enter while its submit button is disabled. Submitting it here shows what is missing.
-   */
+  /** Browsers don't submit a form on Enter while its submit button is disabled. Submitting it shows what is missing. */
   function submitOnEnter(event: KeyboardEvent) {
     const isInField = event.target instanceof HTMLInputElement
     if (event.key === 'Enter' && isInField) submit(event)

@@ -31,7 +31,8 @@ export function PinOtpInput({ ariaLabel, value, checking, onChange, onComplete }
 
   function edit(text: string) {
     const allDigits = text.replaceAll(/\D/g, '')
-    const digits = checking ? allDigits : allDigits.slice(0, PIN_LENGTH)
+    const canTypeAhead = checking
+    const digits = canTypeAhead ? allDigits : allDigits.slice(0, PIN_LENGTH)
     if (digits === value) return
     onChange(digits)
     if (isValidAppLockPin(digits)) onComplete?.(digits)

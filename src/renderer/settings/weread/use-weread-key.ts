@@ -66,10 +66,7 @@ export function useWeReadKey({ configured, openMethod }: PanelSettings) {
 
   async function toggleVisible() {
     const needsStoredKey = !field.visible && !typed && configured
-    if (!needsStoredKey) {
-      cancelRevealAndShow({ typed, visible: !field.visible })
-      return
-    }
+    if (!needsStoredKey) return cancelRevealAndShow({ typed, visible: !field.visible })
     const isLatest = reveals.begin()
     setField({ typed, reading: true })
     const outcome = await weRead.readApiKey().then(

@@ -19,18 +19,22 @@ export function buildHandDrawnPath(points: readonly Point[], seed: number, pass:
     .map((end, index) => {
       const start = points[index - 1]
       if (!start) return `M ${svgPoint(end)}`
-      const dx = end.x - start.x
-      const dy = end.y - start.y
-      const bend = (share: number, salt: number) => ({
-        x: start.x + share * dx + jitter(salt, clamp(Math.abs(dx) * 0.03, 1.4, 3.6)),
-        y: start.y + share * dy + jitter(salt + 1, clamp(Math.abs(dy) * 0.04, 2.1, 4.2)),
-      })
-      const base = seed * 101 + pass * 37 + index * 17
-      return [bend(0.34, base + 1), bend(0.68, base + 3), end]
+      const salt = seed * 101 + pass * 37 + index * 17
+      return [wobblyPoint(start, end, 0.34, salt + 1), wobblyPoint(start, end, 0.68, salt + 3), end]
         .map((point) => `L ${svgPoint(point)}`)
         .join(' ')
     })
     .join(' ')
+}
+
+/** Returns a point close to the line from `start` to `end`, at a `share` of its length. */
+function wobblyPoint(start: Point, end: Point, share: number, salt: number): Point {
+  const dx = end.x - start.x
+  const dy = end.y - start.y
+  return {
+    x: start.x + share * dx + jitter(salt, clamp(Math.abs(dx) * 0.03, 1.4, 3.6)),
+    y: start.y + share * dy + jitter(salt + 1, clamp(Math.abs(dy) * 0.04, 2.1, 4.2)),
+  }
 }
 
 function jitter(salt: number, amplitude: number): number {

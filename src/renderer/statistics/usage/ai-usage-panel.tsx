@@ -24,8 +24,9 @@ const readUsage = () =>
 
 export function AiUsagePanel({ agents }: { agents: readonly Agent[] }) {
   const { t, language } = useTexts()
+  const today = useToday()
   const { data, error, isFetching, refetch } = useQuery({
-    queryKey: ['diagnostics', 'aiUsage', useToday()],
+    queryKey: ['diagnostics', 'aiUsage', today],
     queryFn: readUsage,
     placeholderData: keepPreviousData,
   })
