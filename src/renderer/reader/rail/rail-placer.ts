@@ -40,8 +40,9 @@ export function createRailPlacer() {
     for (const { id } of annotations) {
       const before = shown.get(id)
       const after = placedById.get(id)
-      const isUnchanged = before && (!after || samePlacement(before, after))
-      const item = isUnchanged ? before : after
+      const isUnchanged = before && after && samePlacement(before, after)
+      // A card that fades out has no new placement.
+      const item = isUnchanged ? before : (after ?? before)
       if (item) items.set(id, item)
     }
     return items
