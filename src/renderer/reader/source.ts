@@ -125,5 +125,5 @@ export interface SourceText {
   pattern?: (query: string) => RegExp
   reveal: RevealMatch
   /** The boxes of the match that was revealed last. Set only by a source that updates them itself after page turns. */
-  marks?: readonly HighlightBox[]
+  liveBoxes?: readonly HighlightBox[]
 }

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useLayoutEffect, useMemo, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
+import { useTimeout } from '#renderer/app/kit/use-timeout.ts'
 import { useReader, useReaderState } from '#renderer/reader/reader-context.ts'
 import type { SourceText } from '#renderer/reader/source.ts'
 import { searchText, type ReaderSearchResult, type ReaderSearchRun } from './text-search.ts'
@@ -34,26 +35,24 @@ function useSearchRun(run: ReaderSearchRun): ReaderSearchResult | null {
 }
 
 export function useReaderSearch({
-  marks,
+  liveBoxes,
   pattern,
-  preparing = false,
+  preparing: isTextIncomplete = false,
   reveal,
   text,
 }: SourceText): ReaderSearch {
   const reader = useReader()
   const { activeMatchIndex, revealCount, matchedQuery, open, query } = useReaderState(({ search }) => search)
-  useEffect(() => {
-    if (!query.trim()) return undefined
-    const timer = setTimeout(() => reader.dispatchSearch({ type: 'queryMatched', query }), TYPING_PAUSE_MS)
-    return () => clearTimeout(timer)
-  }, [query, reader])
+  useTimeout(query.trim() && query, TYPING_PAUSE_MS, () =>
+    reader.dispatchSearch({ type: 'queryMatched', query }),
+  )
 
   const run = useMemo(() => searchText(text, matchedQuery, pattern), [matchedQuery, pattern, text])
   const finishedResult = useSearchRun(run)
   const result = finishedResult ?? nothingFound
-  const isUpToDate = !preparing && finishedResult !== null && matchedQuery === query
-  const isPreparing = query.trim() !== '' && !isUpToDate
-  const showsActiveMatch = open && revealCount > 0 && !isPreparing
+  const isSearching = isTextIncomplete || finishedResult === null || matchedQuery !== query
+  const preparing = query.trim() !== '' && isSearching
+  const showsActiveMatch = open && revealCount > 0 && !preparing
   const activeMatch = showsActiveMatch
     ? result.matches[Math.min(activeMatchIndex, result.matches.length - 1)]
     : undefined
@@ -63,12 +62,7 @@ export function useReaderSearch({
     () => (activeMatch ? { ...activeMatch, revealCount } : null),
     [activeMatch, revealCount],
   )
-  const { boxes: revealedBoxes } = useReveal(matchToReveal, reveal, searchMark)
-  const isRevealed = revealedBoxes.length > 0
-  return {
-    ...result,
-    activeMatchIndex,
-    preparing: isPreparing,
-    boxes: isRevealed && marks ? marks : revealedBoxes,
-  }
+  const { boxes } = useReveal(matchToReveal, reveal, searchMark)
+  const isInView = boxes.length > 0
+  return { ...result, activeMatchIndex, preparing, boxes: isInView && liveBoxes ? liveBoxes : boxes }
 }
