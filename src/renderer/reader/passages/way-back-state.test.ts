@@ -39,6 +39,6 @@ test.each<[what: string, steps: Step[], backTo: number | undefined]>([
     else if (typeof step === 'object') ({ scale } = step)
     else way = (step === 'leave' ? wayAfterJumpStart : wayAfterScrollEnd)(way, place(at))
   }
-  if (way?.read !== undefined) way.from.goBack()
+  if (way?.screensRead !== undefined) way.from.goBack()
   expect(returnedTo).toBe(backTo)
 })
