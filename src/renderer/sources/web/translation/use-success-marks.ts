@@ -4,6 +4,17 @@ import type { ArticleTranslation, ArticleTranslationStatus } from '#shared/sourc
 const translationSuccessFeedbackDurationMs = 2000
 const none: ReadonlySet<string> = new Set()
 
+/** Returns the blocks that were being translated in `before` and are ready in `after`. */
+function finishedBlocks(before: ArticleTranslation | null, after: ArticleTranslation | null): string[] {
+  const waiting = new Set(blocksWithStatus(before, 'translating'))
+  return blocksWithStatus(after, 'ready').filter((blockId) => waiting.has(blockId))
+}
+
+function blocksWithStatus(translation: ArticleTranslation | null, status: ArticleTranslationStatus) {
+  const segments = translation?.segments ?? []
+  return segments.filter((segment) => segment.status === status).map((segment) => segment.sourceBlockId)
+}
+
 function removeEnded(endsByBlock: Map<string, number>) {
   for (const [blockId, end] of endsByBlock) if (end <= performance.now()) endsByBlock.delete(blockId)
 }
@@ -14,24 +25,19 @@ function removeEnded(endsByBlock: Map<string, number>) {
  */
 export function useSuccessMarks(translation: ArticleTranslation | null): ReadonlySet<string> {
   const [marked, setMarked] = useState(none)
-  const translatingBlocks = useRef(none)
+  const previousTranslation = useRef<ArticleTranslation>(null)
   const markEndsByBlock = useRef(new Map<string, number>())
 
   useEffect(() => {
-    const { segments = [], status } = translation ?? {}
-    const blocksThatAre = (wanted: ArticleTranslationStatus) =>
-      segments.filter((segment) => segment.status === wanted).map((segment) => segment.sourceBlockId)
     const markEnds = markEndsByBlock.current
-    const justTranslated = blocksThatAre('ready').filter((blockId) => translatingBlocks.current.has(blockId))
-    for (const blockId of justTranslated) {
+    for (const blockId of finishedBlocks(previousTranslation.current, translation))
       markEnds.set(blockId, performance.now() + translationSuccessFeedbackDurationMs)
-    }
-    translatingBlocks.current = new Set(blocksThatAre('translating'))
+    previousTranslation.current = translation
 
     let timer: number | undefined
     function updateMarks() {
       removeEnded(markEnds)
-      const showsMarks = status !== 'translating' && markEnds.size > 0
+      const showsMarks = translation?.status !== 'translating' && markEnds.size > 0
       setMarked(showsMarks ? new Set(markEnds.keys()) : none)
       if (!showsMarks) return
       const firstEnd = Math.min(...markEnds.values())
