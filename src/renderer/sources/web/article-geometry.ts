@@ -3,6 +3,7 @@ import { scrollReaderSurfaceToRect } from '#core/page/selection.ts'
 import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { translationElementForRange } from '#core/page/translation-anchors.ts'
 import type { ReaderSurface } from '#renderer/reader/reader.ts'
+import { clamp } from '#shared/clamp.ts'
 import { guessedTop, layOutAround } from './article-pieces.ts'
 import { joinLineParts } from './line-parts.ts'
 import { sourceOffsetAt } from './translation/text-parts.ts'
@@ -42,14 +43,16 @@ export function createRangeMeasure({ article, canvas }: ReaderElements) {
   function clipToColumn(box: HighlightBox): HighlightBox {
     const right = box.left + box.width
     if (box.left >= minLeft && right <= maxRight) return box
-    const left = Math.min(Math.max(box.left, minLeft), maxRight - SLIVER_PX)
-    return { ...box, left, width: Math.max(SLIVER_PX, Math.min(right, maxRight) - left) }
+    const left = clamp(box.left, minLeft, maxRight - SLIVER_PX)
+    const visibleWidth = Math.min(right, maxRight) - left
+    return { ...box, left, width: Math.max(SLIVER_PX, visibleWidth) }
   }
 
   return (range: Range, idPrefix: string): HighlightBox[] => {
-    const guessed = guessedTop(range.startContainer)
-    if (guessed !== null && guessedTop(range.endContainer) !== null) {
-      const place = { top: guessed - canvasRect.top, left: minLeft, width: 0, height: GUESSED_LINE_PX }
+    const startTop = guessedTop(range.startContainer)
+    const isOnlyGuessed = startTop !== null && guessedTop(range.endContainer) !== null
+    if (isOnlyGuessed) {
+      const place = { top: startTop - canvasRect.top, left: minLeft, width: 0, height: GUESSED_LINE_PX }
       return [{ id: `${idPrefix}_0`, annotationId: '', color: '', ...place }]
     }
     const parts = rangeHighlightBoxes(range, canvasRect, idPrefix, excludedSelector(range))

@@ -143,37 +143,34 @@ export function guessedTop(node: Node): number | null {
 }
 
 /**
- * Converts scroll positions to those that the text would have if all pieces were equally high, and back. The reading
- * position is saved in this form, because the heights of pieces change when they are laid out.
+ * Converts scroll positions to shares of the article, and back. All pieces count as equally high, because their real
+ * heights change when they are laid out.
  */
 export function createPieceScrollConverter(pieces: readonly Piece[], viewport: HTMLElement) {
-  const realMax = () => viewport.scrollHeight - viewport.clientHeight
-  const evenMax = realMax()
-  const evenPieceHeight = evenMax / pieces.length
-
-  const realTopOf = ({ element }: Piece) =>
+  const maxTop = () => viewport.scrollHeight - viewport.clientHeight
+  const topOf = ({ element }: Piece) =>
     extentOf(element).top - viewport.getBoundingClientRect().top + viewport.scrollTop
 
   function measurePiece(index: number) {
     const piece = pieces[index]
     const next = pieces[index + 1]
-    const top = piece && index > 0 ? Math.min(realTopOf(piece), realMax()) : 0
-    const bottom = next ? Math.min(realTopOf(next), realMax()) : realMax()
+    const top = piece && index > 0 ? Math.min(topOf(piece), maxTop()) : 0
+    const bottom = next ? Math.min(topOf(next), maxTop()) : maxTop()
     return { top, height: bottom - top }
   }
 
-  function toEven(realTop: number) {
-    const isAtEnd = realTop >= realMax() - 1
-    if (isAtEnd) return evenMax
-    const firstBelow = bisect(pieces, (piece) => realTopOf(piece) > realTop)
+  function toShare(scrollTop: number) {
+    const isAtEnd = scrollTop >= maxTop() - 1
+    if (isAtEnd) return 1
+    const firstBelow = bisect(pieces, (piece) => topOf(piece) > scrollTop)
     const index = Math.max(0, firstBelow - 1)
     const { top, height } = measurePiece(index)
-    const shareOfPiece = (realTop - top) / height
-    return (index + shareOfPiece) * evenPieceHeight
+    const shareOfPiece = (scrollTop - top) / height
+    return (index + shareOfPiece) / pieces.length
   }
 
-  function toReal(evenTop: number) {
-    const piecesAbove = evenTop / evenPieceHeight
+  function fromShare(share: number) {
+    const piecesAbove = share * pieces.length
     const index = clamp(Math.floor(piecesAbove), 0, pieces.length - 1)
     const piece = pieces[index]
     if (piece) layOutAround(piece.element)
@@ -182,5 +179,5 @@ export function createPieceScrollConverter(pieces: readonly Piece[], viewport: H
     return top + shareOfPiece * height
   }
 
-  return { max: evenMax, toSource: toEven, fromSource: toReal }
+  return { max: maxTop(), toShare, fromShare }
 }

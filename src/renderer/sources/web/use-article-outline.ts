@@ -42,7 +42,7 @@ const NO_OUTLINE: ArticleOutline = {
 }
 
 /** A heading counts as reached once it has risen to this share of the viewport's height. */
-const SAMPLE_LINE = 0.2
+const READING_LINE = 0.2
 
 export function useArticleOutline(body: HTMLElement | null, title: string): ArticleOutline {
   return useMemo(() => {
@@ -71,15 +71,17 @@ export function useWebActiveTocIndex(
     const viewport = surface.viewport.current
     if (!article || !viewport) return undefined
     const items = tocItems.filter(({ index }) => index >= 0)
-    const headings = findTocTargets(article, items, sourceTocOptions).flatMap((target, i) =>
-      target ? [{ target, index: items[i]?.index }] : [],
-    )
+    const targets = findTocTargets(article, items, sourceTocOptions)
+    const headings = items.flatMap(({ index }, i) => {
+      const element = targets[i]
+      return element ? [{ element, index }] : []
+    })
     const update = createFrameTask(() => {
       const { top, height } = viewport.getBoundingClientRect()
-      const sampleTop = top + height * SAMPLE_LINE
-      const firstBelow = headings.findIndex(
-        ({ target }) => (guessedTop(target) ?? target.getBoundingClientRect().top) > sampleTop,
-      )
+      const readingLine = top + height * READING_LINE
+      const isBelowLine = ({ element }: { element: Element }) =>
+        (guessedTop(element) ?? element.getBoundingClientRect().top) > readingLine
+      const firstBelow = headings.findIndex(isBelowLine)
       const active = firstBelow < 0 ? headings.at(-1) : headings[Math.max(0, firstBelow - 1)]
       setActiveIndex(active?.index ?? null)
     })

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { HighlightBox } from '#core/page/highlight-boxes.ts'
 import { isTranslationAnchor, rangeForTranslationTextAnchor } from '#core/page/translation-anchors.ts'
 import { annotationColor } from '#core/reader/annotation-colors.ts'
@@ -30,21 +30,18 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
   const { articleId, surface } = useReader()
   const { authors, user } = useReaderState((state) => ({ authors: state.authors, user: state.user }))
   const [boxes, setBoxes] = useState<readonly HighlightBox[]>([])
-  const published = useRef(boxes)
-  const lastMeasured = useRef<MeasuredLines>(null)
+  const lastBoxes = useRef(boxes)
+  const measuredLines = useMemo(
+    (): MeasuredLines => ({ outline, layoutVersion, linesBySpan: new Map() }),
+    [outline, layoutVersion],
+  )
 
   useLayoutEffect(() => {
     const elements = readerElements(surface)
     if (!elements || !outline.text) return
     const startedAt = performance.now()
-    let measured = lastMeasured.current
-    if (measured?.outline !== outline || measured.layoutVersion !== layoutVersion) {
-      measured = { outline, layoutVersion, linesBySpan: new Map() }
-      lastMeasured.current = measured
-    }
-
     const sourceSpans = resolveSourceSpans(annotations, outline)
-    const measureLines = createLineMeasure(elements, measured, sourceSpans, placeOf)
+    const measureLines = createLineMeasure(elements, measuredLines, sourceSpans, placeOf)
     const next = annotations.flatMap((annotation) => {
       const lines = measureLines(annotation)
       const mark = {
@@ -54,8 +51,8 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       }
       return lines.map((box) => ({ ...box, ...mark }))
     })
-    if (sameBoxes(published.current, next)) return
-    published.current = next
+    if (sameBoxes(lastBoxes.current, next)) return
+    lastBoxes.current = next
     setBoxes(next)
     recordRendererPerformanceTiming('reader_highlight_boxes', {
       source: 'web',
@@ -67,7 +64,7 @@ export function useWebReaderBoxes(input: WebReaderBoxesInput): readonly Highligh
       textChars: outline.text.length,
       tocItemCount: outline.tocItems.length,
     })
-  }, [annotations, articleId, authors, layoutVersion, outline, placeOf, surface, user])
+  }, [annotations, articleId, authors, measuredLines, outline, placeOf, surface, user])
 
   return boxes
 }
@@ -100,22 +97,20 @@ function createLineMeasure(
     })
   }
 
-  /**
-   * Returns an empty box at the end of the source paragraph while the translation is hidden. The note's number and card
-   * are placed there.
-   */
-  function linesInTranslation(annotation: Annotation): HighlightBox[] {
-    const range = rangeForTranslationTextAnchor(elements.article, annotation.anchor)
-    if (range) return measure(range, annotation.id)
-    const start = placeOf(annotation.anchor)
-    const lastCharacter = linesInSource(annotation, { start, end: start + 1 })
+  /** Returns an empty box after the last character of the source block. */
+  function endOfSourceBlock(annotation: Annotation): HighlightBox[] {
+    const lastOffset = placeOf(annotation.anchor)
+    const lastCharacter = linesInSource(annotation, { start: lastOffset, end: lastOffset + 1 })
     return lastCharacter.map((box) => ({ ...box, left: box.left + box.width, width: 0 }))
   }
 
-  return (annotation: Annotation) =>
-    sourceSpans.has(annotation)
-      ? linesInSource(annotation, sourceSpans.get(annotation))
-      : linesInTranslation(annotation)
+  return (annotation: Annotation) => {
+    const { anchor, id } = annotation
+    if (!isTranslationAnchor(anchor)) return linesInSource(annotation, sourceSpans.get(annotation))
+    const range = rangeForTranslationTextAnchor(elements.article, anchor)
+    // While the translation is hidden, the note's number and card are at the end of the source block.
+    return range ? measure(range, id) : endOfSourceBlock(annotation)
+  }
 }
 
 const NOISE_PX = 0.01
