@@ -16,7 +16,7 @@ it('shows only the item opened last, and closes every other reader', async () =>
   const openings = ['a', 'b', 'c'].map((id) => navigation.openArticle(id))
   const readers = ['a', 'b', 'c'].map(readerOf)
   for (const at of [2, 1, 0]) reads[at]?.resolve(readers[at] ?? null)
-  expect(await Promise.all(openings)).toEqual([undefined, undefined, true])
+  expect(await Promise.all(openings)).toEqual(['superseded', 'superseded', 'shown'])
   expect(navigation.currentReader()).toBe(readers[2])
   navigation.returnToLibrary()
   expect(readers.map(({ dispose }) => vi.mocked(dispose).mock.calls.length)).toEqual([1, 1, 1])
@@ -30,7 +30,7 @@ it('keeps the open item when another one cannot be loaded, and does not load it 
   await opening
   const failing = navigation.openArticle('b')
   reads[1]?.resolve(null)
-  expect(await failing).toBe(false)
-  expect(await navigation.openArticle('a', prepare)).toBe(true)
+  expect(await failing).toBe('failed')
+  expect(await navigation.openArticle('a', prepare)).toBe('shown')
   expect([navigation.isCurrentArticle('a'), prepare.mock.calls.length, reads.length]).toEqual([true, 2, 2])
 })
