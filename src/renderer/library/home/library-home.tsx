@@ -76,7 +76,7 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     },
     openWeReadExternal(book) {
       if (weRead.inAppReader) rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
-      void weRead.openExternal(book)
+      void weRead.startReading(book)
     },
   })
 

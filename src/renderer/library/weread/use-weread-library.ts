@@ -62,12 +62,18 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     openInWeRead,
     async openBook(book: WeReadBook) {
       animateOpening({ kind: 'weread', id: book.bookId }, showNotes(book))
-      if ((await session.opensInApp()) && reader?.bookId !== book.bookId) startReader(book, 'compact')
+      const opensInApp = await session.opensInApp()
+      const isReaderOpen = reader?.bookId === book.bookId
+      if (opensInApp && !isReaderOpen) startReader(book, 'compact')
     },
-    async openExternal(book: WeReadBook) {
-      if (!(await session.opensInApp())) return void openInWeRead(book)
-      void showNotes(book)
-      startReader(book, 'full')
+    async startReading(book: WeReadBook) {
+      const opensInApp = await session.opensInApp()
+      if (opensInApp) {
+        void showNotes(book)
+        startReader(book, 'full')
+      } else {
+        void openInWeRead(book)
+      }
     },
   }
 }
