@@ -97,6 +97,7 @@ function AddressField({ state: { importUrl, importState, inputFocused }, dispatc
   const { t } = useTexts()
   const { type } = importState
   const parsedTitle = 'article' in importState && !inputFocused ? importState.article.title.trim() : ''
+  const url = importState.type === 'idle' ? importUrl : importState.submittedUrl
 
   return (
     <div className="article-import-field">
@@ -109,7 +110,7 @@ function AddressField({ state: { importUrl, importState, inputFocused }, dispatc
         aria-invalid={type === 'error'}
         placeholder={t('library.import.article.placeholder')}
         value={parsedTitle || importUrl}
-        title={parsedTitle || (type === 'idle' ? importUrl : importState.submittedUrl)}
+        title={parsedTitle || url}
         disabled={type === 'submitting' || type === 'imported'}
         data-autofocus={type !== 'duplicate' || undefined}
         onChange={(event) => dispatch({ type: 'urlEdited', url: event.currentTarget.value })}

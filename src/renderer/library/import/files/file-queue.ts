@@ -13,15 +13,18 @@ export async function runFileImportQueue<Entry extends { fileSize: number }>(
   importEntry: (entry: Entry) => Promise<void>,
 ): Promise<void> {
   const running = new Set<Promise<void>>()
-  let bytes = 0
+  let inFlightBytes = 0
+
+  function mustWait({ fileSize }: Entry) {
+    const exceedsBytes = inFlightBytes + fileSize > maxInFlightBytes
+    return running.size >= maxConcurrent || (running.size > 0 && exceedsBytes)
+  }
 
   for (const entry of entries) {
-    while (running.size >= maxConcurrent || (running.size > 0 && bytes + entry.fileSize > maxInFlightBytes)) {
-      await Promise.race(running)
-    }
-    bytes += entry.fileSize
+    while (mustWait(entry)) await Promise.race(running)
+    inFlightBytes += entry.fileSize
     const task = importEntry(entry).then(() => {
-      bytes -= entry.fileSize
+      inFlightBytes -= entry.fileSize
       running.delete(task)
     })
     running.add(task)

@@ -48,11 +48,12 @@ export function LibraryImportShelf({
         {items.map((item, index) => {
           const slot = slots[index]
           const landDelay = timeline.landDelays.get(item.id)
-          const standing = item.status === 'duplicate' || placedIds.includes(item.id)
+          const isStanding = item.status === 'duplicate' || placedIds.includes(item.id)
+          const isLanding = landDelay !== undefined
           return (
             <div
               key={item.id}
-              className={classNames('import-shelf-slot', !standing && 'is-empty')}
+              className={classNames('import-shelf-slot', !isStanding && 'is-empty')}
               data-status={item.status}
               style={{
                 left: slot?.x,
@@ -62,7 +63,7 @@ export function LibraryImportShelf({
               }}
             >
               {item.status === 'error' && <X size={coverMode ? 14 : 10} />}
-              {(standing || landDelay !== undefined) && (
+              {(isStanding || isLanding) && (
                 <ShelfBook
                   item={item}
                   spineTone={coverMode ? null : index % SPINE_TONES}
@@ -102,10 +103,12 @@ interface ShelfBookProps {
 
 function ShelfBook({ item: { article, fileName }, spineTone, onOpen }: ShelfBookProps) {
   const { t } = useTexts()
-  const title = article?.title || fileName.replace(/\.[^.]*$/, '')
+  const nameWithoutExtension = fileName.replace(/\.[^.]*$/, '')
+  const title = article?.title || nameWithoutExtension
+  const showsCover = spineTone === null
   return (
     <div className="import-shelf-book">
-      {article && spineTone === null ? (
+      {article && showsCover ? (
         <ArticleBook article={article} flat />
       ) : (
         <span
