@@ -31,16 +31,14 @@ export async function removeShelfItem(item: HTMLElement | null, commit: () => Pr
   item.dataset.leaving = 'lift'
   item.inert = true
 
-  const moves = !prefersReducedMotion()
-  if (moves) await waitUnlessClosing(fallApart(item))
+  const isAnimated = !prefersReducedMotion()
+  if (isAnimated) await waitUnlessClosing(fallApart(item))
 
   const grid = item.closest('.library-shelf-grid')
-  const before = grid && readLayout(grid)
-  if ((await commit()) && (await waitForRemoval(item))) {
-    if (before && grid.isConnected && moves) closeGap(before, readLayout(grid))
-  } else {
-    restore(item, moves)
-  }
+  const layoutBefore = grid && readLayout(grid)
+  const isRemoved = (await commit()) && (await waitForRemoval(item))
+  if (!isRemoved) restore(item, isAnimated)
+  else if (isAnimated && layoutBefore && grid.isConnected) closeGap(layoutBefore, readLayout(grid))
 }
 
 async function fallApart(item: HTMLElement) {

@@ -13,37 +13,45 @@ let current: AbortController | undefined
 /** A ring of warm light spreads from the middle of the reader's page. Any input fades it out. */
 export function playReaderOpenHalo(paperSelector: string): void {
   stopReaderOpenHalo()
-  const life = (current = new AbortController())
+  const controller = new AbortController()
+  const { signal } = controller
+  const isStopped = () => signal.aborted
+  current = controller
   let canvas: HTMLCanvasElement | undefined
-  let fading: Animation | undefined
+  let fadeOut: Animation | undefined
 
   function fadeOutHalo() {
-    fading ??= canvas?.animate(
+    fadeOut ??= canvas?.animate(
       { opacity: 0 },
       { duration: FADE_OUT_MS, easing: 'ease-out', fill: 'forwards' },
     )
-    void animationsEnded(fading ? [fading] : []).then(() => life.abort())
+    void animationsEnded(fadeOut ? [fadeOut] : []).then(() => controller.abort())
   }
 
   async function play() {
     const [{ createHalo }] = await Promise.all([import('./halo-canvas.ts'), nextFrame().then(nextFrame)])
-    const scene = !life.signal.aborted && (await measureScene(paperSelector))
-    const halo = scene && !life.signal.aborted ? createHalo(scene) : null
+    if (isStopped()) return
+    const scene = await measureScene(paperSelector)
+    if (!scene || isStopped()) return
+    const halo = createHalo(scene)
     if (!halo) return
+
     canvas = document.body.appendChild(halo.canvas)
-    life.signal.addEventListener('abort', halo.remove)
+    signal.addEventListener('abort', halo.remove)
     const start = performance.now()
-    for (let progress = 0; progress < 1 && !life.signal.aborted;) {
+    let progress = 0
+    while (progress < 1 && !isStopped()) {
       halo.draw(progress)
-      progress = Math.max(0, ((await nextFrame()) - start) / DURATION_MS)
+      const now = await nextFrame()
+      progress = Math.max(0, (now - start) / DURATION_MS)
     }
   }
 
   for (const type of INTERRUPTIONS)
-    addEventListener(type, fadeOutHalo, { capture: true, passive: true, signal: life.signal })
+    addEventListener(type, fadeOutHalo, { capture: true, passive: true, signal })
   void play()
     .catch((error: unknown) => console.warn('Could not draw the halo', error))
-    .finally(() => life.abort())
+    .finally(() => controller.abort())
 }
 
 export function stopReaderOpenHalo(): void {
