@@ -96,7 +96,7 @@ function focusedCard(element: Element, slots: HTMLElement[]): FocusedCard {
   return { element, slot, following }
 }
 
-/** Returns the slot of the next card that still exists. If there is none, returns the slot at the removed card's place. */
+/** Returns the slot of the next card that still exists, or else the one at the place of the removed card. */
 function neighbourSlot(removed: FocusedCard, slots: HTMLElement[]): HTMLElement | undefined {
   const slotsByItem = new Map(slots.map((slot) => [slot.dataset.libraryItem, slot]))
   const nextItem = removed.following.find((key) => slotsByItem.has(key))
