@@ -30,12 +30,16 @@ export function clipAroundWords(text: string, byteLimit: number, words: readonly
   const best = sentences.find(({ score }) => score === highestScore)
   if (!best || best.to <= start.length) return start
 
-  const fits = (from: number, to: number, limit: number) =>
-    to - from <= limit && escapedByteLength(text.slice(from, to)) <= limit
-  const earliest = sentences.slice(0, sentences.indexOf(best)).find(({ from }) => {
-    const hasBestInFirstHalf = fits(from, best.to, byteLimit / 2)
-    return hasBestInFirstHalf || fits(from, text.length, byteLimit)
+  const earlierSentences = sentences.slice(0, sentences.indexOf(best))
+  const first = earlierSentences.find(({ from }) => {
+    const hasBestInFirstHalf = fitsInto(byteLimit / 2, text.slice(from, best.to))
+    const hasWholeRest = fitsInto(byteLimit, text.slice(from))
+    return hasBestInFirstHalf || hasWholeRest
   })
-  const { from } = earliest ?? best
-  return clipJsonText(text.slice(from), byteLimit)
+  return clipJsonText(text.slice((first ?? best).from), byteLimit)
+}
+
+/** Compares the number of characters first, because that is faster. No character takes less than a byte. */
+function fitsInto(byteLimit: number, text: string): boolean {
+  return text.length <= byteLimit && escapedByteLength(text) <= byteLimit
 }
