@@ -40,7 +40,6 @@ export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getH
   let anchor: Point = { x: 0, y: 0 }
   let size = { width: 0, height: 0 }
   let frame: number | undefined
-  let lastTime: number | undefined
 
   function paint() {
     group.style.translate = `${anchor.x}px ${anchor.y}px`
@@ -48,26 +47,23 @@ export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getH
       element.style.translate = `${position.x - anchor.x}px ${position.y - anchor.y}px`
   }
 
-  function step(time: number) {
+  function step(time: number, elapsed = FIRST_FRAME_MS) {
     const hold = getHold()
-    const elapsed = lastTime === undefined ? FIRST_FRAME_MS : time - lastTime
     const seconds = clamp(elapsed, 1, LONGEST_FRAME_MS) / 1000
     for (const piece of pieces) {
       const next = nextPosition(piece, { pieces, anchor, hold, seconds })
       piece.position = keepInside(size, piece, next)
     }
     paint()
-    const isHeldStill = hold?.dragging === false
+    const isHeldStill = hold !== null && !hold.dragging
     const isMoving = pieces.some(({ position }) => distance(position, anchor) > REST_DISTANCE)
-    const goesOn = isMoving && !isHeldStill
-    lastTime = goesOn ? time : undefined
-    frame = goesOn ? requestAnimationFrame(step) : undefined
+    const stepAgain = (nextTime: number) => step(nextTime, nextTime - time)
+    frame = isMoving && !isHeldStill ? requestAnimationFrame(stepAgain) : undefined
   }
 
   function stop() {
     if (frame !== undefined) cancelAnimationFrame(frame)
     frame = undefined
-    lastTime = undefined
     group.style.translate = ''
     for (const { element } of pieces) element.style.translate = ''
   }
@@ -92,7 +88,7 @@ export function createDockMotion(viewport: HTMLElement, group: HTMLElement, getH
     },
     moveTo(place: Point) {
       anchor = place
-      frame ??= requestAnimationFrame(step)
+      frame ??= requestAnimationFrame((time) => step(time))
     },
   }
 }

@@ -170,8 +170,9 @@ function buildFlyingQuote(
   const lineFont = readFont(title)
   const { maskImage } = getComputedStyle(title)
   const { width, height } = quote.bounds
-  const destination = { x: bounds.x + quote.bounds.x, y: bounds.y + quote.bounds.y, width, height }
-  const lineScale = lineFont.fontSize / quote.fontSize
+  const placeInWindow = { x: bounds.x + quote.bounds.x, y: bounds.y + quote.bounds.y, width, height }
+  const initialScale = lineFont.fontSize / quote.fontSize
+  const unscaledLineHeight = lineFont.lineHeight / initialScale
   const lineLook = { whiteSpace: 'nowrap', ...fontStylesOf(lineFont) }
   const paragraphLook = { whiteSpace: 'normal', ...fontStylesOf(quote) }
 
@@ -186,14 +187,14 @@ function buildFlyingQuote(
   return (progress: number, pose: Pose): Painted => {
     const isLine = progress < 0.5
     const clipStyle = {
-      ...clipTo(rectBetween(line, destination, progress), destination, pose),
+      ...clipTo(rectBetween(line, placeInWindow, progress), placeInWindow, pose),
       maskImage: isLine ? maskImage : 'none',
     }
     const textStyle = {
-      lineHeight: px(mix(lineFont.lineHeight / lineScale, quote.lineHeight, progress)),
+      lineHeight: px(mix(unscaledLineHeight, quote.lineHeight, progress)),
       ...(isLine ? lineLook : paragraphLook),
     }
-    const scale = mix(lineScale, 1, progress)
+    const scale = mix(initialScale, 1, progress)
     const extraCopyOpacity = clampRatio(1 - progress / EXTRA_COPIES_GONE_AT)
     const paintedCopies = copies.map((copy): Painted[number] => {
       const transform = `translateX(${px(mix(copy.offset, 0, progress))}) scale(${scale})`

@@ -70,8 +70,10 @@ export function createCommentOperations(store: DiscussionWindowStore, open: Open
     const discussion = store.ready()
     if (!discussion) return
     const { annotation, userProfile, agents } = discussion
-    const hasChosenColor = !annotation.author.annotationColor
-    if (hasChosenColor && annotationColor(annotation, userProfile, agents.personas) === color) return
+    const shownColor = annotationColor(annotation, userProfile, agents.personas)
+    // Saving a colour also removes the author's colour from the annotation.
+    const hasAuthorColor = Boolean(annotation.author.annotationColor)
+    if (shownColor === color && !hasAuthorColor) return
     await open
       .saveColor(annotationId, color)
       .catch((error: unknown) =>

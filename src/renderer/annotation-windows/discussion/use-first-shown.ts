@@ -22,7 +22,8 @@ export function useFirstShownIndex(
   count: number,
   scrollerRef: RefObject<HTMLElement | null>,
 ): number {
-  const opening = { threadId, firstIndex: Math.max(0, count - FIRST_MESSAGES) }
+  const maxFirstIndex = Math.max(0, count - FIRST_MESSAGES)
+  const opening = { threadId, firstIndex: maxFirstIndex }
   const [shown, setShown] = useState(opening)
   const isOtherThread = shown.threadId !== threadId
   if (isOtherThread) setShown(opening)
@@ -41,7 +42,7 @@ export function useFirstShownIndex(
   const showAll = useCallback(() => setShown({ threadId, firstIndex: 0 }), [threadId])
   useHomeKey(scrollerRef, isWhole ? null : showAll)
 
-  return Math.min(shown.firstIndex, opening.firstIndex)
+  return Math.min(shown.firstIndex, maxFirstIndex)
 }
 
 /**

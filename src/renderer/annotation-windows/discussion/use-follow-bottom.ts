@@ -63,19 +63,19 @@ export function useFollowBottom(threadId: string, hasReplies: boolean) {
  */
 function createGrowthDetector(scroller: HTMLElement): () => boolean {
   const rows = scroller.getElementsByClassName('annotation-discussion-bubble-row')
-  const lengthFrom = (row: Element | null) =>
+  const scrollDistanceToEnd = (row: Element | null) =>
     row instanceof HTMLElement ? scroller.scrollHeight - scroller.clientHeight - row.offsetTop : 0
-  let firstRow = rows.item(0)
-  let length = lengthFrom(firstRow)
+  let measuredRow = rows.item(0)
+  let lastDistance = scrollDistanceToEnd(measuredRow)
 
   return () => {
-    const growth = lengthFrom(firstRow) - length
+    const growth = scrollDistanceToEnd(measuredRow) - lastDistance
     const hasGrown = growth > 1
     const hasShrunk = growth < 0
-    const hasOtherFirstRow = rows.item(0) !== firstRow
+    const hasOtherFirstRow = rows.item(0) !== measuredRow
     if (hasGrown || hasShrunk || hasOtherFirstRow) {
-      firstRow = rows.item(0)
-      length = lengthFrom(firstRow)
+      measuredRow = rows.item(0)
+      lastDistance = scrollDistanceToEnd(measuredRow)
     }
     return hasGrown
   }

@@ -81,7 +81,7 @@ function participantsOf(
 ): Participants {
   return {
     agents: publicPersonaAgents(agents, settings.uiLanguage),
-    user: annotationUserProfile(annotation, article, user),
+    user: annotationUserProfile(annotation, { avatar: user.avatar, updatedAt: article.updatedAt }),
   }
 }
 

@@ -8,8 +8,7 @@ import type { UserProfile } from '#shared/user-profile.ts'
  */
 export function annotationUserProfile(
   { author, color }: Pick<Annotation, 'author' | 'color'>,
-  { updatedAt }: { updatedAt: string },
-  { avatar }: Pick<UserProfile, 'avatar'>,
+  { avatar, updatedAt }: Pick<UserProfile, 'avatar' | 'updatedAt'>,
 ): UserProfile {
   const profile = {
     id: 'user',

@@ -60,15 +60,15 @@ export async function streamReply(
     sourceReviewMessageId: ask.round.reply.id,
     sourceAgentId: ask.agent.id,
   }
-  const withItem = (reply: DistillationReviewMessage, item: DistillationReviewItem) =>
+  const withMissingItem = (reply: DistillationReviewMessage, item: DistillationReviewItem) =>
     appendReviewItemToMessage(reply, item, source)
 
   try {
     const { content, items = [] } = await requestReview(reviewPayload(ask), (event) => {
-      if (event.type === 'item') updateReply((reply) => withItem(reply, event.item))
+      if (event.type === 'item') updateReply((reply) => withMissingItem(reply, event.item))
       else if (event.isShortened) updateReply(withShorteningNotice)
     })
-    updateReply((reply) => ({ ...items.reduce(withItem, reply), content, status: 'done' }))
+    updateReply((reply) => ({ ...items.reduce(withMissingItem, reply), content, status: 'done' }))
   } catch (error) {
     const errorMessage = assistantRuntimeErrorMessage(error, 'sedimentation.reviewFailed')
     updateReply((reply) => ({ ...reply, status: 'failed', errorMessage }))
