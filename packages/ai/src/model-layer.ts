@@ -129,7 +129,12 @@ function withOwnTransport(
         waitsForPauseInMessage: options?.timeoutMs !== undefined,
       })
 
-      async function* readEvents(wire: ProviderStreams): AsyncIterable<AssistantMessageEvent> {
+      async function* readEvents(): AsyncIterable<AssistantMessageEvent> {
+        // The first request loads the service's SDK, which blocks the event loop. Before and after that, waiting events
+        // are handled.
+        await nextTurn()
+        const wire = await load()
+        await nextTurn()
         const fetch = withoutRefusedFields(createFetch(transport), model)
         for await (const sentEvent of wire[method](model, context, { ...options, fetch })) {
           const event = withKnownFinishReason(sentEvent)
@@ -141,16 +146,7 @@ function withOwnTransport(
         }
       }
 
-      async function start(): Promise<AsyncIterable<AssistantMessageEvent>> {
-        // The first request loads the service's SDK, which blocks the event loop. Before and after that, waiting events
-        // are handled.
-        await nextTurn()
-        const wire = await load()
-        await nextTurn()
-        return readEvents(wire)
-      }
-
-      return lazyStream(model, start, undefined, options?.signal)
+      return lazyStream(model, async () => readEvents(), undefined, options?.signal)
     }
   return { stream: wrap('stream'), streamSimple: wrap('streamSimple') }
 }

@@ -78,8 +78,7 @@ async function runBrowserUntilAnswered(
   render(browser.devtools, url, options, answer.reject).then(answer.resolve, (error: unknown) =>
     answer.reject(error instanceof RenderError ? error : new RenderError('load-failed', error)),
   )
-  const answered = Promise.allSettled([answer.promise])
-  await answered
+  await Promise.allSettled([answer.promise])
   clearTimeout(timeout)
   await browser.stop()
   await profile.release()
