@@ -143,13 +143,15 @@ export function guessedTop(node: Node): number | null {
 }
 
 /**
- * Converts scroll positions to shares of the article, and back. All pieces count as equally high, because their real
- * heights change when they are laid out.
+ * Converts scroll positions to those that the text would have if all pieces were equally high, and back. The reading
+ * position is saved in this form, because the heights of pieces change when they are laid out.
  */
 export function createPieceScrollConverter(pieces: readonly Piece[], viewport: HTMLElement) {
   const maxTop = () => viewport.scrollHeight - viewport.clientHeight
   const topOf = ({ element }: Piece) =>
     extentOf(element).top - viewport.getBoundingClientRect().top + viewport.scrollTop
+  const max = maxTop()
+  const evenHeight = max / pieces.length
 
   function measurePiece(index: number) {
     const piece = pieces[index]
@@ -159,18 +161,18 @@ export function createPieceScrollConverter(pieces: readonly Piece[], viewport: H
     return { top, height: bottom - top }
   }
 
-  function toShare(scrollTop: number) {
+  function toSource(scrollTop: number) {
     const isAtEnd = scrollTop >= maxTop() - 1
-    if (isAtEnd) return 1
+    if (isAtEnd) return max
     const firstBelow = bisect(pieces, (piece) => topOf(piece) > scrollTop)
     const index = Math.max(0, firstBelow - 1)
     const { top, height } = measurePiece(index)
     const shareOfPiece = (scrollTop - top) / height
-    return (index + shareOfPiece) / pieces.length
+    return (index + shareOfPiece) * evenHeight
   }
 
-  function fromShare(share: number) {
-    const piecesAbove = share * pieces.length
+  function fromSource(evenTop: number) {
+    const piecesAbove = evenTop / evenHeight
     const index = clamp(Math.floor(piecesAbove), 0, pieces.length - 1)
     const piece = pieces[index]
     if (piece) layOutAround(piece.element)
@@ -179,5 +181,5 @@ export function createPieceScrollConverter(pieces: readonly Piece[], viewport: H
     return top + shareOfPiece * height
   }
 
-  return { max: maxTop(), toShare, fromShare }
+  return { max, toSource, fromSource }
 }

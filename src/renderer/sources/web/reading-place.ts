@@ -28,8 +28,8 @@ export function keepReadingPlace(elements: ReaderElements, initialRatio: number,
   const openingPlace: Place = {
     isInView: true,
     scrollTop() {
-      const { fromShare } = createSourceScrollConverter(elements)
-      return initialRatio === 0 ? 0 : fromShare(initialRatio)
+      const { fromSource, max } = createSourceScrollConverter(elements)
+      return initialRatio === 0 ? 0 : fromSource(max * initialRatio)
     },
   }
   /** Null during a scroll, and after a scroll to the top of the article. */

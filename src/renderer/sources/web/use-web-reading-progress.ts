@@ -54,9 +54,9 @@ export function useWebReadingProgress() {
     }
 
     function updateProgress(): SourceReadingProgress {
-      const { max, toShare } = currentConverter()
+      const { max, toSource } = currentConverter()
       minDelta.current = Math.min(SAVE_MIN_DELTA, (SAVE_MIN_SCREENS * viewport.clientHeight) / (max || 1))
-      const ratio = max > 0 ? clampRatio(toShare(viewport.scrollTop)) : 1
+      const ratio = max > 0 ? clampRatio(toSource(viewport.scrollTop) / max) : 1
       progress.setState(ratio)
       return { kind: 'scroll', progress: ratio }
     }

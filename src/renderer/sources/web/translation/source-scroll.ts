@@ -10,8 +10,8 @@ interface Band {
 }
 
 /**
- * Converts scroll positions to shares of the article, and back. The reading position is saved as such a share.
- * Translations don't change it, because their height doesn't count. `max` is the last scroll position without them.
+ * Converts scroll positions to those that the article would have without translations. The reading position is saved as
+ * a share of `max`, so translations don't change it.
  */
 export function createSourceScrollConverter(elements: ReaderElements) {
   const pieces = piecesOf(elements.article.firstElementChild)
@@ -21,10 +21,10 @@ export function createSourceScrollConverter(elements: ReaderElements) {
   const max = Math.max(0, scrollHeight - clientHeight - bands.reduce((sum, { height }) => sum + height, 0))
   return {
     max,
-    toShare: (scrollTop: number) =>
-      bands.reduce((at, { top, height }) => at - clamp(scrollTop - top, 0, height), scrollTop) / max,
-    fromShare: (share: number) =>
-      bands.reduce((at, { top, height }) => (at > top ? at + height : at), max * share),
+    toSource: (scrollTop: number) =>
+      bands.reduce((at, { top, height }) => at - clamp(scrollTop - top, 0, height), scrollTop),
+    fromSource: (sourceTop: number) =>
+      bands.reduce((at, { top, height }) => (at > top ? at + height : at), sourceTop),
   }
 }
 
