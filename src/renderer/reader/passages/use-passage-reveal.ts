@@ -31,7 +31,7 @@ export function useAssistantPassageReveal({
   const requestedId = `passage-${request?.token}`
   if (request && ready && passage?.id !== requestedId) {
     const quotedWords = findQuotedWords(text, request, request.link ?? '')
-    setPassage({ id: requestedId, ...quotedWords })
+    setPassage({ ...quotedWords, id: requestedId })
   }
 
   const prepareText = useEffectEvent(() => prepare?.())

@@ -80,30 +80,28 @@ export function railEntries(
  */
 export function buildRectCollisionGroups(entries: readonly RailEntry[]): RailGroup[] {
   const groups: RailGroup[] = []
-  const ungrouped = new Set(entries.toSorted(inRailOrder))
-  for (const first of ungrouped) {
-    ungrouped.delete(first)
+  // Sorted from bottom to top, because only the end of a long array is fast to change.
+  const ungrouped = entries.toSorted(inRailOrder).reverse()
+  for (let first = ungrouped.pop(); first; first = ungrouped.pop()) {
     const group: RailGroup = [first]
     // Also visits the members that the loop itself adds.
-    for (const member of group) {
-      const overlapping = findOverlapping(member, ungrouped)
-      group.push(...overlapping)
-      for (const entry of overlapping) ungrouped.delete(entry)
-    }
+    for (const member of group) group.push(...takeOverlapping(member, ungrouped))
     groups.push(group.sort(inRailOrder))
   }
   return groups
 }
 
-/** Returns the entries whose highlights overlap that of `entry`. `others` must be in rail order. */
-function findOverlapping({ rect }: RailEntry, others: Iterable<RailEntry>): RailEntry[] {
-  const overlapping: RailEntry[] = []
-  if (!rect) return overlapping
-  for (const other of others) {
-    if (other.desiredTop >= rect.bottom) break
-    if (other.rect && rectsOverlap(rect, other.rect)) overlapping.push(other)
-  }
-  return overlapping
+/**
+ * Removes the entries whose highlights overlap `rect` from `ungrouped`, which is sorted from bottom to top, and returns
+ * them.
+ */
+function takeOverlapping({ rect }: RailEntry, ungrouped: RailEntry[]): RailEntry[] {
+  if (!rect) return []
+  const isOverlapping = (other: RailEntry) => other.rect !== null && rectsOverlap(rect, other.rect)
+  const lastBelow = ungrouped.findLastIndex(({ desiredTop }) => desiredTop >= rect.bottom)
+  const candidates = ungrouped.splice(lastBelow + 1)
+  ungrouped.push(...candidates.filter((other) => !isOverlapping(other)))
+  return candidates.filter(isOverlapping)
 }
 
 /**
