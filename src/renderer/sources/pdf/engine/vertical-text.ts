@@ -50,17 +50,15 @@ export function arrangeColumns(printed: string, runs: readonly PdfTextRun[]) {
   const inside = shown.filter(isInColumn)
   const outside = shown.filter((piece) => !isInColumn(piece))
   const tops = tierTops(inside, em)
-  const columns = tops.flatMap((top, index) => {
-    const nextTop = tops[index + 1] ?? Infinity
-    const isInTier = (piece: Piece) => (index === 0 || piece.top > top - em) && piece.top <= nextTop - em
-    return columnsOf(inside.filter(isInTier), em)
-  })
-  const firstTop = tops[0] ?? 0
-  const isAbove = ({ bottom }: Piece) => bottom < firstTop
-  const above = outside.filter(isAbove)
-  const below = outside.filter((piece) => !isAbove(piece))
+  // A piece may begin up to an em above its tier.
+  const tierStarts = tops.map((top, tier) => (tier === 0 ? -Infinity : top - em))
+  const piecesByTier = Map.groupBy(inside, ({ top }) => tierStarts.findLastIndex((start) => top > start))
+  const columns = tops.flatMap((_, tier) => columnsOf(piecesByTier.get(tier) ?? [], em))
+  const isHeader = ({ bottom }: Piece) => bottom < (tops[0] ?? 0)
+  const headers = outside.filter(isHeader)
+  const footers = outside.filter((piece) => !isHeader(piece))
   const lineOf = (piece: Piece): Line => ({ pieces: [piece], starts: true, isFull: false })
-  return joinLines([...above.map(lineOf), ...columns, ...below.map(lineOf)])
+  return joinLines([...headers.map(lineOf), ...columns, ...footers.map(lineOf)])
 }
 
 function isFurigana(
