@@ -27,10 +27,10 @@ export function usePdfiumReaderLayout(
 
   const scale = column?.scale ?? 1
   const topPage = position && slotsInView(position.column, position.top)[0]
-  const narrowest = useNarrowestAtScale(topPage?.width ?? Infinity, scale)
+  const narrowestTopPage = useLeastWidthAtScale(topPage?.width ?? Infinity, scale)
   // Leaves room for notes beside the widest page, so that they never cover a page. If the window is too narrow for
   // this, uses the narrowest of the pages that were at the top of the window since the last zoom.
-  const layoutPageWidth = column && fitsBesideRail(column) ? column.width : narrowest
+  const layoutPageWidth = column && fitsBesideRail(column) ? column.width : narrowestTopPage
   const railLayout = useMemo(
     () => size && pdfiumAnnotationRailLayout(size, layoutPageWidth),
     [layoutPageWidth, size],
@@ -42,9 +42,9 @@ export function usePdfiumReaderLayout(
 }
 
 /** Returns the least `width` since `scale` last changed, so that a wider page doesn't take room from the notes. */
-function useNarrowestAtScale(width: number, scale: number): number {
-  const [narrowest, setNarrowest] = useState({ width, scale })
-  if (scale === narrowest.scale && width >= narrowest.width) return narrowest.width
-  setNarrowest({ width, scale })
+function useLeastWidthAtScale(width: number, scale: number): number {
+  const [least, setLeast] = useState({ width, scale })
+  if (scale === least.scale && width >= least.width) return least.width
+  setLeast({ width, scale })
   return width
 }

@@ -64,16 +64,17 @@ export function usePdfScroll(
   }
 
   const scrollTo = useStableCallback((target: ScrollTarget, behavior: 'smooth' | 'instant') => {
-    const aimed = position && withGoal(position, target)
-    if (!aimed?.goal || !viewport) return
+    const start = position && withGoal(position, target)
+    if (!start?.goal || !viewport) return
     const isSmooth = behavior === 'smooth' && !prefersReducedMotion()
-    if (!isSmooth) return jumpTo(movedToGoal(aimed))
+    if (!isSmooth) return jumpTo(movedToGoal(start))
 
-    const { top, left } = aimed.goal
-    const reach = MAX_GLIDE_VIEWPORTS * aimed.column.viewport.height
-    const glideTop = clampNumber(aimed.top, top - reach, top + reach, top)
-    if (glideTop === aimed.top) setPosition(aimed)
-    else jumpTo({ ...aimed, top: glideTop })
+    const { top, left } = start.goal
+    const longestGlide = MAX_GLIDE_VIEWPORTS * start.column.viewport.height
+    const glideStart = clampNumber(start.top, top - longestGlide, top + longestGlide, top)
+    const isNear = glideStart === start.top
+    if (isNear) setPosition(start)
+    else jumpTo({ ...start, top: glideStart })
     viewport.scrollTo({ top, left, behavior: 'smooth' })
   })
 
