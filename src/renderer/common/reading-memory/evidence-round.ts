@@ -82,19 +82,20 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     if (isConsentMissing) return publish({ ...state, remote: 'privacy' })
 
     publish({ ...state, remote: 'judging' })
-    let resultOnFailure = result
+    const isReplaced = () => active !== request
+    let currentResult = result
     try {
       if (confirmPrivacy) {
         await getDesktopApi().readingMemory.confirmPrivacy()
-        if (active !== request) return
-        resultOnFailure = { ...result, remoteConsentRequired: false }
+        if (isReplaced()) return
+        currentResult = { ...result, remoteConsentRequired: false }
       }
       const judged = await ports.judge(request)
-      if (active !== request) return
+      if (isReplaced()) return
       recordReadingMemoryJudgment(judged.judgment)
       publishResult(request, judged)
     } catch {
-      if (active === request) publish({ phase: 'ready', request, result: resultOnFailure, remote: 'failed' })
+      if (!isReplaced()) publish({ phase: 'ready', request, result: currentResult, remote: 'failed' })
     }
   }
 
