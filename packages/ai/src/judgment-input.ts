@@ -98,7 +98,8 @@ export function prepareReadingJudgmentInput(
   const share = Math.floor(bytesLeftBeside(query) / (candidates.length + 1))
   const contextByteLimit = share - `,"${contextKey}":""`.length
   const clippedContext = clipJsonText(context, Math.min(contextByteLimit, CONTEXT_BYTE_LIMIT))
-  return pack(clippedContext) ?? pack('')
+  const packedWithContext = clippedContext ? pack(clippedContext) : undefined
+  return packedWithContext ?? pack('')
 }
 
 function questionOf(input: ReadingJudgmentInput): Question {
@@ -147,7 +148,7 @@ function isUnshortened({ item, evidence }: PackedItem): boolean {
   return item.text === evidence.content && (item.excerpt ?? '') === discussedPassage(evidence)
 }
 
-/** Packs as many candidates as fit, each with the same share of the space. If not all of them fit, the last ones are left out. */
+/** Gives each candidate the same share of the space. If not all of them fit, the last ones are left out. */
 function packCandidates(candidates: Candidate[], byteLimit: number): PackedItem[] {
   for (let count = candidates.length; count > 0; count--) {
     const commas = count - 1
@@ -179,6 +180,9 @@ function fitCandidate(candidate: Candidate, id: string, byteLimit: number): Judg
 
   const excerptByteLimit = Math.floor(bytesLeftBeside({ ...emptyItem, excerpt: '' }) / 2)
   const excerpt = clipJsonText(candidate.excerpt, excerptByteLimit).trim()
-  const itemWithExcerpt = excerpt && withText({ ...emptyItem, excerpt })
-  return itemWithExcerpt && itemWithExcerpt.text ? itemWithExcerpt : withText(emptyItem)
+  if (excerpt) {
+    const item = withText({ ...emptyItem, excerpt })
+    if (item.text) return item
+  }
+  return withText(emptyItem)
 }
