@@ -72,7 +72,7 @@ export function LibraryHome({ places, weRead, onOpenArticle, ...library }: Libra
     },
     openWeReadBook(book) {
       rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))
-      void weRead.openBook(book)
+      void weRead.openFromShelf(book)
     },
     openWeReadExternal(book) {
       if (weRead.inAppReader) rememberPlace(contentRefKey({ kind: 'weread', id: book.bookId }))

@@ -16,26 +16,25 @@ interface PagePanelProps {
 export function PagePanel({ pageKey, transition, children }: PagePanelProps) {
   const leavingPage = useRef<PagePanelSnapshot>(null)
 
-  const snapshotPagePanel = useStableCallback((panel: HTMLElement) => {
+  const beforePageChange = useStableCallback((oldPanel: HTMLElement) => {
     const isAnimated = transition !== 'none' && !prefersReducedMotion()
-    leavingPage.current = isAnimated
-      ? { copy: panel.cloneNode(true), scrollTop: panel.firstElementChild?.scrollTop ?? 0 }
-      : null
+    leavingPage.current = isAnimated ? snapshotPagePanel(oldPanel) : null
   })
 
-  const enterPage = useStableCallback((panel: HTMLElement) => {
+  const afterPageChange = useStableCallback((newPanel: HTMLElement) => {
     if (!leavingPage.current) return
-    panel.dataset.pageEnter = transition
-    showLeavingPagePanel(leavingPage.current, panel, transition)
+    newPanel.dataset.pageEnter = transition
+    showLeavingPagePanel(leavingPage.current, newPanel, transition)
     leavingPage.current = null
   })
 
+  // React runs the old panel's cleanup before it calls this for the new panel.
   const panelRef = useCallback(
     (panel: HTMLDivElement) => {
-      enterPage(panel)
-      return () => snapshotPagePanel(panel)
+      afterPageChange(panel)
+      return () => beforePageChange(panel)
     },
-    [enterPage, snapshotPagePanel],
+    [afterPageChange, beforePageChange],
   )
 
   return (
@@ -43,6 +42,10 @@ export function PagePanel({ pageKey, transition, children }: PagePanelProps) {
       {children}
     </div>
   )
+}
+
+function snapshotPagePanel(panel: HTMLElement): PagePanelSnapshot {
+  return { copy: panel.cloneNode(true), scrollTop: panel.firstElementChild?.scrollTop ?? 0 }
 }
 
 function showLeavingPagePanel({ copy, scrollTop }: PagePanelSnapshot, successor: Element, direction: string) {

@@ -40,7 +40,7 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     return session.openBook(book)
   }
 
-  function startReader(book: WeReadBook, mode: WeReadReaderMode) {
+  function startInAppReader(book: WeReadBook, mode: WeReadReaderMode) {
     onReaderEvent({ type: 'readerOpened', bookId: book.bookId, mode, noteKey: null })
     void openInWeRead(book)
   }
@@ -60,17 +60,18 @@ export function useWeReadLibrary(navigation: LibraryNavigation) {
     reader,
     onReaderEvent,
     openInWeRead,
-    async openBook(book: WeReadBook) {
+    /** Shows the book's notes, with the in-app reader beside them if the settings choose it. */
+    async openFromShelf(book: WeReadBook) {
       animateOpening({ kind: 'weread', id: book.bookId }, showNotes(book))
       const opensInApp = await session.opensInApp()
       const isReaderOpen = reader?.bookId === book.bookId
-      if (opensInApp && !isReaderOpen) startReader(book, 'compact')
+      if (opensInApp && !isReaderOpen) startInAppReader(book, 'compact')
     },
     async startReading(book: WeReadBook) {
       const opensInApp = await session.opensInApp()
       if (opensInApp) {
         void showNotes(book)
-        startReader(book, 'full')
+        startInAppReader(book, 'full')
       } else {
         void openInWeRead(book)
       }

@@ -50,9 +50,17 @@ export function WeReadBookcase({
     props.onOpenExternal(target)
   }
 
-  const openWholeBook = () => openTarget({}, 'full')
   const expandReader = () => onReaderEvent({ type: 'readerExpanded' })
-  const compactReader = () => onReaderEvent({ type: 'readerCompacted' })
+
+  function openBook() {
+    if (isCompact) expandReader()
+    else openTarget({}, 'full')
+  }
+
+  function goBack() {
+    if (isFull) onReaderEvent({ type: 'readerCompacted' })
+    else props.onClose()
+  }
 
   function closeReader() {
     onReaderEvent({ type: 'readerClosed' })
@@ -73,8 +81,8 @@ export function WeReadBookcase({
           isReading={isFull}
           syncing={props.syncing}
           openButtonRef={openButtonRef}
-          onBack={isFull ? compactReader : props.onClose}
-          onOpen={isCompact ? expandReader : openWholeBook}
+          onBack={goBack}
+          onOpen={openBook}
           onSync={props.onSync}
         />
         <p className="weread-open-message" role="alert">

@@ -96,12 +96,13 @@ interface AddressFieldProps {
 function AddressField({ state: { importUrl, importState, inputFocused }, dispatch }: AddressFieldProps) {
   const { t } = useTexts()
   const { type } = importState
-  const parsedTitle = 'article' in importState && !inputFocused ? importState.article.title.trim() : ''
-  const url = importState.type === 'idle' ? importUrl : importState.submittedUrl
+  const articleTitle = 'article' in importState ? importState.article.title.trim() : ''
+  const shownTitle = inputFocused ? '' : articleTitle
+  const tooltipUrl = importState.type === 'idle' ? importUrl : importState.submittedUrl
 
   return (
     <div className="article-import-field">
-      {parsedTitle && type === 'imported' ? <LibraryImportSuccessCheck size={18} /> : <Globe />}
+      {shownTitle && type === 'imported' ? <LibraryImportSuccessCheck size={18} /> : <Globe />}
       <Input
         inputMode="url"
         autoComplete="off"
@@ -109,8 +110,8 @@ function AddressField({ state: { importUrl, importState, inputFocused }, dispatc
         aria-label={t('library.import.article.urlLabel')}
         aria-invalid={type === 'error'}
         placeholder={t('library.import.article.placeholder')}
-        value={parsedTitle || importUrl}
-        title={parsedTitle || url}
+        value={shownTitle || importUrl}
+        title={shownTitle || tooltipUrl}
         disabled={type === 'submitting' || type === 'imported'}
         data-autofocus={type !== 'duplicate' || undefined}
         onChange={(event) => dispatch({ type: 'urlEdited', url: event.currentTarget.value })}

@@ -44,17 +44,17 @@ function spineSize(fileSize: number, index: number) {
  * larger files.
  */
 export function shelfSlots(items: Pick<FileImportItem, 'id' | 'fileSize'>[]) {
-  const coverMode = items.length <= COVER_MODE_MAX_ITEMS
-  const gap = coverMode ? COVER_GAP : SPINE_GAP
+  const showsCovers = items.length <= COVER_MODE_MAX_ITEMS
+  const gap = showsCovers ? COVER_GAP : SPINE_GAP
   const row: ImportShelfSlot[] = []
   let x = 0
   for (const [index, { id, fileSize }] of items.entries()) {
-    const size = coverMode ? { width: COVER_WIDTH, height: COVER_HEIGHT } : spineSize(fileSize, index)
+    const size = showsCovers ? { width: COVER_WIDTH, height: COVER_HEIGHT } : spineSize(fileSize, index)
     row.push({ id, x, ...size })
     x += size.width + gap
   }
   const margin = (SHELF_WIDTH - (x - gap)) / 2
-  return { coverMode, slots: row.map((slot) => ({ ...slot, x: slot.x + margin })) }
+  return { showsCovers, slots: row.map((slot) => ({ ...slot, x: slot.x + margin })) }
 }
 
 /** Times the animation of a rabbit that walks along the shelf and stops at these items. With many, it walks faster. */

@@ -38,9 +38,10 @@ export function LibraryImportShelf({
   onOpenArticle,
   onTripFinished,
 }: LibraryImportShelfProps) {
-  const { coverMode, slots } = shelfSlots(items)
+  const { showsCovers, slots } = shelfSlots(items)
   const timeline = tripTimeline(slots, trip?.itemIds ?? [])
   const rowEnd = Math.max(...slots.map((slot) => slot.x + slot.width))
+  const rabbitX = settled ? rowEnd + RABBIT_RESTING_GAP : RABBIT_WAITING_X
 
   return (
     <div className="import-shelf">
@@ -48,12 +49,12 @@ export function LibraryImportShelf({
         {items.map((item, index) => {
           const slot = slots[index]
           const landDelay = timeline.landDelays.get(item.id)
-          const isStanding = item.status === 'duplicate' || placedIds.includes(item.id)
+          const isPlaced = item.status === 'duplicate' || placedIds.includes(item.id)
           const isLanding = landDelay !== undefined
           return (
             <div
               key={item.id}
-              className={classNames('import-shelf-slot', !isStanding && 'is-empty')}
+              className={classNames('import-shelf-slot', !isPlaced && 'is-empty')}
               data-status={item.status}
               style={{
                 left: slot?.x,
@@ -62,11 +63,11 @@ export function LibraryImportShelf({
                 '--land-delay': `${landDelay ?? 0}ms`,
               }}
             >
-              {item.status === 'error' && <X size={coverMode ? 14 : 10} />}
-              {(isStanding || isLanding) && (
+              {item.status === 'error' && <X size={showsCovers ? 14 : 10} />}
+              {(isPlaced || isLanding) && (
                 <ShelfBook
                   item={item}
-                  spineTone={coverMode ? null : index % SPINE_TONES}
+                  spineTone={showsCovers ? null : index % SPINE_TONES}
                   onOpen={settled ? onOpenArticle : null}
                 />
               )}
@@ -84,10 +85,7 @@ export function LibraryImportShelf({
         {trip ? (
           <WalkingRabbit key={trip.id} timeline={timeline} onArrived={() => onTripFinished(trip.id)} />
         ) : (
-          <span
-            className={classNames('import-rabbit', settled && 'is-resting')}
-            style={{ left: settled ? rowEnd + RABBIT_RESTING_GAP : RABBIT_WAITING_X }}
-          />
+          <span className={classNames('import-rabbit', settled && 'is-resting')} style={{ left: rabbitX }} />
         )}
       </div>
     </div>

@@ -8,7 +8,7 @@ const FADE_OUT_MS = 200
 const MIN_AREA_SIZE = 8
 const INTERRUPTIONS = ['keydown', 'pointerdown', 'wheel', 'scroll', 'resize']
 
-let current: AbortController | undefined
+let runningHalo: AbortController | undefined
 
 /** A ring of warm light spreads from the middle of the reader's page. Any input fades it out. */
 export function playReaderOpenHalo(paperSelector: string): void {
@@ -16,16 +16,17 @@ export function playReaderOpenHalo(paperSelector: string): void {
   const controller = new AbortController()
   const { signal } = controller
   const isStopped = () => signal.aborted
-  current = controller
+  runningHalo = controller
   let canvas: HTMLCanvasElement | undefined
   let fadeOut: Animation | undefined
 
-  function fadeOutHalo() {
+  async function fadeOutHalo() {
     fadeOut ??= canvas?.animate(
       { opacity: 0 },
       { duration: FADE_OUT_MS, easing: 'ease-out', fill: 'forwards' },
     )
-    void animationsEnded(fadeOut ? [fadeOut] : []).then(() => controller.abort())
+    if (fadeOut) await animationsEnded([fadeOut])
+    controller.abort()
   }
 
   async function play() {
@@ -55,7 +56,7 @@ export function playReaderOpenHalo(paperSelector: string): void {
 }
 
 export function stopReaderOpenHalo(): void {
-  current?.abort()
+  runningHalo?.abort()
 }
 
 async function measureScene(paperSelector: string) {
