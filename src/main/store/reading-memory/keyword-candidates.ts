@@ -167,7 +167,7 @@ function withoutRepeats(keys: number[], highestKey: number): number[] {
 /** Returns up to `RATED_LIMIT` keys, in the order in which they were passed. */
 function highestScored(keys: number[], scores: Float64Array): number[] {
   if (keys.length <= RATED_LIMIT) return keys
-  const ranks = Float64Array.from(keys, (key) => (scores[key] ?? 0) + key * RANK_PER_KEY)
+  const ranks = new Float64Array(keys.map((key) => (scores[key] ?? 0) + key * RANK_PER_KEY))
   const lowestRank = ranks.toSorted().at(-RATED_LIMIT) ?? 0
   return keys.filter((_, index) => (ranks[index] ?? 0) >= lowestRank)
 }
