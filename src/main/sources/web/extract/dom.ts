@@ -1,7 +1,7 @@
 import { isElement } from '#core/page/nodes.ts'
-import { all } from './quick-nodes.ts'
+import { all, closestWhere } from './quick-nodes.ts'
 
-export { all }
+export { all, closestWhere }
 
 export const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 

@@ -35,29 +35,26 @@ function firstLineOf(person: Element): string {
 function gatherNotes(document: Element): void {
   const notes = all(document, '.ltx_note').filter((note) => note.querySelector('.ltx_note_content'))
   if (notes.length === 0) return
-  const list = document.ownerDocument.createElement('ol')
+  const page = document.ownerDocument
+  const list = page.createElement('ol')
   list.className = 'footnotes'
   for (const [at, note] of notes.entries()) {
     const number = String(at + 1)
     const id = note.id || `note-${number}`
     const label = textOf(note.querySelector('.ltx_note_mark')) || number
-    const item = document.ownerDocument.createElement('li')
+    const item = page.createElement('li')
     item.id = id
     item.append(...(note.querySelector('.ltx_note_content')?.childNodes ?? []))
     removeAll(item, '.ltx_note_mark, .ltx_tag_note, .ltx_note_type')
     list.append(item)
-    note.replaceWith(raisedLink(document.ownerDocument, `#${id}`, label))
+    const link = page.createElement('a')
+    link.setAttribute('href', `#${id}`)
+    link.textContent = label
+    const raised = page.createElement('sup')
+    raised.append(link)
+    note.replaceWith(raised)
   }
   document.append(list)
-}
-
-function raisedLink(page: Document, address: string, label: string): Element {
-  const link = page.createElement('a')
-  link.setAttribute('href', address)
-  link.textContent = label
-  const raised = page.createElement('sup')
-  raised.append(link)
-  return raised
 }
 
 /** Turns a table of aligned equations into a single formula, which includes equation numbers such as (1). */

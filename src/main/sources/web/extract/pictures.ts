@@ -1,6 +1,6 @@
 import { resolveImageUrl, resolveSrcset } from '#core/reader/urls.ts'
 import { hasPrivateHost } from '#main/sources/web/private-network.ts'
-import { all, classOf, isInSentence, nameList, textOf, unwrap } from './dom.ts'
+import { all, classOf, closestWhere, isInSentence, nameList, textOf, unwrap } from './dom.ts'
 import { setHtml } from './parse-page.ts'
 
 /** Attributes in which lazy loaders keep a picture's real address. Those with the sharpest pictures come first. */
@@ -90,8 +90,10 @@ function isPreview(image: Element): boolean {
 
 /** Whether the real picture is beside this preview. The box around both must hold no text and no other picture. */
 function hasTwin(image: Element): boolean {
-  let box = image.parentElement
-  while (box && all(box, 'img').length < 2 && !textOf(box)) box = box.parentElement
+  const box = closestWhere(
+    image.parentElement,
+    (outer) => all(outer, 'img').length > 1 || textOf(outer) !== '',
+  )
   const [other, ...more] = box && !textOf(box) ? all(box, 'img').filter((one) => one !== image) : []
   return other !== undefined && more.length === 0 && !isPreview(other)
 }
