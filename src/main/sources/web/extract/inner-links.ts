@@ -74,8 +74,9 @@ function removeHeadingLinks(page: Document): void {
     const leadsUp = heading !== null && text === 'top' && link.matches('[href^="#top" i]')
     const isSign = (leadsUp || /^[#¶§◆🔗\u200b]?$/u.test(text)) && !link.querySelector('img:not(.inline)')
     const isWholeHeading = heading !== null && textOf(heading) === text
-    if (!isSign && !isWholeHeading && !headingParts.has(link)) continue
     if (isSign) link.replaceChildren()
+    else if (!isWholeHeading && !headingParts.has(link)) continue
+
     if (link.id) {
       // Stays as an anchor, because other links may lead to it.
       link.removeAttribute('href')
