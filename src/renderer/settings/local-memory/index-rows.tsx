@@ -56,26 +56,31 @@ export function ActionRow({ snapshot: { model, semantic }, pending, error, run }
 
   const hasLoadFailed = error === 'load'
   const isBlocked = hasLoadFailed || pending !== undefined
-  const indexActions = [semantic.indexingPaused ? 'resume' : 'pause', 'rebuild'] as const
   function remove() {
     setConfirming(false)
     run('remove')
   }
 
+  // While an action runs, the button stays enabled, so that it keeps the focus. `run` then ignores clicks.
+  const indexButton = (action: 'resume' | 'pause' | 'rebuild') => (
+    <Button
+      variant="secondary"
+      disabled={hasLoadFailed}
+      aria-disabled={isBlocked}
+      onClick={() => run(action)}
+    >
+      {t(`settings.models.localMemory.${action}`)}
+    </Button>
+  )
+
   return (
     <div className="local-memory-actions">
-      {isInstalled &&
-        indexActions.map((action, index) => (
-          <Button
-            key={index}
-            variant="secondary"
-            disabled={hasLoadFailed}
-            aria-disabled={isBlocked}
-            onClick={() => run(action)}
-          >
-            {t(`settings.models.localMemory.${action}`)}
-          </Button>
-        ))}
+      {isInstalled && (
+        <>
+          {indexButton(semantic.indexingPaused ? 'resume' : 'pause')}
+          {indexButton('rebuild')}
+        </>
+      )}
       {isRemovable && (
         <Button variant="ghost" disabled={isBlocked} onClick={() => setConfirming(true)}>
           <Trash2 size={15} aria-hidden />

@@ -15,7 +15,7 @@ import { useSettingsSaver } from '#renderer/app/state/actions/settings-saver.ts'
 import type { UpdateDialog } from '#renderer/app/state/updates/update-dialog.ts'
 import { useAppUpdateState } from '#renderer/app/state/updates/update-state.ts'
 import { useTexts } from '#renderer/app/texts/use-texts.ts'
-import type { ReleaseNoteHighlight } from '#shared/app.ts'
+import type { AppUpdateState, ReleaseNoteHighlight } from '#shared/app.ts'
 import { fireReleaseConfetti } from './confetti.ts'
 import { DownloadProgress } from './download-progress.tsx'
 import './update-dialog.css'
@@ -61,6 +61,17 @@ function AfterUpdate(scene: SceneProps) {
   )
 }
 
+/** The texts of the two buttons. While the update is downloading, its progress replaces the second button. */
+function offerButtons(status: AppUpdateState['status'] | undefined) {
+  if (status === 'downloading') return { close: 'backgroundDownload', proceed: undefined } as const
+  const refreshIcon = <RefreshCw size={15} />
+  if (status === 'download-error')
+    return { close: 'later', proceed: 'retryDownload', icon: refreshIcon } as const
+  if (status === 'downloaded')
+    return { close: 'restartLater', proceed: 'install', icon: refreshIcon } as const
+  return { close: 'later', proceed: 'updateNow', icon: <ArrowUp size={16} /> } as const
+}
+
 function BeforeUpdate({ version, onClose }: Omit<SceneProps, 'highlights'>) {
   const { t, language } = useTexts()
   const { updates } = getDesktopApi()
@@ -72,11 +83,8 @@ function BeforeUpdate({ version, onClose }: Omit<SceneProps, 'highlights'>) {
   })
   const highlights = note?.highlights.filter(({ type }) => type !== 'fixed').slice(0, OFFER_HIGHLIGHTS) ?? []
   const isReady = state?.status === 'downloaded'
-  const isDownloading = state?.status === 'downloading'
-  const hasFailed = state?.status === 'download-error'
+  const buttons = offerButtons(state?.status)
   const offerLead = highlights.length > 0 ? 'beforeLeadWithHighlights' : 'beforeLead'
-  const closeText = isReady ? 'restartLater' : 'later'
-  const downloadText = hasFailed ? 'retryDownload' : 'updateNow'
 
   async function proceed() {
     if (!isReady) return updates.download()
@@ -94,15 +102,15 @@ function BeforeUpdate({ version, onClose }: Omit<SceneProps, 'highlights'>) {
       onClose={onClose}
     >
       <Button variant="ghost" onClick={onClose}>
-        {t(`updateDialog.${isDownloading ? 'backgroundDownload' : closeText}`)}
+        {t(`updateDialog.${buttons.close}`)}
       </Button>
-      {isDownloading ? (
-        <DownloadProgress progress={state?.progress} />
-      ) : (
+      {buttons.proceed ? (
         <Button onClick={() => void proceed().catch(console.error)}>
-          {isReady || hasFailed ? <RefreshCw size={15} /> : <ArrowUp size={16} />}
-          {t(`updateDialog.${isReady ? 'install' : downloadText}`)}
+          {buttons.icon}
+          {t(`updateDialog.${buttons.proceed}`)}
         </Button>
+      ) : (
+        <DownloadProgress progress={state?.progress} />
       )}
     </ReleaseView>
   )

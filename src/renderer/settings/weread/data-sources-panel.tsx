@@ -65,18 +65,19 @@ function ChoiceGroup({ field, settings }: { field: keyof typeof choices; setting
   const queryClient = useQueryClient()
   const saving = useSaveStatus({ errorMessage: saveErrorMessage })
   const current = settings[field]
-  const lastChosen = useRef(current)
+  const choiceToRetry = useRef(current)
 
   const cacheSettings = (change: Partial<PanelSettings>) => cacheWeReadSettings(queryClient, change)
 
   function choose(value: typeof current) {
     if (value === current) return
-    lastChosen.current = value
+    const previous = current
+    choiceToRetry.current = value
     cacheSettings({ [field]: value })
     void saving.run(() => getDesktopApi().weRead.saveSettings({ [field]: value }), {
       onSaved: (state) => cacheSettings(state.settings),
       onError() {
-        cacheSettings({ [field]: current })
+        cacheSettings({ [field]: previous })
         // The previous choice may not have been saved either, so the stored settings are read again.
         void queryClient.invalidateQueries(weReadSettingsQuery)
       },
@@ -90,7 +91,7 @@ function ChoiceGroup({ field, settings }: { field: keyof typeof choices; setting
         <AutoSaveStatus
           state={saving.saveState}
           error={saving.saveError}
-          onRetry={() => choose(lastChosen.current)}
+          onRetry={() => choose(choiceToRetry.current)}
         />
       }
       cardProps={{ role: 'radiogroup', 'aria-label': t(`settings.weread.${field}Aria`) }}

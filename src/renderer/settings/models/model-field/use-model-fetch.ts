@@ -34,12 +34,11 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
   const isChatGpt = isChatGptOAuthProvider(draft)
   const presetModels = presetModelsOf(draft)
   const hasPresetModels = presetModels.length > 0
-  const isStateOfDraft = state.scope === providerModelScope(draft)
-  const { loading = false, notice, error } = isStateOfDraft ? state : {}
+  const currentScope = providerModelScope(draft)
+  const { loading = false, notice, error } = state.scope === currentScope ? state : {}
 
   const finishFetch = useStableCallback((scope: string, outcome: FetchOutcome) => {
-    const hasScopeChanged = scope !== providerModelScope(draft)
-    if (hasScopeChanged) {
+    if (scope !== currentScope) {
       setState({})
     } else if ('failure' in outcome) {
       setState({ scope, ...failureTexts(outcome.failure, hasPresetModels) })
@@ -70,7 +69,7 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
       return
     }
     const isLatest = requests.begin()
-    const scope = providerModelScope(draft)
+    const scope = currentScope
     setState({ scope, loading: true })
     const outcome = await getDesktopApi()
       .provider.listModels(draft)
