@@ -12,7 +12,8 @@ export function BlindReview({ stage, review }: { stage: BlindStage; review: Read
   const { t } = useTexts()
   const { status, item } = stage
   const draft = useDraft(item.asset, `answer-${item.asset.assetId}`)
-  const answer = 'answer' in stage ? stage.answer : draft.text
+  const sentAnswer = 'answer' in stage ? stage.answer : undefined
+  const answer = sentAnswer ?? draft.text
   const hasStarted = status !== 'starting' && status !== 'start-failed'
   const isReady = status === 'ready'
   const title = t('readingMemory.review.blindTitle')
@@ -55,6 +56,7 @@ export function BlindReview({ stage, review }: { stage: BlindStage; review: Read
         </Button>
         {isReady && (
           <>
+            {/* Reveals the judgment even if the answer is empty. */}
             <Button variant="secondary" onClick={reveal}>
               {t('readingMemory.review.needEvidenceFirst')}
             </Button>

@@ -43,7 +43,8 @@ export function ReadingReviewEvidence({
   const { t } = useTexts()
   const button = useRef<HTMLButtonElement>(null)
   const focus = useRoundFocus(state, () => button.current?.focus())
-  const { phase: search, remote: comparison, result } = state ?? {}
+  const step = state?.remote ?? state?.phase
+  const result = state?.result
   const isBusy = isRoundBusy(state)
   const title = t('readingMemory.review.evidence.title')
 
@@ -58,22 +59,18 @@ export function ReadingReviewEvidence({
             : t('readingMemory.review.evidence.noProvider')}
         </p>
       </header>
-      {search === 'searching' && (
+      {step === 'searching' && (
         <Waiting ref={focus.waiting}>{t('readingMemory.relations.searching')}</Waiting>
       )}
-      {search === 'search-failed' && (
-        <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>
-      )}
-      {comparison === 'judging' && (
+      {step === 'search-failed' && <Notice role="alert">{t('readingMemory.relations.searchFailed')}</Notice>}
+      {step === 'judging' && (
         <Waiting ref={focus.waiting}>{t('readingMemory.review.evidence.comparing')}</Waiting>
       )}
-      {comparison === 'failed' && <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>}
-      {comparison === 'canceled' && (
-        <Notice role="status">{t('readingMemory.review.evidence.canceled')}</Notice>
-      )}
+      {step === 'failed' && <Notice role="alert">{t('readingMemory.review.evidence.failed')}</Notice>}
+      {step === 'canceled' && <Notice role="status">{t('readingMemory.review.evidence.canceled')}</Notice>}
       {result?.providerChanged && <Notice role="alert">{t('readingMemory.providerChanged')}</Notice>}
-      {comparison === 'idle' && result && <MissingRelations result={result} />}
-      {comparison === 'privacy' && provider ? (
+      {step === 'idle' && result && <MissingRelations result={result} />}
+      {step === 'privacy' && provider ? (
         <PrivacyConsent
           ref={focus.consent}
           provider={provider}
@@ -88,7 +85,7 @@ export function ReadingReviewEvidence({
           {t(isBusy ? 'common.cancel' : 'readingMemory.review.evidence.compare')}
         </Button>
       )}
-      {comparison === 'idle' && result && <Receipt result={result} />}
+      {step === 'idle' && result && <Receipt result={result} />}
       {result && <FoundEvidence result={result} onOpenEvidenceSource={onOpenEvidenceSource} />}
     </section>
   )
