@@ -61,7 +61,7 @@ function AfterUpdate(scene: SceneProps) {
   )
 }
 
-/** The texts of the two buttons. While the update is downloading, its progress replaces the second button. */
+/** What the two buttons show. While the update is downloading, its progress replaces the second button. */
 function offerButtons(status: AppUpdateState['status'] | undefined) {
   if (status === 'downloading') return { close: 'backgroundDownload', proceed: undefined } as const
   const refreshIcon = <RefreshCw size={15} />

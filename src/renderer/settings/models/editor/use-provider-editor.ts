@@ -53,7 +53,7 @@ function createProviderEditor(
     return canSaveProviderDraft(draft, storedProvider)
   }
 
-  /** Called after a save, during which the draft may have been edited. Its next save then adds no second provider. */
+  /** Keeps what was edited during a save. With the new provider's id, the draft's next save adds no second provider. */
   function linkDraftTo(id: string) {
     const { cloneApiKeyFromProviderId: _source, ...latestDraft } = getDraft()
     store.setState({ draft: { ...latestDraft, id } })
