@@ -27,11 +27,11 @@ export function useAssistantPassageReveal({
     const pending = session?.getState().pendingRevealPassage
     return pending?.articleId === articleId ? pending : null
   })
-  const [passage, setPassage] = useState<ReaderSearchMatch | null>(null)
+  const [passageToReveal, setPassageToReveal] = useState<ReaderSearchMatch | null>(null)
   const requestedId = `passage-${request?.token}`
-  if (request && ready && passage?.id !== requestedId) {
+  if (request && ready && passageToReveal?.id !== requestedId) {
     const quotedWords = findQuotedWords(text, request, request.link ?? '')
-    setPassage({ ...quotedWords, id: requestedId })
+    setPassageToReveal({ ...quotedWords, id: requestedId })
   }
 
   const prepareText = useEffectEvent(() => prepare?.())
@@ -44,9 +44,9 @@ export function useAssistantPassageReveal({
     else prepareText()
   }, [request, ready])
 
-  const { boxes, match: flashing } = useReveal(passage, reveal, flashMark)
-  useTimeout(flashing, PASSAGE_FLASH_DURATION_MS, () =>
-    setPassage((current) => (current === flashing ? null : current)),
+  const { boxes, match: flashingPassage } = useReveal(passageToReveal, reveal, flashMark)
+  useTimeout(flashingPassage, PASSAGE_FLASH_DURATION_MS, () =>
+    setPassageToReveal((current) => (current === flashingPassage ? null : current)),
   )
   return boxes
 }

@@ -52,7 +52,7 @@ export function createWayBack(rememberPlace: () => ReaderPlace | null | undefine
   const store = createStore<{ way?: WayBack }>(() => ({}))
   let runningJumps = 0
   let isSteppingThroughNotes = false
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let restTimer: ReturnType<typeof setTimeout> | undefined
 
   function updateWay(nextWay: typeof wayAfterScrollEnd) {
     const here = rememberPlace()
@@ -65,8 +65,8 @@ export function createWayBack(rememberPlace: () => ReaderPlace | null | undefine
 
   /** After `STILL_MS` without a call, the text counts as at rest. */
   function onTextMoved() {
-    clearTimeout(timer)
-    if (store.getState().way) timer = setTimeout(endScrolling, STILL_MS)
+    clearTimeout(restTimer)
+    if (store.getState().way) restTimer = setTimeout(endScrolling, STILL_MS)
   }
 
   async function runJump<Result>(go: () => Result | Promise<Result>): Promise<Result> {
@@ -99,8 +99,8 @@ export function createWayBack(rememberPlace: () => ReaderPlace | null | undefine
   /** A jump that is still under way may show the button again when it ends. */
   function hideButton() {
     const { way } = store.getState()
-    const isJumping = runningJumps > 0
-    store.setState({ way: way && isJumping ? { from: way.from } : undefined })
+    const wayWithoutButton = way && { from: way.from }
+    store.setState({ way: runningJumps > 0 ? wayWithoutButton : undefined })
   }
 
   return { ...store, hideButton, jump, jumpToNote, onTextMoved }

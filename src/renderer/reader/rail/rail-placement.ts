@@ -126,10 +126,10 @@ function railCards(
   const railWidth = layout?.railWidth || fallbackRailWidth
   const column = railColumn(side, layout)
 
-  return members.map(({ annotation, rect, desiredTop, height }, position) => {
-    const depth = railStackDepth(position, frontIndex)
-    const level = Math.min(depth, maxStackDepth)
-    const overhang = height - front.height
+  return members.map(({ annotation, rect, desiredTop, height }, memberIndex) => {
+    const depth = railStackDepth(memberIndex, frontIndex)
+    const visibleDepth = Math.min(depth, maxStackDepth)
+    const heightBelowFront = height - front.height
     return {
       annotation,
       anchorTop: rect?.top ?? desiredTop,
@@ -143,9 +143,9 @@ function railCards(
         top,
         ...column,
         zIndex: annotation.id === frontId ? ACTIVE_Z : railStackZ(depth, members.length),
-        '--stack-rotate': `${railStackAngle(level, railWidth)}deg`,
-        '--stack-tab-x': `${railStackTabX(level, side, railWidth)}px`,
-        '--stack-clip-bottom': `${overhang > 0 ? overhang : UNCLIPPED_BOTTOM}px`,
+        '--stack-rotate': `${railStackAngle(visibleDepth, railWidth)}deg`,
+        '--stack-tab-x': `${railStackTabX(visibleDepth, side, railWidth)}px`,
+        '--stack-clip-bottom': `${heightBelowFront > 0 ? heightBelowFront : UNCLIPPED_BOTTOM}px`,
       },
     }
   })
@@ -156,9 +156,9 @@ function railColumn(side: RailSide, layout: RailColumns | null) {
   return { left: side === 'left' ? layout.leftRailLeft : layout.rightRailLeft, width: layout.railWidth }
 }
 
-function railStackDepth(position: number, frontIndex: number): number {
-  if (position === frontIndex) return 0
-  return position < frontIndex ? position + 1 : position
+function railStackDepth(memberIndex: number, frontIndex: number): number {
+  if (memberIndex === frontIndex) return 0
+  return memberIndex < frontIndex ? memberIndex + 1 : memberIndex
 }
 
 function railStackZ(depth: number, stackCount: number): number {
@@ -171,14 +171,14 @@ function railStackZ(depth: number, stackCount: number): number {
  * Returns the rotation of a stacked card in degrees. Each level of the stack raises the corner next to the text by
  * `stackTopOffset` pixels.
  */
-function railStackAngle(level: number, railWidth: number): number {
-  const degrees = (Math.asin(Math.min(1, (level * stackTopOffset) / railWidth)) * 180) / Math.PI
+function railStackAngle(visibleDepth: number, railWidth: number): number {
+  const degrees = (Math.asin(Math.min(1, (visibleDepth * stackTopOffset) / railWidth)) * 180) / Math.PI
   return Math.round(degrees * 100) / 100
 }
 
-function railStackTabX(level: number, side: RailSide, railWidth: number): number {
-  if (level === 0) return 0
+function railStackTabX(visibleDepth: number, side: RailSide, railWidth: number): number {
+  if (visibleDepth === 0) return 0
   const room = Math.max(railWidth - stackTabWidth - STACK_TAB_MARGIN, maxStackDepth * MIN_STACK_TAB_STEP)
-  const offset = level * Math.min(stackTabStep, room / maxStackDepth)
+  const offset = visibleDepth * Math.min(stackTabStep, room / maxStackDepth)
   return side === 'right' ? offset : room - offset
 }

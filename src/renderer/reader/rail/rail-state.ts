@@ -41,8 +41,8 @@ export function railReducer(state: AnnotationRailState, event: AnnotationRailEve
       return withExiting({ ...state, sourceIds, visibleIds }, exitingIds)
     }
     case 'exitTicked': {
-      const stillExiting = state.exitingIds.difference(state.exitingAtLastTick)
-      return withExiting({ ...state, exitingAtLastTick: stillExiting }, stillExiting)
+      const newlyExiting = state.exitingIds.difference(state.exitingAtLastTick)
+      return withExiting({ ...state, exitingAtLastTick: newlyExiting }, newlyExiting)
     }
     case 'noteHeightsMeasured': {
       const changed = [...event.heights].filter(([id, height]) => state.noteHeights.get(id) !== height)

@@ -62,7 +62,7 @@ export function useReaderSearch({
     () => (activeMatch ? { ...activeMatch, revealCount } : null),
     [activeMatch, revealCount],
   )
-  const { boxes } = useReveal(matchToReveal, reveal, searchMark)
-  const isInView = boxes.length > 0
-  return { ...result, activeMatchIndex, preparing, boxes: isInView && liveBoxes ? liveBoxes : boxes }
+  const { boxes: revealedBoxes } = useReveal(matchToReveal, reveal, searchMark)
+  const isInView = revealedBoxes.length > 0
+  return { ...result, activeMatchIndex, preparing, boxes: isInView && liveBoxes ? liveBoxes : revealedBoxes }
 }

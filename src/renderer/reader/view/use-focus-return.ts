@@ -51,7 +51,8 @@ function useReturnAfterClick(focusText: () => void) {
   }
 
   function onFocusIn({ target }: FocusEvent) {
-    if (target === lastClicked.current) returnFocus()
+    const isButtonFocusedAgain = target === lastClicked.current
+    if (isButtonFocusedAgain) returnFocus()
   }
 
   function onPointerDown({ target }: PointerEvent) {
