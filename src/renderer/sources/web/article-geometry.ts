@@ -4,7 +4,7 @@ import { bilingualTranslationSelector } from '#core/page/text-offsets.ts'
 import { translationElementForRange } from '#core/page/translation-anchors.ts'
 import type { ReaderSurface } from '#renderer/reader/reader.ts'
 import { clamp } from '#shared/clamp.ts'
-import { guessedTop, layOutAround } from './article-pieces.ts'
+import { guessedTopIfNotLaidOut, layOutAround } from './article-pieces.ts'
 import { joinLineParts } from './line-parts.ts'
 import { sourceOffsetAt } from './translation/text-parts.ts'
 
@@ -49,11 +49,11 @@ export function createRangeMeasure({ article, canvas }: ReaderElements) {
   }
 
   return (range: Range, idPrefix: string): HighlightBox[] => {
-    const startTop = guessedTop(range.startContainer)
-    const isOnlyGuessed = startTop !== null && guessedTop(range.endContainer) !== null
-    if (isOnlyGuessed) {
-      const place = { top: startTop - canvasRect.top, left: minLeft, width: 0, height: GUESSED_LINE_PX }
-      return [{ id: `${idPrefix}_0`, annotationId: '', color: '', ...place }]
+    const startTop = guessedTopIfNotLaidOut(range.startContainer)
+    const isNotLaidOut = startTop !== null && guessedTopIfNotLaidOut(range.endContainer) !== null
+    if (isNotLaidOut) {
+      const guessedLine = { top: startTop - canvasRect.top, left: minLeft, width: 0, height: GUESSED_LINE_PX }
+      return [{ id: `${idPrefix}_0`, annotationId: '', color: '', ...guessedLine }]
     }
     const parts = rangeHighlightBoxes(range, canvasRect, idPrefix, excludedSelector(range))
     return joinLineParts(parts).map(clipToColumn)

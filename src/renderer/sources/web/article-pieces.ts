@@ -137,7 +137,7 @@ function extentOf(element: Element): { top: number; height: number } {
  * Returns a guess of a node's top, relative to the window, if the browser hasn't laid the node out. Otherwise, returns
  * null, because the top can be measured.
  */
-export function guessedTop(node: Node): number | null {
+export function guessedTopIfNotLaidOut(node: Node): number | null {
   const block = nearestElement(node)?.closest(`.${PIECE} > *`)
   return block && isSkipped(block) ? extentOf(block).top : null
 }
@@ -147,32 +147,32 @@ export function guessedTop(node: Node): number | null {
  * position is saved in this form, because the heights of pieces change when they are laid out.
  */
 export function createPieceScrollConverter(pieces: readonly Piece[], viewport: HTMLElement) {
-  const maxTop = () => viewport.scrollHeight - viewport.clientHeight
+  const maxScrollTop = () => viewport.scrollHeight - viewport.clientHeight
   const topOf = ({ element }: Piece) =>
     extentOf(element).top - viewport.getBoundingClientRect().top + viewport.scrollTop
-  const max = maxTop()
-  const evenHeight = max / pieces.length
+  const maxEvenTop = maxScrollTop()
+  const evenPieceHeight = maxEvenTop / pieces.length
 
   function measurePiece(index: number) {
     const piece = pieces[index]
     const next = pieces[index + 1]
-    const top = piece && index > 0 ? Math.min(topOf(piece), maxTop()) : 0
-    const bottom = next ? Math.min(topOf(next), maxTop()) : maxTop()
+    const top = piece && index > 0 ? Math.min(topOf(piece), maxScrollTop()) : 0
+    const bottom = next ? Math.min(topOf(next), maxScrollTop()) : maxScrollTop()
     return { top, height: bottom - top }
   }
 
-  function toSource(scrollTop: number) {
-    const isAtEnd = scrollTop >= maxTop() - 1
-    if (isAtEnd) return max
+  function toEvenTop(scrollTop: number) {
+    const isAtEnd = scrollTop >= maxScrollTop() - 1
+    if (isAtEnd) return maxEvenTop
     const firstBelow = bisect(pieces, (piece) => topOf(piece) > scrollTop)
     const index = Math.max(0, firstBelow - 1)
     const { top, height } = measurePiece(index)
     const shareOfPiece = (scrollTop - top) / height
-    return (index + shareOfPiece) * evenHeight
+    return (index + shareOfPiece) * evenPieceHeight
   }
 
-  function fromSource(evenTop: number) {
-    const piecesAbove = evenTop / evenHeight
+  function fromEvenTop(evenTop: number) {
+    const piecesAbove = evenTop / evenPieceHeight
     const index = clamp(Math.floor(piecesAbove), 0, pieces.length - 1)
     const piece = pieces[index]
     if (piece) layOutAround(piece.element)
@@ -181,5 +181,5 @@ export function createPieceScrollConverter(pieces: readonly Piece[], viewport: H
     return top + shareOfPiece * height
   }
 
-  return { max, toSource, fromSource }
+  return { max: maxEvenTop, toSource: toEvenTop, fromSource: fromEvenTop }
 }

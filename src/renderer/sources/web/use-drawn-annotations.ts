@@ -12,7 +12,7 @@ const REST_WITHIN_MS = 500
  * near the opening position.
  */
 export function useDrawnAnnotations(
-  { annotations, placeOf }: ReadingOrder,
+  { annotations, sourceStartOf }: ReadingOrder,
   /** The offset at which the article opens. Null if it opens at an annotation. */
   openingOffset: number | null,
   headOnly: boolean,
@@ -25,14 +25,14 @@ export function useDrawnAnnotations(
 
   return useMemo(() => {
     if (headOnly) {
-      const endOf = ({ anchor }: Annotation) => placeOf(anchor) + anchor.exact.length
+      const endOf = ({ anchor }: Annotation) => sourceStartOf(anchor) + anchor.exact.length
       return annotations.filter((annotation) => endOf(annotation) < HEAD_CHARS)
     }
     if (!isOpening || openingOffset === null) return annotations
 
-    const distance = ({ anchor }: Annotation) => Math.abs(placeOf(anchor) - openingOffset)
+    const distance = ({ anchor }: Annotation) => Math.abs(sourceStartOf(anchor) - openingOffset)
     const byDistance = annotations.toSorted((a, b) => distance(a) - distance(b))
     const nearest = new Set(byDistance.slice(0, FIRST_DRAWN))
     return annotations.filter((annotation) => nearest.has(annotation))
-  }, [annotations, headOnly, isOpening, openingOffset, placeOf])
+  }, [annotations, headOnly, isOpening, openingOffset, sourceStartOf])
 }

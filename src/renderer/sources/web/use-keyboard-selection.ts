@@ -60,22 +60,23 @@ export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSele
    * has changed. They are also kept while only white space is selected, which isn't shown as a selection.
    */
   const lastEnds = useRef<Ends & { selected: ArticleSpan | null }>(null)
-  const [passed, setPassed] = useState<{ text: string; to: number } | null>(null)
+  const [announcement, setAnnouncement] = useState<{ text: string; to: number } | null>(null)
   function forget() {
     lastEnds.current = null
-    setPassed(null)
+    setAnnouncement(null)
   }
   useEventListener(window, 'mousedown', forget, { capture: true })
 
   function endsToContinueFrom(elements: ReaderElements, handle: string | null): Ends | null {
     const last = lastEnds.current
-    const isUnchanged = last?.selected?.start === selected?.start && last?.selected?.end === selected?.end
+    const isSelectionUnchanged =
+      last?.selected?.start === selected?.start && last?.selected?.end === selected?.end
     if (selected) {
       if (handle === 'start' || handle === 'end') return endsOf(selected, handle)
-      return last && isUnchanged ? last : endsOf(selected, 'end')
+      return last && isSelectionUnchanged ? last : endsOf(selected, 'end')
     }
 
-    if (last && isUnchanged && isCaretInView(elements, outline, last)) return last
+    if (last && isSelectionUnchanged && isCaretInView(elements, outline, last)) return last
     const clicked = endsAtClick(elements.article)
     if (clicked && isCaretInView(elements, outline, clicked)) return clicked
     const firstVisible = firstVisibleOffset(elements)
@@ -91,10 +92,10 @@ export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSele
     const text = ends && articleText(elements.article, outline, ends.segmentId)
     if (!text) return
     event.preventDefault()
-    const moving = stepFrom(elements.article, text, ends, step)
-    if (moving === null) return
+    const movedTo = stepFrom(elements.article, text, ends, step)
+    if (movedTo === null) return
 
-    const textSpan = spanBetween(ends.fixed, moving)
+    const textSpan = spanBetween(ends.fixed, movedTo)
     const span = textSpan && { ...textSpan, segmentId: ends.segmentId }
     const isSelected = span ? input.select(span) : false
     if (!isSelected) {
@@ -102,12 +103,12 @@ export function useKeyboardSelection(surface: ReaderSurface, input: KeyboardSele
       if (handle) return
       input.clear()
     }
-    lastEnds.current = { ...ends, moving, selected: isSelected ? span : null }
-    const passedText = text.text.slice(Math.min(ends.moving, moving), Math.max(ends.moving, moving))
-    setPassed({ text: passedText, to: moving })
-    elements.viewport.scrollTop += distanceOutOfView(elements, caretRange(text, moving))
+    lastEnds.current = { ...ends, moving: movedTo, selected: isSelected ? span : null }
+    const passedText = text.text.slice(Math.min(ends.moving, movedTo), Math.max(ends.moving, movedTo))
+    setAnnouncement({ text: passedText, to: movedTo })
+    elements.viewport.scrollTop += distanceOutOfView(elements, caretRange(text, movedTo))
   })
-  return selected && passed
+  return selected && announcement
 }
 
 /** Returns null for a key that doesn't change the selection. `handle` is the selection's handle that is focused. */

@@ -67,8 +67,9 @@ export function spanOfRange(article: HTMLElement, range: Range): RangeSpan {
     .filter(({ start, end }) => end > start)
   const [first] = translatedSpans
   if (first) {
-    const selectsMore = range.toString().trim().length > first.end - first.start
-    return translatedSpans.length > 1 || selectsMore ? 'mixed' : first
+    const lengthInFirst = first.end - first.start
+    const selectsMoreThanFirst = translatedSpans.length > 1 || range.toString().trim().length > lengthInFirst
+    return selectsMoreThanFirst ? 'mixed' : first
   }
   const start = sourceOffsetAt(article, startContainer, startOffset)
   const end = sourceOffsetAt(article, endContainer, endOffset)
