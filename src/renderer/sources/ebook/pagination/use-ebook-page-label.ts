@@ -67,9 +67,9 @@ export function useEbookPageLabel(input: PageLabelInput): string {
     if (!page || !currentPage) return
     const { book, paginator } = page.view
     const startedAt = performance.now()
-    let counts = readCounts(layoutKey, book)
+    const cachedCounts = readCounts(layoutKey, book)
     const hasTranslation = paginator.laidOutSections().some(isTranslated)
-    if (!hasTranslation) counts = withPageCount(counts, currentPage)
+    const counts = hasTranslation ? cachedCounts : withPageCount(cachedCounts, currentPage)
     ebookSectionPageCountsCache.set(layoutKey, counts)
     const missing = [...counts.keys()].filter((sectionIndex) => counts[sectionIndex] === null)
     const report = (phase: string, result: string) =>
@@ -99,8 +99,8 @@ export function useEbookPageLabel(input: PageLabelInput): string {
       const isShown = await hiddenView.goToSectionPosition(sectionIndex)
       const measuredPage = isShown ? hiddenView.paginator.currentPageInfo() : null
       if (signal.aborted) return report('measure', 'cancelled')
-      counts = withPageCount(counts, measuredPage ?? { sectionIndex, pageIndex: 0, pageCount: 1 })
-      ebookSectionPageCountsCache.set(layoutKey, counts)
+      const countedPage = measuredPage ?? { sectionIndex, pageIndex: 0, pageCount: 1 }
+      ebookSectionPageCountsCache.set(layoutKey, withPageCount(readCounts(layoutKey, book), countedPage))
     }
     hiddenView.closeBook()
     report('measure', 'complete')
