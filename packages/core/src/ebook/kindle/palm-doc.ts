@@ -18,9 +18,10 @@ export function createPalmDocDecoder(): (record: Uint8Array) => Uint8Array {
         // This byte and the next one refer to earlier text by its distance and length.
         const reference = (byte << 8) | (record[at++] ?? 0)
         const distance = (reference >> 3) & 0x7ff
+        const copyLength = (reference & 7) + 3
         const isDamaged = distance === 0 || distance > length
         if (isDamaged) continue
-        const end = length + (reference & 7) + 3
+        const end = length + copyLength
         for (; length < end; length++) out[length] = out[length - distance] ?? 0
       } else if (byte >= 1 && byte <= 8) {
         // The byte is the number of bytes after it that are copied as they are.
