@@ -56,7 +56,8 @@ export function translationBlockEntries(root: Element): TranslationBlockEntry[] 
   let otherCount = 0
   for (const [order, passage] of passages.entries()) {
     const { element, last, text, textHash } = passage
-    const paragraphNumber = last ? undefined : paragraphNumbers.get(element)
+    const isWholeElement = last === undefined
+    const paragraphNumber = isWholeElement ? paragraphNumbers.get(element) : undefined
     const isNumbered = paragraphNumber !== undefined
     // Also counts passages that aren't translated, because this number is part of stored ids.
     if (!isNumbered) otherCount++
