@@ -45,22 +45,15 @@ export function annotationCommentThreads(comments: readonly Comment[]): Annotati
   function findRootId(commentId: string): string {
     const path = new Set<string>()
     let id = commentId
-    let rootId = rootIds.get(id)
-    while (rootId === undefined) {
+    // A comment without a parent counts as its own, so every path ends in a cycle, if only of one comment.
+    while (!path.has(id)) {
       path.add(id)
-      const parentId = parentIdOf(id)
-      if (!parentId) {
-        rootId = id
-      } else if (path.has(parentId)) {
-        const passedIds = [...path]
-        const cycle = passedIds.slice(passedIds.indexOf(parentId))
-        rootId = cycle.toSorted(byPosition)[0]
-      } else {
-        id = parentId
-        rootId = rootIds.get(id)
-      }
+      id = rootIds.get(id) ?? parentIdOf(id) ?? id
     }
-    for (const passedId of path) rootIds.set(passedId, rootId)
+    const passedIds = [...path]
+    const cycle = passedIds.slice(passedIds.indexOf(id))
+    const [rootId = id] = cycle.toSorted(byPosition)
+    for (const passedId of passedIds) rootIds.set(passedId, rootId)
     return rootId
   }
 
