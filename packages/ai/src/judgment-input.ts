@@ -74,16 +74,16 @@ export function prepareReadingJudgmentInput(
   const { items: maxItems, bytes } = inputLimits[kind]
   const byteLimit = Math.min(bytes, articleTextInputLimit(provider))
   const { judgedText, query, context, contextKey } = questionOf(input)
-  const bytesLeftBeside = (sentQuery: object) =>
+  const bytesForEvidence = (sentQuery: object) =>
     byteLimit - jsonByteLength({ kind, input: sentQuery, evidence: [] })
-  if (!judgedText.trim() || bytesLeftBeside(query) <= 0) return undefined
+  if (!judgedText.trim() || bytesForEvidence(query) <= 0) return undefined
 
   const usableEvidence = uniqueByEvidenceId(evidence).filter(({ content }) => content.trim())
   const candidates = selectCandidates(usableEvidence, maxItems, byteLimit, input)
 
   function pack(sentContext: string): PackedJudgmentInput | undefined {
     const sentQuery = sentContext ? { ...query, [contextKey]: sentContext } : query
-    const packed = packCandidates(candidates, bytesLeftBeside(sentQuery))
+    const packed = packCandidates(candidates, bytesForEvidence(sentQuery))
     if (packed.length === 0) return undefined
     const isWhole =
       sentContext === context && packed.length === usableEvidence.length && packed.every(isUnshortened)
@@ -95,8 +95,8 @@ export function prepareReadingJudgmentInput(
   }
 
   // The context gets as much space as each piece of evidence.
-  const share = Math.floor(bytesLeftBeside(query) / (candidates.length + 1))
-  const contextByteLimit = share - `,"${contextKey}":""`.length
+  const contextFieldBytes = Math.floor(bytesForEvidence(query) / (candidates.length + 1))
+  const contextByteLimit = contextFieldBytes - `,"${contextKey}":""`.length
   const clippedContext = clipJsonText(context, Math.min(contextByteLimit, CONTEXT_BYTE_LIMIT))
   const packedWithContext = clippedContext ? pack(clippedContext) : undefined
   return packedWithContext ?? pack('')
