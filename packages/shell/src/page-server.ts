@@ -83,7 +83,7 @@ export async function startPageServer(
   const dev = await files.dev?.(http)
   const policy = contentPolicy(site)
   const pictureKey = randomBytes(24).toString('base64url')
-  let entryQuery: Promise<string> | undefined
+  let heldEntryQuery: Promise<string> | undefined
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
     const { host, 'user-agent': userAgent } = request.headers
@@ -96,7 +96,7 @@ export async function startPageServer(
     // whose domain name leads to this machine (DNS rebinding).
     if (host !== HOST) return response.writeHead(403).end()
     if (request.url === '/') {
-      const search = await entryQuery
+      const search = await heldEntryQuery
       if (search) return response.writeHead(302, { location: `/${search}` }).end()
     }
 
@@ -126,9 +126,9 @@ export async function startPageServer(
     pictureKey,
     holdEntry() {
       const { promise, resolve } = Promise.withResolvers<string>()
-      entryQuery = promise
+      heldEntryQuery = promise
       return (search) => {
-        entryQuery = undefined
+        heldEntryQuery = undefined
         resolve(search)
       }
     },

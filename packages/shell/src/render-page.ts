@@ -75,9 +75,9 @@ async function runBrowserUntilAnswered(
     ...(options.proxy ? [`--proxy-server=${options.proxy}`, '--proxy-bypass-list=<-loopback>'] : []),
   ])
   const timeout = setTimeout(() => answer.reject(new RenderError('timeout')), TOTAL_MS)
-  render(browser.devtools, url, options, answer.reject).then(answer.resolve, (error: unknown) =>
-    answer.reject(error instanceof RenderError ? error : new RenderError('load-failed', error)),
-  )
+  const rejectWithRenderError = (error: unknown) =>
+    answer.reject(error instanceof RenderError ? error : new RenderError('load-failed', error))
+  render(browser.devtools, url, options, answer.reject).then(answer.resolve, rejectWithRenderError)
   await Promise.allSettled([answer.promise])
   clearTimeout(timeout)
   await browser.stop()

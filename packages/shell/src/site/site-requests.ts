@@ -29,21 +29,21 @@ export function watchSiteRequests(browser: Session, watch: SiteWatch): Promise<u
   const abort = ({ requestId }: Paused) =>
     browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
 
-  function refuse(paused: Paused, url: string) {
+  function refuseForeignPage(paused: Paused, url: string) {
     watch.onForeign(url)
     return abort(paused)
   }
 
   async function onRequest(paused: Paused) {
     const { requestId, request } = paused
-    const isOwn = isOfSite(request.url)
-    if (!isOwn && isFramePage(paused)) return refuse(paused, request.url + (request.urlFragment ?? ''))
-    if (isOwn && watch.isBlocked(request.method, request.url)) return abort(paused)
-    if (isOwn) await watch.cookiesStored()
-    return browser.send('Fetch.continueRequest', {
-      requestId,
-      interceptResponse: isOwn && paused.resourceType === 'Document',
-    })
+    if (!isOfSite(request.url)) {
+      if (isFramePage(paused)) return refuseForeignPage(paused, request.url + (request.urlFragment ?? ''))
+      return browser.send('Fetch.continueRequest', { requestId, interceptResponse: false })
+    }
+    if (watch.isBlocked(request.method, request.url)) return abort(paused)
+    await watch.cookiesStored()
+    const interceptResponse = paused.resourceType === 'Document'
+    return browser.send('Fetch.continueRequest', { requestId, interceptResponse })
   }
 
   async function onResponse(paused: Paused) {
@@ -54,7 +54,7 @@ export function watchSiteRequests(browser: Session, watch: SiteWatch): Promise<u
     }
     const redirectUrl = redirectUrlOf(paused)
     const leavesSite = redirectUrl !== undefined && !isOfSite(redirectUrl)
-    if (leavesSite && isFramePage(paused)) return refuse(paused, redirectUrl)
+    if (leavesSite && isFramePage(paused)) return refuseForeignPage(paused, redirectUrl)
 
     const headers = headersForFrame(responseHeaders)
     if (!headers) return browser.send('Fetch.continueRequest', { requestId })
