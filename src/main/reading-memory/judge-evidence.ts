@@ -29,7 +29,7 @@ export interface JudgmentRound {
   scope: ReadingMemoryScope
   signal: AbortSignal
   /** Must reject if the subject of the request, such as an article or a judgment, was deleted or changed. */
-  step: Step
+  runDatabaseStep: Step
   onFailure: () => void
 }
 
@@ -44,14 +44,14 @@ export async function judgeEvidence({
   shown,
   scope,
   signal,
-  step,
+  runDatabaseStep,
   onFailure,
 }: JudgmentRound): Promise<Judged<ShownEvidence>> {
   let providerChanged = shown.providerChanged === true
 
-  /** Like `step`, but first throws if there is no consent, and notes whether the provider has changed. */
-  const checkedStep: Step = (operation) =>
-    step((context) => {
+  /** Like `runDatabaseStep`, but first throws if there is no consent, and notes whether the provider has changed. */
+  const runCheckedStep: Step = (operation) =>
+    runDatabaseStep((context) => {
       if (context.route.remoteConsentRequired) throw new Error(readingMemoryErrors.consentRequired)
       if (context.route.routeRevision !== shown.routeRevision) providerChanged = true
       return operation(context)
@@ -63,17 +63,17 @@ export async function judgeEvidence({
   }
 
   async function revalidateEvidence(supplied: ReadingEvidence[]): Promise<ReadingEvidence[]> {
-    const evidence = await checkedStep((context) => validEvidence(context, supplied))
+    const evidence = await runCheckedStep((context) => validEvidence(context, supplied))
     return providerChanged ? [] : evidence
   }
 
-  const before = await checkedStep((context) => ({
+  const beforeRequest = await runCheckedStep((context) => ({
     ...context,
     evidence: validEvidence(context, shown.evidence),
   }))
 
   async function ask(): Promise<ReadingJudgmentResult> {
-    const { provider, evidence } = before
+    const { provider, evidence } = beforeRequest
     if (providerChanged) return localReadingJudgment('failed', evidence)
     if (!provider) return localReadingJudgment('unconfigured', evidence)
     if (evidence.length === 0) return localReadingJudgment('no_evidence', evidence)
@@ -89,8 +89,8 @@ export async function judgeEvidence({
   }
 
   const answer = await ask()
-  const sentProvider = answer.sentEvidenceCount > 0 && before.route.provider
-  return checkedStep((context) => {
+  const sentProvider = answer.sentEvidenceCount > 0 && beforeRequest.route.provider
+  return runCheckedStep((context) => {
     const evidence = validEvidence(context, providerChanged ? shown.evidence : answer.evidence)
     const isStillValid = !providerChanged && evidence.length === answer.evidence.length
     return {

@@ -34,26 +34,26 @@ export function startReadingMemoryEvidenceProjectionWorker({
 }: {
   onEvidenceChanged: () => void
 }): ProjectionWorker {
-  let maintenance = wholeMaintenance
+  let remainingMaintenance = wholeMaintenance
   /** Requested while another pass was running. */
-  let requestedPass: Pass | undefined
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let running: Promise<void> | undefined
+  let passRequestedMeanwhile: Pass | undefined
+  let nextPassTimer: ReturnType<typeof setTimeout> | undefined
+  let runningPass: Promise<void> | undefined
   let disposal: Promise<void> | undefined
 
   function schedule({ reason, delayMs }: Pass): void {
-    clearTimeout(timer)
+    clearTimeout(nextPassTimer)
     const start = () => {
-      running = run(reason)
+      runningPass = run(reason)
     }
-    timer = setTimeout(start, Math.min(delayMs, MAX_TIMER_MS))
+    nextPassTimer = setTimeout(start, Math.min(delayMs, MAX_TIMER_MS))
   }
 
   async function run(reason: WakeReason): Promise<void> {
-    requestedPass = undefined
+    passRequestedMeanwhile = undefined
     const followingPass = await runPass(reason)
-    running = undefined
-    const next = requestedPass ?? followingPass
+    runningPass = undefined
+    const next = passRequestedMeanwhile ?? followingPass
     if (next && !disposal) schedule(next)
   }
 
@@ -63,8 +63,8 @@ export function startReadingMemoryEvidenceProjectionWorker({
       const { result, tookMs } = await withDatabaseLease((db) =>
         writeInBulk(() => {
           const start = performance.now()
-          const batch = runReadingMemoryEvidenceProjectionBatch(db, { maintenance })
-          maintenance = batch.maintenance
+          const batch = runReadingMemoryEvidenceProjectionBatch(db, { maintenance: remainingMaintenance })
+          remainingMaintenance = batch.maintenance
           return { result: batch, tookMs: performance.now() - start }
         }),
       )
@@ -81,9 +81,9 @@ export function startReadingMemoryEvidenceProjectionWorker({
 
   function requestRun(reason: RequestReason = 'manual'): void {
     if (disposal) return
-    if (reason !== 'source_changed') maintenance = wholeMaintenance
+    if (reason !== 'source_changed') remainingMaintenance = wholeMaintenance
     const pass = { reason, delayMs: 0 }
-    if (running) requestedPass = pass
+    if (runningPass) passRequestedMeanwhile = pass
     else schedule(pass)
   }
 
@@ -94,8 +94,8 @@ export function startReadingMemoryEvidenceProjectionWorker({
     requestRun,
     dispose() {
       stopListening()
-      clearTimeout(timer)
-      return (disposal ??= running ?? Promise.resolve())
+      clearTimeout(nextPassTimer)
+      return (disposal ??= runningPass ?? Promise.resolve())
     },
   }
 }

@@ -27,11 +27,11 @@ export async function findNearestEvidence(search: NearestSearch): Promise<Scored
   )
 
   // The readers share this iterator, so each page is read by only one of them.
-  const remainingPages = pages.values()
+  const sharedPages = pages.values()
 
   async function readPages({ nearestEntries }: typeof libraryReads): Promise<ScoredEvidence[] | 'outdated'> {
     let best: ScoredEvidence[] = []
-    for (const page of remainingPages) {
+    for (const page of sharedPages) {
       const bestSoFar = await withDatabase(
         async (db, generation) =>
           isCurrent(db, generation) ? nearestEntries(db, model, page, vector, best) : 'outdated',
