@@ -54,7 +54,7 @@ export function createStreamGateway(ports: DesktopIpcPorts) {
     const sendFrame = (window: ShellWindow, requestId: string, frame: DesktopIpcStreamEvent<Channel>) =>
       window.send(desktopIpcStreamResponseChannel(channel, requestId), frame)
 
-    async function answer(
+    async function runHandler(
       request: DesktopIpcStreamRequest<Channel>,
       sender: ShellWindow,
       signal: AbortSignal,
@@ -83,7 +83,7 @@ export function createStreamGateway(ports: DesktopIpcPorts) {
         return
       }
       void runTask(taskKey(sender, channel, request.requestId), sender, (signal) =>
-        answer(request, sender, signal),
+        runHandler(request, sender, signal),
       )
     })
   }

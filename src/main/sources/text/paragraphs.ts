@@ -237,18 +237,19 @@ function continuesParagraph(paragraph: Line[], next: Line, layout: Layout): bool
   if (!first || !line) return false
   const { width, margin, marksParagraphs } = layout
   const isFull = line.bodyWidth <= width && line.widthWithNextWord > width
-  const isNearWidth = line.width > width * NEAR_WIDTH.least && line.bodyWidth < width * NEAR_WIDTH.most
+  const isNearlyFull = line.width > width * NEAR_WIDTH.least && line.bodyWidth < width * NEAR_WIDTH.most
   const isIndentedBlock = next.indent === line.indent && next.indent > margin
   const wasWrapped =
-    isFull || (isNearWidth && !isIndentedBlock && continuesIn(line.text, withoutQuoteMarks(next.text)))
+    isFull || (isNearlyFull && !isIndentedBlock && continuesIn(line.text, withoutQuoteMarks(next.text)))
   if (!wasWrapped) return false
 
   if (standsAlone(line.text) || standsAlone(next.text)) return false
   if (LIST_ITEM.test(next.text) || CHAPTER.test(next.text) || CHAPTER.test(line.text)) return false
   if (QUOTATION.exec(line.text)?.[0] !== QUOTATION.exec(next.text)?.[0]) return false
   if (next.indent > line.indent) return LIST_ITEM.test(first.text)
-  const mayBeParagraph = isIndentedBlock || (!marksParagraphs && SPEECH.test(next.text))
-  return !(mayBeParagraph && SENTENCE_END.test(line.text))
+  const mayStartParagraph = isIndentedBlock || (!marksParagraphs && SPEECH.test(next.text))
+  const startsParagraph = mayStartParagraph && SENTENCE_END.test(line.text)
+  return !startsParagraph
 }
 
 function joinLines(lines: Line[], width: number, whole: string): string[] {

@@ -66,15 +66,15 @@ export function openGateway(options: GatewayOptions): Gateway {
     for (;;) {
       const pauseBefore = latestPause
       // If a pause begins while this request is on its way, its answer says nothing about the limit after that pause.
-      const isOutdated = () => latestPause !== pauseBefore
+      const beganBeforeLatestPause = () => latestPause !== pauseBefore
       await pauseBefore
       try {
         const result = await request(options, call)
-        if (!isOutdated()) pausesInARow = 0
+        if (!beganBeforeLatestPause()) pausesInARow = 0
         return result
       } catch (error) {
         if (isRateLimit(error)) {
-          if (!isOutdated()) await pauseAllCalls(error)
+          if (!beganBeforeLatestPause()) await pauseAllCalls(error)
         } else if (isWeReadOutage(error)) {
           const delayMs = timing.retryDelaysMs[retries]
           retries++
