@@ -101,13 +101,13 @@ export function createArticleTexts() {
     async save(articleId: string, snapshot: ArticleTextSnapshot): Promise<void> {
       await inTurn(articleId, async () => {
         const hash = await hashOf(jsonOf(snapshot))
-        const isAlreadySaved = hash === (await readHash(articleId))
-        if (isAlreadySaved) {
+        const isSavedAsFirstText = hash === (await readHash(articleId))
+        if (isSavedAsFirstText) {
           rememberAsNewest(articleId, { hash, snapshot })
           return
         }
-        const replaced = (await read(articleId))?.snapshot
-        const firstText = replaced && firstTextToKeep(replaced, snapshot.text)
+        const previous = (await read(articleId))?.snapshot
+        const firstText = previous && firstTextToKeep(previous, snapshot.text)
         await write(articleId, { ...snapshot, firstText })
       })
       saves.emit(`saved:${articleId}`)

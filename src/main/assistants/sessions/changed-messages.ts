@@ -22,14 +22,14 @@ export async function findChangedMessages(
   const outdated = new Set<string>()
   const currentFingerprints = new Map(messages.map((message) => [message.id, fingerprint(message)]))
   const threads = Map.groupBy(messages, ({ id, replyTo }) => replyTo ?? id)
-  const threadOfReply = new Map(messages.map(({ id, replyTo = '' }) => [id, threads.get(replyTo)]))
+  const threadOfAnswer = new Map(messages.map(({ id, replyTo = '' }) => [id, threads.get(replyTo)]))
   const agentIds = messages.flatMap(({ author }) => (author.kind === 'agent' ? author.agentId : []))
   for (const agentId of new Set(agentIds)) {
-    const lastTold: MessageFingerprints = {}
-    for (const { commentId: answerId, told } of await readExchanges(store, agentId)) {
-      Object.assign(lastTold, told)
-      for (const { id } of threadOfReply.get(answerId) ?? []) {
-        const wasEditedSince = id in lastTold && lastTold[id] !== currentFingerprints.get(id)
+    const readFingerprints: MessageFingerprints = {}
+    for (const { commentId: answerId, told: newlyRead } of await readExchanges(store, agentId)) {
+      Object.assign(readFingerprints, newlyRead)
+      for (const { id } of threadOfAnswer.get(answerId) ?? []) {
+        const wasEditedSince = id in readFingerprints && readFingerprints[id] !== currentFingerprints.get(id)
         if (!wasEditedSince) continue
         changed.add(id)
         outdated.add(answerId)

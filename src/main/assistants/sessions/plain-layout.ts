@@ -21,8 +21,9 @@ export function plainLayout(text: string): string {
     }
 
     const lineAbove = lines.at(-1) ?? ''
-    inTable = !inCode && isTableRule(row) && lineAbove.includes('|')
-    if (inTable) {
+    const isRuleBelowHeader = !inCode && isTableRule(row) && lineAbove.includes('|')
+    inTable = isRuleBelowHeader
+    if (isRuleBelowHeader) {
       lines.pop()
       const columnNames = joinCells(lineAbove.replace(MARGIN, ''))
       if (columnNames) lines.push(`${margin}**${columnNames.replaceAll('**', '')}**`)
