@@ -84,8 +84,8 @@ export function replyLinkResolver(
   function linkLabel({ id, label }: Citation, quote: string): string {
     if (!label) return excerpt(quote)
     const [idInLabel] = ID_IN_LABEL.exec(label) ?? []
-    const isReadable = !idInLabel || (idInLabel !== id && isOrdinaryWord(idInLabel))
-    return isReadable ? label : excerpt(quote)
+    const showsId = idInLabel && (idInLabel === id || !isOrdinaryWord(idInLabel))
+    return showsId ? excerpt(quote) : label
   }
 
   return (text) =>
@@ -153,8 +153,9 @@ function createCitationResolver(
     if (!first || !last || first.start > last.start) return undefined
     const citedSpan = { start: first.start, end: last.end }
     const isTitle = snapshot.sections.some(({ title }) => title === label)
+    const quotesCitedSpan = () => findQuotedWords(snapshot.text, citedSpan, label) !== citedSpan
     // Models sometimes mix up block ids. So if the cited blocks don't contain the link's words, others may.
-    const mayBeMistaken = !isTitle && findQuotedWords(snapshot.text, citedSpan, label) === citedSpan
+    const mayBeMistaken = !isTitle && !quotesCitedSpan()
     const quotedBlock = mayBeMistaken ? findQuotedBlock(label) : undefined
     const passage = toLinkedPassage(quotedBlock ?? citedSpan, snapshot)
     return { reference: { kind: 'passage', ...passage }, quote: first.text }

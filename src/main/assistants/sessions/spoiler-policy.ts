@@ -46,9 +46,9 @@ export function scopeTextRanges(
   const segment =
     index.segment(progress.currentSegmentId ?? '') ??
     (target ? index.locateOffset(target.textStart)?.segment : index.firstSegmentInChapter(chapter.id))
-  const { readUntilTextOffset = Number.NaN } = progress
-  const currentEnd = (target ?? segment ?? chapter).textEnd
-  const readOffset = Number.isInteger(readUntilTextOffset) ? readUntilTextOffset : currentEnd
+  const passageEnd = (target ?? segment ?? chapter).textEnd
+  const { readUntilTextOffset = passageEnd } = progress
+  const readOffset = Number.isInteger(readUntilTextOffset) ? readUntilTextOffset : passageEnd
   const readUntil = clamp(readOffset, chapter.textStart, index.textLength)
   const plotSafeEnd = policy.allowFuturePlotEvents ? Infinity : readUntil
 

@@ -38,18 +38,18 @@ function overlaysOf(text: string, former: z.infer<typeof formerListsSchema>): Te
   const { lineStarts = [], cellStarts = [], rows = [], listings = [], formulas = [] } = former
   const nextWordStart = (offset: number) => offset + text.slice(offset).search(/\S|$/)
   const lineBreaks = lineStarts.map((start) => ({ start, shown: '\n' }))
-  const indents = listings
-    .filter(({ source }) => source === undefined)
-    .flatMap((listing) => indentOverlays(text, listing))
+  const indents = listings.flatMap((listing) =>
+    listing.source === undefined ? indentOverlays(text, listing) : [],
+  )
   // Empty cells begin at the same word as the next cell. Each of them adds a bar.
   const bars = Array.from(Map.groupBy(cellStarts, nextWordStart), ([start, cells]) => ({
     start,
     shown: ' | '.repeat(cells.length),
   }))
   // At the same place, a bar replaces an indent, and an indent replaces a line break.
-  const insertions = new Map([...lineBreaks, ...indents, ...bars].map(({ start, shown }) => [start, shown]))
+  const shownAt = new Map([...lineBreaks, ...indents, ...bars].map(({ start, shown }) => [start, shown]))
   return sortOverlays([
-    ...Array.from(insertions, ([start, shown]) => ({ start, end: start, shown })),
+    ...Array.from(shownAt, ([start, shown]) => ({ start, end: start, shown })),
     ...rowOverlays(text, rows),
     ...listings.flatMap(({ start, source }) => (source === undefined ? [] : listingOverlays(start, source))),
     ...formulas.map(({ start, end, source }) => ({ start: nextWordStart(start), end, shown: source })),
