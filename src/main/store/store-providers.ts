@@ -36,17 +36,19 @@ export function saveProvider(input: ProviderPatch): Promise<ProviderStorePatch> 
     const oldRow = await withDatabaseLease(readExistingRow)
     // A ChatGPT provider uses the tokens of its account, so it must not keep an earlier key.
     const isChatGpt = isChatGptOAuthProvider({ presetId: input.presetId ?? oldRow?.preset_id })
+    const keyChange = isChatGpt
+      ? { remove: Boolean(oldRow?.api_key_ref) }
+      : { secret: await newKeyOf(input), remove: input.removeApiKey }
     await swapCredential({
       ...providerCredential(id),
-      secret: isChatGpt ? undefined : await newKeyOf(input),
-      remove: isChatGpt ? Boolean(oldRow?.api_key_ref) : input.removeApiKey,
+      ...keyChange,
       write(db, apiKeyRef) {
         const row = readExistingRow(db)
         const existing = row && rowToProvider(row)
         const now = new Date().toISOString()
         const provider = buildProviderRecord(input, { id, now, existing, apiKeyRef })
-        const dropsLegacyKey = apiKeyRef || input.removeApiKey || isChatGpt
-        upsertProvider(db, provider, apiKeyRef, dropsLegacyKey ? '' : row?.api_key)
+        const keepsLegacyKey = !apiKeyRef && !input.removeApiKey && !isChatGpt
+        upsertProvider(db, provider, apiKeyRef, keepsLegacyKey ? row?.api_key : '')
         if (!row) makeFirstProviderDefault(db, id)
       },
     })

@@ -72,12 +72,14 @@ export function rankReadingEvidence(
   const minMatch = Math.min(GOOD_MATCH, GOOD_SHARE_OF_BEST_MATCH * bestPartialMatch(candidates))
   const hits = readShownReadingEvidence(db, candidates, scope)
   const goodHits = hits.filter(({ candidate }) => candidate.match >= minMatch)
-  const goodHitsOf = Map.groupBy(goodHits, ({ evidence }) => evidence.id)
+  const goodHitsById = Map.groupBy(goodHits, ({ evidence }) => evidence.id)
+  const keywordGradeOf = ({ id }: ReadingEvidence) =>
+    Math.max(0, ...(goodHitsById.get(id) ?? []).map(({ candidate }) => candidate.grade))
   return mergeReadingEvidenceCandidates(
     hits.map(({ evidence }) => evidence),
     near,
     evidenceResultLimit(limit),
-    ({ id }) => Math.max(0, ...(goodHitsOf.get(id) ?? []).map(({ candidate }) => candidate.grade)),
+    keywordGradeOf,
   )
 }
 

@@ -118,8 +118,8 @@ function selectHits(db: ReadableDatabase, words: QueryWord[], scope: ReadingMemo
     .map((word) => {
       const entries = filterEntries(selectEntriesWith(db, word))
       const items = filterItems(selectItemsWith(db, word))
-      const shareOfItems = items.length / approximateItemCount
-      const entryCount = Math.max(1, entries.length, shareOfItems * approximateEntryCount)
+      const entriesOnItems = (items.length / approximateItemCount) * approximateEntryCount
+      const entryCount = Math.max(1, entries.length, entriesOnItems)
       const rarity = inverseDocumentFrequency(entryCount) / inverseDocumentFrequency(1)
       const weight = word.text.length === 1 ? ONE_CHARACTER_WEIGHT * rarity : rarity
       return { word, entries, items, weight }
@@ -210,7 +210,8 @@ function rate(
     const matchedWeight = weightOfMatches(candidate, text, hits, items.get(articleId))
     const containsQuery = foldText(text).includes(phrase)
     const match = containsQuery ? WHOLE_QUERY_MATCH : matchedWeight / queryWeight
-    const grade = 100 * Math.round(match * 10) + 10 * isJudgment + isUserAuthored
+    const matchInTenths = Math.round(match * 10)
+    const grade = 100 * matchInTenths + 10 * isJudgment + isUserAuthored
     return { ...candidate, matchedWeight, match, grade }
   })
   rated.sort(compareRated)
@@ -243,16 +244,14 @@ function weightOfMatches(
   item: ItemMatch | undefined,
 ): number {
   const words = hits.map(({ word }) => word)
+  const itemFactor = isJudgment || item?.isNamed ? ITEM_WEIGHT : HIGHLIGHT_ITEM_WEIGHT
   const places = [
     { factor: 1, matches: matchWords(quote ?? searchText, words) },
     { factor: SURROUNDING_WEIGHT, matches: quote === null ? [] : matchWords(text, words) },
-    {
-      factor: isJudgment || item?.isNamed ? ITEM_WEIGHT : HIGHLIGHT_ITEM_WEIGHT,
-      matches: item?.wordMatches ?? [],
-    },
+    { factor: itemFactor, matches: item?.wordMatches ?? [] },
   ]
-  return hits.reduce((total, { weight }, index) => {
-    const bestMatch = Math.max(...places.map(({ factor, matches }) => factor * (matches[index] ?? 0)))
+  return hits.reduce((total, { weight }, wordIndex) => {
+    const bestMatch = Math.max(...places.map(({ factor, matches }) => factor * (matches[wordIndex] ?? 0)))
     return total + weight * bestMatch
   }, 0)
 }

@@ -191,21 +191,22 @@ function readCommentJudgments(db: ReadableDatabase, commentIds: string): Judgmen
     commentIds,
   )
   const aiRows = rows.filter((row) => commentAuthorKind(row) === 'ai')
-  const threadsWithUser = readParticipatingThreads(
+  const threadsWithUserComment = readParticipatingThreads(
     db,
     aiRows.map((row) => row.annotationId),
   )
   return rows.flatMap((row) => {
     const authorKind = commentAuthorKind(row)
     if (!authorKind) return []
-    if (authorKind === 'ai' && !threadsWithUser.has(row.annotationId)) return []
+    const isByAgent = authorKind === 'ai'
+    if (isByAgent && !threadsWithUserComment.has(row.annotationId)) return []
     const hashedComment = {
       content: row.content,
-      author: { kind: authorKind === 'ai' ? 'agent' : 'user' },
+      author: { kind: isByAgent ? 'agent' : 'user' },
       pending: false,
     }
     const base = { ...readingReviewBase(row, [hashedComment, row.userId, row.agentId]), authorKind }
-    if (authorKind === 'ai') return { row, base, agentName: stringField(row.agentName) }
+    if (isByAgent) return { row, base, agentName: stringField(row.agentName) }
     return { row, base, answersCompanion: row.answersCompanion === 1 }
   })
 }
