@@ -63,13 +63,13 @@ export function buildPreviewSurface(
   frame: HTMLElement,
   target: HTMLElement,
   snapshot: HTMLImageElement,
-  { bounds, view }: DiscussionTransitionPreparation,
+  { bounds: windowBox, view }: DiscussionTransitionPreparation,
 ): Paint {
-  const capsule = target.getBoundingClientRect()
+  const capsuleBox = target.getBoundingClientRect()
   const capsuleStyle = getComputedStyle(target)
   const radii = cornerRadii(capsuleStyle)
 
-  Object.assign(frame.style, boxOf(bounds), { background: capsuleStyle.background })
+  Object.assign(frame.style, boxOf(windowBox), { background: capsuleStyle.background })
   const paper = addPart(frame, 'paper', { background: view.background })
   const body = addPart(frame, 'body', {})
   addPart(body, 'snapshot', {}, snapshot)
@@ -77,21 +77,23 @@ export function buildPreviewSurface(
   const fold = addFold(frame, target)
 
   const title = target.querySelector('.annotation-discussion-capsule-title')
-  const quote = view.quote && scaledQuote(view.quote, bounds.width / view.width)
+  const quote = view.quote && scaledQuote(view.quote, windowBox.width / view.width)
   let paintQuote: ReturnType<typeof buildFlyingQuote> | undefined
   if (title && quote) {
     addPart(body, 'cover', { ...boxOf(quote.bounds), background: view.background })
-    paintQuote = buildFlyingQuote(frame, title, quote, bounds)
+    paintQuote = buildFlyingQuote(frame, title, quote, windowBox)
   }
 
   return (progress) => {
-    const { x, y, width, height } = rectBetween(capsule, bounds, progress)
-    const pose = { x, y, scaleX: width / bounds.width, scaleY: height / bounds.height }
+    const { x, y, width, height } = rectBetween(capsuleBox, windowBox, progress)
+    const pose = { x, y, scaleX: width / windowBox.width, scaleY: height / windowBox.height }
+    const transform = frameTransform(pose, windowBox)
+    const borderRadius = frameRadius(pose, radii, progress)
     const capsuleOpacity = clampRatio((CAPSULE_GONE_AT - progress) / CAPSULE_GONE_AT)
     const bodyOpacity = clampRatio((progress - BODY_FADE.start) / BODY_FADE.length)
     const capsuleLook = { opacity: capsuleOpacity, transform: inverseScale(pose) }
     return [
-      [frame, { transform: frameTransform(pose, bounds), borderRadius: frameRadius(pose, radii, progress) }],
+      [frame, { transform, borderRadius }],
       [paper, { opacity: progress }],
       [body, { opacity: bodyOpacity }],
       [capsuleCopy, capsuleLook],
@@ -101,8 +103,8 @@ export function buildPreviewSurface(
   }
 }
 
-const frameTransform = ({ x, y, scaleX, scaleY }: Pose, bounds: WindowRect) =>
-  `translate(${px(x - bounds.x)}, ${px(y - bounds.y)}) scale(${scaleX}, ${scaleY})`
+const frameTransform = ({ x, y, scaleX, scaleY }: Pose, windowBox: WindowRect) =>
+  `translate(${px(x - windowBox.x)}, ${px(y - windowBox.y)}) scale(${scaleX}, ${scaleY})`
 
 /** Returns elliptical corners, which look round once the frame is scaled. */
 function frameRadius({ scaleX, scaleY }: Pose, radii: number[], progress: number): string {
@@ -164,20 +166,20 @@ function buildFlyingQuote(
   frame: HTMLElement,
   title: Element,
   quote: DiscussionTransitionQuote,
-  bounds: WindowRect,
+  windowBox: WindowRect,
 ) {
-  const line = title.getBoundingClientRect()
-  const lineFont = readFont(title)
+  const quoteInCapsule = title.getBoundingClientRect()
+  const capsuleFont = readFont(title)
   const { maskImage } = getComputedStyle(title)
   const { width, height } = quote.bounds
-  const placeInWindow = { x: bounds.x + quote.bounds.x, y: bounds.y + quote.bounds.y, width, height }
-  const initialScale = lineFont.fontSize / quote.fontSize
-  const unscaledLineHeight = lineFont.lineHeight / initialScale
-  const lineLook = { whiteSpace: 'nowrap', ...fontStylesOf(lineFont) }
+  const quoteInWindow = { x: windowBox.x + quote.bounds.x, y: windowBox.y + quote.bounds.y, width, height }
+  const initialScale = capsuleFont.fontSize / quote.fontSize
+  const unscaledLineHeight = capsuleFont.lineHeight / initialScale
+  const lineLook = { whiteSpace: 'nowrap', ...fontStylesOf(capsuleFont) }
   const paragraphLook = { whiteSpace: 'normal', ...fontStylesOf(quote) }
 
   const clip = addPart(frame, 'clip', { width: px(width), height: px(height) })
-  const copies = visibleCopyOffsets(title, line).map((offset) => {
+  const copies = visibleCopyOffsets(title, quoteInCapsule).map((offset) => {
     const paragraph = Object.assign(document.createElement('p'), { textContent: quote.text })
     addPart(clip, 'quote', { fontSize: px(quote.fontSize), width: px(width) }, paragraph)
     return { offset, paragraph }
@@ -187,7 +189,7 @@ function buildFlyingQuote(
   return (progress: number, pose: Pose): Painted => {
     const isLine = progress < 0.5
     const clipStyle = {
-      ...clipTo(rectBetween(line, placeInWindow, progress), placeInWindow, pose),
+      ...clipTo(rectBetween(quoteInCapsule, quoteInWindow, progress), quoteInWindow, pose),
       maskImage: isLine ? maskImage : 'none',
     }
     const textStyle = {

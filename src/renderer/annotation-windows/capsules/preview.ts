@@ -80,9 +80,9 @@ async function prepare(message: DiscussionTransitionIds & DiscussionTransitionPr
     await snapshot.decode()
     if (hasEnded(preview)) return
     const paintMove = buildPreviewSurface(frame, target, snapshot, message)
-    if (!onlyFades) preview.paint = paintMove
     // A preview that only fades always covers the window.
-    apply(paintMove(1))
+    if (onlyFades) apply(paintMove(1))
+    else preview.paint = paintMove
     apply(preview.paint(start))
     document.body.append(frame)
     if (!document.hidden) await new Promise(requestAnimationFrame)
