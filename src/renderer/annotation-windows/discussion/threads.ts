@@ -101,22 +101,21 @@ export function replyTargets(reply: string, root: Comment, agents: readonly Agen
 export function failedReplyTarget(
   { agentId, channel, settledDeliveryIds = [] }: AssistantRunEvent,
   annotation: Annotation,
-  answering: readonly AgentPublicIdentity[],
+  agents: readonly AgentPublicIdentity[],
 ): ReplyDeliveryTarget | null {
   if (channel.kind !== 'thread' || channel.annotationId !== annotation.id) return null
   const { threadId } = channel
-  const agent = answering.find(({ id }) => id === agentId)
-  const root = annotation.comments.find(({ id }) => id === threadId)
-  const source = annotation.comments.find(({ id }) => {
+  const agent = agents.find(({ id }) => id === agentId)
+  const thought = annotation.comments.find(({ id }) => id === threadId)
+  const question = annotation.comments.find(({ id }) => {
     const deliveryId = deliveryIdFor(agentId, id)
     // A retry adds a colon and its own id.
-    return settledDeliveryIds.some(
-      (settled) => settled === deliveryId || settled.startsWith(`${deliveryId}:`),
-    )
+    const retryPrefix = `${deliveryId}:`
+    return settledDeliveryIds.some((settled) => settled === deliveryId || settled.startsWith(retryPrefix))
   })
-  if (!agent || !root || !source) return null
-  const { agents: targetAgents, allowDisabledAgentForRule } = replyTargets(source.content, root, answering)
-  return { agent, threadId, sourceCommentId: source.id, targetAgents, allowDisabledAgentForRule }
+  if (!agent || !thought || !question) return null
+  const { agents: targetAgents, allowDisabledAgentForRule } = replyTargets(question.content, thought, agents)
+  return { agent, threadId, sourceCommentId: question.id, targetAgents, allowDisabledAgentForRule }
 }
 
 export type GroupPosition = 'single' | 'first' | 'mid' | 'last'

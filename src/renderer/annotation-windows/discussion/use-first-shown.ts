@@ -23,24 +23,24 @@ export function useFirstShownIndex(
   scrollerRef: RefObject<HTMLElement | null>,
 ): number {
   const maxFirstIndex = Math.max(0, count - FIRST_MESSAGES)
-  const opening = { threadId, firstIndex: maxFirstIndex }
-  const [shown, setShown] = useState(opening)
+  const lastMessages = { threadId, firstIndex: maxFirstIndex }
+  const [shown, setShown] = useState(lastMessages)
   const isOtherThread = shown.threadId !== threadId
-  if (isOtherThread) setShown(opening)
-  const isWhole = shown.firstIndex === 0
+  if (isOtherThread) setShown(lastMessages)
+  const isWholeThread = shown.firstIndex === 0
 
   useEffect(() => {
-    if (isWhole) return undefined
-    const withNextBatch = { ...shown, firstIndex: Math.max(0, shown.firstIndex - BATCH_SIZE) }
-    const showNextBatch = () => setShown((current) => (current === shown ? withNextBatch : current))
-    const idle = requestIdleCallback(() => startTransition(showNextBatch))
+    if (isWholeThread) return undefined
+    const withEarlierBatch = { ...shown, firstIndex: Math.max(0, shown.firstIndex - BATCH_SIZE) }
+    const showEarlierBatch = () => setShown((current) => (current === shown ? withEarlierBatch : current))
+    const idle = requestIdleCallback(() => startTransition(showEarlierBatch))
     return () => cancelIdleCallback(idle)
-  }, [isWhole, shown])
+  }, [isWholeThread, shown])
 
   useKeptScrollPosition(scrollerRef, shown)
 
   const showAll = useCallback(() => setShown({ threadId, firstIndex: 0 }), [threadId])
-  useHomeKey(scrollerRef, isWhole ? null : showAll)
+  useHomeKey(scrollerRef, isWholeThread ? null : showAll)
 
   return Math.min(shown.firstIndex, maxFirstIndex)
 }
