@@ -45,7 +45,7 @@ export function createEvidenceRound<Request extends object, Found extends Readin
   ports: EvidenceRoundPorts<Request, Found>,
 ) {
   let state: RoundState<Request, Found> = null
-  let active: Request | null = null
+  let activeRequest: Request | null = null
 
   function publish(next: RoundState<Request, Found>) {
     state = next
@@ -59,15 +59,15 @@ export function createEvidenceRound<Request extends object, Found extends Readin
 
   /** Also cancels the active request. */
   function replace(next: RoundState<Request, Found>, nextRequest: Request | null = null) {
-    if (active) void Promise.allSettled([ports.cancel(active)])
-    active = nextRequest
+    if (activeRequest) void Promise.allSettled([ports.cancel(activeRequest)])
+    activeRequest = nextRequest
     publish(next)
   }
 
   async function search(request: Request) {
     replace({ phase: 'searching', request }, request)
     const result = await ports.search(request).catch(() => null)
-    if (active !== request) return
+    if (activeRequest !== request) return
     if (!result) return publish({ phase: 'search-failed', request })
     recordReadingMemoryQuery(result)
     publishResult(request, result)
@@ -75,27 +75,27 @@ export function createEvidenceRound<Request extends object, Found extends Readin
   }
 
   async function judge(confirmPrivacy = false) {
-    if (state?.phase !== 'ready' || state.remote === 'judging' || state.request !== active) return
+    if (state?.phase !== 'ready' || state.remote === 'judging' || state.request !== activeRequest) return
     const { request, result } = state
     if (!result.provider || result.evidence.length === 0) return
     const isConsentMissing = result.remoteConsentRequired && !confirmPrivacy
     if (isConsentMissing) return publish({ ...state, remote: 'privacy' })
 
     publish({ ...state, remote: 'judging' })
-    const isReplaced = () => active !== request
-    let currentResult = result
+    const isReplaced = () => activeRequest !== request
+    let resultOnFailure = result
     try {
       if (confirmPrivacy) {
         await getDesktopApi().readingMemory.confirmPrivacy()
         if (isReplaced()) return
-        currentResult = { ...result, remoteConsentRequired: false }
+        resultOnFailure = { ...result, remoteConsentRequired: false }
       }
       const judged = await ports.judge(request)
       if (isReplaced()) return
       recordReadingMemoryJudgment(judged.judgment)
       publishResult(request, judged)
     } catch {
-      if (!isReplaced()) publish({ phase: 'ready', request, result: currentResult, remote: 'failed' })
+      if (!isReplaced()) publish({ phase: 'ready', request, result: resultOnFailure, remote: 'failed' })
     }
   }
 
@@ -103,7 +103,7 @@ export function createEvidenceRound<Request extends object, Found extends Readin
     search,
     judge,
     replace,
-    activeRequest: () => active,
+    activeRequest: () => activeRequest,
     dismissPrivacy: () => {
       if (state?.remote === 'privacy') publish({ ...state, remote: 'idle' })
     },
