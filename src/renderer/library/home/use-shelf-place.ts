@@ -53,17 +53,17 @@ export function useShelfPlace({ places, listId, result, dialogOpen }: ShelfPlace
     const isOtherList = shownListId.current !== listId
     shownListId.current = listId
 
-    const place = isOtherList ? places.get(listId) : undefined
+    const savedPlace = isOtherList ? places.get(listId) : undefined
     if (isOtherList) places.delete(listId)
-    if (place?.page === result.page) scroller?.scrollTo(0, place.scrollTop)
+    if (savedPlace?.page === result.page) scroller?.scrollTo(0, savedPlace.scrollTop)
 
     const card = focused.current
     const isCardGone = card?.element.isConnected === false
     if (card && !isCardGone) focused.current = focusedCard(card.element, slots)
 
     if (dialogOpen || document.activeElement !== document.body) return
-    const openedSlot = place && slots.find(({ dataset }) => dataset.libraryItem === place.itemKey)
-    if (place) focusSlot(openedSlot ?? slots[0], body)
+    const openedSlot = savedPlace && slots.find(({ dataset }) => dataset.libraryItem === savedPlace.itemKey)
+    if (savedPlace) focusSlot(openedSlot ?? slots[0], body)
     else if (isCardGone && isOtherList) focusSlot(slots[0], body)
     else if (isCardGone) focusSlot(neighbourSlot(card, slots), body)
   }, [places, listId, result, dialogOpen])

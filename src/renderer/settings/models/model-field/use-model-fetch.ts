@@ -34,11 +34,11 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
   const isChatGpt = isChatGptOAuthProvider(draft)
   const presetModels = presetModelsOf(draft)
   const hasPresetModels = presetModels.length > 0
-  const currentScope = providerModelScope(draft)
-  const { loading = false, notice, error } = state.scope === currentScope ? state : {}
+  const draftScope = providerModelScope(draft)
+  const { loading = false, notice, error } = state.scope === draftScope ? state : {}
 
   const finishFetch = useStableCallback((scope: string, outcome: FetchOutcome) => {
-    if (scope !== currentScope) {
+    if (scope !== draftScope) {
       setState({})
     } else if ('failure' in outcome) {
       setState({ scope, ...failureTexts(outcome.failure, hasPresetModels) })
@@ -69,7 +69,7 @@ export function useProviderModelFetch(draft: ProviderDraft, onChange: (draft: Pr
       return
     }
     const isLatest = requests.begin()
-    const scope = currentScope
+    const scope = draftScope
     setState({ scope, loading: true })
     const outcome = await getDesktopApi()
       .provider.listModels(draft)
