@@ -153,9 +153,9 @@ function createCitationResolver(
     if (!first || !last || first.start > last.start) return undefined
     const citedSpan = { start: first.start, end: last.end }
     const isTitle = snapshot.sections.some(({ title }) => title === label)
-    const quotesCitedSpan = () => findQuotedWords(snapshot.text, citedSpan, label) !== citedSpan
+    const quotesNothingNearby = () => findQuotedWords(snapshot.text, citedSpan, label) === citedSpan
     // Models sometimes mix up block ids. So if the cited blocks don't contain the link's words, others may.
-    const mayBeMistaken = !isTitle && !quotesCitedSpan()
+    const mayBeMistaken = !isTitle && quotesNothingNearby()
     const quotedBlock = mayBeMistaken ? findQuotedBlock(label) : undefined
     const passage = toLinkedPassage(quotedBlock ?? citedSpan, snapshot)
     return { reference: { kind: 'passage', ...passage }, quote: first.text }

@@ -237,10 +237,10 @@ function continuesParagraph(paragraph: Line[], next: Line, layout: Layout): bool
   if (!first || !line) return false
   const { width, margin, marksParagraphs } = layout
   const isFull = line.bodyWidth <= width && line.widthWithNextWord > width
-  const isNearlyFull = line.width > width * NEAR_WIDTH.least && line.bodyWidth < width * NEAR_WIDTH.most
+  const isAboutFull = line.width > width * NEAR_WIDTH.least && line.bodyWidth < width * NEAR_WIDTH.most
   const isIndentedBlock = next.indent === line.indent && next.indent > margin
   const wasWrapped =
-    isFull || (isNearlyFull && !isIndentedBlock && continuesIn(line.text, withoutQuoteMarks(next.text)))
+    isFull || (isAboutFull && !isIndentedBlock && continuesIn(line.text, withoutQuoteMarks(next.text)))
   if (!wasWrapped) return false
 
   if (standsAlone(line.text) || standsAlone(next.text)) return false

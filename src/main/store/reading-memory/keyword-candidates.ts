@@ -118,8 +118,8 @@ function selectHits(db: ReadableDatabase, words: QueryWord[], scope: ReadingMemo
     .map((word) => {
       const entries = filterEntries(selectEntriesWith(db, word))
       const items = filterItems(selectItemsWith(db, word))
-      const entriesOnItems = (items.length / approximateItemCount) * approximateEntryCount
-      const entryCount = Math.max(1, entries.length, entriesOnItems)
+      const approximateEntriesOnItems = (items.length / approximateItemCount) * approximateEntryCount
+      const entryCount = Math.max(1, entries.length, approximateEntriesOnItems)
       const rarity = inverseDocumentFrequency(entryCount) / inverseDocumentFrequency(1)
       const weight = word.text.length === 1 ? ONE_CHARACTER_WEIGHT * rarity : rarity
       return { word, entries, items, weight }

@@ -17,7 +17,7 @@ const MIN_BOX_SIZE = 2
 export function SelectionHandles({ action, boxes, selection }: SelectionHandlesProps) {
   const { draggingHandle: draggedEnd, vertical } = action
   const { t } = useTexts()
-  const [grabbedHandle, setGrabbed] = useState<SelectionHandle | null>(null)
+  const [grabbedHandle, setGrabbedHandle] = useState<SelectionHandle | null>(null)
   const { onHandleDragStart, onHandleDrag, onHandleDragEnd } = selection
   const lines = boxes.filter(({ width, height }) => width >= MIN_BOX_SIZE && height >= MIN_BOX_SIZE)
   const first = lines[0]
@@ -40,7 +40,7 @@ export function SelectionHandles({ action, boxes, selection }: SelectionHandlesP
     }
     const release = (event: PointerEvent) => {
       onHandleDragEnd(point(event))
-      setGrabbed(null)
+      setGrabbedHandle(null)
     }
     return (
       <button
@@ -60,7 +60,7 @@ export function SelectionHandles({ action, boxes, selection }: SelectionHandlesP
         onPointerDown={(event) => {
           if (event.button !== 0) return
           swallow(event)
-          setGrabbed(handle)
+          setGrabbedHandle(handle)
           event.currentTarget.setPointerCapture(event.pointerId)
           onHandleDragStart(point(event))
         }}
