@@ -55,26 +55,27 @@ export function findArticleBody(
   titleHeading: Element | undefined,
   declaredWords: number,
 ): Element | null {
-  const measureBefore = measureElements(page.body)
-  const lead = findLeadText(titleHeading, measureBefore)
+  const measureWithOthers = measureElements(page.body)
+  const lead = findLeadText(titleHeading, measureWithOthers)
   const start = titleHeading && lead && { titleHeading, lead }
   const otherArticles = start ? findOtherArticles(start) : []
   for (const article of otherArticles) article.remove()
-  const measure = otherArticles.length > 0 ? measureElements(page.body) : measureBefore
+  const measure = otherArticles.length > 0 ? measureElements(page.body) : measureWithOthers
 
   const marked = findMarkedArticle(page.body, titleHeading, lead, measure)
   // Copied, because the search changes the page.
-  const wholePage = page.importNode(boxOfWholeText(page.body, measure), true)
-  const measureWhole = measureElements(wholePage)
+  const pageCopy = page.importNode(boxOfWholeText(page.body, measure), true)
+  const measureInCopy = measureElements(pageCopy)
+  const contentOfPage = measureInCopy(pageCopy)
   const article = marked ? completeMarkedBody(marked, start, measure) : findByReadability(page, start)
-  if (!article || missesShortItems(article, measureWhole(wholePage)))
-    return measureWhole(wholePage).text > MIN_TEXT_OF_PAGE ? wholePage : article
+  if (!article || missesShortItems(article, contentOfPage))
+    return contentOfPage.text > MIN_TEXT_OF_PAGE ? pageCopy : article
 
   const isIncomplete =
-    lacksDeclaredWords(article, wholePage, declaredWords) ||
-    (losesText(article, wholePage, measureWhole(wholePage), start) &&
-      (!marked || losesRunningText(article, wholePage, measureWhole)))
-  return isIncomplete ? removeSurroundings(wholePage, measureWhole) : article
+    lacksDeclaredWords(article, pageCopy, declaredWords) ||
+    (losesText(article, pageCopy, contentOfPage, start) &&
+      (!marked || losesRunningText(article, pageCopy, measureInCopy)))
+  return isIncomplete ? removeSurroundings(pageCopy, measureInCopy) : article
 }
 
 /** Finds the article by the page's own marks, or by the boxes into which its text is divided. */
@@ -294,21 +295,23 @@ function markedBody(
     const { prose, linked, text } = measure(element)
     return prose >= measure(body).prose * minShare && linked < text * 0.6
   }
+  const holdsMostText = (element: Element) => holdsText(element, 0.7)
   const containers = all(body, 'div, section, article, main, td, span[itemprop]')
   const marked = containers.filter((box) => measure(box).prose > 0 && isMarkedAsBody(box))
   // Marked boxes side by side in one article are ignored, because each holds only a piece of the text.
-  const isPiece = (box: Element) =>
+  const isPieceOfArticle = (box: Element) =>
     marked.some((other) => !box.contains(other) && !other.contains(box) && isSameArticle(box, other))
   const minShare = marked.length === 1 ? 0.25 : 0.6
   // Of nested boxes, `findLast` returns the innermost that is long enough.
-  const wholeText = marked.findLast((box) => holdsText(box, minShare) && !isPiece(box))
+  const wholeText = marked.findLast((box) => holdsText(box, minShare) && !isPieceOfArticle(box))
   if (wholeText) return wholeText
 
   const titledArticle = titleHeading?.closest('article')
+  const isMainArticle = (article: Element) => holdsText(article, article === titledArticle ? 0.5 : 0.7)
   return (
-    all(body, 'article').find((article) => holdsText(article, article === titledArticle ? 0.5 : 0.7)) ??
-    all(body, 'main, [role=main]').findLast((main) => holdsText(main, 0.7)) ??
-    [body, ...containers].find((box) => holdsText(box, 0.7) && isMadeOfSections(box, titleHeading, measure))
+    all(body, 'article').find(isMainArticle) ??
+    all(body, 'main, [role=main]').findLast(holdsMostText) ??
+    [body, ...containers].find((box) => holdsMostText(box) && isMadeOfSections(box, titleHeading, measure))
   )
 }
 
@@ -369,11 +372,12 @@ function belongsToArticle(box: Element, core: Element, measure: Measures): boole
   const isWriting = (prose > 0 || isVerse) && !isMostlyLinks(measure(box))
   if (isWriting) return true
 
-  const hasSameClass = box.localName === core.localName && classOf(box) === classOf(core)
-  const isPeer = hasSameClass && (box.localName === 'section' || classOf(core) !== '')
+  const isPlainBox = core.localName !== 'section' && classOf(core) === ''
+  const isPeer = !isPlainBox && box.localName === core.localName && classOf(box) === classOf(core)
   if (isPeer) return true
 
-  const isLeadPicture = pictures > 0 && linked < text / 2 + 1 && follows(core, box)
+  const isTeaser = linked >= text / 2 + 1
+  const isLeadPicture = pictures > 0 && !isTeaser && follows(core, box)
   return (
     isLeadPicture ||
     isCaptionedPicture(box, measure) ||

@@ -39,22 +39,24 @@ export function findTitleHeading(page: Document, title: string): Element | undef
   const withoutExplanation = comparableText(title.replace(/[（(][^（）()]+[）)]$/, ''))
   const isTitle = (element: Element) => comparableText(textOf(element)) === wanted
   /** The title may be the one for link previews, which some sites word differently. So a similar heading is accepted. */
-  function isSimilar(heading: Element, minShare: number): boolean {
+  function sharesLetters(heading: Element, minShare: number): boolean {
     const shown = comparableText(textOf(heading))
-    const pieces = Array.from({ length: shown.length - 3 }, (_, index) => shown.slice(index, index + 4))
-    const sharedPieces = pieces.filter((piece) => wanted.includes(piece))
-    return sharedPieces.length > Math.max(shown.length, wanted.length) * minShare
+    const groupsOfFour = Array.from({ length: shown.length - 3 }, (_, index) => shown.slice(index, index + 4))
+    const sharedGroups = groupsOfFour.filter((letters) => wanted.includes(letters))
+    return sharedGroups.length > Math.max(shown.length, wanted.length) * minShare
   }
+  const isSimilar = (heading: Element) => sharesLetters(heading, 0.5)
+  const isRemotelySimilar = (heading: Element) => sharesLetters(heading, 0.2)
 
   const headings = all(page, 'h1, h2, h3')
   const mainHeadings = headings.filter(({ localName }) => localName === 'h1')
   return (
     mainHeadings.find(isTitle) ??
-    mainHeadings.find((heading) => isSimilar(heading, 0.5)) ??
+    mainHeadings.find(isSimilar) ??
     headings.find(isTitle) ??
     mainHeadings.find((heading) => comparableText(textOf(heading)) === withoutExplanation) ??
     all(page, '[class*=tit i]:is(h4, div, p), [id*=title i]:is(div, p)').find(isTitle) ??
-    mainHeadings.find((heading) => isSimilar(heading, 0.2))
+    mainHeadings.find(isRemotelySimilar)
   )
 }
 
@@ -86,22 +88,18 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
   const isStandfirst = standfirstTest(heading, facts)
   const isPicture = openingPictureTest(heading, facts)
   const opening: Element[] = []
-  let body: Element | undefined
+  let articleBody: Element | undefined
   let element = nextOutside(heading)
   for (let seen = 0; element && seen < MAX_OPENING_ELEMENTS; seen++) {
-    if (!body && isMarkedAsBody(element)) body = element
-    const isAfterBody = body && !body.contains(element)
-    if (isAfterBody) break
+    if (!articleBody && isMarkedAsBody(element)) articleBody = element
+    const isAfterArticle = articleBody && !articleBody.contains(element)
+    if (isAfterArticle) break
 
     const hasPicture = opening.some((part) => part.matches('img, :has(img)'))
-    if (isStandfirst(element) || isPicture(element, hasPicture)) {
-      opening.push(element)
-      element = nextOutside(element)
-      continue
-    }
-    const isText = lineIn(element).length > MAX_META_WEIGHT || hasLooseText(element)
-    if (isText) break
-    element = element.firstElementChild ?? nextOutside(element)
+    const isPartOfOpening = isStandfirst(element) || isPicture(element, hasPicture)
+    if (isPartOfOpening) opening.push(element)
+    else if (lineIn(element).length > MAX_META_WEIGHT || hasLooseText(element)) break
+    element = (!isPartOfOpening && element.firstElementChild) || nextOutside(element)
   }
   const parts = [findPictureAbove(heading, facts), ...opening.slice(0, 2)]
   return parts.flatMap((part) => part?.cloneNode(true) ?? [])
@@ -126,13 +124,15 @@ function standfirstTest(heading: Element, { excerpt = '' }: PageFacts) {
 
   return (element: Element): boolean => {
     const text = lineIn(element)
-    const isLongEnough = textWeight(text) > (isHeading(element) ? 10 : 30)
-    if (!isLongEnough || comparableText(text) === title || element.closest('a')) return false
+    const isTooShort = textWeight(text) <= (isHeading(element) ? 10 : 30)
+    if (isTooShort || comparableText(text) === title || element.closest('a')) return false
     const { parentElement: parent } = element
-    const classOfBox = parent && !parent.contains(heading) ? classOf(parent) : ''
+    const holdsTitle = parent?.contains(heading)
+    const classOfBox = parent && !holdsTitle ? classOf(parent) : ''
     const names = `${classOf(element)} ${element.id} ${classOfBox}`
-    const isFurniture = FURNITURE_NAME.test(names.toLowerCase().replaceAll('teaser', ''))
-    return !isFurniture && (STANDFIRST_NAME.test(names) || saysExcerpt(text))
+    const namesBesidesTeaser = names.toLowerCase().replaceAll('teaser', '')
+    if (FURNITURE_NAME.test(namesBesidesTeaser)) return false
+    return STANDFIRST_NAME.test(names) || saysExcerpt(text)
   }
 }
 
@@ -202,17 +202,17 @@ export function trimEdges(
   const openingElements = opening.filter(isElement)
   // On a page with many messages by one author, each begins with the author's name. There, a box that begins with this
   // name isn't taken for a box about the author.
-  const isSigned = (one: Element) => !one.firstElementChild && textOf(one) === byline
-  const areMessages = all(article, '*').filter(isSigned).length >= MIN_MESSAGES
+  const isAuthorsName = (one: Element) => !one.firstElementChild && textOf(one) === byline
+  const hasMessages = all(article, '*').filter(isAuthorsName).length >= MIN_MESSAGES
 
   removeTitle(article, ownTitles, leadImageUrl)
   restoreOpening(article, openingElements, ownTitles)
   for (const caption of all(article, 'figcaption'))
     if (ownTitles.includes(comparableText(textOf(caption)))) caption.remove()
   const standfirsts = openingElements.filter((part) => !part.matches('img, :has(img)'))
-  const summaries = standfirsts.map((part) => comparableText(textOf(part))).filter(Boolean)
-  removeDateAndAuthor(article, byline, summaries)
-  trimEnd(article, areMessages ? undefined : byline, measureElements(article))
+  const standfirstTexts = standfirsts.map((part) => comparableText(textOf(part))).filter(Boolean)
+  removeDateAndAuthor(article, byline, standfirstTexts)
+  trimEnd(article, hasMessages ? undefined : byline, measureElements(article))
 }
 
 /** Puts the parts of the opening that the article lacks at its start. */
@@ -230,9 +230,10 @@ function restoreOpening(article: Element, opening: Element[], titles: string[]):
     const text = textOf(element)
     const start = textOf(element.querySelector('li, tr') ?? element).slice(0, SAMPLE_LENGTH)
     // The opening may hold a text twice, or once in full and once cut short.
-    const isRepeated = opening
-      .map(textOf)
-      .some((other, at) => (at < index || other.length > text.length) && other.includes(start))
+    const isRepeated = opening.map(textOf).some((other, at) => {
+      const isEarlierOrLonger = at < index || other.length > text.length
+      return isEarlierOrLonger && other.includes(start)
+    })
     return !articleText.includes(start) && !isRepeated && !titles.includes(comparableText(text))
   }
 
@@ -254,11 +255,11 @@ function trimEnd(article: Element, byline: string | undefined, measure: Measures
     const before = box.previousElementSibling
     if (before && (isHeading(before) || announcesNext(before))) return false
 
-    const areHeadlines = links === 1 || linked >= links * MIN_HEADLINE_WEIGHT
-    const isLinks = links > 0 && areHeadlines && text - linked <= links * MAX_SEPARATOR_WEIGHT
-    const maxWeight = isLinks ? links * MAX_META_WEIGHT : MAX_META_WEIGHT
+    const areLongAsHeadlines = links === 1 || linked >= links * MIN_HEADLINE_WEIGHT
+    const isListOfLinks = links > 0 && areLongAsHeadlines && text - linked <= links * MAX_SEPARATOR_WEIGHT
+    const maxWeight = isListOfLinks ? links * MAX_META_WEIGHT : MAX_META_WEIGHT
     if (text > maxWeight) return false
-    if (isLinks && box.matches('p, div, ul')) return all(box, 'a').every(leadsToPageOfSite)
+    if (isListOfLinks && box.matches('p, div, ul')) return all(box, 'a').every(leadsToPageOfSite)
     const isLooseText = box.matches('div, aside, footer') && !box.querySelector('p, li')
     return isLooseText && article.querySelector('p ~ p') !== null
   }
