@@ -139,10 +139,10 @@ function writePlainCode(block: Element): void {
 function linesOf(block: Element): string {
   let text = ''
   /** Set when a line has ended with its element. A line feed or `<br>` that follows doesn't end it again. */
-  let skipsLineFeed = false
+  let hasJustEndedLine = false
   function write(piece: string): void {
-    text += skipsLineFeed ? piece.replace(/^[ \t]*\n/, '') : piece
-    if (piece) skipsLineFeed = false
+    text += hasJustEndedLine ? piece.replace(/^[ \t]*\n/, '') : piece
+    if (piece) hasJustEndedLine = false
   }
 
   const isLineElement = (element: Element) =>
@@ -162,11 +162,11 @@ function linesOf(block: Element): string {
 
   function readLine(line: Element): void {
     const start = text.length
-    skipsLineFeed = false
+    hasJustEndedLine = false
     read(line)
     if (text.slice(start).endsWith('\n')) return
     text += '\n'
-    skipsLineFeed = true
+    hasJustEndedLine = true
   }
 
   read(block)

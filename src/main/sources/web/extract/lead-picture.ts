@@ -71,11 +71,13 @@ export function findPictureAbove(heading: Element, facts: PageFacts): Element | 
   if (PORTRAIT_OR_LOGO_FILE.test(leadName) || namesSiteOrAuthor(leadName)) return undefined
 
   function belongsToSite(image: Element): boolean {
-    const link = image.closest('a')?.getAttribute('href') ?? url
-    const leadsAway = ![url, facts.canonicalUrl].includes(link) && !FILE_ENDING.test(link)
+    const target = image.closest('a')?.getAttribute('href') ?? url
+    const leadsToArticle = target === url || target === facts.canonicalUrl
+    const leadsToPicture = FILE_ENDING.test(target)
+    if (!leadsToArticle && !leadsToPicture) return true
     const header = image.closest('header')
     const isInSiteHeader = header !== null && !header.contains(heading) && !header.closest('article, main')
-    return leadsAway || isInSiteHeader || namesSiteOrAuthor(image.getAttribute('alt') ?? '')
+    return isInSiteHeader || namesSiteOrAuthor(image.getAttribute('alt') ?? '')
   }
   const pictures = all(body, 'img:not(.inline, [data-shown-width])').filter(
     (image) => pictureNameOf(image.getAttribute('src') ?? '') === leadName,
