@@ -372,8 +372,8 @@ function belongsToArticle(box: Element, core: Element, measure: Measures): boole
   const isWriting = (prose > 0 || isVerse) && !isMostlyLinks(measure(box))
   if (isWriting) return true
 
-  const isPlainBox = core.localName !== 'section' && classOf(core) === ''
-  const isPeer = !isPlainBox && box.localName === core.localName && classOf(box) === classOf(core)
+  const isCorePlain = core.localName !== 'section' && classOf(core) === ''
+  const isPeer = !isCorePlain && box.localName === core.localName && classOf(box) === classOf(core)
   if (isPeer) return true
 
   const isTeaser = linked >= text / 2 + 1

@@ -99,7 +99,7 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
     const isPartOfOpening = isStandfirst(element) || isPicture(element, hasPicture)
     if (isPartOfOpening) opening.push(element)
     else if (lineIn(element).length > MAX_META_WEIGHT || hasLooseText(element)) break
-    element = (!isPartOfOpening && element.firstElementChild) || nextOutside(element)
+    element = isPartOfOpening ? nextOutside(element) : nextInOrder(element)
   }
   const parts = [findPictureAbove(heading, facts), ...opening.slice(0, 2)]
   return parts.flatMap((part) => part?.cloneNode(true) ?? [])
@@ -108,6 +108,8 @@ export function collectOpening(heading: Element | undefined, facts: PageFacts): 
 /** Returns the next element that isn't inside this one. */
 const nextOutside = (element: Element): Element | null =>
   element.nextElementSibling ?? (element.parentElement && nextOutside(element.parentElement))
+
+const nextInOrder = (element: Element) => element.firstElementChild ?? nextOutside(element)
 
 /** Returns the text of a block without inner blocks. */
 const lineIn = (element: Element) =>
@@ -203,7 +205,7 @@ export function trimEdges(
   // On a page with many messages by one author, each begins with the author's name. There, a box that begins with this
   // name isn't taken for a box about the author.
   const isAuthorsName = (one: Element) => !one.firstElementChild && textOf(one) === byline
-  const hasMessages = all(article, '*').filter(isAuthorsName).length >= MIN_MESSAGES
+  const isBylineRepeated = all(article, '*').filter(isAuthorsName).length >= MIN_MESSAGES
 
   removeTitle(article, ownTitles, leadImageUrl)
   restoreOpening(article, openingElements, ownTitles)
@@ -212,7 +214,7 @@ export function trimEdges(
   const standfirsts = openingElements.filter((part) => !part.matches('img, :has(img)'))
   const standfirstTexts = standfirsts.map((part) => comparableText(textOf(part))).filter(Boolean)
   removeDateAndAuthor(article, byline, standfirstTexts)
-  trimEnd(article, hasMessages ? undefined : byline, measureElements(article))
+  trimEnd(article, isBylineRepeated ? undefined : byline, measureElements(article))
 }
 
 /** Puts the parts of the opening that the article lacks at its start. */

@@ -67,7 +67,8 @@ function removeHeadingLinks(page: Document): void {
   const linksOfSplitHeadings = new Set(
     all(page, HEADINGS).flatMap((heading) => {
       const parts = all(heading, 'a[href^="#"]')
-      return textOf(heading) === oneLine(parts.map((part) => part.textContent).join('')) ? parts : []
+      const isOnlyLinks = textOf(heading) === oneLine(parts.map((part) => part.textContent).join(''))
+      return isOnlyLinks ? parts : []
     }),
   )
   for (const link of all(page, 'a[href^="#"]')) {
