@@ -204,10 +204,10 @@ function cutOutText(
 
   // `extractLostText` is called after `finishArticle`, which puts back notes and other parts. They would otherwise
   // count as missing.
-  const lostText = extractLostText(parseAgain(), article, facts.title)
-  if (!lostText) return article
-  finishArticle(lostText, measureElements(lostText), saved, facts)
-  return lostText
+  const fullText = extractLostText(parseAgain(), article, facts.title)
+  if (!fullText) return article
+  finishArticle(fullText, measureElements(fullText), saved, facts)
+  return fullText
 }
 
 /**
