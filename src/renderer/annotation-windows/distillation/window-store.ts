@@ -39,13 +39,13 @@ export function createSedimentationWindowStore(ids: AnnotationIds) {
   const store = createStore<{ status: SedimentationWindowStatus }>(() => ({ status: { type: 'loading' } }))
   const show = (status: SedimentationWindowStatus) => store.setState({ status })
 
-  const open = followAnnotation(bridge, ids, {
+  const openArticle = followAnnotation(bridge, ids, {
     loaded(found, sharedState) {
       const controller = createDistillationController(
         { ...found, ...reviewerState(sharedState) },
         {
-          save: open.saveDistillation,
-          reread: open.read,
+          save: openArticle.saveDistillation,
+          reread: openArticle.read,
           commit: bridge.annotations.sedimentation.commit,
           requestReview: bridge.agent.requestDistillationReviewStream,
         },
