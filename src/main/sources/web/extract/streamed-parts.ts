@@ -38,10 +38,10 @@ export function placeStreamedParts(page: ParsedParent): void {
     if (!place?.parentNode || !part || isWithin(place, part)) continue
     const siblings = place.parentNode.childNodes
     const start = siblings.indexOf(place)
-    const replacedNodes = fallback ? lengthOfFallback(siblings, start) : 1
+    const replacedCount = fallback ? countNodesOfFallback(siblings, start) : 1
     const newNodes = part.childNodes.splice(0)
     for (const node of newNodes) node.parentNode = place.parentNode
-    siblings.splice(start, replacedNodes, ...newNodes)
+    siblings.splice(start, replacedCount, ...newNodes)
     elements.delete(placeId)
     elements.delete(partId)
   }
@@ -51,7 +51,7 @@ const isWithin = (node: ParsedParent | null, outer: ParsedParent): boolean =>
   node !== null && (node === outer || isWithin('parentNode' in node ? node.parentNode : null, outer))
 
 /** Counts the nodes of a Suspense fallback, up to the comment `/$`. If the page has lost this comment, returns 1. */
-function lengthOfFallback(siblings: ParsedNode[], start: number): number {
+function countNodesOfFallback(siblings: ParsedNode[], start: number): number {
   let depth = 1
   for (let at = start + 1; at < siblings.length; at++) {
     const node = siblings[at]
