@@ -284,7 +284,8 @@ function withoutSiteSuffix(
     const mayBePlace = nextSeparator ? mark === '_' || mark === nextSeparator[0].trim() : mayBeginSuffix(mark)
     return !mayBePlace || !isShortEnding(part, separator, before)
   }
-  const firstOfSuffix = separators[separators.findLastIndex(isWithinTitle) + 1]
+  const lastWithinTitle = separators.findLastIndex(isWithinTitle)
+  const firstOfSuffix = separators[lastWithinTitle + 1]
   return title.slice(0, firstOfSuffix?.index)
 }
 

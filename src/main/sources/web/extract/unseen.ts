@@ -163,13 +163,13 @@ function removeSignUps(body: Element): void {
   const isRecipe = body.querySelector(`[${LINE_MARK}]`) !== null
   const isSmall = (box: Element) => measure(box).text < Math.min(MAX_SIGN_UP_WEIGHT, prose / 3)
   const holdsArticle = (box: Element) => box.querySelector(ARTICLE_PARTS) !== null
-  const isMinor = (box: Element) => isRecipe || measure(box).text < text / 2
+  const isOnlyForm = (box: Element) => (isRecipe || measure(box).text < text / 2) && !holdsArticle(box)
   for (const field of fields) {
     const textBox = closestWhere(field.parentElement, (box) => measure(box).prose > 0)
     const smallTextBox = textBox && isSmall(textBox) ? textBox : null
     const form = field.closest('form')
     const formBox = form && !smallTextBox?.contains(form) ? boxAroundForm(form) : null
-    if (formBox && isMinor(formBox) && !holdsArticle(formBox)) formBox.remove()
+    if (formBox && isOnlyForm(formBox)) formBox.remove()
     else if (smallTextBox && !holdsArticle(smallTextBox)) smallTextBox.remove()
   }
 }
