@@ -44,7 +44,9 @@ function createCursor(bytes: Bytes, start: number) {
       return value
     },
     takeNumbers(count: number): number[] {
-      return Array.from({ length: count }, () => cursor.takeNumber())
+      const numbers: number[] = []
+      while (numbers.length < count) numbers.push(cursor.takeNumber())
+      return numbers
     },
     takeNumbersIn(byteLength: number): number[] {
       const end = cursor.at + byteLength
