@@ -55,10 +55,10 @@ export function withoutLineNumbers(
       isWrappedText(lines, printed, boxAt)
 
     const numberedLines = matches.map(
-      ({ 0: line, 1: indentedNumber = '', 2: digits = '', 3: lineText = '', index: start }) => {
+      ({ 0: line, 1: indentedNumber = '', 2: digits = '', 3: textAfterNumber = '', index: start }) => {
         const lastDigit = start + indentedNumber.length - 1
         const end = start + line.length
-        const textStart = end - lineText.length
+        const textStart = end - textAfterNumber.length
         return { number: Number(digits), margin: boxAt(lastDigit).right, start, textStart, end }
       },
     )

@@ -14,7 +14,7 @@ type PlaceOf = (line: TextSpan) => LinePlace | null
 export function withLinePlaces<T>(
   pdfium: WrappedPdfiumModule,
   textPage: number,
-  { printed, indexAt }: Pick<PrintedText, 'printed' | 'indexAt'>,
+  { printed, pdfiumIndexAt }: Pick<PrintedText, 'printed' | 'pdfiumIndexAt'>,
   work: (placeOf: PlaceOf) => T,
 ): T {
   return withCharacters(pdfium, textPage, (characters) => {
@@ -33,18 +33,21 @@ export function withLinePlaces<T>(
       const measured = isMixed ? offsetsBetween(first, last) : [...new Set([first, middle, last])]
       const places = measured
         .filter((offset) => /\S/.test(printed.charAt(offset)))
-        .map((offset) => placeOfCharacter(characters, indexAt(offset)))
+        .map((offset) => placeOfCharacter(characters, pdfiumIndexAt(offset)))
       const typical = typicalPlace(places)
       if (!typical) return null
       const left = places.reduce((least, { from }) => Math.min(least, from), Infinity)
       const right = places.reduce((greatest, { to }) => Math.max(greatest, to), -Infinity)
-      // A right-to-left line is mirrored, so that `from` is where it begins.
-      return isRightToLeft ? { ...typical, from: -right, to: -left } : { ...typical, from: left, to: right }
+      const place = { ...typical, from: left, to: right }
+      return isRightToLeft ? mirrored(place) : place
     }
 
     return work(placeOfLine)
   })
 }
+
+/** Mirrors a right-to-left line, so that `from` is where it begins. */
+const mirrored = (place: LinePlace): LinePlace => ({ ...place, from: -place.to, to: -place.from })
 
 /** Returns a character's place as if the text were horizontal. */
 function placeOfCharacter(characters: CharacterReader, index: number): LinePlace {

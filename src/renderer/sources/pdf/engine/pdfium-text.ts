@@ -60,7 +60,7 @@ function isVertical(
   pdfium: WrappedPdfiumModule,
   page: number,
   textPage: number,
-  { printed, indexAt }: PrintedText,
+  { printed, pdfiumIndexAt }: PrintedText,
 ): boolean {
   if (!EAST_ASIAN.test(printed)) return false
   const pairs = [...printed.matchAll(UNSPACED_PAIR)]
@@ -69,11 +69,11 @@ function isVertical(
   if (sample.length === 0) return false
   const { direction } = readPageTransform(pdfium, page)
   return withCharacters(pdfium, textPage, ({ matrixAt, originAt }) => {
-    function isVerticalAt(at: number): boolean {
-      const origin = originAt(indexAt(at))
-      const nextOrigin = originAt(indexAt(at + 1))
+    function isVerticalAt(offset: number): boolean {
+      const origin = originAt(pdfiumIndexAt(offset))
+      const nextOrigin = originAt(pdfiumIndexAt(offset + 1))
       const step = direction(nextOrigin.x - origin.x, nextOrigin.y - origin.y)
-      const { a, b } = matrixAt(indexAt(at))
+      const { a, b } = matrixAt(pdfiumIndexAt(offset))
       const baseline = direction(a, b)
       const isNextBelow = step.y > 2 * Math.abs(step.x)
       const isUpright = Math.abs(baseline.x) > Math.abs(baseline.y)
@@ -87,7 +87,7 @@ function readRuns(
   pdfium: WrappedPdfiumModule,
   page: number,
   textPage: number,
-  { printed, indexAt, writingAt }: PrintedText,
+  { printed, pdfiumIndexAt, writingAt }: PrintedText,
 ): PdfTextRun[] {
   const transform = readPageTransform(pdfium, page)
   return withCharacters(pdfium, textPage, ({ matrixAt, originAt, boxAt, inkBoxAt }) => {
@@ -117,18 +117,18 @@ function readRuns(
 
     const runs: DrawnRun[] = []
     let run: DrawnRun | undefined
-    let runObject = 0
-    for (let at = 0; at < printed.length; at++) {
-      const index = indexAt(at)
+    let runTextObject = 0
+    for (let offset = 0; offset < printed.length; offset++) {
+      const index = pdfiumIndexAt(offset)
       // Spaces and line ends that were added, by PDFium or `readPrintedText`, have no glyph on the page.
       const isDrawn = index >= 0 && pdfium.FPDFText_IsGenerated(textPage, index) === 0
-      const object = isDrawn ? pdfium.FPDFText_GetTextObject(textPage, index) : runObject
-      const writing = isDrawn ? writingAt(at) : null
+      const textObject = isDrawn ? pdfium.FPDFText_GetTextObject(textPage, index) : runTextObject
+      const writing = isDrawn ? writingAt(offset) : null
       const changesDirection = writing !== null && writing !== run?.writing
-      if (!run || object !== runObject || changesDirection) {
-        run = startRun(at, Math.max(0, index))
+      if (!run || textObject !== runTextObject || changesDirection) {
+        run = startRun(offset, Math.max(0, index))
         runs.push(run)
-        runObject = object
+        runTextObject = textObject
       }
       run.glyphs.push(isDrawn ? readGlyph(index, run) : null)
     }

@@ -36,7 +36,7 @@ export function combineAccents(
   const accents = Array.from(rawText.matchAll(ACCENT), ({ index }) => index)
   if (accents.length === 0) return new Map()
 
-  const page = { printed: rawText, indexAt: (index: number) => index }
+  const page = { printed: rawText, pdfiumIndexAt: (index: number) => index }
   return withLinePlaces(pdfium, textPage, page, (placeOf) => {
     const placeAt: PlaceAt = (index) =>
       /\S/.test(rawText.charAt(index)) ? placeOf({ start: index, end: index + 1 }) : null

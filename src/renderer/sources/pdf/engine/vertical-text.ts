@@ -52,7 +52,8 @@ export function arrangeColumns(printed: string, runs: readonly PdfTextRun[]) {
   const tops = tierTops(inside, em)
   // A piece may begin up to an em above its tier.
   const tierStarts = tops.map((top, tier) => (tier === 0 ? -Infinity : top - em))
-  const piecesByTier = Map.groupBy(inside, ({ top }) => tierStarts.findLastIndex((start) => top > start))
+  const tierOf = ({ top }: Piece) => tierStarts.findLastIndex((start) => top > start)
+  const piecesByTier = Map.groupBy(inside, tierOf)
   const columns = tops.flatMap((_, tier) => columnsOf(piecesByTier.get(tier) ?? [], em))
   const isHeader = ({ bottom }: Piece) => bottom < (tops[0] ?? 0)
   const headers = outside.filter(isHeader)
