@@ -43,15 +43,16 @@ export function pdfiumTocAnnotationStats(
   colorOf: (annotation: Annotation) => string,
   textDocument: PdfTextDocument | null,
 ): Map<number, TocAnnotationStats> {
-  const ranges = textDocument
+  const itemRanges = textDocument
     ? pdfReaderBookmarkRanges(textDocument, items).map(({ item, start, end }) => ({ ...item, start, end }))
     : narrowestFirst(items)
 
   function itemIndexOf({ anchor }: Annotation): number | undefined {
     if (!isPdfTextAnchor(anchor)) return undefined
-    const pageStart = textDocument?.pages[anchor.pageIndex]?.bodyStart ?? Number.NaN
-    const position = textDocument ? pageStart + anchor.start : anchor.pageIndex
-    return ranges.find(({ start, end }) => start <= position && position < end)?.index
+    const page = textDocument?.pages[anchor.pageIndex]
+    if (textDocument && !page) return undefined
+    const position = page ? page.bodyStart + anchor.start : anchor.pageIndex
+    return itemRanges.find(({ start, end }) => start <= position && position < end)?.index
   }
 
   const annotationsByItem = Map.groupBy(annotations, itemIndexOf)
