@@ -126,7 +126,8 @@ export function removeNamedFurniture(
   const marked = all(body, 'div, section, article').filter(
     (element) => measure(element).prose > 0 && isMarkedAsBody(element),
   )
-  removeFurnitureIn(body, { body, titleHeading, marked, namesFor, measure })
+  const articleTexts = marked.filter((element) => measure(element).prose > MIN_ARTICLE_PROSE / 2)
+  removeFurnitureIn(body, { body, titleHeading, marked, articleTexts, namesFor, measure })
   return { proseBefore: measure(body).prose }
 }
 
@@ -135,6 +136,8 @@ interface FurnishedPage {
   titleHeading: Element | undefined
   /** The elements that the page marks as the body of an article. */
   marked: Element[]
+  /** Those of them that are long enough for an article. */
+  articleTexts: Element[]
   namesFor: Names
   measure: Measures
 }
@@ -168,18 +171,17 @@ function isSuspect(element: Element, page: FurnishedPage): boolean {
     prose > measure(body).prose * 0.4 || (text > measure(body).text * 0.9 && element.localName !== 'nav')
   if (isMajor && !isBesideArticle(element, page)) return false
   const holdsArticle =
-    marked.length === 1 && marked.some((text) => text !== element && element.contains(text))
+    marked.length === 1 && marked.some((article) => article !== element && element.contains(article))
   const holdsTitle = prose > 0 && titleHeading && element.contains(titleHeading)
   return !holdsArticle && !holdsTitle && isFurniture(element, namesFor(element), measure)
 }
 
 /** Whether the element is outside of the article, if all marked texts are in one. */
-function isBesideArticle(element: Element, { marked, measure }: FurnishedPage): boolean {
-  const texts = marked.filter((text) => measure(text).prose > MIN_ARTICLE_PROSE / 2)
-  const [article] = texts
+function isBesideArticle(element: Element, { articleTexts }: FurnishedPage): boolean {
+  const [article] = articleTexts
   return (
     article !== undefined &&
-    texts.every((text) => article.contains(text) && !text.contains(element) && !element.contains(text))
+    articleTexts.every((text) => article.contains(text) && !text.contains(element) && !element.contains(text))
   )
 }
 

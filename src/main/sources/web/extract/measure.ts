@@ -124,7 +124,7 @@ export function measureElements(root: Element): Measures {
 
 /**
  * Like `measureElements`, but measures only when the returned function is first called, because some rules often need
- * no measures. Until then, the page must not be changed.
+ * no measures. The page is measured as it is then.
  */
 export function measureOnDemand(root: Element): Measures {
   let measures: Measures | undefined
