@@ -137,7 +137,7 @@ export function ProviderEditor({
                     {status.saveError || t('settings.models.saveFailed')}
                   </p>
                 )}
-                <ProviderForm draft={draft} onChange={editor.update} />
+                <ProviderForm draft={draft} baseUrl={editor.baseUrl} onChange={editor.update} />
               </div>
               {test.status === 'error' && test.message && (
                 <p role="alert" className="settings-error provider-test-reason">

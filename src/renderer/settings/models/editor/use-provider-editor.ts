@@ -13,6 +13,7 @@ import {
 import { t } from '#renderer/app/texts/i18n.ts'
 import { canSaveProviderDraft, type ProviderDraft } from '#renderer/settings/models/provider-draft.ts'
 import { isHttpUrl } from '#shared/http-url.ts'
+import { defaultProviderPreset, findProviderPreset } from '#shared/provider-presets.ts'
 import { errorMessage } from '#shared/runtime-guards.ts'
 
 export interface ProviderTest {
@@ -32,7 +33,8 @@ export function useProviderEditor(initial: ProviderDraft) {
   const [{ store, ...actions }] = useState(() =>
     createProviderEditor(initial, desktop, getDesktopApi().provider),
   )
-  return { ...useStore(store), ...actions, canSave: actions.canSave() }
+  const state = useStore(store)
+  return { ...state, ...actions, baseUrl: actions.baseUrlOf(state.draft), canSave: actions.canSave() }
 }
 
 function createProviderEditor(
@@ -46,6 +48,12 @@ function createProviderEditor(
     test: { status: 'idle' },
   }))
   const getDraft = () => store.getState().draft
+
+  /** Returns where the key is sent. Without a base URL, a provider keeps its old one, and a new one gets its preset's. */
+  function baseUrlOf({ baseUrl, presetId }: ProviderDraft): string {
+    const preset = findProviderPreset(presetId) ?? defaultProviderPreset
+    return baseUrl?.trim() || initial.baseUrl || preset.baseUrl
+  }
 
   function hasChanges() {
     const draft = getDraft()
@@ -64,10 +72,9 @@ function createProviderEditor(
     setValue: (draft) => store.setState({ draft, test: { status: 'idle' } }),
     hasChanges,
     async persist(sentDraft) {
-      const baseUrl = sentDraft.baseUrl?.trim()
-      if (baseUrl && !isHttpUrl(baseUrl)) throw new Error(t('settings.models.baseUrlInvalid'))
-      // Without a base URL, a copy would get its preset's, and the key would be sent there.
-      const patch = await bridge.save({ ...sentDraft, baseUrl: baseUrl || initial.baseUrl })
+      const baseUrl = baseUrlOf(sentDraft)
+      if (!isHttpUrl(baseUrl)) throw new Error(t('settings.models.baseUrlInvalid'))
+      const patch = await bridge.save({ ...sentDraft, baseUrl })
       const { providers } = desktop.applySettingsPatch(patch)
       const newestProvider = providers.at(-1)
       const saved = sentDraft.id ? providers.find(({ id }) => id === sentDraft.id) : newestProvider
@@ -81,12 +88,13 @@ function createProviderEditor(
   async function runTest() {
     const running: ProviderTest = { status: 'testing' }
     store.setState({ test: running })
+    const draft = getDraft()
     const { ok, message } = await bridge
-      .test(getDraft())
+      .test({ ...draft, baseUrl: baseUrlOf(draft) })
       .catch((error: unknown) => ({ ok: false, message: errorMessage(error) }))
     const isLatestTest = store.getState().test === running
     if (isLatestTest) store.setState({ test: ok ? { status: 'success' } : { status: 'error', message } })
   }
 
-  return { store, ...saver, runTest, saveError: () => store.getState().status.saveError }
+  return { store, ...saver, baseUrlOf, runTest, saveError: () => store.getState().status.saveError }
 }
