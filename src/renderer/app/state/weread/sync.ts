@@ -56,8 +56,9 @@ export function weReadSyncCountText(progress: WeReadSyncProgress | null | undefi
 }
 
 function notifyMissedBooks({ count, firstTitle, reason }: NonNullable<WeReadSyncResult['missed']>) {
+  const description = count > 1 ? 'library.weReadSyncMissedExample' : 'library.weReadSyncMissedDescription'
   appToast.error(t('library.weReadSyncMissed', { count }), {
-    description: t('library.weReadSyncMissedDescription', {
+    description: t(description, {
       title: shortTitle(firstTitle) || t('readingStats.weread.untitledBook'),
       reason: weReadFailureText(new Error(reason)),
     }),

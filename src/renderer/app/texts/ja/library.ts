@@ -31,6 +31,7 @@ export const library = {
   weReadSyncMissed: 'WeRead の本 {{count}} 冊を同期できませんでした',
   weReadSyncMissed_other: 'WeRead の本 {{count}} 冊を同期できませんでした',
   weReadSyncMissedDescription: '『{{title}}』：{{reason}}同期できた本はすべて保存しました。',
+  weReadSyncMissedExample: 'たとえば『{{title}}』：{{reason}}同期できた本はすべて保存しました。',
   weReadSyncUnlisted: 'WeRead の本は一部だけ同期できました',
   weReadSyncFailed: 'WeRead の同期に失敗しました',
   catalog: {

@@ -28,6 +28,7 @@ export const library = {
   weReadSyncMissed: '微信读书有 {{count}} 本书未能同步',
   weReadSyncMissed_other: '微信读书有 {{count}} 本书未能同步',
   weReadSyncMissedDescription: '《{{title}}》：{{reason}}成功同步的书均已保存。',
+  weReadSyncMissedExample: '例如《{{title}}》：{{reason}}成功同步的书均已保存。',
   weReadSyncUnlisted: '只同步了一部分微信读书的书',
   weReadSyncFailed: '微信读书同步失败',
   catalog: {
