@@ -32,6 +32,16 @@ export function storedColumns(
   return new Map(columns.map(({ name, type }) => [name, type.toLowerCase()]))
 }
 
+/** Whether a file stores these columns of a table. A restore needs all columns of all tables. */
+export function storesColumns(
+  connection: SqliteConnection,
+  table: string,
+  columns: ReadonlyMap<string, string>,
+  schema?: string,
+): boolean {
+  return new Set(columns.keys()).isSubsetOf(storedColumns(connection, table, schema))
+}
+
 /**
  * Returns the tables that hold a library's data, without search indexes and migration records. Not for untrusted files:
  * `pragma_table_list` evaluates every view, and a malicious file may have thousands.
