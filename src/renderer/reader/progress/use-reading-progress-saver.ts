@@ -7,7 +7,7 @@ import {
   shouldSaveSourceReadingProgress,
   type ShouldSaveProgress,
   type SourceReadingProgress,
-} from './reading-progress.ts'
+} from './source-progress.ts'
 
 interface ReadingProgressOptions {
   /** The position that was stored when the reader opened. */
