@@ -67,7 +67,10 @@ const narrowMarks = (text: string) =>
     return ends.map((at) => ['narrow', at, at + 1])
   })
 
-/** Keeps brackets, punctuation and letters on the same line as the formula that they touch. */
+/**
+ * Keeps a formula on one line with an opening bracket or quotation mark before it, and with a punctuation mark or letter
+ * after it. Chinese and Japanese characters may go to the next line.
+ */
 function joinToFormula(formula: Element): void {
   const { previousSibling: before, nextSibling: after } = formula
   const opening = before && isText(before) ? beforeFormula.exec(before.data) : null

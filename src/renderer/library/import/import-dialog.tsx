@@ -15,7 +15,7 @@ import type { Article } from '#shared/sources/article-types.ts'
 import './import-dialog.css'
 
 export interface ImportSessionProps {
-  /** While an import is busy, the session neither closes its dialog nor opens another. */
+  /** While an import is busy, its dialog can't be closed or replaced, except by opening another screen. */
   onBusyChange: (busy: boolean) => void
   onClose: () => void
 }

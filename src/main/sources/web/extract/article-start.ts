@@ -44,7 +44,10 @@ export const PORTRAIT_OR_LOGO = /avatar|auth?or|auteur|portrait|logo/i
  */
 export const TITLE_MARK = 'data-is-title'
 
-/** Removes an article's title, which the reader shows itself, and the menus and notices above it. */
+/**
+ * Removes an article's title, which the reader shows itself. If the title has `TITLE_MARK`, also removes the menus and
+ * notices above it.
+ */
 export function removeTitle(article: Element, titles: string[], leadImageUrl: string | undefined): void {
   const measure = measureElements(article)
   const findNext = () => findTitle(article, titles, measure)

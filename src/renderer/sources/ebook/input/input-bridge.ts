@@ -97,7 +97,7 @@ export function bridgeBookInput(view: EbookView, input: () => BookInput, signal:
       },
       options,
     )
-    // Quick clicks at the edge turn pages, and must not select a word.
+    // Prevents double clicks from selecting a word, because quick clicks at the page's edge turn pages.
     page.addEventListener(
       'mousedown',
       (event) => {

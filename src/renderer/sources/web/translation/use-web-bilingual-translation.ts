@@ -80,7 +80,7 @@ interface TranslationWritingInput
   writer: ReturnType<typeof createTranslationWriter> | null
 }
 
-/** Writes a new translation in batches, one in each frame. */
+/** Writes the translation into the article. Placeholders are written in batches, one batch per frame. */
 function useTranslationWriting(input: TranslationWritingInput) {
   const { isPaused, keepPlaceDuring, look, onTextMoved, shown, successBlockIds, updateWaiting, writer } =
     input
