@@ -337,3 +337,13 @@ it('says so when its worker dies', async () => {
   await button('Back to library').click()
   await open()
 })
+
+it('loads PDFium again after it could not be loaded', async () => {
+  const context = app.page.context()
+  await context.route('**/pdfium.wasm', (route) => route.abort())
+  await itemCard(app.page, 'Haymaking').click()
+  await app.page.getByRole('status').getByText('Failed to fetch').waitFor()
+  await context.unroute('**/pdfium.wasm')
+  await button('Back to library').click()
+  await open()
+})
