@@ -12,13 +12,15 @@ export const withoutLabel = (text: string): string => text.replace(LABEL_BEFORE_
 
 const LABEL_BEFORE_NAME = new RegExp(
   `^(?:${[
-    // Any label with a colon, such as "Текст:", but not those of sources, editors, dates, counters and photos.
+    // Any label with a colon, such as "Текст:". Excludes those of sources and photos, and some Chinese ones: those of
+    // editors, dates and counters.
     '(?!https?|来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?',
     // "文／李安", "作者 | 李安"
     '(?:本文)?(?:文字?|[图圖]文|作者|著者|撰[文稿]|采[写寫访訪])\\s?[/／|｜丨]\\s?',
     // "本报记者 李安" ("our reporter Li An")
     '本[报報刊网網]记者\\s?',
-    // "By Ann Lee", "Posted by Ann Lee", "Verfasst von Ann Lee". The space may be missing: "ByAnn Lee".
+    // "By Ann Lee", "Posted by Ann Lee", "Verfasst von Ann Lee". The space may be missing, and
+    // the "by" may be there twice: "ByAnn Lee", "ByBy Ann Lee".
     '(?:(?:written|added|submitted|reported|opened|post(?:ed)?|published|edited|reviewed|recipe|post author|(?:view )?all posts|verfasst|geschrieben|erstellt|eingestellt|veröffentlicht|publié|écrit|escrito|publicado)\\s?)?(?:by|von|par|por){1,2}(?:\\s|(?-i:(?<=\\p{Ll})(?=\\p{Lu})))',
   ].join('|')})`,
   'iu',

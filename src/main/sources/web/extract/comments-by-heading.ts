@@ -38,9 +38,11 @@ function hasLinksToReply(thread: Element[]): boolean {
   return links.filter((link) => REPLY_LABEL.test(textOf(link))).length > 1
 }
 
+/** Whether the comments come after the beginning of the text. If it isn't found, they must be less than half of all. */
 function isAfterText(comments: Element[], article: Element, titleHeading: Element): boolean {
   const measure = measureElements(article)
   const leadText = findLeadText(titleHeading, measure)
   if (!leadText) return proseOf(comments, measure) < measure(article).prose / 2
-  return !follows(leadText, comments[0])
+  const isTextBelow = follows(leadText, comments[0])
+  return !isTextBelow
 }

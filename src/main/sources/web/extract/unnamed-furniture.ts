@@ -23,6 +23,7 @@ interface SearchedPage {
   titleHeading: Element | undefined
   /** The box of the first running text, which always belongs to the article. */
   leadText: Element | undefined
+  /** Counts an element's text, links and pictures. Of its text, `prose` is what reads as sentences. */
   measure: Measures
   teasers: ReturnType<typeof teaserTests>
 }
@@ -89,8 +90,10 @@ function findFurnitureAt(element: Element, page: SearchedPage): Element[] {
     return []
 
   if (element.localName === 'form') return [element]
-  // Cards for other articles, and lines such as "Read also: …".
-  if (teasers.isTeaserList(element) || teasers.isPlug(element) || teasers.isPointer(element)) return [element]
+  // A list of cards for other articles.
+  if (teasers.isTeaserList(element)) return [element]
+  // A linked headline within the text, with or without a label such as "Also:".
+  if (teasers.isPlug(element) || teasers.isPointer(element)) return [element]
   const { text, pictures, links } = measure(element)
   // A picture without a link may illustrate the text.
   if (isAsideWithoutText(element, measure)) return pictures > 0 && links === 0 ? [] : [element]
@@ -182,8 +185,8 @@ function isAnnouncedList(box: Element): boolean {
   const above = box.querySelector('li') && box.previousElementSibling
   if (!above) return false
   const heading = isHeading(above) ? above : above.querySelector(HEADINGS)
-  // `box` stands in for a missing heading, whose text would otherwise equal that of an empty element above.
-  return announcesNext(above) || textOf(above) === textOf(heading ?? box)
+  const isOnlyHeading = heading !== null && textOf(above) === textOf(heading)
+  return isOnlyHeading || announcesNext(above)
 }
 
 /**
@@ -192,14 +195,15 @@ function isAnnouncedList(box: Element): boolean {
  */
 function findLabelledList(label: Element, page: SearchedPage): Element[] {
   const { measure } = page
+  // The element may be a box that holds both the label and the list.
   const holdsList = isMostlyLinks(measure(label)) && !isHeading(label)
   if (holdsList) return [label]
   const list = findLinksBelow(label, page)
-  const isUseless = list.length > 0 || !label.nextElementSibling || isFollowedByHeading(label, measure)
-  return isUseless ? [label, ...list] : []
+  const isWithoutText = list.length > 0 || !label.nextElementSibling || isFollowedByHeading(label, measure)
+  return isWithoutText ? [label, ...list] : []
 }
 
-/** Returns the links to other pages that follow a label directly, with the pictures between them. */
+/** Returns the links to other pages that follow a label directly, and the pictures among and after them. */
 function findLinksBelow(label: Element, { leadText, measure }: SearchedPage): Element[] {
   const found: Element[] = []
   for (let next = label.nextElementSibling; next; next = next.nextElementSibling) {
