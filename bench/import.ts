@@ -57,6 +57,7 @@ async function measureTurns(): Promise<void> {
   using window = await takeOverWindow(app)
 
   async function report(name: string, work: () => Promise<string>): Promise<void> {
+    // Forgets the turns until now.
     await takeLongestTurn(app)
     const outcome = await work()
     const { ms, processorMs } = await takeLongestTurn(app)
@@ -64,10 +65,10 @@ async function measureTurns(): Promise<void> {
   }
 
   await chooseFiles(window, [bookPath, pdfPath])
-  await report('all three imported together', () => window.run(importChosenFiles, pageUrl))
+  await report('book, PDF and page imported together', () => window.run(importChosenFiles, pageUrl))
   await chooseFiles(window, [bookPath])
   await report('the book imported again', () => window.run(importChosenFiles))
-  await report('the book read for its reader', () => window.run(readBook))
+  await report('the book opened', () => window.run(openBook))
   for (const [language, sentence] of Object.entries({
     English: 'It’s high tide. ',
     Chinese: '潮水涨了又落。',
@@ -135,7 +136,8 @@ async function importChosenFiles(url?: string): Promise<string> {
   return results.map(({ status }) => status).join(', ')
 }
 
-async function readBook(): Promise<string> {
+/** Reads the book from the library, as its reader does. */
+async function openBook(): Promise<string> {
   const { article }: VarelithDesktopApi = Reflect.get(globalThis, 'varelithDesktop')
   const [summary] = (await article.listLibrary({ source: 'ebook' })).articles
   return `${(await article.get(summary?.id ?? ''))?.ebook?.chapters.length} chapters`
